@@ -1,0 +1,78 @@
+-- Who may call, and the small tools that every table uses.
+--
+-- `public` holds what pages reach. `private` holds secrets and inner functions: no caller's role may enter it.
+-- `access` holds what the access rules ask. Nothing is granted by default; each table names its own grants.
+
+create schema private;
+create schema access;
+revoke all on schema public from public;
+revoke execute on all functions in schema public from public;
+alter default privileges revoke execute on functions from public;
+
+-- The callers' roles belong to the whole server, so a second database on it finds them there.
+do $$
+declare caller text;
+begin
+  foreach caller in array array['zantivo_anon', 'zantivo_account', 'zantivo_staff'] loop
+    begin
+      execute format('create role %I nologin noinherit', caller);
+    exception when duplicate_object or unique_violation then null;
+    end;
+    execute format('grant %I to current_user', caller);
+    execute format('grant usage on schema public, access to %I', caller);
+  end loop;
+end $$;
+
+create table private.schema_version (version text not null, made_on timestamptz not null default now());
+create table private.keys (name text primary key, value text not null);
+comment on table private.keys is 'Secrets that all processes on this database share.';
+
+-- ---------------------------------------------------------------- changes
+
+-- Live pages hear of changes from here: the row as it was and as it is, kept for a few minutes.
+create unlogged table private.changes (
+  id bigint generated always as identity primary key,
+  at timestamptz not null default now(),
+  table_name text not null,
+  kind text not null,
+  old_row jsonb,
+  new_row jsonb
+);
+create index on private.changes (at);
+
+create function private.tell_change() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare change bigint;
+begin
+  insert into private.changes (table_name, kind, old_row, new_row)
+  values (tg_table_name, tg_op,
+    case when tg_op <> 'INSERT' then to_jsonb(old) end,
+    case when tg_op <> 'DELETE' then to_jsonb(new) end)
+  returning id into change;
+  perform pg_notify('changes', change::text);
+  return null;
+end $$;
+
+/** Gives a table its change feed. */
+create procedure private.feed(table_name text) language plpgsql as $$
+begin
+  execute format('create trigger tell_change after insert or update or delete on public.%I
+    for each row execute function private.tell_change()', table_name);
+end $$;
+
+-- ---------------------------------------------------------------- versions
+
+-- Rows that several devices change carry a `version`: a page writes only over the version it has read.
+create function private.count_version() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  new.version := old.version + 1;
+  return new;
+end $$;
+
+/** Lets a table with a `version` column count its changes. */
+create procedure private.versioned(table_name text) language plpgsql as $$
+begin
+  execute format('create trigger count_version before update on public.%I
+    for each row execute function private.count_version()', table_name);
+end $$;

@@ -1,0 +1,97 @@
+-- What the access rules ask: which restaurants a caller may work for, and as what.
+-- A rule compares with a set that is worked out once for the whole query:
+--   using (local_id in (select access.restaurants()))
+
+-- The tables named here are made by later files.
+set local check_function_bodies = off;
+
+create function access.claims() returns jsonb language sql stable set search_path = '' as $$
+  select coalesce(nullif(current_setting('request.claims', true), '')::jsonb, '{}')
+$$;
+
+/** The signed-in account, or null. */
+create function access.account() returns uuid
+  language sql stable security definer set search_path = '' as $$
+  select s.account_id from private.sign_ins s where s.id = (access.claims() ->> 'session')::uuid
+$$;
+
+/** The e-mail of the signed-in account once the address is confirmed, or null. */
+create function access.email() returns text
+  language sql stable security definer set search_path = '' as $$
+  select email from private.accounts where id = access.account() and confirmed_at is not null
+$$;
+
+/** The employee signed in on this device, or null. */
+create function access.employee() returns uuid
+  language sql stable security definer set search_path = '' as $$
+  select s.employee_id from private.sign_ins s where s.id = (access.claims() ->> 'session')::uuid
+$$;
+
+/** Every restaurant the caller may work for, with the roles held there. Owners and managers hold "Manager". */
+create function private.posts() returns table (local_id uuid, roles text[], owns boolean)
+  language sql stable security definer set search_path = '' as $$
+  -- staff on a device: the master PIN, or an employee who still works there
+  select l.id, case when s.employee_id is null then array['Manager'] else regexp_split_to_array(trim(e.rol), '\s*,\s*') end, false
+  from private.sign_ins s
+  join public.locales l on l.id = s.local_id and l.eliminado_el is null
+  left join public.employees e on e.id = s.employee_id
+  where s.id = (access.claims() ->> 'session')::uuid
+    and (s.employee_id is null or e.estado = 'activo')
+  union all
+  -- the account that made the restaurant, and the one whose confirmed address owns it
+  select l.id, array['Manager'], true from public.locales l
+  where l.eliminado_el is null and (l.auth_user_id = access.account() or lower(l.owner_email) = access.email())
+  union all
+  select a.local_id, array['Manager'], false
+  from public.locales_accesos a join public.locales l on l.id = a.local_id and l.eliminado_el is null
+  where a.email_usuario = access.email()
+  union all
+  select l.id, array['Manager'], true from public.locales l
+  where exists (select from public.superadmins o where lower(o.email) = access.email())
+$$;
+
+/** The restaurants the caller works for, in any role. */
+create function access.restaurants() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select local_id from private.posts()
+$$;
+
+/** The restaurants where the caller holds one of these roles, or manages. */
+create function access.restaurants_as(variadic needed text[]) returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select local_id from private.posts() where roles && (needed || 'Manager'::text)
+$$;
+
+/** The restaurants the caller manages: its owners, managers and whoever holds the master PIN. */
+create function access.managed() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select local_id from private.posts() where 'Manager' = any (roles)
+$$;
+
+/** The restaurants the caller owns. */
+create function access.owned() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select local_id from private.posts() where owns
+$$;
+
+/** The table whose QR token the caller's page sends, or null. */
+create function access.table_id() returns uuid
+  language sql stable security definer set search_path = '' as $$
+  select id from public.mesas where qr_code_data = nullif(current_setting('request.table_token', true), '')
+$$;
+
+/** Stops a function that runs with more rights than its caller, unless the caller works for the restaurant. */
+create function access.must_work_for(restaurant uuid, variadic needed text[] default '{}') returns void
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  if not exists (
+    select from private.posts()
+    where local_id = restaurant and (needed = '{}' or roles && (needed || 'Manager'::text))
+  ) then
+    raise insufficient_privilege using message = 'No tienes permiso en este restaurante.';
+  end if;
+end $$;
+
+set local check_function_bodies = on;
+
+grant execute on all functions in schema access to zantivo_anon, zantivo_account, zantivo_staff;

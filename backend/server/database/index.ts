@@ -1,0 +1,74 @@
+/** The one way to the database, the same over the embedded Postgres and over a Postgres server. */
+import type { Settings } from '../settings.ts'
+import { openEmbedded } from './embedded.ts'
+import { prepareDatabase } from './prepare.ts'
+import { openServer } from './server.ts'
+
+/** Values go as text or null; the SQL casts them (`$1::text::uuid`), so both databases read them alike. */
+export type Value = string | null
+
+export type Query = <Row = Record<string, unknown>>(sql: string, values?: Value[]) => Promise<Row[]>
+
+/** What the sign-in says about the person; the access rules read it as `access.claims()`. */
+export interface Claims {
+  /** The account's or the staff sign-in's id. */
+  sub?: string
+  /** The sign-in that the token belongs to; ending it ends the token. */
+  session?: string
+  local_id?: string
+  employee_id?: string | null
+  roles?: string[]
+}
+
+/** Who asks: the database role and what is known of the person and the device. */
+export interface Caller {
+  role: 'anon' | 'account' | 'staff'
+  claims: Claims
+  /** The QR token that a diner's page sends with every request. */
+  tableToken?: string
+  /** The network address, for limits on tries. */
+  address?: string
+}
+
+export interface Database {
+  /** One transaction under the caller's own role: the access rules decide what it sees and changes. */
+  as<Result>(caller: Caller, work: (query: Query) => Promise<Result>): Promise<Result>
+  /** One transaction with the server's own rights, for what no caller may do itself. */
+  own<Result>(work: (query: Query) => Promise<Result>): Promise<Result>
+  /** Hears `pg_notify` messages of every process on this database. */
+  listen(channel: string, hear: (payload: string) => void): Promise<void>
+  /** Runs a script of several statements. */
+  run(script: string): Promise<void>
+  close(): Promise<void>
+}
+
+/** A driver's part: transactions with all rights. The role is taken on inside them. */
+export type Driver = Omit<Database, 'as'>
+
+const takeOnRole = `select set_config('role', $1, true), set_config('request.claims', $2, true),
+  set_config('request.table_token', $3, true), set_config('request.address', $4, true)`
+
+export async function openDatabase(settings: Settings): Promise<Database> {
+  const driver = settings.databaseUrl
+    ? await openServer(settings.databaseUrl)
+    : await openEmbedded(settings.dataDir)
+  try {
+    await prepareDatabase(driver)
+  } catch (error) {
+    await driver.close()
+    throw error
+  }
+  return {
+    ...driver,
+    as: (caller, work) =>
+      driver.own(async query => {
+        await query(takeOnRole, [
+          `zantivo_${caller.role}`,
+          JSON.stringify(caller.claims),
+          caller.tableToken ?? '',
+          caller.address ?? '',
+        ])
+        return work(query)
+      }),
+  }
+}

@@ -1,0 +1,59 @@
+/** What goes wrong with a request, in the shape every answer of the backend uses. */
+export class RequestError extends Error {
+  readonly status: number
+  readonly code: string
+  readonly details: string | null
+  readonly hint: string | null
+
+  constructor(
+    status: number,
+    code: string,
+    message: string,
+    details: string | null = null,
+    hint: string | null = null,
+  ) {
+    super(message)
+    this.status = status
+    this.code = code
+    this.details = details
+    this.hint = hint
+  }
+}
+
+const statusOfClass: Record<string, number> = {
+  '22': 400,
+  '23': 400,
+  '28': 403,
+  '42': 400,
+  P0: 400,
+  '40': 409,
+  '53': 503,
+  '57': 503,
+}
+const statusOfCode: Record<string, number> = {
+  '23505': 409,
+  '23503': 409,
+  '42501': 403,
+  '42P01': 404,
+  '42883': 404,
+  P0002: 404,
+}
+
+/** The database's own refusals keep their code; anything unforeseen becomes a plain 500 without inner details. */
+export function asRequestError(error: unknown): RequestError {
+  if (error instanceof RequestError) return error
+  const cause = error as {
+    code?: unknown
+    message?: string
+    detail?: string
+    hint?: string
+    statusCode?: number
+  }
+  if (typeof cause.code === 'string' && /^[0-9A-Z]{5}$/.test(cause.code)) {
+    const status = statusOfCode[cause.code] ?? statusOfClass[cause.code.slice(0, 2)] ?? 500
+    return new RequestError(status, cause.code, cause.message ?? '', cause.detail ?? null, cause.hint ?? null)
+  }
+  if (cause.statusCode && cause.statusCode < 500)
+    return new RequestError(cause.statusCode, 'HTTP', cause.message ?? '')
+  return new RequestError(500, 'XX000', 'Algo ha fallado en el servidor. Inténtalo de nuevo.')
+}

@@ -1,0 +1,31 @@
+/** The HTTP functions: `POST /functions/<name>` runs `backend/functions/<name>.ts`. */
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { FastifyInstance } from 'fastify'
+import type { Caller } from './database/index.ts'
+import { RequestError } from './errors.ts'
+import { callerOf, type Ground } from './ground.ts'
+
+/** A function gets what the page sent and who sent it, and answers with the body of the reply. */
+export type HttpFunction<Body = Record<string, unknown>> = (
+  body: Body,
+  caller: Caller,
+  ground: Ground,
+) => Promise<unknown>
+
+const folder = join(import.meta.dirname, '../functions')
+
+export default async function functions(app: FastifyInstance, { ground }: { ground: Ground }) {
+  app.post<{ Params: { name: string }; Body: Record<string, unknown> }>('/:name', async (request, reply) => {
+    const run = await load(request.params.name)
+    const answer = await run(request.body ?? {}, await callerOf(request, ground), ground)
+    return reply.send(answer ?? {})
+  })
+}
+
+async function load(name: string): Promise<HttpFunction> {
+  const file = join(folder, `${name}.ts`)
+  if (!/^[a-z][a-z0-9-]*$/.test(name) || !existsSync(file))
+    throw new RequestError(404, 'PGRST202', `No existe la función «${name}».`)
+  return (await import(file)).default
+}

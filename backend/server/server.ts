@@ -1,0 +1,54 @@
+/** Puts the service together: the database, the backend's addresses and the site, on one port. */
+import fastify, { type FastifyInstance } from 'fastify'
+import { openMailer } from '../outside/mail.ts'
+import { openDatabase } from './database/index.ts'
+import { asRequestError } from './errors.ts'
+import files from './files.ts'
+import functions from './functions.ts'
+import type { Ground } from './ground.ts'
+import live from './live/index.ts'
+import rows from './rows/index.ts'
+import type { Settings } from './settings.ts'
+import signIn from './sign-in/index.ts'
+import site from './site.ts'
+import { openTokens } from './tokens.ts'
+
+export interface Service {
+  url: string
+  ground: Ground
+  close(): Promise<void>
+}
+
+/** `dev` serves the pages from their sources, so that a reload shows a change. */
+export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
+  const db = await openDatabase(settings)
+  const ground: Ground = { settings, db, tokens: await openTokens(db), mail: openMailer(settings) }
+  const app: FastifyInstance = fastify({
+    bodyLimit: 12 * 1024 * 1024,
+    trustProxy: (_address, hop) => hop < settings.proxies,
+    forceCloseConnections: true,
+  })
+  app.setErrorHandler((error, request, reply) => {
+    const known = asRequestError(error)
+    if (known.status >= 500) console.error(`[${request.method} ${request.url.split('?')[0]}]`, error)
+    const { code, message, details, hint } = known
+    return reply.status(known.status).send({ code, message, details, hint })
+  })
+  app.addHook('onClose', () => db.close())
+  await register(app, ground, dev)
+  const url = await app.listen({ port: settings.port, host: '0.0.0.0' })
+  return {
+    url: url.replace('0.0.0.0', 'localhost').replace('127.0.0.1', 'localhost'),
+    ground,
+    close: () => app.close(),
+  }
+}
+
+async function register(app: FastifyInstance, ground: Ground, dev: boolean) {
+  await app.register(rows, { prefix: '/rest', ground })
+  await app.register(signIn, { prefix: '/auth', ground })
+  await app.register(live, { prefix: '/live', ground })
+  await app.register(files, { prefix: '/files', ground })
+  await app.register(functions, { prefix: '/functions', ground })
+  await app.register(site, { ground, dev })
+}

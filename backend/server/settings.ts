@@ -1,0 +1,86 @@
+/**
+ * Every setting of the service, read from the environment (or from a `.env` file beside package.json).
+ * None is needed to try it out.
+ */
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+
+/** A setting or a data folder that the service cannot start with; its message is for the person who starts it. */
+export class SettingsError extends Error {}
+
+export interface Settings {
+  /** PORT: the port of the site and the backend. */
+  port: number
+  /** DATA_DIR: the folder of the embedded database, the uploaded files and, without a mail server, the mails. */
+  dataDir: string
+  /** DATABASE_URL: a Postgres server (15 or newer) in place of the embedded database; several processes may share it. */
+  databaseUrl: string | null
+  /** PROXIES: how many proxies or load balancers stand in front; they say from where a request comes. */
+  proxies: number
+  /** DEMO: 0 leaves an empty database empty; otherwise the first start fills it with a demo restaurant. */
+  demo: boolean
+  /** SITE_URL: the address under which people reach the service, for links in mails and on tickets. */
+  siteUrl: string
+  /** MAIL_URL: the mail server, smtp://user:password@host:port. Without it mails are kept in DATA_DIR/mail. */
+  mailUrl: string | null
+  /** MAIL_FROM: the sender of the mails. */
+  mailFrom: string
+  /** GOOGLE_CLIENT_ID and GOOGLE_CLIENT_SECRET: the Google sign-in. Without them its button says it is not set up. */
+  google: { clientId: string; clientSecret: string } | null
+}
+
+export function readSettings(given: Record<string, string | undefined> = process.env): Settings {
+  const port = wholeNumber(given, 'PORT', 3000, 0, 65535)
+  return {
+    port,
+    dataDir: resolve(given.DATA_DIR || 'data'),
+    databaseUrl: address(given, 'DATABASE_URL', ['postgres:', 'postgresql:']),
+    proxies: wholeNumber(given, 'PROXIES', 0, 0, 10),
+    demo: oneOf(given, 'DEMO', ['1', '0']) === '1',
+    siteUrl: (address(given, 'SITE_URL', ['http:', 'https:']) ?? `http://localhost:${port}`).replace(
+      /\/$/,
+      '',
+    ),
+    mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
+    mailFrom: given.MAIL_FROM || 'Zantivo <no-reply@localhost>',
+    google: both(given, 'GOOGLE_CLIENT_ID', 'GOOGLE_CLIENT_SECRET'),
+  }
+}
+
+/** Takes the `.env` file in, when there is one; what the environment already says wins. */
+export function readEnvFile(folder = join(import.meta.dirname, '../..')) {
+  const file = join(folder, '.env')
+  if (existsSync(file)) process.loadEnvFile(file)
+}
+
+type Given = Record<string, string | undefined>
+
+function wholeNumber(given: Given, name: string, usual: number, least: number, most: number) {
+  const text = given[name]
+  if (!text) return usual
+  const number = Number(text)
+  if (Number.isInteger(number) && number >= least && number <= most) return number
+  throw new SettingsError(`${name}: «${text}» no es un número entre ${least} y ${most}.`)
+}
+
+function oneOf(given: Given, name: string, choices: string[]) {
+  const text = given[name] || choices[0]
+  if (choices.includes(text)) return text
+  throw new SettingsError(`${name}: «${text}» no vale; puede ser ${choices.join(' o ')}.`)
+}
+
+function address(given: Given, name: string, protocols: string[]) {
+  const text = given[name]
+  if (!text) return null
+  if (URL.canParse(text) && protocols.includes(new URL(text).protocol)) return text
+  // the address may hold a password, so it is not repeated
+  throw new SettingsError(
+    `${name}: no es una dirección que empiece por ${protocols.map(p => `${p}//`).join(' o ')}.`,
+  )
+}
+
+function both(given: Given, id: string, secret: string) {
+  if (!given[id] && !given[secret]) return null
+  if (!given[id] || !given[secret]) throw new SettingsError(`${id} y ${secret} van juntos: falta uno.`)
+  return { clientId: given[id], clientSecret: given[secret] }
+}
