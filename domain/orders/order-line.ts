@@ -1,0 +1,207 @@
+/** The lines of an order (`comandas.items`), its customer bag (`datos_cliente`), and the states they go through. */
+
+/** Where a line stands. A line without a state is in the kitchen; "listo" and "entregado" are only read. */
+export type LineState =
+  'en_espera' | 'en_cocina' | 'en_pase' | 'servido' | 'cancelado' | 'listo' | 'entregado'
+
+export type OrderState =
+  | 'abierta'
+  | 'en_cocina'
+  | 'pendiente_pago'
+  | 'listo'
+  | 'en_reparto'
+  | 'entregado'
+  | 'parcial'
+  | 'pagada'
+  | 'cancelada'
+
+export type OrderKind = 'Mesa' | 'Para Llevar' | 'Domicilio'
+export type TableState = 'libre' | 'ocupada'
+export type SeatingState = 'activa' | 'finalizada' | 'cerrada'
+
+/** An option chosen for a dish; the diners' app names it `nombre`, the staff's apps `opcion`. */
+export interface ChosenOption {
+  /** The modifier group's id (its name on takeaway lines). */
+  grupo?: string
+  opcion?: string
+  nombre?: string
+  precio?: number
+}
+
+/** What a line given by the loyalty club stands for. */
+export interface ClubBenefit {
+  type: 'cashback' | 'prize' | 'free_menu'
+  client_id?: string
+  amount?: number
+  product_id?: string
+  cost?: number
+  card_id?: string
+  menu_id?: string
+  nombre?: string
+  precio?: number
+}
+
+/** One line of an order. Keys that a line does not need are absent; keys unknown here are kept as they are. */
+export interface OrderLine {
+  /** On set-menu lines only; holds the id of the dish's `menu_items` row, by which the kitchen routes it. */
+  id?: string
+  producto_id?: string | null
+  product_id?: string | null
+  nombre: string
+  /** Units; 1 when missing, always 1 on set-menu dishes. */
+  cantidad?: number
+  precio_unitario?: number
+  precio?: number
+  precio_base?: number
+  /** "MENU" on set-menu dishes, null on a special dish. */
+  categoria_id?: string | null
+  estacion_id?: string | null
+  estaciones_ids?: string[] | null
+
+  /** The course: 1 to 3 dishes, 4 drinks, 5 desserts; in a set menu, the course's own order. */
+  pase?: number
+  pase_orden?: number
+  course?: number
+  pase_id?: string | null
+  pase_nombre?: string
+  estado_item?: LineState
+
+  notas?: string
+  nota?: string
+  modifiers?: ChosenOption[]
+  modificaciones?: ChosenOption[]
+  _modifiers_flat?: ChosenOption[]
+  /** ISO time at which the line was made on the device. */
+  creado_el?: string
+  imagen_url?: string | null
+  iva_pct?: number
+  iva_porcentaje?: number
+
+  /** The line is a dish of a set menu. */
+  es_menu?: boolean
+  menu_id?: string | null
+  menu_nombre?: string
+  menu_pase_id?: string | null
+  nombre_pase?: string
+  /** One value for each menu of a batch. */
+  parent_menu_id?: string
+  /** Surcharge of the chosen dish. */
+  suplemento?: number
+  /** On the first line of a batch: how many menus, whether half ones, and whether their price was charged here. */
+  _menu_batch?: number
+  _menu_half?: boolean
+  _menu_base_charged?: boolean
+
+  /** A set menu as one line that carries its dishes, from the diners' app and takeaway orders. */
+  isMenuHeader?: boolean
+  subItems?: OrderLine[]
+  sub_items?: OrderLine[]
+  _menuId?: string
+  isHalfMenu?: boolean
+  /** The menu was free with a full stamp card; `_original_price` is what it would have cost. */
+  _loyalty_free?: boolean
+  _original_price?: number
+
+  /** A dish typed by the waiter. */
+  es_especial?: boolean
+  /** "Sale Ya": the dish goes first in the kitchen; the time of the last change of the mark. */
+  urgente?: boolean
+  urgente_marcado_el?: string
+  /** The line was paid on its own. */
+  pagado_el?: string | null
+  metodo_pago_item?: string | null
+  /** The one line kept in an order whose last line was deleted. */
+  _cancelled?: boolean
+
+  /** A discount, with a negative price. */
+  es_descuento?: boolean
+  es_regalo?: boolean
+  es_club_discount?: boolean
+  club_meta?: ClubBenefit
+  /** A product taken for points in an online order. */
+  es_canje?: boolean
+  puntos_canjeados?: number
+
+  comensal_id?: string | null
+  comensal_nombre?: string | null
+  es_postre_menu?: boolean
+}
+
+/** What an order carries about its guests, its payment and its delivery. Writers merge their keys into the stored bag. */
+export interface CustomerBag {
+  /** Diners at the table. */
+  comensales?: number
+  /** Who sent the order: the waiter's name, or "Caja". */
+  creado_por?: string
+  comensal_id?: string | null
+  notas_pedido?: string | null
+
+  metodo_pago?: string | null
+  payment_method?: string | null
+  pagado_el?: string | null
+  pagado_en?: string | null
+  cobrado_por_terminal?: string | null
+  cobrado_por_device?: string | null
+  numero_ticket?: string | null
+  ticket_fiscal_id?: string | null
+  pago_id?: string | null
+  split_info?: unknown
+  num_partes?: number
+  pagos_parciales?: { metodo: string; monto: number }[]
+  descuento_pct?: number
+  propina?: number
+
+  /** The order was merged into another one at payment and is no sale of its own. */
+  consolidada_en_master?: string | null
+  consolidada_motivo?: string | null
+  consolidada_fecha?: string | null
+  cancelada_fecha?: string | null
+  cancelada_motivo?: string | null
+
+  nombre?: string | null
+  telefono?: string | null
+  email?: string | null
+  codigo_pedido?: string | null
+  client_id?: string | null
+  cliente_id?: string | null
+  club_member_id?: string | null
+  /** The delivery channel's id, or "web" for an online order. */
+  canal_reparto?: string | null
+  canal_nombre?: string | null
+  tipo_cobro?: 'directo' | 'plataforma' | null
+  comision_pct?: number
+  comision_importe?: number
+  neto_restaurante?: number
+  /** "HH:MM" or "YYYY-MM-DDTHH:MM". */
+  hora_recogida?: string | null
+  franja_horaria?: 'asap' | 'programada'
+  hora_programada?: string | null
+  fecha_programada?: string | null
+  /** ISO time at which a scheduled online order reaches the kitchen. */
+  display_at?: string | null
+  tiempo_preparacion_min?: number
+  puntos_consumidos?: number
+  cashback_consumido?: number
+
+  direccion?: string | null
+  cp?: string | null
+  piso?: string | null
+  direccion_lat?: number | null
+  direccion_lng?: number | null
+  direccion_formato?: string | null
+  direccion_km?: number | null
+  zona_reparto?: string | null
+  coste_envio?: number
+  notas_reparto?: string | null
+  metodo_pago_cliente?: 'Efectivo' | 'Tarjeta' | null
+  cambio_de?: number | null
+  cambio?: number | null
+  efectivo_recibido_el?: string | null
+
+  repartidor_nombre?: string | null
+  hora_aceptacion?: string | null
+  estado_reparto?: 'asignado' | 'en_camino' | null
+  recogido_el?: string | null
+  entregado_el?: string | null
+  cobrado_por_rider?: boolean
+}
