@@ -1,5 +1,10 @@
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
-  test: { include: ['{apps,domain,backend,tests}/**/*.test.ts'], testTimeout: 30_000, hookTimeout: 60_000 },
+  test: {
+    include: ['{apps,domain,backend,tests}/**/*.test.ts'],
+    globalSetup: './tests/support/prepare.ts',
+    testTimeout: 30_000,
+    hookTimeout: 60_000,
+  },
 })

@@ -1,10 +1,19 @@
 /** The browser of the tests: one that npm installs, started with plain arguments. */
-import sparticuz from '@sparticuz/chromium'
+import { existsSync } from 'node:fs'
 import { type Browser, chromium } from 'playwright-core'
+
+/** Unpacks the browser when it is not there yet, with the system libraries that a bare machine lacks. */
+export async function browserPath(): Promise<string> {
+  if (process.env.CHROMIUM) return process.env.CHROMIUM
+  process.env.AWS_EXECUTION_ENV ??= 'AWS_Lambda_nodejs22.x' // the package brings its libraries along only there
+  if (existsSync('/etc/fonts')) process.env.FONTCONFIG_PATH ??= '/etc/fonts'
+  const { default: packed } = await import('@sparticuz/chromium')
+  return packed.executablePath()
+}
 
 export async function openBrowser(): Promise<Browser> {
   return chromium.launch({
-    executablePath: process.env.CHROMIUM || (await sparticuz.executablePath()),
+    executablePath: await browserPath(),
     args: [
       '--disable-gpu',
       '--no-first-run',

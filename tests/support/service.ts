@@ -1,7 +1,9 @@
 /** A running service of its own for a test file: fresh data, free port. */
+import { randomUUID } from 'node:crypto'
 import { cpSync, existsSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import postgres from 'postgres'
 import { schemaVersion } from '../../backend/server/database/prepare.ts'
 import { type Service, startService } from '../../backend/server/server.ts'
 import { readSettings } from '../../backend/server/settings.ts'
@@ -24,20 +26,49 @@ async function freshData(demo: boolean) {
   return own
 }
 
+/** On the Postgres server of the tests each service gets a database of its own. */
+async function ownDatabase(server: string) {
+  const name = `test_${randomUUID().replaceAll('-', '')}`
+  const admin = postgres(`${server}/postgres`, { max: 1, onnotice: () => {} })
+  await admin.unsafe(`create database ${name}`)
+  return {
+    url: `${server}/${name}`,
+    drop: async () => {
+      await admin.unsafe(`drop database ${name} with (force)`)
+      await admin.end()
+    },
+  }
+}
+
+interface Options {
+  /** With the demo restaurant. */
+  demo?: boolean
+  /** The pages from their sources. */
+  dev?: boolean
+  settings?: Record<string, string>
+}
+
 export async function testService({
   demo = false,
   dev = false,
-  settings = {} as Record<string, string>,
-} = {}): Promise<Service> {
-  const data = await freshData(demo)
-  const service = await startService(
-    readSettings({ PORT: '0', DATA_DIR: data, DEMO: demo ? '1' : '0', ...settings }),
-    { dev },
-  )
+  settings = {},
+}: Options = {}): Promise<Service> {
+  const server = process.env.TEST_DATABASE_URL
+  const database = server ? await ownDatabase(server) : null
+  const data = database ? mkdtempSync(join(tmpdir(), 'zantivo-')) : await freshData(demo)
+  const given = {
+    PORT: '0',
+    DATA_DIR: data,
+    DEMO: demo ? '1' : '0',
+    DATABASE_URL: database?.url,
+    ...settings,
+  }
+  const service = await startService(readSettings(given), { dev })
   return {
     ...service,
     close: async () => {
       await service.close()
+      await database?.drop()
       rmSync(data, { recursive: true, force: true })
     },
   }

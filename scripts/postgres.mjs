@@ -1,0 +1,77 @@
+/** A Postgres server for the tests: own folder, free port, gone afterwards. */
+import { execFileSync, spawn } from 'node:child_process'
+import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+/** The folder of the newest installed server programs, or null. */
+export function postgresPrograms() {
+  const debian = '/usr/lib/postgresql'
+  const folders = existsSync(debian) ? readdirSync(debian).map(version => join(debian, version, 'bin')) : []
+  const onPath = (process.env.PATH ?? '').split(':')
+  return [...folders.sort().reverse(), ...onPath].find(folder => existsSync(join(folder, 'initdb'))) ?? null
+}
+
+/** Starts a server and answers its address and how to stop it. */
+export async function startPostgres(programs) {
+  const folder = mkdtempSync(join(tmpdir(), 'zantivo-postgres-'))
+  const data = join(folder, 'data')
+  const person = unprivileged()
+  if (person.uid !== undefined) chownSync(folder, person.uid, person.gid)
+  const options = { ...person, cwd: folder, stdio: 'ignore' }
+  execFileSync(
+    join(programs, 'initdb'),
+    ['-D', data, '-U', 'zantivo', '-A', 'trust', '-E', 'UTF8', '--no-sync'],
+    options,
+  )
+  const port = await freePort()
+  const server = spawn(
+    join(programs, 'postgres'),
+    [
+      '-D',
+      data,
+      '-p',
+      String(port),
+      '-k',
+      folder,
+      '-c',
+      'fsync=off',
+      '-c',
+      'listen_addresses=127.0.0.1',
+      '-c',
+      'max_connections=300',
+    ],
+    options,
+  )
+  const url = `postgres://zantivo@127.0.0.1:${port}`
+  return {
+    url,
+    stop: () =>
+      new Promise(resolve => {
+        server.once('exit', () => {
+          rmSync(folder, { recursive: true, force: true })
+          resolve()
+        })
+        server.kill('SIGINT')
+      }),
+  }
+}
+
+/** Postgres refuses to run as root; then it runs as whoever owns nothing. */
+function unprivileged() {
+  if (process.getuid?.() !== 0) return {}
+  const id = flag => Number(execFileSync('id', [flag, 'nobody'], { encoding: 'utf8' }))
+  return { uid: id('-u'), gid: id('-g') }
+}
+
+function freePort() {
+  return new Promise((resolve, reject) => {
+    const server = createServer()
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', () => {
+      const { port } = server.address()
+      server.close(() => resolve(port))
+    })
+  })
+}
