@@ -1,7 +1,152 @@
 /** The pages: built ones from `dist`, or straight from their sources while developing. */
-import type { FastifyInstance } from 'fastify'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import helmet from '@fastify/helmet'
+import staticFiles from '@fastify/static'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Ground } from './ground.ts'
 
-export default async function site(app: FastifyInstance, { ground }: { ground: Ground; dev: boolean }) {
-  app.get('/settings.json', async () => ({ backendUrl: '', backendAnonKey: ground.tokens.anonKey }))
+const project = join(import.meta.dirname, '../..')
+
+/** Where the pages come from. */
+interface Source {
+  has(page: string): boolean
+  sendPage(page: string, reply: FastifyReply): Promise<unknown>
+  /** Scripts, styles, fonts; false when there is no such file. */
+  sendFile(path: string, request: FastifyRequest, reply: FastifyReply): boolean
 }
+
+export default async function site(app: FastifyInstance, { ground, dev }: { ground: Ground; dev: boolean }) {
+  await app.register(helmet, protection)
+
+  app.get('/settings.json', async (_request, reply) => {
+    reply.header('cache-control', 'no-cache')
+    return publicSettings(ground)
+  })
+
+  const source = dev ? await sources(app, ground.settings.dataDir) : await built(app)
+  app.get('/*', async (request, reply) => {
+    // parsing takes the `..` out of an address
+    const { pathname, search } = new URL(request.url, 'http://site')
+    if (source.has(pageAt(pathname))) return source.sendPage(pageAt(pathname), reply)
+    if (pathname === '/') return reply.redirect('/admin-panel/login')
+    if (source.has(pageAt(`${pathname}/`))) return reply.redirect(`${pathname}/${search}`)
+    if (source.sendFile(pathname, request, reply)) return reply
+    return reply.callNotFound()
+  })
+  app.setNotFoundHandler((request, reply) => {
+    reply.status(404)
+    if (request.headers.accept?.includes('text/html')) return reply.type('text/html').send(nothingHere)
+    return reply.send({ code: 'HTTP', message: 'No hay nada en esta dirección.', details: null, hint: null })
+  })
+}
+
+/** What every page may know of this service. */
+const publicSettings = ({ settings, tokens }: Ground) => ({
+  backendUrl: '',
+  backendAnonKey: tokens.anonKey,
+  /** Begins the names under which browsers keep a sign-in. */
+  backendPrefix: 'zantivo',
+  siteUrl: settings.siteUrl,
+  googleSignIn: settings.google !== null,
+})
+
+/** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. */
+const pageAt = (path: string) =>
+  `${path
+    .slice(1)
+    .replace(/(^|\/)$/, '$1index')
+    .replace(/\.html$/, '')}.html`
+
+async function built(app: FastifyInstance): Promise<Source> {
+  const root = join(project, 'dist')
+  const files = new Set(
+    existsSync(root)
+      ? readdirSync(root, { recursive: true, encoding: 'utf8' }).map(file => file.replaceAll('\\', '/'))
+      : [],
+  )
+  if (files.size) await app.register(staticFiles, { root, serve: false, preCompressed: true })
+  return {
+    has: page => files.has(page),
+    sendPage: async (page, reply) =>
+      reply.header('cache-control', 'no-cache').sendFile(page, { cacheControl: false }),
+    sendFile(path, request, reply) {
+      const file = path.slice(1)
+      if (!/\.\w+$/.test(file) || !files.has(file)) return false
+      // a new version has a new name, or a new `v`
+      const lasting = file.startsWith('assets/') || 'v' in (request.query as object)
+      reply.sendFile(file, lasting ? { maxAge: '365d', immutable: true } : { maxAge: 0 })
+      return true
+    },
+  }
+}
+
+async function sources(app: FastifyInstance, dataDir: string): Promise<Source> {
+  const { createServer } = await import('vite')
+  const vite = await createServer({
+    configFile: join(project, 'vite.config.ts'),
+    // services that run side by side must not share it
+    cacheDir: join(dataDir, 'vite'),
+    appType: 'custom',
+    logLevel: 'warn',
+    server: { middlewareMode: true, hmr: false, ws: false },
+  })
+  app.addHook('onClose', () => vite.close())
+  const fileOf = (page: string) => join(project, 'apps', page)
+  return {
+    has: page => existsSync(fileOf(page)),
+    sendPage: async (page, reply) =>
+      reply
+        .type('text/html')
+        .send(await vite.transformIndexHtml(`/${page}`, readFileSync(fileOf(page), 'utf8'))),
+    sendFile(path, request, reply) {
+      if (!/\.\w+$|^\/@/.test(path)) return false
+      reply.hijack()
+      vite.middlewares(request.raw, reply.raw, () => reply.raw.writeHead(404).end())
+      return true
+    },
+  }
+}
+
+/** Scripts come from the site alone. Pages talk to receipt printers at any address and show pictures from anywhere. */
+const protection = {
+  contentSecurityPolicy: {
+    useDefaults: false,
+    directives: {
+      defaultSrc: ["'self'"],
+      scriptSrc: ["'self'"],
+      styleSrc: ["'self'", "'unsafe-inline'"],
+      connectSrc: ["'self'", 'http:', 'https:', 'ws:', 'wss:'],
+      imgSrc: ["'self'", 'data:', 'blob:', 'https:'],
+      mediaSrc: ["'self'", 'data:', 'blob:'],
+      workerSrc: ["'self'", 'blob:'],
+      frameSrc: ["'self'", 'blob:'],
+      frameAncestors: ["'self'"],
+      baseUri: ["'self'"],
+      formAction: ["'self'"],
+      objectSrc: ["'none'"],
+    },
+  },
+  // whether the whole domain is reached by https only is for its proxy to say
+  strictTransportSecurity: false,
+}
+
+const nothingHere = `<!doctype html>
+<html lang="es">
+  <head>
+    <meta charset="utf-8">
+    <meta name="viewport" content="width=device-width, initial-scale=1">
+    <title>Zantivo — Página no encontrada</title>
+    <style>
+      body { font: 1.125rem/1.5 system-ui, sans-serif; color: #13203a; background: #f5f6f8; margin: 0;
+        min-height: 100vh; display: grid; place-content: center; justify-items: center; text-align: center; padding: 1.5rem }
+      a { color: #fff; background: #0f6fd1; border-radius: .75rem; padding: .75rem 1.25rem; text-decoration: none }
+    </style>
+  </head>
+  <body>
+    <h1>Esta página no existe</h1>
+    <p>Comprueba la dirección, o vuelve al inicio.</p>
+    <a href="/">Ir al inicio</a>
+  </body>
+</html>
+`

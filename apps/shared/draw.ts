@@ -1,0 +1,22 @@
+/** Draws a page: always whole, from its state, once per frame however often it is asked. */
+import { render } from 'lit-html'
+
+let draw = () => {}
+let asked = false
+
+/** Shows the page for the first time. `view` gives the markup of the state as it is now. */
+export function startDrawing(view: () => unknown, root = document.getElementById('app') as HTMLElement) {
+  root.replaceChildren()
+  draw = () => render(view(), root)
+  draw()
+}
+
+/** Shows what a handler has changed in the state. */
+export function redraw() {
+  if (asked) return
+  asked = true
+  requestAnimationFrame(() => {
+    asked = false
+    draw()
+  })
+}

@@ -1,0 +1,46 @@
+/** Short messages that come and go by themselves, above everything else on the page. */
+import { html, render } from 'lit-html'
+import { icon } from './icon.ts'
+
+export type ToastKind = 'success' | 'error' | 'info' | 'warning'
+
+const shownFor = 3500
+const looks: Record<ToastKind, [box: string, sign: string]> = {
+  success: ['alert-success', 'check_circle'],
+  error: ['alert-error', 'error'],
+  info: ['alert-info', 'info'],
+  warning: ['alert-warning', 'warning'],
+}
+
+let toasts: { id: number; message: string; kind: ToastKind }[] = []
+let count = 0
+let box: HTMLElement | undefined
+
+export function showToast(message: string, kind: ToastKind = 'success') {
+  const id = ++count
+  // a message that is still there is not piled up
+  toasts = [...toasts.filter(toast => toast.message !== message), { id, message, kind }].slice(-4)
+  draw()
+  setTimeout(() => {
+    toasts = toasts.filter(toast => toast.id !== id)
+    draw()
+  }, shownFor)
+}
+
+function draw() {
+  box ??= document.body.appendChild(
+    Object.assign(document.createElement('div'), { className: 'zv-toasts', popover: 'manual' }),
+  )
+  // shown anew, it lies above a dialog that has opened since
+  if (box.matches(':popover-open')) box.hidePopover()
+  if (toasts.length) box.showPopover()
+  render(
+    toasts.map(({ message, kind }) => {
+      const [look, sign] = looks[kind]
+      return html`<p class="alert ${look} shadow-lg" role=${kind === 'error' ? 'alert' : 'status'}>
+        ${icon(sign)}<span>${message}</span>
+      </p>`
+    }),
+    box,
+  )
+}

@@ -1,0 +1,69 @@
+/** Builds the site: every page under `apps` into `dist`, at the address that its folder and name give. */
+import { createHash } from 'node:crypto'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { brotliCompressSync, gzipSync } from 'node:zlib'
+import tailwindcss from '@tailwindcss/vite'
+import { defineConfig, type Plugin } from 'vite'
+
+const apps = join(import.meta.dirname, 'apps')
+
+/** `waiter-panel/index`, `admin-panel/login`, … */
+const pages = readdirSync(apps, { recursive: true, encoding: 'utf8' })
+  .filter(file => file.endsWith('.html'))
+  .map(file => file.replaceAll('\\', '/').replace(/\.html$/, ''))
+
+export default defineConfig({
+  root: apps,
+  publicDir: false,
+  plugins: [tailwindcss(), pageVersion(), compressedCopies()],
+  build: {
+    outDir: '../dist',
+    emptyOutDir: true,
+    rolldownOptions: {
+      input: Object.fromEntries(pages.map(page => [page, join(apps, `${page}.html`)])),
+      // a page's main script is loaded with its version, so no other script may import from it
+      preserveEntrySignatures: 'strict',
+      output: { entryFileNames: entry => `${entry.name.replace(/\/index$/, '')}/main.js` },
+    },
+  },
+})
+
+/** Loads each page's main script as `main.js?v=<version>`: open pages see by it that a new version is out. */
+function pageVersion(): Plugin {
+  return {
+    name: 'page-version',
+    apply: 'build',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html, { chunk }) {
+        const version = createHash('sha256')
+          .update(html)
+          .update(chunk?.code ?? '')
+          .digest('hex')
+          .slice(0, 10)
+        return html.replace(/(src="[^"]*\/main\.js)"/, `$1?v=${version}"`)
+      },
+    },
+  }
+}
+
+/** Puts `.br` and `.gz` beside every text file, so that the server never compresses while people wait. */
+function compressedCopies(): Plugin {
+  return {
+    name: 'compressed-copies',
+    apply: 'build',
+    generateBundle: {
+      order: 'post',
+      handler(_options, bundle) {
+        for (const [fileName, file] of Object.entries(bundle)) {
+          if (!/\.(js|css|html|svg|json)$/.test(fileName)) continue
+          const content = Buffer.from(file.type === 'chunk' ? file.code : file.source)
+          if (content.length < 1024) continue
+          this.emitFile({ type: 'asset', fileName: `${fileName}.br`, source: brotliCompressSync(content) })
+          this.emitFile({ type: 'asset', fileName: `${fileName}.gz`, source: gzipSync(content) })
+        }
+      },
+    },
+  }
+}
