@@ -1,0 +1,50 @@
+-- The guests at a table who order from their own phones, and the cart they share.
+
+create table public.comensales (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  sesion_id uuid not null references public.mesa_sesiones on delete cascade,
+  nombre text not null,
+  es_anfitrion boolean not null default false,
+  device_id text,
+  tipo_pedido text default 'grupal',
+  color_asignado text,
+  cliente_id uuid references public.clientes on delete set null,
+  listo boolean not null default false,
+  ultima_conexion timestamptz
+);
+comment on table public.comensales is 'A diner of a seating.';
+create index on public.comensales (sesion_id);
+
+alter table public.comensales enable row level security;
+grant select on public.comensales to zantivo_account, zantivo_staff;
+grant select (id, sesion_id, nombre, es_anfitrion, tipo_pedido, color_asignado, cliente_id, listo, ultima_conexion)
+  on public.comensales to zantivo_anon;
+create policy "staff see the diners" on public.comensales for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
+create policy "diners see their own seating" on public.comensales for select to zantivo_anon, zantivo_account
+  using (sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id()));
+call private.feed('comensales');
+
+create table public.carrito_compartido (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  mesa_id uuid not null references public.mesas on delete cascade,
+  sesion_id uuid not null references public.mesa_sesiones on delete cascade,
+  comensal_id uuid not null references public.comensales on delete cascade,
+  cantidad integer not null default 1 check (cantidad >= 1),
+  item_data jsonb not null,
+  created_at timestamptz not null default now()
+);
+comment on table public.carrito_compartido is 'One line of the cart that the diners of a seating fill together before they order.';
+create index on public.carrito_compartido (sesion_id, created_at);
+create index on public.carrito_compartido (mesa_id);
+create index on public.carrito_compartido (comensal_id);
+
+alter table public.carrito_compartido enable row level security;
+grant select on public.carrito_compartido to zantivo_anon, zantivo_account, zantivo_staff;
+create policy "staff see the carts" on public.carrito_compartido for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
+create policy "diners see their own seating" on public.carrito_compartido for select to zantivo_anon, zantivo_account
+  using (sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id()));
+call private.feed('carrito_compartido');

@@ -1,0 +1,86 @@
+-- Orders: one row for each send of a table, a pick-up or a delivery.
+
+create table public.comandas (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  -- the order outlives its table and its seating
+  mesa_id uuid references public.mesas on delete set null,
+  sesion_id uuid references public.mesa_sesiones on delete set null,
+  tipo text not null default 'Mesa' check (tipo in ('Mesa', 'Para Llevar', 'Domicilio')),
+  estado text not null default 'en_cocina' check (estado in ('abierta', 'pendiente_pago', 'en_cocina', 'listo',
+    'en_reparto', 'entregado', 'parcial', 'pagada', 'cancelada')),
+  pagado boolean not null default false,
+  total numeric not null default 0,
+  items jsonb not null default '[]' check (jsonb_typeof(items) = 'array'),
+  datos_cliente jsonb not null default '{}' check (jsonb_typeof(datos_cliente) = 'object'),
+  cliente_id uuid references public.clientes on delete set null,
+  urgente boolean not null default false,
+  modo_prueba boolean not null default false,
+  notas_pedido text,
+  nombre_cliente text,
+  creado_el timestamptz not null default now(),
+  idempotency_key text,
+
+  ultimo_pase_marchado integer,
+  ultimo_pase_marchado_el timestamptz,
+  kds_archivada boolean not null default false,
+  entregado_el timestamptz,
+
+  impresa boolean not null default false,
+  impresa_el timestamptz,
+  impresa_por_device text,
+  device_imprimiendo text,
+  lock_expires_at timestamptz,
+  intentos_impresion integer not null default 0,
+  ultimo_error_impresion text,
+
+  pagado_el timestamptz,
+  metodo_pago text,
+  numero_ticket text,
+  cobrado_por_terminal text,
+  cobrado_por_device text,
+
+  version integer not null default 0,
+  unique (local_id, idempotency_key)
+);
+comment on table public.comandas is 'One order. Its lines are in `items`, what belongs to the customer or the payment in `datos_cliente`.';
+comment on column public.comandas.idempotency_key is 'Made by the sender: an order that is delivered twice is stored once.';
+comment on column public.comandas.ultimo_pase_marchado is 'The course that the waiter released last.';
+comment on column public.comandas.kds_archivada is 'Off the kitchen display since the till was closed.';
+comment on column public.comandas.device_imprimiendo is 'The till that is printing the kitchen ticket, until `lock_expires_at`.';
+
+create index on public.comandas (local_id, creado_el desc);
+-- What floor, kitchen and boards read all day: a handful of rows beside a year of closed ones.
+create index live_orders on public.comandas (local_id, creado_el desc) where estado not in ('pagada', 'cancelada');
+create index unpaid_orders_of_a_table on public.comandas (mesa_id) where not pagado;
+create index on public.comandas (mesa_id, creado_el desc);
+create index on public.comandas (sesion_id);
+create index on public.comandas (cliente_id, creado_el desc) where cliente_id is not null;
+create index unarchived_orders on public.comandas (local_id) where not kds_archivada;
+
+alter table public.comandas enable row level security;
+grant select on public.comandas to zantivo_account, zantivo_staff;
+grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id, urgente,
+  modo_prueba, notas_pedido, nombre_cliente, idempotency_key, impresa) on public.comandas to zantivo_account, zantivo_staff;
+grant update (sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id, urgente, notas_pedido,
+  nombre_cliente, idempotency_key, ultimo_pase_marchado, ultimo_pase_marchado_el, kds_archivada, entregado_el,
+  impresa, impresa_el, impresa_por_device, device_imprimiendo, lock_expires_at, intentos_impresion,
+  ultimo_error_impresion, pagado_el, metodo_pago, cobrado_por_terminal, cobrado_por_device)
+  on public.comandas to zantivo_account, zantivo_staff;
+grant select (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, creado_el, pagado_el, metodo_pago)
+  on public.comandas to zantivo_anon;
+create policy "staff see the orders" on public.comandas for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
+create policy "riders see the deliveries" on public.comandas for select to zantivo_staff
+  using (tipo = 'Domicilio' and local_id in (select access.restaurants_as('Repartidor')));
+create policy "staff send orders" on public.comandas for insert to zantivo_account, zantivo_staff
+  with check (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
+create policy "staff work on the orders" on public.comandas for update to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
+-- Also what was paid a moment ago: the guests' phones then thank them, though the table is free again.
+create policy "diners see their own orders" on public.comandas for select to zantivo_anon, zantivo_account
+  using (mesa_id = (select access.table_id()) and (
+    sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id())
+    or pagado_el > now() - interval '15 minutes'));
+call private.versioned('comandas');
+call private.feed('comandas');

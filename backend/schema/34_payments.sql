@@ -1,0 +1,39 @@
+-- Payments. Only functions write them, together with their fiscal tickets.
+
+create table public.pagos (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  tipo_pago text not null check (tipo_pago in ('completo', 'parcial_por_partes', 'parcial_por_items', 'takeaway',
+    'domicilio', 'giftcard', 'otro')),
+  metodo_pago text not null,
+  importe numeric not null check (importe >= 0),
+  items jsonb not null default '[]',
+  datos_cliente jsonb not null default '{}',
+  comanda_id uuid references public.comandas on delete set null,
+  mesa_id uuid references public.mesas on delete set null,
+  mesa_sesion_id uuid references public.mesa_sesiones on delete set null,
+  caja_sesion_id uuid,
+  split_total_partes integer,
+  split_parte_num integer,
+  numero_ticket text,
+  ticket_fiscal_id uuid references public.tickets_fiscales,
+  estado text not null default 'confirmado' check (estado in ('confirmado', 'anulado')),
+  creado_el timestamptz not null default now(),
+  idempotency_key text,
+  unique (local_id, idempotency_key)
+);
+comment on table public.pagos is 'A payment that the restaurant has taken.';
+comment on column public.pagos.comanda_id is
+  'The order it settled, the first of several. A part of a divided bill has none until the whole bill is settled.';
+comment on column public.pagos.metodo_pago is 'As the device names it: "Efectivo", "Tarjeta (Datáfono Banco)", …';
+create index on public.pagos (local_id, creado_el desc);
+create index on public.pagos (comanda_id);
+create index on public.pagos (mesa_id, creado_el desc);
+create index on public.pagos (mesa_sesion_id);
+create unique index one_whole_payment on public.pagos (comanda_id)
+  where tipo_pago = 'completo' and estado = 'confirmado';
+
+alter table public.pagos enable row level security;
+grant select on public.pagos to zantivo_account, zantivo_staff;
+create policy "staff see the payments" on public.pagos for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));

@@ -1,0 +1,116 @@
+-- The till: openings, withdrawals and closings.
+
+create table public.apertura_caja (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  activa boolean not null default true,
+  terminal_id text not null default 'Caja 1',
+  device_id text,
+  es_principal boolean not null default false,
+  cajero_nombre text,
+  fondo_caja numeric not null check (fondo_caja >= 0),
+  conteo_apertura jsonb not null default '{}',
+  abierto_el timestamptz not null default now(),
+  cerrado_el timestamptz
+);
+comment on table public.apertura_caja is 'An open till, from the count of its float to its closing.';
+comment on column public.apertura_caja.terminal_id is 'The terminal''s name.';
+comment on column public.apertura_caja.conteo_apertura is 'Denomination → pieces.';
+create index on public.apertura_caja (local_id, abierto_el desc);
+create unique index one_open_till on public.apertura_caja (local_id, terminal_id) where activa;
+
+alter table public.apertura_caja enable row level security;
+grant select on public.apertura_caja to zantivo_account, zantivo_staff;
+grant insert (local_id, activa, terminal_id, device_id, es_principal, cajero_nombre, fondo_caja, conteo_apertura),
+  update (activa, es_principal, cerrado_el) on public.apertura_caja to zantivo_account, zantivo_staff;
+-- Waiters take orders only while a till is open.
+create policy "staff see the tills" on public.apertura_caja for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
+create policy "cashiers open a till" on public.apertura_caja for insert to zantivo_account, zantivo_staff
+  with check (local_id in (select access.restaurants_as('Cajero')));
+create policy "cashiers close a till" on public.apertura_caja for update to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
+call private.feed('apertura_caja');
+
+create table public.caja_sesiones (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  estado text not null default 'abierta',
+  created_at timestamptz not null default now()
+);
+comment on table public.caja_sesiones is 'Till sessions that a gift card sale can name.';
+create index on public.caja_sesiones (local_id, created_at desc);
+
+alter table public.caja_sesiones enable row level security;
+grant select on public.caja_sesiones to zantivo_account, zantivo_staff;
+create policy "cashiers see the sessions" on public.caja_sesiones for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
+
+create table public.retiradas_caja (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  apertura_id uuid not null references public.apertura_caja on delete cascade,
+  importe numeric not null check (importe > 0),
+  motivo text not null check (trim(motivo) <> ''),
+  creado_el timestamptz not null default now()
+);
+comment on table public.retiradas_caja is 'Cash taken out of an open till.';
+create index on public.retiradas_caja (apertura_id);
+
+alter table public.retiradas_caja enable row level security;
+grant select, insert (local_id, apertura_id, importe, motivo) on public.retiradas_caja to zantivo_account, zantivo_staff;
+create policy "cashiers see the withdrawals" on public.retiradas_caja for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
+create policy "cashiers withdraw cash" on public.retiradas_caja for insert to zantivo_account, zantivo_staff
+  with check (local_id in (select access.restaurants_as('Cajero')) and exists (
+    select from public.apertura_caja a where a.id = apertura_id and a.local_id = retiradas_caja.local_id));
+
+create table public.cierre_caja (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  apertura_id uuid unique references public.apertura_caja,
+  cajero_nombre text,
+  terminal_id text,
+  fecha date not null,
+  cerrado_el timestamptz not null default now(),
+  cerrado_automaticamente boolean not null default false,
+  total_ventas numeric,
+  total_efectivo numeric,
+  total_tarjeta numeric,
+  total_bizum numeric,
+  total_mesa numeric,
+  total_takeaway numeric,
+  total_domicilio numeric,
+  fondo_apertura numeric,
+  conteo_caja jsonb,
+  efectivo_contado numeric,
+  diferencia numeric,
+  total_retiradas numeric,
+  retiradas jsonb,
+  notas text,
+  telefono_jefe text,
+  base_imponible_total numeric,
+  cuota_iva_total numeric,
+  iva_desglose jsonb,
+  num_comandas integer
+);
+comment on table public.cierre_caja is 'The closing of a till. Its totals cover the whole restaurant since the opening.';
+comment on column public.cierre_caja.total_efectivo is 'The cash that should be there: float and cash payments less withdrawals.';
+create index on public.cierre_caja (local_id, cerrado_el desc);
+
+alter table public.cierre_caja enable row level security;
+grant select, insert on public.cierre_caja to zantivo_account, zantivo_staff;
+create policy "cashiers see the closings" on public.cierre_caja for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
+create policy "cashiers close the till" on public.cierre_caja for insert to zantivo_account, zantivo_staff
+  with check (local_id in (select access.restaurants_as('Cajero')) and (apertura_id is null or exists (
+    select from public.apertura_caja a where a.id = apertura_id and a.local_id = cierre_caja.local_id)));
+
+/** A closing ends its opening and clears the kitchen displays. */
+create function private.close_till() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.apertura_caja set activa = false, cerrado_el = new.cerrado_el where id = new.apertura_id;
+  update public.comandas set kds_archivada = true where local_id = new.local_id and not kds_archivada;
+  return null;
+end $$;
+create trigger close_till after insert on public.cierre_caja for each row execute function private.close_till();
