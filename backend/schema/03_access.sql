@@ -34,7 +34,7 @@ create function private.posts() returns table (local_id uuid, roles text[], owns
   select l.id, case when s.employee_id is null then array['Manager'] else regexp_split_to_array(trim(e.rol), '\s*,\s*') end, false
   from private.sign_ins s
   join public.locales l on l.id = s.local_id and l.eliminado_el is null
-  left join public.employees e on e.id = s.employee_id
+  left join public.employees e on e.id = s.employee_id and e.local_id = s.local_id
   where s.id = (access.claims() ->> 'session')::uuid
     and (s.employee_id is null or e.estado = 'activo')
   union all
@@ -78,6 +78,12 @@ $$;
 create function access.table_id() returns uuid
   language sql stable security definer set search_path = '' as $$
   select id from public.mesas where qr_code_data = nullif(current_setting('request.table_token', true), '')
+$$;
+
+/** The restaurant of that table, or null. */
+create function access.table_restaurant() returns uuid
+  language sql stable security definer set search_path = '' as $$
+  select local_id from public.mesas where id = access.table_id()
 $$;
 
 /** Stops a function that runs with more rights than its caller, unless the caller works for the restaurant. */

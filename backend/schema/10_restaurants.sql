@@ -1,0 +1,145 @@
+-- Restaurants with their settings, and the managers whom their owners let in.
+
+create table public.locales (
+  id uuid primary key default gen_random_uuid(),
+  nombre text not null default 'Mi Restaurante',
+  version integer not null default 1,
+  creado_el timestamptz not null default now(),
+  -- the restaurant's day begins and ends by this clock; an unknown zone is refused
+  zona_horaria text not null default 'Europe/Madrid'
+    check (timestamptz '2000-01-01 00:00Z' at time zone zona_horaria is not null),
+
+  -- whose it is
+  owner_email text check (owner_email = lower(trim(owner_email))),
+  auth_user_id uuid references private.accounts on delete set null,
+  eliminado_el timestamptz,
+  suspendido boolean not null default false,
+  es_demo boolean not null default false,
+  plan_suscripcion text,
+  subscription_status text,
+
+  -- how it looks and where it is
+  logo_url text,
+  color_primario text,
+  telefono text,
+  ciudad text,
+  pais text,
+  geo_country text,
+  geo_city text,
+  geo_country_code text,
+
+  -- tax and fiscal tickets
+  datos_fiscales jsonb not null default '{}',
+  config_fiscal jsonb not null default '{}',
+  cif_nif text generated always as
+    (coalesce(nullif(datos_fiscales ->> 'nif', ''), nullif(datos_fiscales ->> 'cif', ''))) stored,
+  nif_fiscal text,
+  razon_social text,
+  direccion_fiscal text,
+  modo_verifactu text,
+  declaracion_responsable_firmada_el timestamptz,
+
+  -- hours and services; a missing day or key means the default that its readers know
+  horarios jsonb not null default '{}',
+  horarios_servicios jsonb not null default '{}',
+  dias_cerrados jsonb not null default '[]',
+  pausa_servicios jsonb not null default '{}',
+  config_servicio jsonb not null default '{}',
+  tiempo_preparacion_min integer not null default 15 check (tiempo_preparacion_min between 0 and 240),
+
+  -- own delivery: null means never set, then `config_servicio` and `horarios_servicios` decide
+  reparto_activo boolean,
+  horario_reparto jsonb,
+  delivery_lat double precision,
+  delivery_lng double precision,
+  delivery_direccion_formato text,
+
+  -- devices and pages
+  config_impresoras jsonb not null default '{}',
+  config_kds jsonb not null default '{}',
+  config_alertas jsonb not null default '{}',
+  config_web_buttons jsonb not null default '{}',
+  modo_comandero text not null default 'visual' check (modo_comandero in ('visual', 'compacto')),
+  idiomas_carta text[] not null default '{es}' check ('es' = any (idiomas_carta)),
+  bot_active boolean not null default true,
+  waiter_call_active boolean not null default true
+);
+comment on table public.locales is
+  'One row a restaurant. It holds no secret: whoever works there reads it whole, and its feed carries whole rows.';
+create index on public.locales (lower(owner_email));
+create index on public.locales (auth_user_id);
+
+create table public.locales_accesos (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  email_usuario text not null check (email_usuario = lower(trim(email_usuario)) and email_usuario <> ''),
+  creado_el timestamptz not null default now(),
+  unique (local_id, email_usuario)
+);
+comment on table public.locales_accesos is 'Managers by e-mail. The right counts once that address is confirmed.';
+create index on public.locales_accesos (email_usuario);
+
+-- ---------------------------------------------------------------- who may do what
+
+alter table public.locales enable row level security;
+grant select on public.locales to zantivo_account, zantivo_staff;
+grant insert (id, nombre, owner_email, zona_horaria) on public.locales to zantivo_account;
+grant update (
+  nombre, zona_horaria, logo_url, color_primario, telefono, ciudad, pais,
+  datos_fiscales, config_fiscal, nif_fiscal, razon_social, direccion_fiscal, modo_verifactu,
+  declaracion_responsable_firmada_el, horarios, horarios_servicios, dias_cerrados, pausa_servicios,
+  config_servicio, tiempo_preparacion_min, reparto_activo, horario_reparto, delivery_lat, delivery_lng,
+  delivery_direccion_formato, config_impresoras, config_kds, config_alertas, config_web_buttons,
+  modo_comandero, idiomas_carta, bot_active, waiter_call_active
+) on public.locales to zantivo_account, zantivo_staff;
+
+create policy "those who work there read it" on public.locales for select to zantivo_account, zantivo_staff
+  using (id in (select access.restaurants()));
+-- A restaurant is read back while it is being made, before the set above can know it.
+create policy "an account reads what it made" on public.locales for select to zantivo_account
+  using (eliminado_el is null and auth_user_id = (select access.account()));
+create policy "an account makes its own" on public.locales for insert to zantivo_account
+  with check (auth_user_id = (select access.account()));
+create policy "managers change it" on public.locales for update to zantivo_account, zantivo_staff
+  using (id in (select access.managed()));
+create policy "cashiers pause its services" on public.locales for update to zantivo_staff
+  using (id in (select access.restaurants_as('Cajero')));
+
+alter table public.locales_accesos enable row level security;
+grant select, delete, insert (local_id, email_usuario) on public.locales_accesos to zantivo_account;
+create policy "owners let managers in and out" on public.locales_accesos to zantivo_account
+  using (local_id in (select access.owned()));
+create policy "managers see their own rights" on public.locales_accesos for select to zantivo_account
+  using (email_usuario = (select access.email()));
+
+-- ---------------------------------------------------------------- changes
+
+/** Whoever makes a restaurant from a page owns it, whatever the page says. */
+create function private.own_new_restaurant() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if access.account() is not null then
+    select id, email into new.auth_user_id, new.owner_email from private.accounts where id = access.account();
+  end if;
+  return new;
+end $$;
+create trigger own_new_restaurant before insert on public.locales
+  for each row execute function private.own_new_restaurant();
+
+/** Rights are given by column to all staff alike; a cashier's reach only as far as the pauses. */
+create function private.only_pauses() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'zantivo_staff'
+    and to_jsonb(new) - '{pausa_servicios,version}'::text[] <> to_jsonb(old) - '{pausa_servicios,version}'::text[]
+    and new.id not in (select access.managed())
+  then
+    raise insufficient_privilege using message = 'Solo un encargado puede cambiar los ajustes del restaurante.';
+  end if;
+  return null;
+end $$;
+create trigger only_pauses after update on public.locales
+  for each row execute function private.only_pauses();
+
+call private.versioned('locales');
+call private.feed('locales');

@@ -1,0 +1,50 @@
+-- Keys of outside services. A page writes them into their usual columns; they are kept here instead, and the
+-- column says only that there is one. Nothing but the server's own functions reads them.
+
+create table private.secrets (
+  -- a new restaurant may bring its keys with it
+  local_id uuid references public.locales on delete cascade deferrable initially deferred,
+  name text,
+  value text not null,
+  primary key (local_id, name)
+);
+
+/** Puts a secret away and answers what the page may see in its place: dots when one is stored, else ''.
+    Dots that come back, or nothing at all, leave the stored secret as it is; '' removes it. */
+create function private.put_away(restaurant uuid, secret text, given text) returns text
+  language plpgsql set search_path = '' as $$
+begin
+  if trim(given) = '' then
+    delete from private.secrets where local_id = restaurant and name = secret;
+  elsif given <> '••••••••' then
+    insert into private.secrets values (restaurant, secret, trim(given))
+    on conflict (local_id, name) do update set value = excluded.value;
+  end if;
+  return case when exists (select from private.secrets where local_id = restaurant and name = secret)
+    then '••••••••' else '' end;
+end $$;
+
+create function private.put_ai_keys_away() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  new.openrouter_api_key := private.put_away(new.local_id, 'openrouter_api_key', new.openrouter_api_key);
+  new.gemini_api_key := private.put_away(new.local_id, 'gemini_api_key', new.gemini_api_key);
+  return new;
+end $$;
+create trigger put_ai_keys_away before insert or update on public.ai_config
+  for each row execute function private.put_ai_keys_away();
+
+create function private.put_card_key_away() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare
+  payments jsonb := coalesce(new.config_impresoras -> 'integraciones', '{}');
+  shown text := private.put_away(new.id, 'stripe_key', payments ->> 'stripe_key');
+begin
+  if payments ? 'stripe_key' or shown <> '' then
+    new.config_impresoras := new.config_impresoras
+      || jsonb_build_object('integraciones', payments || jsonb_build_object('stripe_key', shown));
+  end if;
+  return new;
+end $$;
+create trigger put_card_key_away before insert or update of config_impresoras on public.locales
+  for each row execute function private.put_card_key_away();

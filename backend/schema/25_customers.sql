@@ -1,0 +1,121 @@
+-- Customers and the loyalty club: its rules, stamp cards and prizes.
+
+create table public.clientes (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  version integer not null default 1,
+  nombre text,
+  email text,
+  telefono text,
+  direccion text,
+  direccion_lat double precision,
+  direccion_lng double precision,
+  direccion_normalizada text,
+  is_vip boolean not null default false,
+  tags text[] not null default '{}',
+  acepta_marketing boolean not null default false,
+  auth_user_id uuid references private.accounts on delete set null,
+  creado_el timestamptz not null default now(),
+
+  -- kept by the functions that take payments and bookings, never by a page
+  puntos integer not null default 0 check (puntos >= 0),
+  saldo_cashback numeric not null default 0 check (saldo_cashback >= 0),
+  visitas integer not null default 0,
+  total_gastado numeric not null default 0,
+  ultima_visita timestamptz,
+  ultima_delivery timestamptz,
+  ultima_takeaway timestamptz,
+  no_show_count integer not null default 0,
+  unique (local_id, auth_user_id)
+);
+comment on table public.clientes is
+  'One person may have several rows in a restaurant: the same e-mail with another phone. The oldest counts.';
+create index on public.clientes (local_id, puntos desc);
+create index on public.clientes (local_id, email, creado_el);
+create index on public.clientes (local_id, telefono);
+create index on public.clientes (auth_user_id);
+
+alter table public.clientes enable row level security;
+grant select,
+  insert (id, local_id, nombre, email, telefono, direccion, direccion_lat, direccion_lng, direccion_normalizada,
+    is_vip, tags, acepta_marketing),
+  update (nombre, email, telefono, direccion, direccion_lat, direccion_lng, direccion_normalizada,
+    is_vip, tags, acepta_marketing)
+  on public.clientes to zantivo_account, zantivo_staff;
+create policy "cashiers keep them" on public.clientes to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
+
+/** E-mails compare without regard to case, and an empty one is none. */
+create function private.plain_email() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.email := nullif(lower(trim(new.email)), '');
+  return new;
+end $$;
+create trigger plain_email before insert or update of email on public.clientes
+  for each row execute function private.plain_email();
+
+call private.versioned('clientes');
+call private.feed('clientes');
+
+create table public.config_marketing (
+  local_id uuid primary key references public.locales on delete cascade,
+  puntos_por_euro numeric,
+  porcentaje_cashback numeric,
+  -- several club benefits on one table
+  permitir_acumulacion boolean not null default false,
+  puntos_meta integer,
+  dias_inactividad integer,
+  premio_inactividad text,
+  devolver_puntos_al_caducar boolean not null default false
+);
+comment on table public.config_marketing is 'The club''s rules. Null or 0 means the default that its readers know.';
+
+alter table public.config_marketing enable row level security;
+grant select, insert, update on public.config_marketing to zantivo_account, zantivo_staff;
+create policy "staff read them" on public.config_marketing for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants()));
+create policy "managers set them" on public.config_marketing to zantivo_account, zantivo_staff
+  using (local_id in (select access.managed()));
+
+create table public.menu_loyalty_cards (
+  id uuid primary key default gen_random_uuid(),
+  customer_id uuid not null references public.clientes on delete cascade,
+  restaurant_id uuid not null references public.locales on delete cascade,
+  -- null for a menu known by its name only
+  menu_id uuid references public.menus on delete cascade,
+  menu_nombre text not null default 'Menu Regalo',
+  -- from 9 on the next menu is free
+  current_stamps integer not null default 0 check (current_stamps >= 0),
+  total_redeemed_menus integer not null default 0,
+  updated_at timestamptz not null default now(),
+  unique (customer_id, restaurant_id, menu_id)
+);
+create unique index on public.menu_loyalty_cards (customer_id, restaurant_id, menu_nombre) where menu_id is null;
+create index on public.menu_loyalty_cards (restaurant_id);
+create index on public.menu_loyalty_cards (menu_id);
+
+alter table public.menu_loyalty_cards enable row level security;
+grant select, insert, update on public.menu_loyalty_cards to zantivo_account, zantivo_staff;
+create policy "cashiers read them" on public.menu_loyalty_cards for select to zantivo_account, zantivo_staff
+  using (restaurant_id in (select access.restaurants_as('Cajero')));
+create policy "managers give them" on public.menu_loyalty_cards to zantivo_account, zantivo_staff
+  using (restaurant_id in (select access.managed()));
+
+create table public.recompensas_clientes (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  cliente_id uuid not null references public.clientes on delete cascade,
+  producto_id uuid not null references public.productos on delete cascade,
+  estado text not null default 'Pendiente' check (estado in ('Pendiente', 'Canjeado')),
+  fecha_expiracion timestamptz,
+  created_at timestamptz not null default now()
+);
+comment on table public.recompensas_clientes is 'Prizes that members took for their points, used or not.';
+create index on public.recompensas_clientes (cliente_id, created_at desc);
+create index on public.recompensas_clientes (local_id);
+create index on public.recompensas_clientes (producto_id);
+
+alter table public.recompensas_clientes enable row level security;
+grant select on public.recompensas_clientes to zantivo_account, zantivo_staff;
+create policy "cashiers read them" on public.recompensas_clientes for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
