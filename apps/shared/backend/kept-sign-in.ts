@@ -1,0 +1,35 @@
+/** A sign-in as the browser keeps it between pages. */
+import type { SignIn } from './auth.ts'
+
+export interface KeptSignIn extends SignIn {
+  /** Copied from the sign-in that other pages share: it gets tokens of its own and leaves theirs alone. */
+  copied?: true
+}
+
+export function kept(key: string): KeptSignIn | null {
+  try {
+    const stored = JSON.parse(localStorage.getItem(key) ?? 'null')
+    const signIn = stored?.currentSession ?? stored
+    return signIn?.access_token ? { expires_at: 0, user: null, ...signIn } : null
+  } catch {
+    return null
+  }
+}
+
+/** Without storage the sign-in lasts as long as the page. */
+export function keep(key: string, signIn: KeptSignIn) {
+  try {
+    localStorage.setItem(key, JSON.stringify(signIn))
+  } catch {}
+}
+
+export function forget(key: string) {
+  try {
+    localStorage.removeItem(key)
+  } catch {}
+}
+
+/** Runs one at a time among all tabs, where the browser can tell; elsewhere the backend bears with two at once. */
+export function alone<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
+  return globalThis.navigator?.locks ? navigator.locks.request(name, work) : work()
+}
