@@ -43,7 +43,10 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
 
   const connection: Connection = {
     settings: { backendUrl, backendAnonKey: anonKey },
-    access: { accessToken: async () => held?.access_token ?? null, renew: async () => false },
+    auth: {
+      accessToken: async () => held?.access_token ?? anonKey,
+      renew: async () => ({ data: null, error: null }),
+    },
   }
 
   async function call<Data>(path: string, json?: object, method = 'POST'): Promise<AuthAnswer<Data>> {
