@@ -1,0 +1,55 @@
+/** The page's one client of the backend: `await connectBackend()` once, then `backendClient` everywhere. */
+import { openAuth } from './auth.ts'
+import { type BackendSettings, type Connection, request } from './request.ts'
+import { type ArgumentsOf, callFunction, type FunctionName, type TableName, table } from './rows.ts'
+import { sharedKey } from './tab-sign-in.ts'
+
+export interface ConnectOptions {
+  /** Where the sign-in is kept; the pages of a tab's own sign-in pass on `_zvAuthOpts()`. */
+  storageKey?: string
+}
+
+function build(settings: BackendSettings, { storageKey = sharedKey() }: ConnectOptions) {
+  const { backendUrl, backendAnonKey: anonKey } = settings
+  const auth = openAuth({ backendUrl, anonKey, storageKey })
+  const connection: Connection = { settings, auth }
+  return {
+    auth,
+    from: <Name extends TableName>(name: Name) => table(connection, name),
+    rpc: <Name extends FunctionName>(name: Name, ...args: ArgumentsOf<Name>) =>
+      callFunction(connection, name, args[0]),
+    functions: {
+      /** Calls an HTTP function; those that ask an outside service may take their time. */
+      async invoke<Data = unknown>(name: string, body: object = {}) {
+        const answer = await request(connection, `/functions/${name}`, {
+          method: 'POST',
+          json: body,
+          timeout: 120_000,
+        })
+        return answer as { data: Data; error: null } | Extract<typeof answer, { data: null }>
+      },
+    },
+    /** From now on every request says at which table the diner sits. */
+    atTable(token: string) {
+      connection.tableToken = token
+    },
+  }
+}
+
+export type BackendClient = ReturnType<typeof build>
+
+export let backendClient: BackendClient
+
+export async function connectBackend(options: ConnectOptions = {}): Promise<BackendClient> {
+  backendClient = build(await readSettings(), options)
+  return backendClient
+}
+
+/** Without an answer the page starts all the same; its requests then say that there is no connection. */
+async function readSettings(): Promise<BackendSettings> {
+  try {
+    return await (await fetch('/settings.json')).json()
+  } catch {
+    return { backendUrl: '', backendAnonKey: '' }
+  }
+}

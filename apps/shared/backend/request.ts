@@ -1,0 +1,93 @@
+/** One request to the backend, sent as whoever is signed in. It never throws: what goes wrong is in the answer. */
+import type { Auth } from './auth.ts'
+
+export interface BackendError {
+  message: string
+  /** The database's code ("23505": exists already), or "network" when no answer came. */
+  code: string
+  details: string | null
+  hint: string | null
+}
+
+/** What `/settings.json` says. */
+export interface BackendSettings {
+  /** Empty when the backend answers under the page's own address. */
+  backendUrl: string
+  /** The public token of everybody who has not signed in. */
+  backendAnonKey: string
+}
+
+export interface Connection {
+  settings: BackendSettings
+  auth: Pick<Auth, 'accessToken' | 'renew'>
+  /** The QR token of the table at which a diner's page is open. */
+  tableToken?: string
+}
+
+export interface Sent {
+  method?: string
+  headers?: Record<string, string>
+  /** The body, as JSON or as it is. */
+  json?: unknown
+  body?: BodyInit
+  /** Milliseconds after which a request without an answer is given up. */
+  timeout?: number
+}
+
+export type Received =
+  { error: null; data: unknown; headers: Headers } | { error: BackendError; data: null; headers: Headers }
+
+export async function request(connection: Connection, path: string, sent: Sent = {}): Promise<Received> {
+  const first = await attempt(connection, path, sent)
+  if (first.status !== 401) return first
+  const { data: renewed } = await connection.auth.renew()
+  return renewed ? attempt(connection, path, sent) : first
+}
+
+async function attempt(connection: Connection, path: string, sent: Sent) {
+  const { method = 'GET', json, timeout = 15_000 } = sent
+  const body = json === undefined ? sent.body : JSON.stringify(json)
+  try {
+    const headers = {
+      ...(await whoAsks(connection)),
+      ...(json === undefined ? {} : { 'Content-Type': 'application/json' }),
+      ...sent.headers,
+    }
+    const signal = AbortSignal.timeout(timeout)
+    const response = await fetch(connection.settings.backendUrl + path, { method, headers, body, signal })
+    const text = await response.text()
+    const data = text ? JSON.parse(text) : null
+    const answer = { status: response.status, headers: response.headers }
+    return response.ok
+      ? { ...answer, error: null, data }
+      : { ...answer, error: asError(data, response.status), data: null }
+  } catch {
+    // no connection, too late, or an answer of something that stands between page and backend
+    return { status: 0, headers: new Headers(), error: noAnswer, data: null }
+  }
+}
+
+async function whoAsks({ settings, auth, tableToken }: Connection) {
+  return {
+    apikey: settings.backendAnonKey,
+    Authorization: `Bearer ${await auth.accessToken()}`,
+    ...(tableToken ? { 'x-table-token': tableToken } : {}),
+  }
+}
+
+const noAnswer: BackendError = {
+  code: 'network',
+  message: 'No hay conexión con el servidor. Inténtalo de nuevo.',
+  details: null,
+  hint: null,
+}
+
+/** A refused request without a body (a HEAD) still says what kind of refusal it was. */
+function asError(data: Partial<BackendError> | null, status: number): BackendError {
+  return {
+    message: data?.message ?? `El servidor ha rechazado la petición (${status}).`,
+    code: data?.code ?? String(status),
+    details: data?.details ?? null,
+    hint: data?.hint ?? null,
+  }
+}

@@ -1,0 +1,123 @@
+/** Writes the types of the database's rows and functions to `domain/rows.ts`: `npm run types`. */
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { openDatabase } from '../backend/server/database/index.ts'
+import {
+  type Catalogue,
+  type Column,
+  type DatabaseFunction,
+  readCatalogue,
+  type Table,
+} from '../backend/server/rows/catalogue.ts'
+import { readSettings } from '../backend/server/settings.ts'
+
+/** What JSON columns hold and JSON functions answer, by types of `domain/`; what is not named here is `unknown`. */
+const shapes: Record<string, string> = {
+  'comandas.items': 'OrderLine[]',
+  'comandas.datos_cliente': 'CustomerBag',
+}
+const madeIn: Record<string, string> = {
+  OrderLine: './orders/order-line.ts',
+  CustomerBag: './orders/order-line.ts',
+}
+
+const numbers = /^(smallint|integer|bigint|real|double precision|numeric|oid)\b/
+
+function typeName(sql: string, shape = 'unknown'): string {
+  if (sql.endsWith('[]')) return `${typeName(sql.slice(0, -2))}[]`
+  if (numbers.test(sql)) return 'number'
+  if (sql === 'boolean') return 'boolean'
+  return sql === 'json' || sql === 'jsonb' ? shape : 'string'
+}
+
+const orNull = (type: string, notNull: boolean) => (notNull || type === 'unknown' ? type : `${type} | null`)
+
+function columnType(table: string, column: Column) {
+  return orNull(typeName(column.type, shapes[`${table}.${column.name}`]), column.notNull)
+}
+
+const asObject = (fields: string[], indent: string) =>
+  fields.length
+    ? `{\n${fields.map(field => `${indent}  ${field}\n`).join('')}${indent}}`
+    : 'Record<string, never>'
+
+function writeRow({ name, columns }: Table) {
+  const fields = [...columns.values()].map(column => `${column.name}: ${columnType(name, column)}`)
+  return `  ${name}: ${asObject(fields, '  ')}`
+}
+
+function writeNewRow({ name, columns }: Table) {
+  const written = [...columns.values()].filter(column => !column.generated)
+  const fields = written.map(column => {
+    const optional = column.usual !== null || !column.notNull
+    return `${column.name}${optional ? '?' : ''}: ${columnType(name, column)}`
+  })
+  return `  ${name}: ${asObject(fields, '  ')}`
+}
+
+function writeFunction(fn: DatabaseFunction) {
+  const args = fn.args.map(
+    ({ name, type, optional }) => `${name}${optional ? '?' : ''}: ${orNull(typeName(type), false)}`,
+  )
+  return `  ${fn.name}: {\n    args: ${asObject(args, '    ')}\n    answer: ${answerOf(fn)}\n  }`
+}
+
+function answerOf({ name, returns, returnsRow, returnsSet, columns }: DatabaseFunction) {
+  if (returns === 'void') return 'null'
+  const one = columns.length
+    ? asObject(
+        columns.map(column => `${column.name}: ${typeName(column.type)}`),
+        '    ',
+      )
+    : returnsRow
+      ? `Rows['${returnsRow}']`
+      : typeName(returns, shapes[name])
+  return returnsSet ? `${one}[]` : one
+}
+
+export function writeTypes({ tables, functions }: Catalogue): string {
+  const each = (write: (table: Table) => string) => [...tables.values()].map(write).join('\n')
+  const body = `/** A row as it is read. */
+export interface Rows {
+${each(writeRow)}
+}
+
+/** A row as it is added: what the database fills in may be left out. */
+export interface NewRows {
+${each(writeNewRow)}
+}
+
+/** What each function takes and answers. */
+export interface Functions {
+${functions.map(writeFunction).join('\n')}
+}
+`
+  return `/** The rows and functions of the database. Written by \`npm run types\`; change \`backend/schema\` instead. */
+${importsFor(body)}\n${body}`
+}
+
+function importsFor(body: string) {
+  const used = Object.keys(madeIn).filter(type => new RegExp(`\\b${type}\\b`).test(body))
+  const modules = [...new Set(used.map(type => madeIn[type]))].sort()
+  return modules
+    .map(module => {
+      const types = used.filter(type => madeIn[type] === module).sort()
+      return `import type { ${types.join(', ')} } from '${module}'\n`
+    })
+    .join('')
+}
+
+/** The schema is read from a database that lives only as long as this takes. */
+async function main() {
+  const folder = mkdtempSync(join(tmpdir(), 'zantivo-types-'))
+  const db = await openDatabase(readSettings({ DATA_DIR: folder }))
+  try {
+    writeFileSync(join(import.meta.dirname, '../domain/rows.ts'), writeTypes(await db.own(readCatalogue)))
+  } finally {
+    await db.close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+if (process.argv[1] === import.meta.filename) await main()
