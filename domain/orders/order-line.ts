@@ -68,8 +68,9 @@ export interface OrderLine {
 
   notas?: string
   nota?: string
-  modifiers?: ChosenOption[]
-  modificaciones?: ChosenOption[]
+  /** The options chosen; an old line may hold their plain names. */
+  modifiers?: (ChosenOption | string)[]
+  modificaciones?: (ChosenOption | string)[]
   _modifiers_flat?: ChosenOption[]
   /** ISO time at which the line was made on the device. */
   creado_el?: string

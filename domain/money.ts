@@ -1,0 +1,15 @@
+/** Amounts of money: rounded to the currency's decimals, added without drift. */
+
+/** Half a cent goes away from zero, as in the database. */
+export function roundMoney(amount: number, decimals = 2): number {
+  const scale = 10 ** decimals
+  // 1.005 × 100 is 100.49999999999999: fifteen digits bring back the amount that was meant
+  const units = Math.round(Number((Math.abs(amount) * scale).toPrecision(15)))
+  return units === 0 ? 0 : (Math.sign(amount) * units) / scale
+}
+
+export function sumMoney(amounts: Iterable<number>, decimals = 2): number {
+  let sum = 0
+  for (const amount of amounts) sum += amount
+  return roundMoney(sum, decimals)
+}

@@ -1,0 +1,145 @@
+/**
+ * The steps of dishes from the held course to the table, as pure changes of an order for `changeRow`:
+ * `changeRow('comandas', id, order => moveDish(order, seen, 'en_pase'))`. Each gives the columns to write, or null
+ * when there is nothing to do. None touches the state of an order that is paid or cancelled.
+ */
+import type { LineState, OrderLine } from './order-line.ts'
+import { courseOf, dishListOf, isToBeChosen } from './readers.ts'
+import { changeSeen, type SeenLine, withDishes } from './seen-line.ts'
+import { isAllServed, isCancelled, isClosed, isServed, type OrderStanding, stateOf } from './states.ts'
+
+export interface Order extends OrderStanding {
+  items: OrderLine[]
+}
+
+type Lines = { items: OrderLine[]; estado?: string }
+
+const to = (estado_item: LineState) => (line: OrderLine) => ({ ...line, estado_item })
+
+const unlessSame = (items: OrderLine[] | null): Lines | null => items && { items }
+
+/** Changes the dishes for which there is another state, a set menu's own ones included; null when there is none. */
+function moveDishes(lines: OrderLine[], next: (dish: OrderLine) => LineState | undefined) {
+  let moved = false
+  const move = (dish: OrderLine) => {
+    const state = next(dish)
+    if (!state || state === stateOf(dish)) return dish
+    moved = true
+    return to(state)(dish)
+  }
+  const items = lines.map(line => {
+    const dishes = dishListOf(line)
+    return dishes ? withDishes(line, dishes.map(move)) : move(line)
+  })
+  return moved ? items : null
+}
+
+/** Takes one dish on from the state in which it was seen; a dish moved meanwhile stays where it is. */
+export const moveDish = (order: Order, seen: SeenLine, state: LineState) =>
+  unlessSame(
+    changeSeen(order.items, seen, line => (stateOf(line) === stateOf(seen.line) ? to(state)(line) : line)),
+  )
+
+/** Serves a dish that waits at the pass. */
+export const serveDish = (order: Order, seen: SeenLine) =>
+  stateOf(seen.line) === 'en_pase' ? moveDish(order, seen, 'servido') : null
+
+const previous: Partial<Record<LineState, LineState>> = { servido: 'en_pase', en_pase: 'en_cocina' }
+
+/** Takes one dish a step back: from the table to the pass, from the pass to the kitchen. */
+export function takeBackDish(order: Order, seen: SeenLine) {
+  const state = previous[stateOf(seen.line)]
+  return state ? moveDish(order, seen, state) : null
+}
+
+/** Serves every dish at the pass, or those that are meant; a dessert still to be chosen stays. */
+export const servePass = (order: Order, isMeant: (dish: OrderLine) => boolean = () => true) =>
+  unlessSame(
+    moveDishes(order.items, dish =>
+      stateOf(dish) === 'en_pase' && !isToBeChosen(dish) && isMeant(dish) ? 'servido' : undefined,
+    ),
+  )
+
+/** Sends every dish that is still cooking to the pass. */
+export const passAll = (order: Order) =>
+  unlessSame(moveDishes(order.items, dish => (stateOf(dish) === 'en_cocina' ? 'en_pase' : undefined)))
+
+/** The kitchen starts a held course; what is left of the courses before it counts as served. */
+export const marchCourse = (order: Order, course: number) =>
+  unlessSame(
+    moveDishes(order.items, dish => {
+      const state = stateOf(dish)
+      if (courseOf(dish) === course) return state === 'en_espera' ? 'en_cocina' : undefined
+      return courseOf(dish) < course && ['en_cocina', 'en_pase'].includes(state) ? 'servido' : undefined
+    }),
+  )
+
+/** The dishes of a course that the kitchen is cooking, each with the name of its set menu. */
+export const cookingInCourse = (lines: OrderLine[], course: number) =>
+  lines
+    .flatMap(line => dishListOf(line)?.map(dish => ({ menu_nombre: line.nombre, ...dish })) ?? [line])
+    .filter(dish => courseOf(dish) === course && stateOf(dish) === 'en_cocina')
+
+/** The waiter releases a held course: its waiting lines go to the kitchen. */
+export function releaseCourse(order: Order, course: number, now: string) {
+  if (isCancelled(order)) return null
+  const isHeld = (line: OrderLine) => courseOf(line) === course && stateOf(line) === 'en_espera'
+  if (!order.items.some(isHeld)) return null
+  return {
+    items: order.items.map(line => (isHeld(line) ? to('en_cocina')(line) : line)),
+    ...(!isClosed(order) && { estado: 'en_cocina' }),
+    ultimo_pase_marchado: course,
+    ultimo_pase_marchado_el: now,
+  }
+}
+
+/** The lowest course that waits to be released; undefined when none does. */
+export const nextHeldCourse = (lines: OrderLine[]) =>
+  lines
+    .filter(line => stateOf(line) === 'en_espera')
+    .map(courseOf)
+    .sort((a, b) => a - b)[0]
+
+/** Adds to a step that the order is complete, once its last dish has been served. */
+export const withReady = (order: Order, step: Lines | null): Lines | null =>
+  step && !isClosed(order) && isAllServed(step.items) ? { ...step, estado: 'listo' } : step
+
+/** Brings a finished order back to the kitchen; its cancelled dishes stay cancelled. */
+export function reviveOrder(order: Order): Lines | null {
+  const items = moveDishes(order.items, dish => (isServed(dish) ? 'en_cocina' : undefined)) ?? order.items
+  return isClosed(order) ? unlessSame(items) : { items, estado: 'en_cocina' }
+}
+
+/** What a step did to one dish. */
+export interface Move extends SeenLine {
+  from: LineState
+}
+
+/** The moves between an order's lines before and after a step, kept to undo it. */
+export function movesBetween(before: OrderLine[], after: OrderLine[]): Move[] {
+  return after.flatMap((line, position) => {
+    const was = before[position]
+    const dishes = dishListOf(line)
+    if (!dishes) return stateOf(was) === stateOf(line) ? [] : [{ position, line, from: stateOf(was) }]
+    const wereDishes = dishListOf(was) ?? []
+    return dishes.flatMap((dish, place) =>
+      stateOf(wereDishes[place]) === stateOf(dish)
+        ? []
+        : [{ position, dish: place, line: dish, from: stateOf(wereDishes[place]) }],
+    )
+  })
+}
+
+/**
+ * Undoes a step: its dishes go back, unless somebody has moved them on since; lines added later stay. An order that
+ * the step had completed is in the kitchen again, in the state it had.
+ */
+export function undoMoves(order: Order, moves: Move[], estado: string): Lines | null {
+  let items = order.items
+  for (const move of moves)
+    items =
+      changeSeen(items, move, line => (stateOf(line) === stateOf(move.line) ? to(move.from)(line) : line)) ??
+      items
+  if (items === order.items) return null
+  return order.estado === 'listo' && !isClosed(order) ? { items, estado } : { items }
+}

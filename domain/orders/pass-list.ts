@@ -1,0 +1,71 @@
+/** The dishes that wait at the pass in the whole restaurant, by the table or customer they are for. */
+import type { CustomerBag, OrderLine } from './order-line.ts'
+import { dishListOf, isToBeChosen } from './readers.ts'
+import type { SeenLine } from './seen-line.ts'
+import { stateOf } from './states.ts'
+
+export interface WaitingDish extends SeenLine {
+  orderId: string
+  /** The table's number, or who takes the order along. */
+  label: string
+}
+
+interface PassOrder {
+  id: string
+  mesa_id: string | null
+  sesion_id: string | null
+  tipo?: string | null
+  datos_cliente?: CustomerBag | null
+  items: OrderLine[]
+}
+
+interface PassTable {
+  id: string
+  numero_mesa: string | null
+  sesion_actual_id: string | null
+}
+
+/** Orders of an earlier seating of a table that has been opened again are left out. */
+export function dishesAtPass(orders: PassOrder[], tables: PassTable[]): WaitingDish[] {
+  return orders.flatMap(order => {
+    const table = tables.find(one => one.id === order.mesa_id)
+    if (table?.sesion_actual_id && table.sesion_actual_id !== order.sesion_id) return []
+    const label = labelOf(order, table)
+    return seenDishes(order.items)
+      .filter(({ line }) => stateOf(line) === 'en_pase' && !isToBeChosen(line))
+      .map(seen => ({ ...seen, orderId: order.id, label }))
+  })
+}
+
+const seenDishes = (lines: OrderLine[]): SeenLine[] =>
+  lines.flatMap<SeenLine>(
+    (line, position) =>
+      dishListOf(line)?.map((dish, place) => ({ position, dish: place, line: dish })) ?? { position, line },
+  )
+
+function labelOf(order: PassOrder, table?: PassTable) {
+  if (table?.numero_mesa) return table.numero_mesa
+  const name = order.datos_cliente?.nombre
+  if (order.tipo === 'Domicilio') return name ? `Domicilio (${name})` : 'Domicilio'
+  if (order.tipo === 'Para Llevar') return name ? `Llevar (${name})` : 'Para Llevar'
+  return name || '?'
+}
+
+export interface WaitingGroup {
+  label: string
+  dishes: WaitingDish[]
+}
+
+/** One group a table or customer: tables by their number, the others by name. */
+export function groupsAtPass(dishes: WaitingDish[]): WaitingGroup[] {
+  const groups = new Map<string, WaitingDish[]>()
+  for (const dish of dishes) groups.set(dish.label, [...(groups.get(dish.label) ?? []), dish])
+  return [...groups]
+    .map(([label, ofLabel]) => ({ label, dishes: ofLabel }))
+    .sort((a, b) => byTableNumber(a.label, b.label))
+}
+
+export function byTableNumber(a: string, b: string) {
+  const numbers = [Number.parseInt(a, 10), Number.parseInt(b, 10)]
+  return numbers.some(Number.isNaN) ? a.localeCompare(b, 'es') : numbers[0] - numbers[1]
+}

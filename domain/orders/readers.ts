@@ -1,0 +1,33 @@
+/** What a line says, whichever app wrote it: each names its course, options and note in its own keys. */
+import type { ChosenOption, OrderLine } from './order-line.ts'
+
+/** The name of a set menu's dessert that the guests have left for later. */
+export const laterDessert = 'Para más tarde'
+
+/** The note by which the diners' app marks the same. */
+export const laterNote = 'PEDIR LATER'
+
+/** A dessert still to be chosen is no dish yet. */
+export const isToBeChosen = (line: OrderLine) => line.nombre === laterDessert
+
+/** The course's number; 0 when the line has none. */
+export const courseOf = (line: OrderLine) => Number(line.pase ?? line.pase_orden ?? line.course) || 0
+
+export const courseNameOf = (line: OrderLine) => line.pase_nombre || line.nombre_pase || ''
+
+export const noteOf = (line: OrderLine) => (line.notas || line.nota || '').trim()
+
+const optionName = (option: ChosenOption | string) =>
+  typeof option === 'string' ? option : option.nombre || option.opcion || ''
+
+export const optionNames = (line: OrderLine) =>
+  (line.modifiers ?? line.modificaciones ?? line._modifiers_flat ?? []).map(optionName).filter(Boolean)
+
+/** The dishes that the kitchen cooks for a line: a set menu's own ones, or the line itself. */
+export const dishesOf = (line: OrderLine): OrderLine[] => dishListOf(line) ?? [line]
+
+/** The dishes that a set-menu line carries; none on every other line. */
+export function dishListOf(line: OrderLine) {
+  if (line.isMenuHeader && line.subItems) return line.subItems
+  return line.es_menu ? line.sub_items : undefined
+}

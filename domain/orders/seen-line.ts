@@ -1,0 +1,61 @@
+/**
+ * A line as a person saw it when tapping it. By the time the order is changed, other devices may have added,
+ * moved or deleted lines: the line is found again by what it is, not only by its place.
+ */
+import type { OrderLine } from './order-line.ts'
+import { dishListOf } from './readers.ts'
+
+export interface SeenLine {
+  /** Its place among the order's lines. */
+  position: number
+  /** The place of the tapped dish within a set-menu line. */
+  dish?: number
+  line: OrderLine
+}
+
+/** Takes note of a line on the screen; null when there is none at that place. */
+export function seeLine(lines: OrderLine[], position: number, dish?: number): SeenLine | null {
+  const line = lines[position]
+  const seen = dish === undefined ? line : line && dishListOf(line)?.[dish]
+  return seen ? { position, dish, line: seen } : null
+}
+
+/** What a line keeps from the kitchen to the till. */
+const lasting = ['id', 'nombre', 'producto_id', 'pase', 'notas', 'creado_el'] as const
+
+const isSame = (a: OrderLine, b: OrderLine) => lasting.every(key => a[key] === b[key])
+
+/** The place where the seen line stands now: the nearest one that holds it; -1 when it is gone. */
+export function placeOf(lines: OrderLine[], seen: SeenLine): number {
+  const holdsIt = (line: OrderLine) => {
+    if (seen.dish === undefined) return isSame(line, seen.line)
+    const dish = dishListOf(line)?.[seen.dish]
+    return !!dish && isSame(dish, seen.line) && dish.parent_menu_id === seen.line.parent_menu_id
+  }
+  const places = lines.flatMap((line, place) => (holdsIt(line) ? [place] : []))
+  const distance = (place: number) => Math.abs(place - seen.position)
+  return places.sort((a, b) => distance(a) - distance(b))[0] ?? -1
+}
+
+/** The lines with the seen one changed; null when it is gone or stays as it is. */
+export function changeSeen(
+  lines: OrderLine[],
+  seen: SeenLine,
+  change: (line: OrderLine) => OrderLine,
+): OrderLine[] | null {
+  const place = placeOf(lines, seen)
+  if (place < 0) return null
+  const line = lines[place]
+  const changed = seen.dish === undefined ? change(line) : changeDish(line, seen.dish, change)
+  return changed === line ? null : lines.with(place, changed)
+}
+
+function changeDish(line: OrderLine, place: number, change: (dish: OrderLine) => OrderLine) {
+  const dishes = dishListOf(line) as OrderLine[]
+  const changed = change(dishes[place])
+  return changed === dishes[place] ? line : withDishes(line, dishes.with(place, changed))
+}
+
+/** A set-menu line with other dishes, under the key that holds them. */
+export const withDishes = (line: OrderLine, dishes: OrderLine[]): OrderLine =>
+  line.isMenuHeader && line.subItems ? { ...line, subItems: dishes } : { ...line, sub_items: dishes }

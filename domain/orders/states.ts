@@ -1,0 +1,61 @@
+/** Where lines and orders stand, and which orders belong to a table. */
+import type { LineState, OrderLine } from './order-line.ts'
+import { dishesOf } from './readers.ts'
+
+export const stateOf = (line: OrderLine): LineState => line.estado_item ?? 'en_cocina'
+
+const served: LineState[] = ['servido', 'listo', 'entregado']
+
+export const isServed = (line: OrderLine) => served.includes(stateOf(line))
+
+/** Nothing is left to do for the line. */
+export const isDone = (line: OrderLine) => isServed(line) || stateOf(line) === 'cancelado'
+
+/** The order is complete: every dish has been served. A cancelled dish has not. */
+export const isAllServed = (lines: OrderLine[]) => lines.flatMap(dishesOf).every(isServed)
+
+/** The states in which an order is still open at its table. */
+export const openOrderStates = [
+  'abierta',
+  'en_cocina',
+  'listo',
+  'en_espera',
+  'pendiente_pago',
+  'parcial',
+  'en_preparacion',
+  'atendida',
+  'servido',
+  'pendiente',
+]
+
+const cancelledStates = ['cancelada', 'cancelado']
+const paidStates = ['pagada', 'pagado']
+
+/** What the rules need to know of an order. */
+export interface OrderStanding {
+  estado?: string | null
+  pagado?: boolean | null
+}
+
+export const isCancelled = (order: OrderStanding) => cancelledStates.includes(order.estado ?? '')
+
+/** The order is paid or cancelled. */
+export const isClosed = (order: OrderStanding) =>
+  order.pagado === true || paidStates.includes(order.estado ?? '') || isCancelled(order)
+
+const tenMinutes = 10 * 60_000
+const oneDay = 24 * 60 * 60_000
+
+/**
+ * Whether an order shows at its table. A table already free still shows an order of the last ten minutes, whose
+ * card payment may be pending.
+ */
+export function isLiveAtTable(
+  order: (OrderStanding & { mesa_id: string | null; creado_el?: string | null }) | null | undefined,
+  table: { id: string; estado?: string | null } | null | undefined,
+  now: number,
+) {
+  if (!order || !table || isClosed(order) || order.mesa_id !== table.id) return false
+  const age = order.creado_el ? now - Date.parse(order.creado_el) : 0
+  return age < (table.estado === 'libre' ? tenMinutes : oneDay)
+}
