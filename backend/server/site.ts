@@ -95,10 +95,11 @@ async function sources(app: FastifyInstance, dataDir: string): Promise<Source> {
   const fileOf = (page: string) => join(project, 'apps', page)
   return {
     has: page => existsSync(fileOf(page)),
-    sendPage: async (page, reply) =>
-      reply
-        .type('text/html')
-        .send(await vite.transformIndexHtml(`/${page}`, readFileSync(fileOf(page), 'utf8'))),
+    async sendPage(page, reply) {
+      const html = await vite.transformIndexHtml(`/${page}`, readFileSync(fileOf(page), 'utf8'))
+      // the client of the hot reload would look for its socket in vain
+      return reply.type('text/html').send(html.replace(/<script[^>]*\/@vite\/client"><\/script>/, ''))
+    },
     sendFile(path, request, reply) {
       if (!/\.\w+$|^\/@/.test(path)) return false
       reply.hijack()

@@ -1,0 +1,48 @@
+/** The currency and the tax of the page, and how it writes amounts. */
+import { type Currency, ZV_COUNTRIES } from './countries.ts'
+import { currentRestaurant, session } from './session.ts'
+
+const zvCurrency: Currency = { code: 'EUR', symbol: '€', taxName: 'IVA', taxPct: 10, decimals: 2 }
+
+export const currency = (): Readonly<Currency> => zvCurrency
+
+/** `12.5` as "12.50€". */
+export const formatPrice = (amount?: number | string | null) => formatPriceNum(amount) + zvCurrency.symbol
+
+/** `12.5` as "12.50". */
+export const formatPriceNum = (amount?: number | string | null) =>
+  Number(amount || 0).toFixed(zvCurrency.decimals ?? 2)
+
+/** Takes the currency from the session, and from what has been saved on this device since it began. */
+export function readCurrency() {
+  const now = session()
+  if (now?.moneda_simbolo)
+    Object.assign(zvCurrency, {
+      symbol: now.moneda_simbolo,
+      code: now.moneda_codigo || 'EUR',
+      taxName: now.impuesto_nombre || 'IVA',
+      taxPct: now.impuesto_pct ?? 10,
+      decimals: now.moneda_decimales ?? 2,
+    })
+  const saved = savedHere()
+  if (saved) Object.assign(zvCurrency, saved)
+}
+
+/** Changes the currency or the tax of this page and of the next ones on this device. */
+export function saveCurrencyConfig(config: Partial<Currency>) {
+  Object.assign(zvCurrency, config)
+  localStorage.setItem('zv_currency_cache', JSON.stringify({ ...zvCurrency, localId: currentRestaurant() }))
+}
+
+/** The device may have been used for another restaurant, whose currency is none of ours. */
+function savedHere(): Currency | null {
+  try {
+    const { localId, ...saved } = JSON.parse(localStorage.getItem('zv_currency_cache') ?? '{}')
+    return saved.symbol && (!localId || localId === currentRestaurant()) ? saved : null
+  } catch {
+    return null
+  }
+}
+
+readCurrency()
+Object.assign(window, { ZV_COUNTRIES, zvCurrency, formatPrice, formatPriceNum, saveCurrencyConfig })
