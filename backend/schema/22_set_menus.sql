@@ -89,3 +89,75 @@ create policy "with their course" on public.menu_items for select to zantivo_acc
 create policy "managers keep them" on public.menu_items to zantivo_account, zantivo_staff
   using (pase_id in (select p.id from public.menu_pases p join public.menus m on m.id = p.menu_id
     where m.local_id in (select access.managed())));
+
+/** Saves a menu with all its courses and dishes, in the shape in which it is read:
+    {id, local_id, nombre, …, menu_pases: [{id, nombre, …, menu_items: [{id, nombre_libre, …}]}]}.
+    Lists give the order. What keeps its id keeps what is not sent; what is no longer listed goes. The page makes
+    the ids, so that a save repeated after a lost answer does not make a second menu. */
+create function public.guardar_menu(p_menu jsonb) returns uuid
+  language plpgsql set search_path = '' as $$
+declare
+  menu public.menus;
+  course public.menu_pases;
+  dish public.menu_items;
+  sent_course jsonb;
+  sent_dish jsonb;
+  courses uuid[] := '{}';
+  dishes uuid[] := '{}';
+begin
+  insert into public.menus (id, local_id, nombre)
+  values ((p_menu ->> 'id')::uuid, (p_menu ->> 'local_id')::uuid, p_menu ->> 'nombre')
+  on conflict (id) do nothing;
+  -- two saves of one menu wait for each other here
+  select * into menu from public.menus where id = (p_menu ->> 'id')::uuid for update;
+  if menu is null then
+    raise insufficient_privilege using message = 'No puedes cambiar los menús de este restaurante.';
+  end if;
+  menu := jsonb_populate_record(menu, p_menu - 'local_id');
+  update public.menus set
+    nombre = menu.nombre, descripcion = menu.descripcion,
+    precio_base = menu.precio_base, precio_medio_menu = menu.precio_medio_menu,
+    activo = menu.activo, solo_camarero = menu.solo_camarero,
+    permitir_platos_otros_pases = menu.permitir_platos_otros_pases,
+    recargo_platos_otros_pases = menu.recargo_platos_otros_pases,
+    reglas_oro = menu.reglas_oro, franjas_horarias = menu.franjas_horarias,
+    incluye_bebida = menu.incluye_bebida, traducciones = menu.traducciones
+  where id = menu.id;
+
+  for sent_course in select * from jsonb_array_elements(p_menu -> 'menu_pases') loop
+    select * into course from public.menu_pases where id = (sent_course ->> 'id')::uuid and menu_id = menu.id;
+    if course is null then
+      insert into public.menu_pases (id, menu_id, orden)
+      values (coalesce((sent_course ->> 'id')::uuid, gen_random_uuid()), menu.id, 0) returning * into course;
+    end if;
+    courses := courses || course.id;
+    course := jsonb_populate_record(course, sent_course - '{id,menu_id}'::text[]);
+    update public.menu_pases set
+      nombre = course.nombre, orden = cardinality(courses),
+      incluido_en_medio_menu = course.incluido_en_medio_menu,
+      permite_postre_pendiente = course.permite_postre_pendiente, traducciones = course.traducciones
+    where id = course.id;
+
+    for sent_dish in select * from jsonb_array_elements(sent_course -> 'menu_items') loop
+      select i.* into dish from public.menu_items i join public.menu_pases p on p.id = i.pase_id
+      where i.id = (sent_dish ->> 'id')::uuid and p.menu_id = menu.id;
+      if dish is null then
+        insert into public.menu_items (id, pase_id)
+        values (coalesce((sent_dish ->> 'id')::uuid, gen_random_uuid()), course.id) returning * into dish;
+      end if;
+      dishes := dishes || dish.id;
+      dish := jsonb_populate_record(dish, sent_dish - '{id,pase_id}'::text[]);
+      update public.menu_items set
+        pase_id = course.id, posicion = cardinality(dishes), producto_id = dish.producto_id,
+        nombre_libre = dish.nombre_libre, imagen_libre = dish.imagen_libre, suplemento = dish.suplemento,
+        estacion_id = dish.estacion_id, opciones_productos = dish.opciones_productos,
+        activo = dish.activo, traducciones = dish.traducciones
+      where id = dish.id;
+    end loop;
+  end loop;
+
+  delete from public.menu_pases where menu_id = menu.id and id <> all (courses);
+  delete from public.menu_items where pase_id = any (courses) and id <> all (dishes);
+  return menu.id;
+end $$;
+grant execute on function public.guardar_menu to zantivo_account, zantivo_staff;

@@ -57,6 +57,39 @@ create trigger plain_email before insert or update of email on public.clientes
 call private.versioned('clientes');
 call private.feed('clientes');
 
+create table private.balance_changes (
+  customer uuid references public.clientes on delete cascade,
+  key text,
+  at timestamptz not null default now(),
+  primary key (customer, key)
+);
+comment on table private.balance_changes is 'Each change of a balance has a key and is made once, however often it is asked for.';
+
+/** Adds to a customer's points and cashback, or takes from them; neither falls below 0. */
+create function private.change_balance(customer uuid, key text, points integer, cashback numeric)
+  returns public.clientes language plpgsql set search_path = '' as $$
+declare changed public.clientes;
+begin
+  insert into private.balance_changes values (customer, key) on conflict do nothing;
+  if found then
+    update public.clientes
+    set puntos = greatest(puntos + points, 0), saldo_cashback = greatest(saldo_cashback + round(cashback, 2), 0)
+    where id = customer;
+  end if;
+  select * into changed from public.clientes where id = customer;
+  return changed;
+end $$;
+
+/** A manager's own correction. `p_clave` names it, so that a repeated call changes nothing more. */
+create function public.sumar_saldo_cliente(
+  p_cliente_id uuid, p_clave text, p_puntos integer default 0, p_cashback numeric default 0)
+  returns public.clientes language plpgsql security definer set search_path = '' as $$
+begin
+  perform access.must_work_for((select local_id from public.clientes where id = p_cliente_id), 'Manager');
+  return private.change_balance(p_cliente_id, p_clave, p_puntos, p_cashback);
+end $$;
+grant execute on function public.sumar_saldo_cliente to zantivo_account, zantivo_staff;
+
 create table public.config_marketing (
   local_id uuid primary key references public.locales on delete cascade,
   puntos_por_euro numeric,
@@ -81,8 +114,8 @@ create table public.menu_loyalty_cards (
   id uuid primary key default gen_random_uuid(),
   customer_id uuid not null references public.clientes on delete cascade,
   restaurant_id uuid not null references public.locales on delete cascade,
-  -- null for a menu known by its name only
-  menu_id uuid references public.menus on delete cascade,
+  -- null for a menu known by its name only, as one that is no longer offered
+  menu_id uuid references public.menus on delete set null,
   menu_nombre text not null default 'Menu Regalo',
   -- from 9 on the next menu is free
   current_stamps integer not null default 0 check (current_stamps >= 0),
@@ -90,7 +123,6 @@ create table public.menu_loyalty_cards (
   updated_at timestamptz not null default now(),
   unique (customer_id, restaurant_id, menu_id)
 );
-create unique index on public.menu_loyalty_cards (customer_id, restaurant_id, menu_nombre) where menu_id is null;
 create index on public.menu_loyalty_cards (restaurant_id);
 create index on public.menu_loyalty_cards (menu_id);
 

@@ -1,0 +1,40 @@
+/** Balances of club members. */
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+
+let service: Awaited<ReturnType<typeof testService>>
+beforeAll(async () => {
+  service = await testService()
+})
+afterAll(() => service.close())
+
+test('a balance changes once for each key, never below 0, and only by a function', async () => {
+  const { db } = service.ground
+  const restaurant = await aRestaurant(db)
+  const manager = await staff(db, restaurant, 'Manager')
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const [{ id, email }] = await db.as(cashier, query =>
+    query<{ id: string; email: string }>(
+      `insert into clientes (local_id, nombre, email) values ($1::text::uuid, 'Eva', ' Eva@Example.com') returning id, email`,
+      [restaurant],
+    ),
+  )
+  expect(email).toBe('eva@example.com')
+  const add = async (key: string, points: number, cashback: number, caller = manager) =>
+    (
+      await db.as(caller, query =>
+        query(
+          'select puntos, saldo_cashback from sumar_saldo_cliente($1::text::uuid, $2, $3::text::int, $4::text::numeric)',
+          [id, key, String(points), String(cashback)],
+        ),
+      )
+    )[0]
+  await add('a', 100, 2.5)
+  expect(await add('a', 100, 2.5)).toEqual({ puntos: 100, saldo_cashback: '2.50' })
+  expect(await add('b', -30, -9)).toEqual({ puntos: 70, saldo_cashback: '0' })
+  await expect(add('c', 1000, 0, cashier)).rejects.toThrow('No tienes permiso')
+  await expect(db.as(manager, query => query('update clientes set puntos = 1000'))).rejects.toThrow(
+    'permission denied',
+  )
+})
