@@ -1,0 +1,2 @@
+/** The old address of the waiters' page. */
+location.replace(`/waiter-panel/${location.search}`)

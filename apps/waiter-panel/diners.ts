@@ -1,0 +1,176 @@
+/** The diners: how many sit down when a table is opened, and how many they are later. */
+import { html, nothing } from 'lit-html'
+import { changeRow } from '../shared/backend/change-row.ts'
+import { backendClient } from '../shared/backend/index.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { tellCashiers } from './cashiers.ts'
+import { whileShown } from './data.ts'
+import { showFloor } from './floor.ts'
+import { openComanderoView } from './order-view.ts'
+import type { Table } from './records.ts'
+import { _waiterCheckCajaAbierta } from './register.ts'
+import { page, selectedTable } from './state.ts'
+import { tableLabel } from './tiles.ts'
+import { waiterToast } from './toast.ts'
+
+/** The table is being opened: its button waits. */
+let opening = false
+
+export function askDiners(table: Table) {
+  page.tableId = table.id
+  page.dinersText = ''
+  page.screen = 'diners'
+  redraw()
+}
+
+export const closePaxView = () => showFloor()
+
+function type(text: string) {
+  page.dinersText = text
+  redraw()
+}
+
+export const setPax = (diners: number) => type(String(diners))
+export const appendPax = (digit: number) => type((page.dinersText + digit).slice(0, 2))
+export const clearPax = () => type('')
+export const backspacePax = () => type(page.dinersText.slice(0, -1))
+
+/** What the keypad says; nobody sits down alone with nobody. */
+export const typedDiners = () => Number(page.dinersText) || 1
+
+// ---------------------------------------------------------------- opening
+
+export async function abrirMesa() {
+  const { tableId } = page
+  if (!tableId || opening) return
+  opening = true
+  redraw()
+  try {
+    if (await _waiterCheckCajaAbierta()) await open(tableId, typedDiners())
+  } finally {
+    opening = false
+    redraw()
+  }
+}
+
+async function open(mesa_id: string, diners: number) {
+  const { restaurantId: local_id } = page
+  const { data, error } = await backendClient.rpc('rpc_abrir_mesa', {
+    p_mesa_id: mesa_id,
+    p_local_id: local_id,
+    p_pax: diners,
+  })
+  const session = data?.sesion
+  if (!session?.id)
+    return alert(`Error al abrir la mesa: ${error?.message ?? 'rpc_abrir_mesa no devolvió sesión'}`)
+  tellCashiers('force_sync', { mesa_id, source: 'abrir_mesa' })
+  const table = selectedTable()
+  if (table?.id === mesa_id)
+    Object.assign(table, { estado: 'ocupada', sesion_actual_id: session.id, pax: diners })
+  await storeEmptyOrder(mesa_id, session.id, diners)
+  tellCashiers('force_sync', { mesa_id })
+  openComanderoView(mesa_id, diners)
+}
+
+/** An opened table has an order, so that every screen sees its guests before they have ordered. */
+async function storeEmptyOrder(mesa_id: string, sesion_id: string, comensales: number) {
+  const { data: known } = await backendClient
+    .from('comandas')
+    .select('id')
+    .eq('mesa_id', mesa_id)
+    .eq('sesion_id', sesion_id)
+    .in('estado', ['abierta', 'en_cocina', 'listo', 'en_espera'])
+    .limit(1)
+  if (known?.length) return
+  const { error } = await backendClient.from('comandas').insert({
+    mesa_id,
+    local_id: page.restaurantId,
+    sesion_id,
+    tipo: 'Mesa',
+    estado: 'abierta',
+    total: 0,
+    items: [],
+    datos_cliente: { comensales },
+  })
+  if (error) console.error('No se pudo crear comanda inicial:', error.message)
+}
+
+// ---------------------------------------------------------------- more or fewer guests later
+
+export async function editComanderoPax() {
+  const table = selectedTable()
+  if (!table) return
+  const before = table.pax || 1
+  const answer = prompt('Numero de comensales:', String(before))
+  if (answer === null) return
+  const diners = Number.parseInt(answer, 10)
+  if (!(diners >= 1 && diners <= 99)) return alert('Introduce un numero entre 1 y 99')
+  if (diners === before) return
+  table.pax = diners
+  redraw()
+  const { error } = await whileShown(() => storeDiners(table.id, diners))
+  if (error) return alert(`Error al actualizar comensales: ${error.message}`)
+  waiterToast(`✓ Comensales actualizados a ${diners}`)
+}
+
+async function storeDiners(tableId: string, comensales: number) {
+  const { error } = await backendClient.from('mesas').update({ pax: comensales }).eq('id', tableId)
+  if (error) return { error }
+  const { data: orders } = await backendClient
+    .from('comandas')
+    .select('id')
+    .eq('local_id', page.restaurantId)
+    .eq('mesa_id', tableId)
+    .not('estado', 'in', ['cancelada', 'cancelado', 'pagada', 'pagado'])
+  await Promise.all(
+    (orders ?? []).map(({ id }) =>
+      changeRow('comandas', id, ({ datos_cliente }) => ({ datos_cliente: { ...datos_cliente, comensales } })),
+    ),
+  )
+  return { error: null }
+}
+
+// ---------------------------------------------------------------- the keypad
+
+export function dinersScreen() {
+  const table = selectedTable()
+  const room = page.rooms.find(known => known.id === table?.salon_id)
+  const key = (face: unknown, press: () => void, words?: string) => html`
+    <button class="btn h-16 bg-base-100 text-2xl" aria-label=${words ?? nothing} @click=${press}>${face}</button>`
+  return html`<div class="mx-auto flex h-dvh max-w-md flex-col">
+    <header class="flex items-center gap-1 bg-base-100 px-2 py-2 shadow-xs">
+      <button class="btn btn-ghost btn-square" aria-label="Volver" @click=${closePaxView}>${icon('arrow_back')}</button>
+      <div class="min-w-0 flex-1 leading-tight">
+        <h1 class="truncate text-lg font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
+        <p class="truncate text-xs opacity-70">${room?.nombre}</p>
+      </div>
+    </header>
+    <main class="flex min-h-0 flex-1 flex-col justify-between gap-3 overflow-y-auto p-4">
+      <div class="text-center">
+        <h2 class="text-xl font-bold">¿Cuántos comensales?</h2>
+        <p class="text-sm opacity-70">Seleccione el número de personas</p>
+      </div>
+      <p class="text-center leading-none" aria-live="polite">
+        <span class="money block text-7xl">${page.dinersText || '0'}</span>
+        <span class="text-sm opacity-70">Invitados</span>
+      </p>
+      <div class="grid gap-3">
+        <div class="grid grid-cols-4 gap-3">
+          ${[2, 4, 6, 8].map(
+            diners =>
+              html`<button class="btn btn-soft btn-primary h-12 text-lg" @click=${() => setPax(diners)}>${diners}</button>`,
+          )}
+        </div>
+        <div class="grid grid-cols-3 gap-3">
+          ${[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digit => key(digit, () => appendPax(digit)))}
+          ${key('C', clearPax, 'Borrar todo')} ${key(0, () => appendPax(0))}
+          ${key(icon('backspace'), backspacePax, 'Borrar')}
+        </div>
+      </div>
+      <button class="btn btn-primary btn-xl" ?disabled=${opening} @click=${abrirMesa}>
+        ${opening ? html`<span class="loading loading-spinner"></span> ABRIENDO...` : 'ABRIR MESA'}
+      </button>
+    </main>
+  </div>`
+}

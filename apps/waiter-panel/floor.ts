@@ -1,0 +1,265 @@
+/** The table map: one room at a time, and how every table of it stands. */
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { currency, formatPrice } from '../shared/currency.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { silenceCall } from './calls.ts'
+import { askDiners } from './diners.ts'
+import { toggleFullScreen } from './full-screen.ts'
+import { openComanderoView } from './order-view.ts'
+import { passButton, watchPass } from './pass.ts'
+import type { Room } from './records.ts'
+import { ordersOf, page } from './state.ts'
+import { isBusy, isOpenIn, isWall, type Tile, tileOf, visibleRooms } from './tiles.ts'
+import { crearMesaVirtual } from './virtual-table.ts'
+
+// ---------------------------------------------------------------- handlers
+
+/** Back to the map, from wherever the waiter was. */
+export function showFloor() {
+  page.screen = 'floor'
+  page.passOpen = false
+  watchPass()
+  redraw()
+}
+
+export function switchSalon(id: string) {
+  page.roomId = id
+  redraw()
+}
+
+export function toggleOccupiedFilter() {
+  page.onlyBusy = !page.onlyBusy
+  redraw()
+}
+
+/** The tap on a tile: silences a call first, then opens the table. */
+export async function handleMesaClick(id: string) {
+  const table = page.tables.find(known => known.id === id)
+  if (!table) return
+  if (table.llamada_camarero && ((await silenceCall(table)) || page.screen !== 'floor')) return
+  if (table.estado === 'libre') return askDiners(table)
+  openComanderoView(id, table.pax || 1)
+}
+
+/** The tap on the bell: shows the first table that calls. */
+function goToCall() {
+  const calling = page.tables.find(table => table.llamada_camarero)
+  if (!calling) return
+  page.roomId = calling.salon_id
+  redraw()
+  setTimeout(() => scrollToMiddle(`mesa-${calling.id}`), 100)
+}
+
+const scrollToMiddle = (id: string) =>
+  document.getElementById(id)?.scrollIntoView({ behavior: 'smooth', block: 'center', inline: 'center' })
+
+// ---------------------------------------------------------------- the swipe from room to room
+
+let touch = { x: 0, y: 0, at: 0 }
+
+const swipe = {
+  start: {
+    passive: true,
+    handleEvent({ touches: [{ clientX, clientY }], timeStamp }: TouchEvent) {
+      touch = { x: clientX, y: clientY, at: timeStamp }
+    },
+  },
+  end: {
+    passive: true,
+    handleEvent({ changedTouches: [{ clientX, clientY }], timeStamp }: TouchEvent) {
+      swipeRooms(clientX - touch.x, clientY - touch.y, timeStamp - touch.at)
+    },
+  },
+}
+
+function swipeRooms(right: number, down: number, milliseconds: number) {
+  if (milliseconds > 500 || Math.abs(right) < 60 || Math.abs(right) < 1.5 * Math.abs(down)) return
+  const rooms = visibleRooms(page.rooms, page.tables)
+  const current = rooms.findIndex(room => room.id === page.roomId)
+  const next = rooms[current + (right > 0 ? -1 : 1)]
+  if (current < 0 || !next) return
+  switchSalon(next.id)
+  requestAnimationFrame(() => scrollToMiddle(`salon-${next.id}`))
+}
+
+// ---------------------------------------------------------------- the screen
+
+export const floorScreen = () => html`
+  <div class="mx-auto flex h-dvh max-w-2xl flex-col">
+    ${header()} ${page.start === 'none' ? noRestaurant : html`${roomStrip()} ${tableGrid()} ${passButton()}`}
+  </div>`
+
+const noRestaurant = html`
+  <main class="grid flex-1 place-content-center gap-2 p-8 text-center">
+    <h2 class="text-xl font-bold">No se encontró ningún local.</h2>
+    <p class="opacity-70">Accede al panel de administración para configurar tu restaurante.</p>
+  </main>`
+
+function header() {
+  const calling = page.tables.some(table => table.llamada_camarero)
+  return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-2 pl-4 shadow-xs">
+    <img class="size-9 rounded-xl object-contain" src="../shared/logo.svg" alt="" data-brand-logo>
+    <h1 class="min-w-0 flex-1 truncate pl-2 font-bold" data-brand-name>Zantivo</h1>
+    <button class="btn btn-ghost btn-square relative" aria-label="Llamadas" title="Llamadas" @click=${goToCall}>
+      ${icon('notifications', calling ? 'bell-swing' : '')}
+      ${calling ? html`<span class="status status-error absolute top-2 right-2"></span>` : nothing}
+    </button>
+    <button
+      class="btn btn-ghost btn-square"
+      aria-label="Mesa Virtual (cliente de pie)"
+      title="Mesa Virtual (cliente de pie)"
+      @click=${crearMesaVirtual}
+    >
+      ${icon('local_bar')}
+    </button>
+    <button
+      class="btn btn-ghost btn-square"
+      aria-label="Pantalla Completa"
+      title="Pantalla Completa"
+      @click=${toggleFullScreen}
+    >
+      ${icon('fullscreen')}
+    </button>
+    <span id="zv-topbar-slot"></span>
+  </header>`
+}
+
+function roomStrip() {
+  if (page.start === 'loading') return html`<div class="skeleton mx-4 my-3 h-9 rounded-full"></div>`
+  const busy = page.tables.filter(
+    table => table.salon_id === page.roomId && !isWall(table) && isBusy(table, ordersOf(table)),
+  ).length
+  return html`<div class="flex items-center gap-2 py-2 pr-4">
+    <nav class="flex flex-1 gap-2 overflow-x-auto py-1 pl-4" aria-label="Salones">
+      ${repeat(
+        visibleRooms(page.rooms, page.tables),
+        room => room.id,
+        room => roomTab(room),
+      )}
+    </nav>
+    <button
+      class="btn rounded-full ${page.onlyBusy ? 'btn-primary' : 'btn-ghost'}"
+      aria-pressed=${page.onlyBusy}
+      @click=${toggleOccupiedFilter}
+    >
+      ${icon('filter_alt')} ${page.onlyBusy ? html`Solo ocupadas <span class="badge badge-sm">${busy}</span>` : 'Todas'}
+    </button>
+  </div>`
+}
+
+function roomTab(room: Room) {
+  const current = room.id === page.roomId
+  const look = current ? (room.es_virtual ? 'btn-warning' : 'btn-neutral') : 'bg-base-100'
+  return html`<button
+    id="salon-${room.id}"
+    class="btn shrink-0 rounded-full ${look}"
+    aria-current=${current}
+    @click=${() => switchSalon(room.id)}
+  >
+    ${
+      room.es_virtual
+        ? html`${icon('local_bar')}${room.nombre} (${page.tables.filter(table => isOpenIn(room, table)).length})`
+        : room.nombre
+    }
+  </button>`
+}
+
+// ---------------------------------------------------------------- the tables
+
+function tableGrid() {
+  if (page.start === 'loading') return loadingTables
+  const room = page.rooms.find(known => known.id === page.roomId)
+  const tables = page.tables.filter(
+    table =>
+      table.salon_id === page.roomId &&
+      !isWall(table) &&
+      (room?.es_virtual ? table.estado !== 'libre' : !page.onlyBusy || isBusy(table, ordersOf(table))),
+  )
+  const now = Date.now()
+  const symbol = currency().symbol
+  return html`<main
+    class="grid flex-1 auto-rows-min grid-cols-3 gap-3 overflow-y-auto px-4 pt-2 pb-28 sm:grid-cols-4"
+    @touchstart=${swipe.start}
+    @touchend=${swipe.end}
+  >
+    ${room?.es_virtual ? newVirtualTable : nothing}
+    ${repeat(
+      tables,
+      table => table.id,
+      table => tableTile(tileOf(table, ordersOf(table), symbol, now), room?.es_virtual === true),
+    )}
+    ${!tables.length && !room?.es_virtual ? noTables() : nothing}
+  </main>`
+}
+
+const looks = {
+  calling: {
+    box: 'border-warning bg-warning/10 shadow-lg shadow-warning/30',
+    badge: 'badge-warning motion-safe:animate-pulse',
+    mark: '!',
+    words: 'llama',
+    sign: 'notifications_active',
+  },
+  paying: {
+    box: 'border-primary bg-primary/5',
+    badge: 'badge-primary',
+    mark: '€',
+    words: 'espera para pagar',
+    sign: 'receipt_long',
+  },
+  busy: { box: 'border-error/60 bg-error/5', badge: 'badge-error', mark: '●', words: 'ocupada', sign: '' },
+  free: {
+    box: 'border-success/50 bg-base-100',
+    badge: 'badge-success badge-soft',
+    mark: '✓',
+    words: 'libre',
+    sign: '',
+  },
+}
+
+function tableTile({ table, label, state, amount, seatedFor, dessertPending }: Tile, standing: boolean) {
+  const look = looks[state]
+  const seated = state !== 'free'
+  return html`<button
+    id="mesa-${table.id}"
+    class="card relative h-28 border-2 p-3 text-left transition-transform active:scale-[.98] ${look.box}"
+    @click=${() => handleMesaClick(table.id)}
+  >
+    <span class="flex items-center gap-1">
+      ${standing ? icon('local_bar', 'opacity-60') : nothing}
+      <span class="font-display min-w-0 flex-1 truncate font-bold ${label.length > 3 ? 'text-lg' : 'text-3xl'}">${label}</span>
+      <span class="badge badge-sm ${look.badge}" role="img" aria-label=${look.words}>${look.mark}</span>
+    </span>
+    <span class="mt-auto text-xs opacity-70">${seatedFor}</span>
+    <span class="flex items-center justify-between">
+      ${seated ? html`<span class="money">${formatPrice(amount)}</span>` : html`<span class="text-sm opacity-70">${table.capacidad || 1}p</span>`}
+      ${look.sign ? icon(look.sign, 'opacity-70') : nothing}
+    </span>
+    ${seated && table.descuento_aplicado ? html`<span class="badge badge-secondary badge-xs absolute -top-2 left-3" title="Descuento">%</span>` : nothing}
+    ${dessertPending ? html`<span class="badge badge-xs absolute -top-2 right-3" title="Postre pendiente">⏳</span>` : nothing}
+  </button>`
+}
+
+const newVirtualTable = html`<button
+  class="card h-28 place-content-center items-center border-2 border-dashed border-warning bg-base-100"
+  @click=${crearMesaVirtual}
+>
+  ${icon('add')} Nueva
+</button>`
+
+const noTables = () => html`
+  <p class="col-span-full grid justify-items-center gap-2 py-16 text-center opacity-70">
+    ${
+      page.onlyBusy
+        ? html`${icon('check_circle', 'text-success')} No hay mesas ocupadas en este salón`
+        : 'No hay mesas en esta sección.'
+    }
+  </p>`
+
+const loadingTables = html`
+  <main class="grid flex-1 auto-rows-min grid-cols-3 gap-3 px-4 pt-2 sm:grid-cols-4" aria-busy="true">
+    <p class="sr-only">Cargando información del local...</p>
+    ${Array.from({ length: 12 }, () => html`<div class="skeleton h-28"></div>`)}
+  </main>`

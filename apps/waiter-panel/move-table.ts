@@ -1,0 +1,108 @@
+/** Moves a table's guests to a free table, or joins them with those of a busy one. */
+import { html, nothing } from 'lit-html'
+import { backendClient } from '../shared/backend/index.ts'
+import { redraw } from '../shared/draw.ts'
+import { modal } from '../shared/modal.ts'
+import { tellCashiers } from './cashiers.ts'
+import { fetchData } from './data.ts'
+import { closeComanderoView } from './order-view.ts'
+import { type MoveTarget, page, selectedTable } from './state.ts'
+import { waiterToast } from './toast.ts'
+
+export async function openChangeTableCamarero() {
+  const { tableId } = page
+  if (!tableId) return waiterToast('⚠️ No hay mesa activa.')
+  Object.assign(page, { dialog: 'move-table', moveTargets: 'loading', moveTargetId: '' })
+  redraw()
+  const { data, error } = await backendClient
+    .from('mesas')
+    .select<MoveTarget>('id, numero_mesa, salon_id, estado')
+    .eq('local_id', page.restaurantId)
+    .in('estado', ['libre', 'ocupada'])
+    .order('numero_mesa')
+  const bar = page.rooms.find(room => room.es_virtual)?.id
+  page.moveTargets = error ? 'failed' : data.filter(table => table.id !== tableId && table.salon_id !== bar)
+  if (error) waiterToast('❌ Error al obtener mesas')
+  redraw()
+}
+
+export function closeChangeTableCamarero() {
+  page.dialog = null
+  redraw()
+}
+
+/** The guests are on their way: a second tap waits for the first. */
+let moving = false
+
+export async function confirmChangeTableCamarero() {
+  const target =
+    Array.isArray(page.moveTargets) && page.moveTargets.find(({ id }) => id === page.moveTargetId)
+  if (!target) return waiterToast('⚠️ Selecciona una mesa destino')
+  const { tableId } = page
+  if (!tableId || moving) return
+  const join = target.estado === 'ocupada'
+  if (join && !confirm(joinQuestion(selectedTable()?.numero_mesa, target.numero_mesa))) return
+  moving = true
+  redraw()
+  const { error } = await backendClient.rpc('rpc_cambiar_mesa', {
+    p_mesa_origen: tableId,
+    p_mesa_destino: target.id,
+    p_juntar: join,
+  })
+  moving = false
+  redraw()
+  if (error) {
+    console.error('[CambiarMesa] Error confirm:', error)
+    return waiterToast(`❌ Error: ${error.message}`, 4000)
+  }
+  tellCashiers('force_sync', { mesa_id: target.id, source: 'cambiar_mesa' })
+  waiterToast(join ? '✅ Mesas juntadas correctamente' : '✅ Comandas movidas a la nueva mesa')
+  closeChangeTableCamarero()
+  closeComanderoView()
+  await fetchData()
+}
+
+const joinQuestion = (origin = '?' as string | null, target: string | null) =>
+  `¿Juntar Mesa ${origin ?? '?'} con Mesa ${target}?\n\n` +
+  `Las comandas de la mesa ${origin ?? '?'} se trasladarán a la mesa ${target} (que ya está ocupada). ` +
+  `La mesa ${origin ?? '?'} quedará libre.`
+
+export const moveTableDialog = () =>
+  modal({
+    title: 'Cambiar Mesa',
+    close: closeChangeTableCamarero,
+    body: html`<label class="grid gap-2">
+      <span class="text-sm opacity-70">Selecciona Mesa Libre</span>
+      <select
+        class="select select-xl w-full"
+        .value=${page.moveTargetId}
+        @change=${({ target }: Event) => {
+          page.moveTargetId = (target as HTMLSelectElement).value
+          redraw()
+        }}
+      >
+        ${targetOptions()}
+      </select>
+    </label>`,
+    actions: html`<button class="btn btn-primary btn-lg btn-block" ?disabled=${moving} @click=${confirmChangeTableCamarero}>
+      ${moving ? html`<span class="loading loading-spinner"></span>` : nothing} Mover a nueva mesa
+    </button>`,
+  })
+
+function targetOptions() {
+  const targets = page.moveTargets
+  if (targets === 'loading') return html`<option value="">Cargando mesas...</option>`
+  if (targets === 'failed') return html`<option value="">Error al cargar mesas</option>`
+  if (!targets.length) return html`<option value="">No hay mesas disponibles</option>`
+  const group = (label: string, estado: string, state: string) => {
+    const tables = targets.filter(table => table.estado === estado)
+    return tables.length
+      ? html`<optgroup label=${label}>
+          ${tables.map(({ id, numero_mesa }) => html`<option value=${id}>Mesa ${numero_mesa} (${state})</option>`)}
+        </optgroup>`
+      : nothing
+  }
+  return html`<option value="" disabled selected>Elige una mesa...</option>
+    ${group('Cambiar a mesa libre', 'libre', 'libre')}
+    ${group('Juntar con mesa ocupada', 'ocupada', 'ocupada — juntar')}`
+}

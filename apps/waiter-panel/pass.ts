@@ -1,0 +1,132 @@
+/** Dishes that wait at the pass: the button over the map, and the list in which they are marked as served. */
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { serveDish } from '../../domain/orders/kitchen-steps.ts'
+import {
+  dishesAtPass,
+  groupsAtPass,
+  type WaitingDish,
+  type WaitingGroup,
+} from '../../domain/orders/pass-list.ts'
+import { courseOf } from '../../domain/orders/readers.ts'
+import { changeRow } from '../shared/backend/change-row.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { whileShown } from './data.ts'
+import type { Order } from './records.ts'
+import { page } from './state.ts'
+import { waiterToast } from './toast.ts'
+
+const waitingDishes = () => dishesAtPass(page.orders, page.tables)
+
+// ---------------------------------------------------------------- handlers
+
+export function togglePaseDropdown() {
+  page.passOpen = !page.passOpen && waitingDishes().length > 0
+  redraw()
+}
+
+/** Marks dishes as served: on the screen at once, then in their orders. What could not be stored comes back. */
+async function serve(dishes: WaitingDish[]) {
+  const byOrder = new Map<string, WaitingDish[]>()
+  for (const dish of dishes) byOrder.set(dish.orderId, [...(byOrder.get(dish.orderId) ?? []), dish])
+  page.orders = page.orders.map(order => ({ ...order, ...serveAll(order, byOrder.get(order.id) ?? []) }))
+  redraw()
+  const answers = await whileShown(() =>
+    Promise.all(
+      Array.from(byOrder, ([id, served]) => changeRow('comandas', id, order => serveAll(order, served))),
+    ),
+  )
+  if (answers.some(({ error }) => error))
+    waiterToast('❌ No se pudo marcar como servido. Inténtalo de nuevo.', 3000)
+}
+
+function serveAll(order: Pick<Order, 'items' | 'estado' | 'pagado'>, dishes: WaitingDish[]) {
+  const items = dishes.reduce(
+    (lines, dish) => serveDish({ ...order, items: lines }, dish)?.items ?? lines,
+    order.items,
+  )
+  return items === order.items ? null : { items }
+}
+
+// ---------------------------------------------------------------- the sign that dishes wait
+
+let waitingBefore = 0
+
+/** The handset beeps when dishes start to wait. It is quiet while the waiter takes an order, and tells afterwards. */
+export function watchPass() {
+  if (page.screen !== 'floor') return
+  const waiting = waitingDishes().length
+  if (!waiting) page.passOpen = false
+  if (waiting && !waitingBefore) {
+    navigator.vibrate?.([200, 80, 200])
+    beep()
+  }
+  waitingBefore = waiting
+}
+
+let sound: AudioContext | undefined
+
+/** 880 Hz, fading within 0.4 s. A device that may not play yet stays silent. */
+function beep() {
+  sound ??= new AudioContext()
+  const { currentTime, destination } = sound
+  const volume = new GainNode(sound, { gain: 0.3 })
+  volume.gain.exponentialRampToValueAtTime(0.001, currentTime + 0.4)
+  const tone = new OscillatorNode(sound, { frequency: 880 })
+  tone.connect(volume).connect(destination)
+  tone.start()
+  tone.stop(currentTime + 0.4)
+}
+
+// ---------------------------------------------------------------- the button and its list
+
+export function passButton() {
+  const dishes = waitingDishes()
+  const waiting = dishes.length
+  return html`<aside class="pointer-events-none fixed inset-x-0 bottom-0 mx-auto flex max-w-2xl flex-col items-end gap-3 p-4">
+    ${page.passOpen ? passList(groupsAtPass(dishes), waiting) : nothing}
+    <button
+      class="btn btn-circle btn-xl pointer-events-auto relative shadow-lg ${waiting ? 'btn-warning' : 'bg-base-100 opacity-80'}"
+      aria-label="Platos en el pase: ${waiting}"
+      aria-expanded=${page.passOpen}
+      @click=${togglePaseDropdown}
+    >
+      ${icon('room_service')}
+      ${waiting ? html`<span class="badge badge-neutral badge-sm absolute -top-1 -right-1">${waiting}</span>` : nothing}
+    </button>
+  </aside>`
+}
+
+const passList = (groups: WaitingGroup[], waiting: number) => html`
+  <section class="card pass-list pointer-events-auto max-h-[60dvh] w-full max-w-sm overflow-hidden bg-base-100 shadow-xl">
+    <h2 class="flex items-center justify-between px-4 py-3 font-bold">
+      Platos en el Pase <span class="badge badge-warning">${waiting}</span>
+    </h2>
+    <div class="overflow-y-auto">${repeat(groups, group => group.label, readyGroup)}</div>
+  </section>`
+
+const readyGroup = ({ label, dishes }: WaitingGroup) => html`
+  <header class="flex items-center gap-2 bg-base-200 py-1 pr-2 pl-4 text-sm font-semibold">
+    ${
+      Number.isFinite(Number(label))
+        ? html`${icon('table_restaurant')} MESA ${label}`
+        : html`${icon('shopping_bag')} <span class="truncate">${label}</span>`
+    }
+    <span class="flex-1 font-normal opacity-70">${dishes.length} ${dishes.length === 1 ? 'plato' : 'platos'}</span>
+    ${dishes.length > 1 ? html`<button class="btn btn-success btn-soft" @click=${() => serve(dishes)}>Todo</button>` : nothing}
+  </header>
+  <ul class="divide-y divide-base-200">
+    ${dishes.map(waitingDish)}
+  </ul>`
+
+const waitingDish = (dish: WaitingDish) => html`
+  <li class="flex items-center gap-3 py-1 pr-2 pl-4">
+    <span class="min-w-0 flex-1 leading-tight">
+      ${dish.line.nombre}
+      ${courseOf(dish.line) ? html`<br><small class="opacity-70">Pase ${courseOf(dish.line)}º</small>` : nothing}
+    </span>
+    <button class="btn btn-success btn-square" aria-label="Servido: ${dish.line.nombre}" @click=${() => serve([dish])}>
+      ${icon('check')}
+    </button>
+  </li>`

@@ -1,0 +1,114 @@
+/** The restaurant's records, as far as the waiters' page reads them. */
+import type { Rows } from '../../domain/rows.ts'
+
+export type Room = Pick<Rows['salones'], 'id' | 'nombre' | 'es_virtual'>
+
+export type Table = Pick<
+  Rows['mesas'],
+  | 'id'
+  | 'salon_id'
+  | 'numero_mesa'
+  | 'capacidad'
+  | 'forma'
+  | 'estado'
+  | 'sesion_actual_id'
+  | 'pax'
+  | 'llamada_camarero'
+  | 'descuento_aplicado'
+  | 'valor_descuento_actual'
+>
+
+export type Order = Pick<
+  Rows['comandas'],
+  | 'id'
+  | 'mesa_id'
+  | 'sesion_id'
+  | 'tipo'
+  | 'estado'
+  | 'pagado'
+  | 'total'
+  | 'items'
+  | 'datos_cliente'
+  | 'creado_el'
+>
+
+export type Category = Pick<Rows['categorias'], 'id' | 'nombre' | 'parent_id' | 'color' | 'icono'>
+
+export type Product = Pick<
+  Rows['productos'],
+  | 'id'
+  | 'nombre'
+  | 'precio_base'
+  | 'imagen_url'
+  | 'categoria_id'
+  | 'estacion_id'
+  | 'estaciones_ids'
+  | 'modificadores_ids'
+  | 'activo'
+  | 'solo_menus'
+  | 'precio_tipo'
+  | 'precio_por_kg'
+  | 'unidad_peso'
+>
+
+/** A group of options; of type "radio" exactly one is chosen, of any other type any number. */
+export interface ModifierGroup extends Pick<Rows['modificadores'], 'id' | 'nombre' | 'tipo'> {
+  opciones: { nombre: string; precio?: number }[]
+}
+
+export type Station = Pick<Rows['kds_stations'], 'id' | 'nombre' | 'color' | 'icono'>
+
+export interface SetMenu extends Pick<Rows['menus'], 'id' | 'nombre' | 'precio_base' | 'precio_medio_menu'> {
+  /** What it costs to take a course twice. */
+  reglas_oro: { pase: string; recargo: number }[] | null
+  franjas_horarias: TimeBand[] | null
+  menu_pases: MenuCourse[]
+}
+
+export interface MenuCourse
+  extends Pick<Rows['menu_pases'], 'id' | 'nombre' | 'orden' | 'incluido_en_medio_menu'> {
+  menu_items: MenuDish[]
+}
+
+export interface MenuDish
+  extends Pick<Rows['menu_items'], 'id' | 'producto_id' | 'nombre_libre' | 'suplemento' | 'estacion_id'> {
+  /** Not empty: the waiter picks one of these products. */
+  opciones_productos: { producto_id: string; suplemento?: number }[] | null
+}
+
+/** When a set menu is offered. */
+export interface TimeBand {
+  /** "fecha" for a range of dates, anything else for days of the week. */
+  tipo?: string
+  inicio?: string
+  fin?: string
+  /** 0 = Sunday. */
+  dias?: number[]
+  fecha_inicio?: string
+  fecha_fin?: string
+}
+
+/** `config_impresoras`: the printers that a handset reaches. */
+export interface PrinterSettings {
+  bar?: string
+  bar_epos?: boolean
+  kitchen?: string
+  kitchen_epos?: boolean
+}
+
+export interface TicketDesign {
+  name?: string
+  cif?: string
+  address?: string
+  phone?: string
+  footer?: string
+}
+
+/** Which ways of paying the restaurant has switched on. */
+export interface PaymentSettings {
+  cash_enabled?: boolean
+  stripe_enabled?: boolean
+  mypos_enabled?: boolean
+  bank_enabled?: boolean
+  nfc_enabled?: boolean
+}

@@ -1,0 +1,82 @@
+/** What the map tells of tables and rooms at a glance. */
+import { isToBeChosen } from '../../domain/orders/readers.ts'
+import { isServed } from '../../domain/orders/states.ts'
+import type { Order, Room, Table } from './records.ts'
+
+export interface Tile {
+  table: Table
+  label: string
+  state: 'calling' | 'paying' | 'busy' | 'free'
+  /** What the table has ordered so far, its discount taken off. */
+  amount: number
+  /** How long its guests have been served: "35m", "1h5m"; empty without orders. */
+  seatedFor: string
+  /** A set menu of the table still lacks its dessert. */
+  dessertPending: boolean
+}
+
+/** `orders` are the table's own live orders. */
+export function tileOf(table: Table, orders: Order[], currencySymbol: string, now: number): Tile {
+  const state = table.llamada_camarero
+    ? 'calling'
+    : orders.some(order => order.estado === 'pendiente_pago')
+      ? 'paying'
+      : table.estado === 'ocupada'
+        ? 'busy'
+        : 'free'
+  const ordered = orders.reduce((sum, order) => sum + (Number(order.total) || 0), 0)
+  return {
+    table,
+    label: tableLabel(table),
+    state,
+    amount: table.descuento_aplicado
+      ? afterDiscount(ordered, table.valor_descuento_actual, currencySymbol)
+      : ordered,
+    seatedFor: orders.length && state !== 'free' ? elapsed(earliest(orders), now) : '',
+    dessertPending: orders.some(order => order.items.some(line => isToBeChosen(line) && !isServed(line))),
+  }
+}
+
+/** "Mesa 12" is shown as 12. */
+export function tableLabel({ numero_mesa }: Pick<Table, 'numero_mesa'>) {
+  const number = String(numero_mesa ?? '').trim()
+  return number.replace(/mesa/i, '').trim() || number || '?'
+}
+
+/** By the digits of their number; a number without digits comes first. */
+export function byNumber(one: Table, other: Table) {
+  const digits = ({ numero_mesa }: Table) => Number(String(numero_mesa ?? '').replace(/\D/g, ''))
+  return digits(one) - digits(other)
+}
+
+export const isWall = (table: Table) => (table.forma ?? '').startsWith('wall')
+
+export const isBusy = (table: Table, orders: Order[]) =>
+  table.estado !== 'libre' ||
+  table.llamada_camarero === true ||
+  orders.some(order => order.estado === 'pendiente_pago')
+
+/** The bar's room shows only while somebody stands there. */
+export function visibleRooms(rooms: Room[], tables: Table[]) {
+  const bar = rooms.find(room => room.es_virtual)
+  return rooms.filter(room => room !== bar || tables.some(table => isOpenIn(room, table)))
+}
+
+export const isOpenIn = (room: Room, table: Table) => table.salon_id === room.id && table.estado !== 'libre'
+
+/** `discount` is "-10%" or "-5€"; any other text takes nothing off. */
+export function afterDiscount(amount: number, discount: string | null, currencySymbol: string) {
+  const text = (discount ?? '').trim()
+  const percentage = /^-(\d+(?:[.,]\d+)?)%$/.exec(text)
+  const fixed =
+    text.endsWith(currencySymbol) && /^-?(\d+(?:[.,]\d+)?)$/.exec(text.slice(0, -currencySymbol.length))
+  const figure = Number((percentage || fixed || ['', '0'])[1].replace(',', '.'))
+  return Math.max(0, amount - (percentage ? (amount * figure) / 100 : figure))
+}
+
+const earliest = (orders: Order[]) => Math.min(...orders.map(order => Date.parse(order.creado_el)))
+
+function elapsed(since: number, now: number) {
+  const minutes = Math.max(0, Math.floor((now - since) / 60_000))
+  return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h${minutes % 60}m`
+}

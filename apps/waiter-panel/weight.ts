@@ -1,0 +1,4 @@
+/** The weight of a product that is sold by it. */
+import { nothing } from 'lit-html'
+
+export const weightDialog = () => nothing
