@@ -99,6 +99,6 @@ alter table public.mesa_sesiones enable row level security;
 grant select on public.mesa_sesiones to zantivo_anon, zantivo_account, zantivo_staff;
 create policy "staff see the seatings" on public.mesa_sesiones for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
-create policy "diners see their own seating" on public.mesa_sesiones for select to zantivo_anon, zantivo_account
-  using (mesa_id = (select access.table_id()) and estado in ('activa', 'pago_colectivo'));
+create policy "diners see the seatings of their table" on public.mesa_sesiones for select to zantivo_anon, zantivo_account
+  using (mesa_id = (select access.table_id()));
 call private.feed('mesa_sesiones');

@@ -60,9 +60,10 @@ create index unarchived_orders on public.comandas (local_id) where not kds_archi
 
 alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;
+-- Its seating is the table's: pages may send one, it is set again below.
 grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id, urgente,
   modo_prueba, notas_pedido, nombre_cliente, idempotency_key, impresa) on public.comandas to zantivo_account, zantivo_staff;
-grant update (sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id, urgente, notas_pedido,
+grant update (tipo, estado, pagado, total, items, datos_cliente, cliente_id, urgente, notas_pedido,
   nombre_cliente, idempotency_key, ultimo_pase_marchado, ultimo_pase_marchado_el, kds_archivada, entregado_el,
   impresa, impresa_el, impresa_por_device, device_imprimiendo, lock_expires_at, intentos_impresion,
   ultimo_error_impresion, pagado_el, metodo_pago, cobrado_por_terminal, cobrado_por_device)

@@ -1,0 +1,189 @@
+-- Opening, freeing, moving and joining tables. Table, seating and orders change together, under the table's lock.
+
+/** What is ordered at tables and neither paid nor cancelled. */
+create view private.unpaid_orders as
+  select * from public.comandas where mesa_id is not null and not pagado and estado not in ('pagada', 'cancelada');
+
+/** Nobody sits at a free table, and the next guests inherit nothing. */
+create function private.clear_table() returns trigger language plpgsql set search_path = '' as $$
+begin
+  update public.mesa_sesiones set estado = 'cerrada' where mesa_id = new.id and estado in ('activa', 'pago_colectivo');
+  new.sesion_actual_id := null;
+  new.pax := null;
+  new.comensales := 0;
+  new.llamada_camarero := false;
+  new.cliente_id := null;
+  new.descuento_aplicado := false;
+  new.valor_descuento_actual := null;
+  new.tipo_descuento := null;
+  new.split_config := null;
+  return new;
+end $$;
+create trigger clear_table before update of estado on public.mesas
+  for each row when (new.estado = 'libre') execute function private.clear_table();
+
+/** Locks the table and gives its live seating; a free table is opened. */
+create function private.seat(table_id uuid, restaurant uuid) returns uuid
+  language plpgsql set search_path = '' as $$
+declare seating uuid;
+begin
+  perform from public.mesas where id = table_id and local_id = restaurant for no key update;
+  if not found then
+    raise 'Mesa no encontrada.';
+  end if;
+  select id into seating from public.mesa_sesiones
+  where mesa_id = table_id and estado in ('activa', 'pago_colectivo');
+  if not found then
+    insert into public.mesa_sesiones (mesa_id, local_id) values (table_id, restaurant) returning id into seating;
+  end if;
+  update public.mesas set estado = 'ocupada', sesion_actual_id = seating
+  where id = table_id and (estado <> 'ocupada' or sesion_actual_id is distinct from seating);
+  return seating;
+end $$;
+
+/** Frees a table whose lock is held. Whatever is still unpaid there is cancelled. */
+create function private.free_table(table_id uuid) returns void language sql set search_path = '' as $$
+  update private.unpaid_orders set estado = 'cancelada' where mesa_id = table_id;
+  update public.mesas set estado = 'libre' where id = table_id;
+$$;
+
+-- ---------------------------------------------------------------- orders and their tables
+
+/** A live order belongs to the guests who sit at its table now, also one that arrives just after the table was freed. */
+create function private.seat_order() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if not new.pagado and new.estado not in ('pagada', 'cancelada') then
+    new.sesion_id := private.seat(new.mesa_id, new.local_id);
+  elsif not exists (select from public.mesas where id = new.mesa_id and local_id = new.local_id) then
+    raise 'Mesa no encontrada.';
+  end if;
+  return new;
+end $$;
+create trigger seat_order before insert or update of mesa_id on public.comandas
+  for each row when (new.mesa_id is not null) execute function private.seat_order();
+
+/** Kitchens and waiters write late: a paid order stays paid and a cancelled one cancelled, only its lines go on. */
+create function private.keep_end_of_order() returns trigger language plpgsql set search_path = '' as $$
+begin
+  -- A paid pick-up or delivery can be taken back and refunded.
+  if old.estado = 'pagada' and new.estado = 'cancelada' and old.mesa_id is null then
+    return new;
+  end if;
+  if old.estado = 'pagada' and (new.estado = 'cancelada' or new.total <> old.total) then
+    raise 'La comanda ya está cobrada.';
+  end if;
+  new.estado := old.estado;
+  new.pagado := old.pagado;
+  return new;
+end $$;
+create trigger keep_end_of_order before update on public.comandas
+  for each row when (old.estado in ('pagada', 'cancelada') and (new.estado, new.total) <> (old.estado, old.total))
+  execute function private.keep_end_of_order();
+
+-- ---------------------------------------------------------------- what the pages call
+
+/** Opens a table, or gives the seating of one that is open. */
+create function public.rpc_abrir_mesa(p_mesa_id uuid, p_local_id uuid, p_pax integer default null) returns jsonb
+  language plpgsql security definer set search_path = '' as $$
+declare seating uuid;
+begin
+  perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
+  seating := private.seat(p_mesa_id, p_local_id);
+  if p_pax is not null then
+    update public.mesas set pax = p_pax where id = p_mesa_id;
+  end if;
+  return (select jsonb_build_object('sesion', to_jsonb(s)) from public.mesa_sesiones s where id = seating);
+end $$;
+
+/** Frees a table. "estricto" refuses while something is unpaid, "cancelar" cancels it. */
+create function public.rpc_liberar_mesa(p_mesa_id uuid, p_modo text) returns void
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero', 'Camarero');
+  if p_modo not in ('estricto', 'cancelar') then
+    raise 'Modo desconocido: %', p_modo;
+  end if;
+  perform from public.mesas where id = p_mesa_id for no key update;
+  -- The empty order that opening a table leaves does not keep it busy.
+  if p_modo = 'estricto' and exists (
+    select from private.unpaid_orders where mesa_id = p_mesa_id and (items <> '[]' or total <> 0)
+  ) then
+    raise 'La mesa tiene comandas sin cobrar.';
+  end if;
+  perform private.free_table(p_mesa_id);
+end $$;
+
+/**
+ * Moves the guests of a table with all that is unpaid to a free one, or joins them with those of a busy one.
+ * `p_juntar` says which of the two the person chose: the table may have changed since.
+ */
+create function public.rpc_cambiar_mesa(p_mesa_origen uuid, p_mesa_destino uuid, p_juntar boolean) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  origin public.mesas;
+  target public.mesas;
+  seating uuid;
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_origen), 'Cajero', 'Camarero');
+  -- always in one order, or two moves across each other would wait for ever
+  perform from public.mesas where id in (p_mesa_origen, p_mesa_destino) order by id for no key update;
+  select * into origin from public.mesas where id = p_mesa_origen;
+  select * into target from public.mesas where id = p_mesa_destino and local_id = origin.local_id;
+  if target.id is null or target.id = origin.id then
+    raise 'Mesa no encontrada.';
+  elsif p_juntar and target.estado = 'libre' then
+    raise 'La mesa % ha quedado libre. Vuelve a elegir.', target.numero_mesa;
+  elsif not p_juntar and target.estado = 'ocupada' then
+    raise 'La mesa % se ha ocupado. Vuelve a elegir.', target.numero_mesa;
+  end if;
+
+  seating := private.seat(target.id, target.local_id);
+  update private.unpaid_orders set mesa_id = target.id where mesa_id = origin.id;
+  -- Paid parts of a bill that is still open go where the bill goes.
+  update public.pagos set mesa_id = target.id, mesa_sesion_id = seating
+  where mesa_sesion_id = origin.sesion_actual_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;
+
+  if p_juntar then
+    update public.mesas set pax = nullif(coalesce(origin.pax, 0) + coalesce(target.pax, 0), 0) where id = target.id;
+  else
+    update public.mesas set pax = origin.pax, comensales = origin.comensales, cliente_id = origin.cliente_id,
+      descuento_aplicado = origin.descuento_aplicado, valor_descuento_actual = origin.valor_descuento_actual,
+      tipo_descuento = origin.tipo_descuento, split_config = origin.split_config
+    where id = target.id;
+  end if;
+  update public.mesas set estado = 'libre' where id = origin.id;
+end $$;
+
+/** Gives a free table at the bar, for guests who stand. Number and room are made when needed. */
+create function public.rpc_crear_mesa_virtual(p_local_id uuid) returns jsonb
+  language plpgsql security definer set search_path = '' as $$
+declare
+  bar uuid;
+  bar_table public.mesas;
+begin
+  perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
+  insert into public.salones (local_id, nombre, orden, es_virtual)
+  select p_local_id, 'Barra', count(*), true from public.salones where local_id = p_local_id
+  on conflict (local_id) where es_virtual do nothing;
+  select id into bar from public.salones where local_id = p_local_id and es_virtual for no key update;
+
+  -- Tables are used again, but not one that another waiter was just given and has not opened yet.
+  update public.mesas set barra_ofrecida_el = now()
+  where id = (
+    select id from public.mesas
+    where salon_id = bar and estado = 'libre' and barra_ofrecida_el < now() - interval '10 minutes'
+    order by barra_ofrecida_el limit 1 for no key update skip locked)
+  returning * into bar_table;
+  if not found then
+    insert into public.mesas (local_id, salon_id, numero_mesa, capacidad, barra_ofrecida_el)
+    select p_local_id, bar, 'B' || coalesce(max(substring(numero_mesa from '\d{1,6}')::integer), 0) + 1, 1, now()
+    from public.mesas where salon_id = bar
+    returning * into bar_table;
+  end if;
+  return to_jsonb(bar_table);
+end $$;
+
+grant execute on function
+  public.rpc_abrir_mesa, public.rpc_liberar_mesa, public.rpc_cambiar_mesa, public.rpc_crear_mesa_virtual
+  to zantivo_account, zantivo_staff;

@@ -1,0 +1,166 @@
+-- Issuing fiscal tickets: number, tax, fingerprint and QR code.
+
+/** A number out of a settings object, or null when it holds none. */
+create function private.number_in(settings jsonb, key text) returns numeric
+  language sql immutable set search_path = '' as $$
+  select jsonb_path_query_first(settings -> key, '$.double()', silent => true)::numeric
+$$;
+
+/** An amount rounded to the decimals of the restaurant's currency. */
+create function private.money(restaurant public.locales, amount numeric) returns numeric
+  language sql immutable set search_path = '' as $$
+  select round(amount, coalesce(private.number_in(restaurant.config_fiscal, 'moneda_decimales'), 2)::integer)
+$$;
+
+/** "001-2026/0007" */
+create function private.ticket_number(series text, year integer, number integer) returns text
+  language sql immutable set search_path = '' as $$
+  select series || '-' || year || '/' || lpad(number::text, greatest(4, length(number::text)), '0')
+$$;
+
+create function private.url_encoded(value text) returns text language sql immutable set search_path = '' as $$
+  select string_agg(case when letter ~ '[A-Za-z0-9._~-]' then letter
+    else regexp_replace(upper(encode(convert_to(letter, 'UTF8'), 'hex')), '(..)', '%\1', 'g') end, '' order by place)
+  from regexp_split_to_table(value, '') with ordinality letters (letter, place)
+$$;
+
+/**
+ * The fingerprint of a ticket: SHA-256, in upper-case hexadecimal digits, over this text without line breaks.
+ * Amounts have two decimals, the time is UTC, a first ticket has no previous fingerprint, corrections are of type R5.
+ *   IDEmisorFactura=B12345678&NumSerieFactura=001-2026/0007&FechaExpedicionFactura=31-12-2026&TipoFactura=F2
+ *   &CuotaTotal=1.00&ImporteTotal=11.00&Huella=<the previous one>&FechaHoraHusoGenRegistro=2026-12-31T12:30:00+00:00
+ */
+create function private.fingerprint(ticket public.tickets_fiscales) returns text
+  language sql stable set search_path = '' as $$
+  select upper(encode(sha256(convert_to(concat(
+    'IDEmisorFactura=', ticket.emisor_nif,
+    '&NumSerieFactura=', private.ticket_number(ticket.codigo_serie, ticket.ejercicio, ticket.numero_ticket),
+    '&FechaExpedicionFactura=', to_char(ticket.fecha, 'DD-MM-YYYY'),
+    '&TipoFactura=', case when ticket.rectifica_id is null then 'F2' else 'R5' end,
+    '&CuotaTotal=', round(ticket.cuota_iva, 2),
+    '&ImporteTotal=', round(ticket.total, 2),
+    '&Huella=', ticket.hash_anterior,
+    '&FechaHoraHusoGenRegistro=', to_char(ticket.fecha_emision at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS"+00:00"')
+  ), 'UTF8')), 'hex'))
+$$;
+
+/** Whether the restaurant issues fiscal tickets at all. */
+create function private.issues_tickets(restaurant public.locales) returns boolean
+  language sql immutable set search_path = '' as $$
+  select coalesce(restaurant.nif_fiscal, '') <> '' and restaurant.modo_verifactu is distinct from 'desactivado'
+$$;
+
+/**
+ * Issues a ticket from a draft that says what was sold. The series stays locked until the caller's transaction ends:
+ * that keeps its numbers without gaps, and its fingerprints in their order.
+ */
+create function private.issue_ticket(ticket public.tickets_fiscales) returns public.tickets_fiscales
+  language plpgsql set search_path = '' as $$
+declare restaurant public.locales;
+begin
+  select * into restaurant from public.locales where id = ticket.local_id;
+  if not private.issues_tickets(restaurant) then
+    raise 'No se emiten tickets fiscales: falta el NIF/CIF fiscal en Ajustes o están desactivados.';
+  end if;
+  ticket.id := gen_random_uuid();
+  ticket.codigo_serie := coalesce(nullif(trim(ticket.codigo_serie), ''), nullif(restaurant.config_fiscal ->> 'serie', ''), '001');
+  ticket.ejercicio := extract(year from now() at time zone restaurant.zona_horaria);
+  insert into public.series_fiscales as series (local_id, codigo_serie, ejercicio, ultimo_numero)
+  values (ticket.local_id, ticket.codigo_serie, ticket.ejercicio, 1)
+  on conflict (local_id, codigo_serie, ejercicio) do update set ultimo_numero = series.ultimo_numero + 1
+  returning ultimo_numero into ticket.numero_ticket;
+
+  ticket.fecha_emision := clock_timestamp();
+  ticket.fecha := now() at time zone restaurant.zona_horaria;
+  ticket.items := coalesce(ticket.items, '[]');
+  ticket.comandas_ids := coalesce(ticket.comandas_ids, '{}');
+  ticket.usuario_id := coalesce(access.employee(), access.account());
+  ticket.emisor_nif := restaurant.nif_fiscal;
+  ticket.emisor_razon_social := restaurant.razon_social;
+  ticket.emisor_direccion := restaurant.direccion_fiscal;
+  ticket.verifactu_modo := 'no_verifactu';
+  ticket.hash_anterior := coalesce((
+    select hash_actual from public.tickets_fiscales t
+    where (t.local_id, t.codigo_serie, t.ejercicio, t.numero_ticket)
+      = (ticket.local_id, ticket.codigo_serie, ticket.ejercicio, ticket.numero_ticket - 1)), '');
+  ticket.hash_actual := private.fingerprint(ticket);
+  ticket.qr_contenido := concat('https://www2.agenciatributaria.gob.es/wlpl/TIKE-CONT/ValidarQRNoVerifactu',
+    '?nif=', private.url_encoded(ticket.emisor_nif),
+    '&numserie=', private.url_encoded(
+      private.ticket_number(ticket.codigo_serie, ticket.ejercicio, ticket.numero_ticket)),
+    '&fecha=', to_char(ticket.fecha, 'DD-MM-YYYY'), '&importe=', round(ticket.total, 2));
+  insert into public.tickets_fiscales select ticket.*;
+  return ticket;
+end $$;
+
+-- ---------------------------------------------------------------- what the pages call
+
+/** Issues a ticket without a payment. The year is that of the restaurant's calendar, whatever the device's clock says. */
+create function public.rpc_emitir_ticket_fiscal(
+  p_local_id uuid, p_codigo_serie text, p_ejercicio integer, p_total numeric, p_base_imponible numeric,
+  p_cuota_iva numeric, p_iva_desglose jsonb, p_items jsonb, p_comandas_ids uuid[] default '{}',
+  p_mesa_id uuid default null, p_tipo_venta text default 'Mesa', p_metodo_pago text default null,
+  p_receptor_nif text default null, p_receptor_nombre text default null, p_receptor_direccion text default null,
+  p_usuario_id uuid default null, p_idempotency_key text default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare ticket public.tickets_fiscales;
+begin
+  perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
+  if p_base_imponible + p_cuota_iva <> p_total then
+    raise 'La base y la cuota no suman el total.';
+  end if;
+  -- A second call with the same key waits here, then finds the ticket of the first.
+  perform pg_advisory_xact_lock(hashtextextended(p_local_id || ':ticket:' || p_idempotency_key, 0));
+  select * into ticket from public.tickets_fiscales
+  where local_id = p_local_id and idempotency_key = p_idempotency_key;
+  if not found then
+    ticket.local_id := p_local_id;
+    ticket.codigo_serie := p_codigo_serie;
+    ticket.total := p_total;
+    ticket.base_imponible := p_base_imponible;
+    ticket.cuota_iva := p_cuota_iva;
+    ticket.iva_desglose := p_iva_desglose;
+    ticket.items := p_items;
+    ticket.comandas_ids := p_comandas_ids;
+    ticket.mesa_id := p_mesa_id;
+    ticket.tipo_venta := p_tipo_venta;
+    ticket.metodo_pago := p_metodo_pago;
+    ticket.receptor_nif := p_receptor_nif;
+    ticket.receptor_nombre := p_receptor_nombre;
+    ticket.receptor_direccion := p_receptor_direccion;
+    ticket.idempotency_key := p_idempotency_key;
+    ticket := private.issue_ticket(ticket);
+  end if;
+  return to_jsonb(ticket);
+end $$;
+
+/** Takes a ticket back: another one with the negative amounts names it. */
+create function public.rpc_emitir_rectificativa(
+  p_ticket_original_id uuid, p_motivo text default 'Rectificación', p_usuario_id uuid default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  original public.tickets_fiscales;
+  correction public.tickets_fiscales;
+begin
+  perform access.must_work_for(
+    (select local_id from public.tickets_fiscales where id = p_ticket_original_id), 'Cajero');
+  select * into original from public.tickets_fiscales where id = p_ticket_original_id for update;
+  if exists (select from public.tickets_fiscales where rectifica_id = original.id) then
+    raise 'El ticket ya está rectificado.';
+  end if;
+  correction := original;
+  correction.rectifica_id := original.id;
+  correction.motivo := coalesce(nullif(trim(p_motivo), ''), 'Rectificación');
+  correction.idempotency_key := null;
+  correction.total := -original.total;
+  correction.base_imponible := -original.base_imponible;
+  correction.cuota_iva := -original.cuota_iva;
+  correction.iva_desglose := (
+    select jsonb_agg(rate || jsonb_build_object(
+      'base', -(rate ->> 'base')::numeric, 'cuota', -(rate ->> 'cuota')::numeric))
+    from jsonb_array_elements(original.iva_desglose) rate);
+  return to_jsonb(private.issue_ticket(correction));
+end $$;
+
+grant execute on function public.rpc_emitir_ticket_fiscal, public.rpc_emitir_rectificativa
+  to zantivo_account, zantivo_staff;

@@ -1,0 +1,197 @@
+-- Taking payments, and the waiter's checkout of a whole table.
+
+create table private.receipt_numbers (
+  local_id uuid not null references public.locales on delete cascade,
+  year integer not null,
+  last integer not null,
+  primary key (local_id, year)
+);
+comment on table private.receipt_numbers is 'Numbers of the payments of restaurants that issue no fiscal tickets.';
+
+/** "RECIBO-2026/0007": a restaurant without a tax id can take money too, and sees that this is no fiscal ticket. */
+create function private.next_receipt(restaurant public.locales) returns text
+  language sql set search_path = '' as $$
+  insert into private.receipt_numbers as numbers (local_id, year, last)
+  values (restaurant.id, extract(year from now() at time zone restaurant.zona_horaria), 1)
+  on conflict (local_id, year) do update set last = numbers.last + 1
+  returning private.ticket_number('RECIBO', year, last)
+$$;
+
+/**
+ * The payment that was registered with this key, if any. A call that comes at the same time waits for the other one.
+ * A key stands for one payment: another amount or method under it was not taken yet, and must not pass for it.
+ */
+create function private.registered_payment(restaurant uuid, key text, amount numeric, method text) returns public.pagos
+  language plpgsql set search_path = '' as $$
+declare payment public.pagos;
+begin
+  perform pg_advisory_xact_lock(hashtextextended(restaurant || ':pago:' || key, 0));
+  select * into payment from public.pagos where local_id = restaurant and idempotency_key = key;
+  if payment.importe <> amount or payment.metodo_pago <> method then
+    raise 'Este cobro ya se registró: % en %.', payment.importe, payment.metodo_pago;
+  end if;
+  return payment;
+end $$;
+
+/** Stores a payment with its ticket, once for each key. It marks no order as paid. */
+create function private.register_payment(payment public.pagos, with_ticket boolean default true) returns public.pagos
+  language plpgsql set search_path = '' as $$
+declare
+  restaurant public.locales;
+  registered public.pagos;
+  lead public.comandas;
+  ticket public.tickets_fiscales;
+  rate numeric;
+begin
+  select * into restaurant from public.locales where id = payment.local_id;
+  payment.importe := private.money(restaurant, payment.importe);
+  registered := private.registered_payment(payment.local_id, payment.idempotency_key, payment.importe, payment.metodo_pago);
+  if registered.id is not null then
+    return registered;
+  end if;
+  if payment.tipo_pago = 'completo' and payment.comanda_id is not null then
+    select * into lead from public.comandas where id = payment.comanda_id for no key update;
+    if lead.pagado or lead.estado in ('pagada', 'cancelada') or exists (
+      select from public.pagos where comanda_id = lead.id and tipo_pago = 'completo' and estado = 'confirmado'
+    ) then
+      raise 'Esta cuenta ya está cobrada o cancelada.';
+    end if;
+  end if;
+
+  payment.id := gen_random_uuid();
+  payment.estado := 'confirmado';
+  payment.creado_el := now();
+  payment.items := coalesce(payment.items, '[]');
+  payment.datos_cliente := coalesce(payment.datos_cliente, '{}');
+  if with_ticket and private.issues_tickets(restaurant) then
+    rate := coalesce(private.number_in(restaurant.config_fiscal, 'iva'), private.number_in(restaurant.datos_fiscales, 'iva'), 10);
+    ticket.local_id := payment.local_id;
+    ticket.total := payment.importe;
+    ticket.base_imponible := private.money(restaurant, payment.importe / (1 + rate / 100));
+    ticket.cuota_iva := ticket.total - ticket.base_imponible;
+    ticket.iva_desglose := jsonb_build_array(
+      jsonb_build_object('tipo', rate, 'base', ticket.base_imponible, 'cuota', ticket.cuota_iva));
+    ticket.items := payment.items;
+    ticket.comandas_ids := array_remove(array[payment.comanda_id], null);
+    ticket.mesa_id := payment.mesa_id;
+    ticket.tipo_venta := payment.tipo_pago;
+    ticket.metodo_pago := payment.metodo_pago;
+    ticket := private.issue_ticket(ticket);
+    payment.ticket_fiscal_id := ticket.id;
+    payment.numero_ticket := private.ticket_number(ticket.codigo_serie, ticket.ejercicio, ticket.numero_ticket);
+  elsif with_ticket then
+    payment.numero_ticket := private.next_receipt(restaurant);
+  end if;
+  insert into public.pagos select payment.*;
+  return payment;
+end $$;
+
+create function private.payment_answer(payment public.pagos) returns jsonb language sql immutable set search_path = '' as $$
+  select jsonb_build_object('id', payment.id, 'numero_ticket', payment.numero_ticket,
+    'ticket_fiscal_id', payment.ticket_fiscal_id)
+$$;
+
+-- ---------------------------------------------------------------- what the pages call
+
+/** Registers a payment and issues its ticket. */
+create function public.rpc_registrar_pago(
+  p_local_id uuid, p_tipo_pago text, p_importe numeric, p_metodo_pago text, p_items jsonb default '[]',
+  p_mesa_id uuid default null, p_mesa_sesion_id uuid default null, p_comanda_id uuid default null,
+  p_caja_sesion_id uuid default null, p_split_total_partes integer default null, p_split_parte_num integer default null,
+  p_emitir_ticket boolean default true, p_datos_cliente jsonb default '{}', p_idempotency_key text default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare payment public.pagos;
+begin
+  perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
+  if exists (select from public.mesas where id = p_mesa_id and local_id <> p_local_id)
+    or exists (select from public.mesa_sesiones where id = p_mesa_sesion_id and local_id <> p_local_id)
+    or exists (select from public.comandas where id = p_comanda_id and local_id <> p_local_id) then
+    raise 'El cobro no es de este restaurante.';
+  end if;
+  payment.local_id := p_local_id;
+  payment.tipo_pago := p_tipo_pago;
+  payment.importe := p_importe;
+  payment.metodo_pago := p_metodo_pago;
+  payment.items := p_items;
+  payment.mesa_id := p_mesa_id;
+  payment.mesa_sesion_id := p_mesa_sesion_id;
+  payment.comanda_id := p_comanda_id;
+  payment.caja_sesion_id := p_caja_sesion_id;
+  payment.split_total_partes := p_split_total_partes;
+  payment.split_parte_num := p_split_parte_num;
+  payment.datos_cliente := p_datos_cliente;
+  payment.idempotency_key := p_idempotency_key;
+  return private.payment_answer(private.register_payment(payment, coalesce(p_emitir_ticket, true)));
+end $$;
+
+/**
+ * Charges a whole table: registers the payment, marks its orders paid and frees the table, all or nothing.
+ * `p_comandas` and `p_importe` are what the waiter saw; if the bill is another one by now, nothing is charged.
+ * `p_idempotency_key` is made once for a checkout: repeating the call after a lost answer charges nothing more.
+ */
+create function public.rpc_cobrar_mesa(
+  p_mesa_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text, p_idempotency_key text,
+  p_terminal text default null, p_device text default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  restaurant public.locales;
+  payment public.pagos;
+  bill record;
+  paid_parts numeric;
+  stamp jsonb;
+begin
+  select l.* into restaurant from public.locales l join public.mesas m on m.local_id = l.id where m.id = p_mesa_id;
+  perform access.must_work_for(restaurant.id, 'Cajero', 'Camarero');
+  p_importe := private.money(restaurant, p_importe);
+  payment := private.registered_payment(restaurant.id, p_idempotency_key, p_importe, p_metodo_pago);
+  if payment.id is not null then
+    return private.payment_answer(payment);
+  end if;
+
+  -- From here on nobody adds, changes or pays an order of this table.
+  select sesion_actual_id into payment.mesa_sesion_id from public.mesas where id = p_mesa_id for no key update;
+  perform from private.unpaid_orders where mesa_id = p_mesa_id for no key update;
+  select array_agg(id order by creado_el, id) as orders, sum(total) as total into bill
+  from private.unpaid_orders where mesa_id = p_mesa_id and (items <> '[]' or total <> 0);
+  if bill.orders is null then
+    raise 'No hay comandas activas en esta mesa.';
+  end if;
+  select coalesce(sum(importe), 0) into paid_parts from public.pagos
+  where mesa_sesion_id = payment.mesa_sesion_id and tipo_pago = 'parcial_por_partes'
+    and estado = 'confirmado' and comanda_id is null;
+  if (bill.orders <@ p_comandas and private.money(restaurant, bill.total - paid_parts) = p_importe) is not true then
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+  end if;
+
+  payment.local_id := restaurant.id;
+  payment.tipo_pago := 'completo';
+  payment.importe := p_importe;
+  payment.metodo_pago := p_metodo_pago;
+  payment.mesa_id := p_mesa_id;
+  payment.comanda_id := bill.orders[1];
+  payment.idempotency_key := p_idempotency_key;
+  payment.items := (
+    select jsonb_agg(line order by o.creado_el, o.id, place)
+    from private.unpaid_orders o, jsonb_array_elements(o.items) with ordinality lines (line, place)
+    where o.id = any (bill.orders) and line ->> 'estado_item' is distinct from 'cancelado' and line ->> 'pagado_el' is null);
+  if paid_parts > 0 then
+    payment.items := payment.items || jsonb_build_object(
+      'nombre', 'Ya pagado en partes', 'cantidad', 1, 'precio_unitario', -paid_parts, 'es_descuento', true);
+  end if;
+  stamp := jsonb_build_object('metodo_pago', p_metodo_pago, 'pagado_el', now(), 'pagado_en', now(),
+    'cobrado_por_terminal', p_terminal, 'cobrado_por_device', p_device);
+  payment.datos_cliente := (select datos_cliente from public.comandas where id = bill.orders[1]) || stamp;
+  payment := private.register_payment(payment);
+
+  update public.pagos set comanda_id = bill.orders[1]
+  where mesa_sesion_id = payment.mesa_sesion_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;
+  update public.comandas set estado = 'pagada', pagado = true, pagado_el = now(), metodo_pago = p_metodo_pago,
+    numero_ticket = payment.numero_ticket, cobrado_por_terminal = p_terminal, cobrado_por_device = p_device,
+    datos_cliente = datos_cliente || stamp || jsonb_build_object('numero_ticket', payment.numero_ticket,
+      'ticket_fiscal_id', payment.ticket_fiscal_id, 'pago_id', payment.id)
+  where id = any (bill.orders);
+  perform private.free_table(p_mesa_id);
+  return private.payment_answer(payment);
+end $$;
+
+grant execute on function public.rpc_registrar_pago, public.rpc_cobrar_mesa to zantivo_account, zantivo_staff;
