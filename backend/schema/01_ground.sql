@@ -33,23 +33,23 @@ comment on table private.keys is 'Secrets that all processes on this database sh
 create unlogged table private.changes (
   id bigint generated always as identity primary key,
   at timestamptz not null default now(),
+  transaction_id xid8 not null default pg_current_xact_id(),
   table_name text not null,
   kind text not null,
   old_row jsonb,
   new_row jsonb
 );
-create index on private.changes (at);
+create index on private.changes (transaction_id);
 
 create function private.tell_change() returns trigger
   language plpgsql security definer set search_path = '' as $$
-declare change bigint;
 begin
   insert into private.changes (table_name, kind, old_row, new_row)
   values (tg_table_name, tg_op,
     case when tg_op <> 'INSERT' then to_jsonb(old) end,
-    case when tg_op <> 'DELETE' then to_jsonb(new) end)
-  returning id into change;
-  perform pg_notify('changes', change::text);
+    case when tg_op <> 'DELETE' then to_jsonb(new) end);
+  -- the same words twice in one transaction are sent once: however many rows change, listeners are woken once
+  perform pg_notify('changes', pg_current_xact_id()::text);
   return null;
 end $$;
 

@@ -1,0 +1,257 @@
+/** Live channels between the page's client and a running service. */
+import { setTimeout as pause } from 'node:timers/promises'
+import { SignJWT } from 'jose'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import type { Caller } from '../../../backend/server/database/index.ts'
+import { aRestaurant, nobody, staff } from '../../../tests/support/callers.ts'
+import { testService } from '../../../tests/support/service.ts'
+import { type Change, type Channel, openChannels } from './channel.ts'
+
+/** The lines of all pages, so that a test can cut one. */
+const lines: WebSocket[] = []
+class Line extends WebSocket {
+  constructor(address: URL) {
+    super(address)
+    lines.push(this)
+  }
+}
+Object.assign(globalThis, { WebSocket: Line })
+
+let service: Awaited<ReturnType<typeof testService>>
+let restaurant: string
+let waiter: Caller
+const opened: Channel[] = []
+
+beforeAll(async () => {
+  service = await testService()
+  restaurant = await aRestaurant(service.ground.db)
+  waiter = await staff(service.ground.db, restaurant, 'Camarero')
+})
+afterAll(() => service.close())
+beforeEach(() => {
+  for (const channel of opened.splice(0)) channel.leave()
+})
+
+const own = (sql: string, ...values: string[]) =>
+  service.ground.db.own(query => query<Record<string, string>>(sql, values))
+
+async function aTable(local = restaurant) {
+  const [table] = await own(
+    'insert into mesas (local_id) values ($1::text::uuid) returning id, qr_code_data',
+    local,
+  )
+  return { id: table.id, token: table.qr_code_data }
+}
+
+/** A page of its own, signed in as this caller. */
+async function page(caller: Caller) {
+  const { tokens } = service.ground
+  const token = () => (caller.role === 'anon' ? tokens.anonKey : tokens.sign(caller.role, caller.claims))
+  let current = await token()
+  const connection = {
+    settings: { backendUrl: service.url, backendAnonKey: tokens.anonKey },
+    auth: { accessToken: async () => current, renew: vi.fn(async () => ({ data: null, error: null })) },
+    tableToken: caller.tableToken,
+  }
+  const { channel } = openChannels(connection)
+  return {
+    connection,
+    signIn: (token: string) => {
+      current = token
+    },
+    channel: (name: string) => {
+      const made = channel(name)
+      opened.push(made)
+      return made
+    },
+  }
+}
+
+const joined = (channel: Channel) =>
+  new Promise<string>(resolve =>
+    channel.join((status, reason) => status !== 'CLOSED' && resolve(reason ?? status)),
+  )
+
+/** What a caller hears of all changes of a table, until it falls silent. */
+async function heardBy(
+  caller: Caller,
+  table: 'mesas' | 'comandas' | 'menus',
+  filter: string | undefined,
+  act: () => Promise<unknown>,
+) {
+  const heard: Change<Record<string, unknown>>[] = []
+  const channel = (await page(caller))
+    .channel('any')
+    .onChange({ table, filter }, change => heard.push(change as never))
+  expect(await joined(channel)).toBe('SUBSCRIBED')
+  await act()
+  await pause(100)
+  return heard
+}
+
+test('a change arrives whole, in order, with the row as it was', async () => {
+  const heard = await heardBy(waiter, 'mesas', `local_id=eq.${restaurant}`, async () => {
+    const { id } = await aTable()
+    await own(`update mesas set numero_mesa = '7' where id = $1::text::uuid`, id)
+    await own('delete from mesas where id = $1::text::uuid', id)
+  })
+  expect(heard.map(change => [change.event, change.old.numero_mesa, change.new.numero_mesa])).toEqual([
+    ['INSERT', undefined, null],
+    ['UPDATE', null, '7'],
+    ['DELETE', '7', undefined],
+  ])
+})
+
+test('nobody hears of rows or columns that they may not read', async () => {
+  const other = await aRestaurant(service.ground.db)
+  const [mine, next] = [await aTable(), await aTable()]
+  const act = async () => {
+    await own('update mesas set pax = 3 where id = any ($1::text::uuid[])', `{${mine.id},${next.id}}`)
+    await own('delete from mesas where id = $1::text::uuid', (await aTable(other)).id)
+  }
+  expect((await heardBy(waiter, 'mesas', undefined, act)).map(change => change.new.id)).toEqual([
+    mine.id,
+    next.id,
+  ])
+  expect(
+    await heardBy(await staff(service.ground.db, other, 'Cajero'), 'mesas', `id=eq.${mine.id}`, act),
+  ).toEqual([])
+
+  const [atTable, ...more] = await heardBy({ ...nobody, tableToken: mine.token }, 'mesas', undefined, act)
+  expect(more).toEqual([])
+  expect(atTable.new).toMatchObject({ id: mine.id, pax: 3 })
+  expect(atTable.new).not.toHaveProperty('version')
+
+  const stranger = (await page(nobody)).channel('any').onChange({ table: 'employees' as 'mesas' }, () => {})
+  expect(await joined(stranger)).toMatch('employees')
+})
+
+test('a row that leaves what a page may read is told as deleted', async () => {
+  const { token } = await aTable()
+  const [menu] = await own(
+    `insert into menus (local_id, nombre) values ($1::text::uuid, 'Del día') returning id`,
+    restaurant,
+  )
+  const heard = await heardBy({ ...nobody, tableToken: token }, 'menus', `local_id=eq.${restaurant}`, () =>
+    own('update menus set activo = false where id = $1::text::uuid', menu.id),
+  )
+  expect(heard).toMatchObject([{ event: 'DELETE', new: {}, old: { id: menu.id } }])
+})
+
+test("tills hear their staff; of a guest they hear only that something is new at the guest's table", async () => {
+  const name = `cashier-global-changes-${restaurant}`
+  const table = await aTable()
+  const heard: unknown[] = []
+  const till = (await page(await staff(service.ground.db, restaurant, 'Cajero'))).channel(name)
+  for (const event of ['force_sync', 'print_cancel_item'])
+    till.onBroadcast(event, payload => heard.push([event, payload]))
+  await joined(till)
+
+  const long = { mesa_num: '4', items: [{ nombre: 'Gambas'.repeat(2000) }] }
+  const waiterPage = (await page(waiter)).channel(name).join()
+  waiterPage.send('print_cancel_item', long)
+  waiterPage.send('force_sync', { mesa_id: table.id, source: 'abrir_mesa' })
+  await pause(100)
+
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const guest = (await page({ ...nobody, tableToken: table.token })).channel(name)
+  guest.onBroadcast('print_cancel_item', payload => heard.push(['guest', payload]))
+  await joined(guest)
+  guest.send('print_cancel_item', long)
+  guest.send('force_sync', { mesa_id: 'another', comanda: { id: 'invented' } })
+  waiterPage.send('print_cancel_item', {})
+  await pause(100)
+  expect(heard.slice(0, 2)).toEqual([
+    ['print_cancel_item', long],
+    ['force_sync', { mesa_id: table.id, source: 'abrir_mesa' }],
+  ])
+  expect(heard.slice(2)).toHaveLength(2)
+  expect(heard.slice(2)).toContainEqual(['force_sync', { mesa_id: table.id }])
+  expect(heard.slice(2)).toContainEqual(['print_cancel_item', {}])
+
+  for (const [caller, closed] of [
+    [nobody, name],
+    [{ ...nobody, tableToken: table.token }, `kds-cancel-broadcast-${restaurant}`],
+    [{ ...nobody, tableToken: (await aTable()).token }, `mesa_presencia:${table.id}`],
+    [await staff(service.ground.db, await aRestaurant(service.ground.db), 'Manager'), name],
+  ] as const)
+    expect(await joined((await page(caller)).channel(closed))).toBe('No tienes acceso a este canal.')
+  errors.mockRestore()
+})
+
+test('the people at a table see who comes, changes and goes', async () => {
+  const table = await aTable()
+  const seen: string[] = []
+  const sit = async () =>
+    (await page({ ...nobody, tableToken: table.token })).channel(`mesa_presencia:${table.id}`)
+  const ana = await sit()
+  ana.onPresence(people => seen.push(people.map(({ id, listo }) => `${id} ${listo}`).join()))
+  await joined(ana)
+  ana.track({ id: 'ana', listo: false })
+  const luis = await sit()
+  luis.track({ id: 'luis', listo: false })
+  await joined(luis)
+  await pause(100)
+  luis.track({ id: 'luis', listo: true })
+  await pause(100)
+  luis.leave()
+  await pause(100)
+  expect(seen).toEqual(['', 'ana false', 'ana false,luis false', 'ana false,luis true', 'ana false'])
+})
+
+test('after an interruption the page joins again, and what was said meanwhile is sent', async () => {
+  const name = `cashier-global-changes-${restaurant}`
+  const heard: unknown[] = []
+  const till = (await page(waiter)).channel(name).onBroadcast('force_sync', payload => heard.push(payload))
+  await joined(till)
+  const statuses: string[] = []
+  const sender = (await page(waiter)).channel(name)
+  sender.join(status => {
+    statuses.push(status)
+    if (status === 'CLOSED') sender.send('force_sync', { mesa_id: '7' })
+  })
+  await vi.waitFor(() => expect(statuses).toHaveLength(1))
+  lines.at(-1)?.terminate()
+  await vi.waitFor(() => expect(heard).toEqual([{ mesa_id: '7' }]))
+  expect(statuses).toEqual(['SUBSCRIBED', 'CLOSED', 'SUBSCRIBED'])
+})
+
+test('a sign-in that runs out ends the channels until it is renewed', async () => {
+  const [{ value }] = await own(`select value from private.keys where name = 'tokens'`)
+  const short = await new SignJWT({ ...waiter.claims, role: 'staff' })
+    .setProtectedHeader({ alg: 'HS256' })
+    .setExpirationTime('2s')
+    .sign(Buffer.from(value, 'base64'))
+  const handset = await page(waiter)
+  const lasting = await handset.connection.auth.accessToken()
+  handset.signIn(short)
+  handset.connection.auth.renew.mockImplementation(async () => {
+    handset.signIn(lasting)
+    return { data: null, error: null }
+  })
+  const statuses: string[] = []
+  handset
+    .channel('any')
+    .onChange({ table: 'mesas' }, () => {})
+    .join(status => statuses.push(status))
+  await vi.waitFor(() => expect(statuses).toEqual(['SUBSCRIBED', 'CLOSED', 'SUBSCRIBED']), 5000)
+})
+
+test('whoever stops working there stops hearing, while colleagues with the same role go on', async () => {
+  const { db } = service.ground
+  const [gone, stays] = [await staff(db, restaurant, 'Cocina'), await staff(db, restaurant, 'Cocina')]
+  const heard: string[] = []
+  for (const [who, caller] of Object.entries({ gone, stays }))
+    await joined((await page(caller)).channel('any').onChange({ table: 'mesas' }, () => heard.push(who)))
+  await aTable()
+  await vi.waitFor(() => expect(heard.toSorted()).toEqual(['gone', 'stays']))
+  await own(
+    `update employees set estado = 'baja'
+    where id = (select employee_id from private.sign_ins where id = $1::text::uuid)`,
+    gone.claims.session as string,
+  )
+  await aTable()
+  await pause(200)
+  expect(heard.slice(2)).toEqual(['stays'])
+})

@@ -1,0 +1,145 @@
+-- What the live channels ask of the database, and the messages that its processes pass on through it.
+
+-- ---------------------------------------------------------------- who hears a changed row
+
+/**
+ * How a caller's role reads a table: the columns it may see and the table's own reading rules as one condition.
+ * `shared` tells that the rules look at nothing but the caller's posts and table: then callers who have these
+ * in common see the same rows, and one of them can be asked for all.
+ */
+create function private.reading_rules(asked text, caller text)
+  returns table (columns text[], condition text, shared boolean)
+  language sql stable set search_path = '' as $$
+  with fed as (
+    select t.oid, t.relrowsecurity from pg_catalog.pg_class t
+    join pg_catalog.pg_trigger g on g.tgrelid = t.oid and g.tgname = 'tell_change'
+    where t.relname = asked and t.relnamespace = 'public'::regnamespace
+  ), rules as (
+    select string_agg(format('(%s)', qual), ' or ') filter (where permissive = 'PERMISSIVE') as one,
+      string_agg(format('(%s)', qual), ' and ') filter (where permissive = 'RESTRICTIVE') as every
+    from pg_catalog.pg_policies
+    where schemaname = 'public' and tablename = asked and cmd in ('SELECT', 'ALL')
+      and roles && array[caller, 'public']::name[]
+  ), reading as (
+    select fed.oid, case when fed.relrowsecurity
+      then format('(%s) and (%s)', coalesce(one, 'false'), coalesce(every, 'true')) else 'true' end as condition
+    from fed, rules
+  )
+  select
+    array(select attname from pg_catalog.pg_attribute
+      where attrelid = reading.oid and attnum > 0 and not attisdropped
+        and has_column_privilege(caller, attrelid, attnum, 'select')),
+    condition,
+    regexp_replace(condition, 'access\.(restaurants|restaurants_as|managed|owned|table_id|table_restaurant)\(', '', 'g')
+      !~ '(access|private|public)\.|current_'
+  from reading
+$$;
+
+/**
+ * Tells for each listener which of the changed rows it may read, as they were and as they are. The rules are
+ * put to the kept rows under the listener's own role, so they also hold for rows that are deleted by now.
+ */
+create function private.who_hears(listeners jsonb) returns table (listener integer, readable_old text[], readable_new text[])
+  language plpgsql as $$
+declare
+  asked jsonb;
+  changed jsonb;
+begin
+  listener := 0;
+  for asked in select * from jsonb_array_elements(listeners) loop
+    select jsonb_agg(c) into changed from private.changes c
+    where c.id in (select jsonb_array_elements_text(asked -> 'changes')::bigint);
+    perform set_config('role', asked ->> 'role', true),
+      set_config('request.claims', asked ->> 'claims', true),
+      set_config('request.table_token', asked ->> 'tableToken', true);
+    execute format('select
+        array_agg(c ->> ''id'') filter (where (select %2$s from
+          jsonb_populate_record(null::public.%1$I, nullif(c -> ''old_row'', ''null'')) %1$I)),
+        array_agg(c ->> ''id'') filter (where (select %2$s from
+          jsonb_populate_record(null::public.%1$I, nullif(c -> ''new_row'', ''null'')) %1$I))
+      from jsonb_array_elements($1) c', asked ->> 'table', asked ->> 'condition')
+      into readable_old, readable_new using changed;
+    perform set_config('role', 'none', true);
+    return next;
+    listener := listener + 1;
+  end loop;
+end $$;
+
+/** The caller's posts as one short text, the same for all who hold the same. Null once the sign-in has ended. */
+create function private.posts_held() returns text language sql stable set search_path = '' as $$
+  select md5(coalesce(string_agg(distinct concat_ws(' ', p.local_id, p.roles, p.owns), ';'), ''))
+  from private.sign_ins s left join private.posts() p on true
+  where s.id = (access.claims() ->> 'session')::uuid
+  group by s.id
+$$;
+
+-- Listeners keep the posts they joined with. When somebody loses or gets one, the sign-in concerned is asked anew;
+-- no sign-in means all of them.
+create function private.tell_posts() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  case tg_table_name
+    when 'sign_ins' then perform pg_notify('posts', old.id::text);
+    when 'employees' then
+      perform pg_notify('posts', id::text) from private.sign_ins where employee_id = old.id;
+    else perform pg_notify('posts', '');
+  end case;
+  return null;
+end $$;
+create trigger tell_posts after delete on private.sign_ins
+  for each row execute function private.tell_posts();
+create trigger tell_posts after delete or update of rol, estado on public.employees
+  for each row execute function private.tell_posts();
+create trigger tell_posts after update on public.locales for each row
+  when ((old.eliminado_el, old.owner_email, old.auth_user_id)
+    is distinct from (new.eliminado_el, new.owner_email, new.auth_user_id))
+  execute function private.tell_posts();
+create trigger tell_posts after insert or delete on public.locales_accesos
+  for each statement execute function private.tell_posts();
+
+/** As what the caller stands to a restaurant or a table: "staff", "diner" or null. */
+create function access.standing(place uuid) returns text
+  language sql stable security definer set search_path = '' as $$
+  select case
+    when place in (select access.restaurants())
+      or (select local_id from public.mesas where id = place) in (select access.restaurants()) then 'staff'
+    when exists (select from public.mesas where id = access.table_id() and place in (id, local_id)) then 'diner'
+  end
+$$;
+grant execute on function access.standing to zantivo_anon, zantivo_account, zantivo_staff;
+
+-- ---------------------------------------------------------------- messages
+
+-- A notification holds 8000 bytes; what is longer waits here for a few minutes.
+create unlogged table private.long_messages (
+  id bigint generated always as identity primary key,
+  at timestamptz not null default now(),
+  body text not null
+);
+
+/** Sends a message to the live pages of all processes. */
+create function private.send_message(body text) returns void
+  language plpgsql set search_path = '' as $$
+declare kept bigint;
+begin
+  if octet_length(body) < 7900 then
+    perform pg_notify('messages', body);
+  else
+    insert into private.long_messages (body) values (send_message.body) returning id into kept;
+    perform pg_notify('messages', kept::text);
+  end if;
+end $$;
+
+-- ---------------------------------------------------------------- presence
+
+create unlogged table private.present (
+  channel text not null,
+  connection uuid not null,
+  person jsonb not null,
+  since timestamptz not null default now(),
+  -- renewed by the process that holds the connection; people of a process that died fade
+  seen_at timestamptz not null default now(),
+  primary key (connection, channel)
+);
+create index on private.present (channel);
+comment on table private.present is 'Who is in a live channel now, for all processes.';

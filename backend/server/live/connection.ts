@@ -1,0 +1,293 @@
+/**
+ * One page's connection. The page first says who it is, then joins channels under numbers of its own choice:
+ *
+ *   identify {token, tableToken}   join {channel, name, changes}   leave {channel}
+ *   send {channel, event, payload}   track {channel, person}   alive
+ *
+ * It hears lists of: identified {seconds, rejoin}, expired {reason}, joined {channel}, ended {channel, reason},
+ * refused {channel, reason}, change {to, change}, broadcast {channel, event, payload}, people {channel, people},
+ * alive. A page that is told to `rejoin` has no channel: its rights are new.
+ */
+import { randomUUID } from 'node:crypto'
+import type { WebSocket } from '@fastify/websocket'
+import { decodeJwt } from 'jose'
+import type { Caller } from '../database/index.ts'
+import { asRequestError, RequestError } from '../errors.ts'
+import type { Ground } from '../ground.ts'
+import type { Feeds, Wish } from './feeds.ts'
+import type { Listener } from './listener.ts'
+import type { Membership, Messages } from './messages.ts'
+import type { People, Person } from './people.ts'
+
+export interface Live {
+  ground: Ground
+  feeds: Feeds
+  messages: Messages
+  people: People
+}
+
+const mostChannels = 50
+const mostMessages = { inSeconds: 10, count: 200 }
+const silenceSeconds = 45
+/** A page that takes nothing in any more is cut off; it catches up when it comes back. */
+const mostUnread = 8 * 1024 * 1024
+
+interface Joined {
+  name: string
+  membership: Membership | null
+  leave(): void
+}
+
+type Said = Record<string, unknown> & { type: string; channel: number }
+
+export class Connection implements Listener {
+  readonly id = randomUUID()
+  caller: Caller = { role: 'anon', claims: {} }
+  posts = ''
+  #identified = false
+  #live: Live
+  #socket: WebSocket
+  #address: string
+  #channels = new Map<number, Joined>()
+  #shown = false
+  #unsent: string[] = []
+  #work: Promise<void> = Promise.resolve()
+  #heardAt = Date.now()
+  #window = { from: 0, count: 0 }
+  #expiry: NodeJS.Timeout | undefined
+
+  constructor(live: Live, socket: WebSocket, address: string) {
+    this.#live = live
+    this.#socket = socket
+    this.#address = address
+    socket.on('message', data => this.#receive(String(data)))
+    socket.on('close', () => this.end())
+  }
+
+  tell(message: string) {
+    if (!this.#unsent.length) queueMicrotask(() => this.#flush())
+    this.#unsent.push(message)
+  }
+
+  #flush() {
+    const messages = this.#unsent.splice(0)
+    if (this.#socket.readyState !== this.#socket.OPEN) return
+    if (this.#socket.bufferedAmount > mostUnread) return this.#socket.terminate()
+    this.#socket.send(`[${messages}]`)
+  }
+
+  #say(type: string, more: object = {}) {
+    this.tell(JSON.stringify({ type, ...more }))
+  }
+
+  /** Asks for a sign of life; a page that has long given none is gone. */
+  checkAlive() {
+    if (Date.now() - this.#heardAt > silenceSeconds * 1000) this.#socket.terminate()
+    else this.#say('alive')
+  }
+
+  /** Ends the connection so that the page comes back and reads everything anew. */
+  restart() {
+    this.#socket.close(1012)
+  }
+
+  /** Messages are taken one after another: a page may send as soon as it has asked to join. */
+  #receive(text: string) {
+    this.#heardAt = Date.now()
+    if (this.#isTooMuch()) return this.#socket.close(1008, 'Demasiados mensajes')
+    this.#work = this.#work.then(() => this.#take(text))
+  }
+
+  #isTooMuch() {
+    const now = Date.now()
+    if (now - this.#window.from > mostMessages.inSeconds * 1000) this.#window = { from: now, count: 0 }
+    return ++this.#window.count > mostMessages.count
+  }
+
+  async #take(text: string) {
+    let said: Said | undefined
+    try {
+      said = readMessage(text)
+      if (said.type === 'identify') await this.#identify(said)
+      else if (said.type !== 'alive' && this.#identified) await this.#act(said)
+    } catch (error) {
+      const { status, message } = asRequestError(error)
+      if (status >= 500) console.error('[live]', error)
+      if (said?.type === 'identify') this.#expire(message)
+      else this.#say(said?.type === 'join' ? 'ended' : 'refused', { channel: said?.channel, reason: message })
+    }
+  }
+
+  #act(said: Said) {
+    switch (said.type) {
+      case 'join':
+        return this.#join(said)
+      case 'leave':
+        return this.#leave(said.channel)
+      case 'send':
+        return this.#member(said.channel).send(text(said.event), said.payload)
+      case 'track':
+        return this.#show(said.channel, said.person as Person)
+      default:
+        throw new RequestError(400, 'PGRST100', `Mensaje desconocido: «${said.type}».`)
+    }
+  }
+
+  // ---------------------------------------------------------------- who is there
+
+  async #identify({ token, tableToken }: Said) {
+    const { ground } = this.#live
+    const caller: Caller = {
+      ...(await ground.tokens.callerOf(typeof token === 'string' ? token : undefined)),
+      tableToken: typeof tableToken === 'string' ? tableToken : undefined,
+      address: this.#address,
+    }
+    const rejoin = await this.#takeOn(caller)
+    clearTimeout(this.#expiry)
+    const until = caller.role !== 'anon' && decodeJwt(token as string).exp
+    const seconds = until ? until - Date.now() / 1000 : null
+    if (seconds) this.#expiry = setTimeout(() => this.#expire('El acceso ha caducado.'), seconds * 1000)
+    this.#say('identified', { seconds, rejoin })
+  }
+
+  /** Tells whether the caller's rights are others than before; then nothing joined with the old ones stays. */
+  async #takeOn(caller: Caller, before = this.posts) {
+    const posts = caller.claims.session ? await postsHeld(this.#live.ground, caller) : ''
+    const same =
+      this.#identified &&
+      posts === before &&
+      caller.role === this.caller.role &&
+      caller.claims.session === this.caller.claims.session &&
+      caller.tableToken === this.caller.tableToken
+    if (!same) await this.#leaveAll()
+    this.caller = caller
+    this.posts = posts
+    this.#identified = true
+    return !same
+  }
+
+  /** Somebody's posts have changed: those of one sign-in, or with an empty one anybody's. */
+  recheck(signIn: string) {
+    const { session } = this.caller.claims
+    if (!session || (signIn && signIn !== session)) return
+    const before = this.posts
+    // until it is known, nobody else is asked for this listener, nor this one for others
+    this.posts = this.id
+    this.#work = this.#work.then(async () => {
+      try {
+        if (await this.#takeOn(this.caller, before)) this.#say('identified', { seconds: null, rejoin: true })
+      } catch (error) {
+        this.#expire(asRequestError(error).message)
+      }
+    })
+  }
+
+  #expire(reason: string) {
+    this.#identified = false
+    void this.#leaveAll()
+    this.#say('expired', { reason })
+  }
+
+  // ---------------------------------------------------------------- channels
+
+  async #join({ channel, name, changes }: Said) {
+    if (this.#channels.size >= mostChannels)
+      throw new RequestError(429, 'PGRST100', 'Demasiados canales abiertos.')
+    if (this.#channels.has(channel)) throw new RequestError(400, 'PGRST100', 'El canal ya está abierto.')
+    const { feeds, messages, people } = this.#live
+    const ends: (() => void)[] = []
+    const joined: Joined = {
+      name: text(name),
+      membership: null,
+      leave: () => {
+        for (const end of ends) end()
+      },
+    }
+    try {
+      ends.push(await feeds.follow(this, channel, readWishes(changes)))
+      joined.membership = await messages.join(this, channel, joined.name)
+      if (joined.membership) ends.push(joined.membership.leave)
+      if (joined.membership?.withPeople) ends.push(await people.watch(this, channel, joined.name))
+    } catch (error) {
+      joined.leave()
+      throw error
+    }
+    if (this.#socket.readyState !== this.#socket.OPEN) return joined.leave()
+    this.#channels.set(channel, joined)
+    this.#say('joined', { channel })
+  }
+
+  #member(channel: number): Membership {
+    const membership = this.#channels.get(channel)?.membership
+    if (!membership) throw new RequestError(403, '42501', 'Este canal no lleva mensajes.')
+    return membership
+  }
+
+  async #show(channel: number, person: Person) {
+    const { name } = this.#channels.get(channel) ?? {}
+    if (!name || !this.#member(channel).withPeople || typeof person?.id !== 'string')
+      throw new RequestError(400, 'PGRST100', 'Aquí no se puede mostrar quién está presente.')
+    this.#shown = true
+    await this.#live.people.show(this, name, person)
+  }
+
+  async #leave(channel: number) {
+    const joined = this.#channels.get(channel)
+    this.#channels.delete(channel)
+    joined?.leave()
+    if (this.#shown && joined?.membership?.withPeople) await this.#live.people.hide(this, joined.name)
+  }
+
+  async #leaveAll() {
+    for (const joined of this.#channels.values()) joined.leave()
+    this.#channels.clear()
+    if (!this.#shown) return
+    this.#shown = false
+    await this.#live.people.hide(this)
+  }
+
+  /** Leaves everything behind in order. */
+  end(): Promise<void> {
+    clearTimeout(this.#expiry)
+    this.#work = this.#work
+      .then(() => this.#leaveAll())
+      .catch(error => console.error('[live] leaving', error))
+    return this.#work
+  }
+}
+
+async function postsHeld({ db }: Ground, caller: Caller) {
+  const [held] = await db.own(query =>
+    query<{ posts: string | null }>(
+      `select private.posts_held() as posts from set_config('request.claims', $1, true)`,
+      [JSON.stringify(caller.claims)],
+    ),
+  )
+  if (held.posts === null) throw new RequestError(401, 'PGRST301', 'La sesión se ha cerrado.')
+  return held.posts
+}
+
+function readMessage(text: string): Said {
+  try {
+    const said = JSON.parse(text)
+    if (typeof said?.type === 'string') return said
+  } catch {
+    // told below
+  }
+  throw new RequestError(400, 'PGRST100', 'El mensaje no se entiende.')
+}
+
+function readWishes(changes: unknown): Wish[] {
+  if (!Array.isArray(changes) || changes.length > 20)
+    throw new RequestError(400, 'PGRST100', 'La lista de cambios no vale.')
+  return changes.map(({ table, event, filter }) => ({
+    table: text(table),
+    event: event === undefined ? undefined : text(event),
+    filter: filter === undefined ? undefined : text(filter),
+  }))
+}
+
+function text(value: unknown): string {
+  if (typeof value === 'string' && value.length < 5000) return value
+  throw new RequestError(400, 'PGRST100', 'Falta un texto en el mensaje.')
+}
