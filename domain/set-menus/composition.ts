@@ -1,0 +1,149 @@
+/** The set menus that a person is putting together: how many, whole or half, and the dishes of each course. */
+import { sumMoney } from '../money.ts'
+import { coursesOf, type MenuCourse, priceOf, type SetMenu, surchargeOf } from './menu.ts'
+import type { DishPick } from './picks.ts'
+
+/** A menu begun earlier, which gets the courses that it still lacks. */
+export interface BegunMenu {
+  /** The id that its dishes carry as `parent_menu_id`; dishes sent course by course carry none. */
+  id?: string
+  /** Ids of courses. */
+  lacks: string[]
+}
+
+export interface Composition {
+  menu: SetMenu
+  /** Menus of the same kind that are put together at once. */
+  size: number
+  half: boolean
+  /** Courses taken twice, by id. */
+  doubled: string[]
+  /** The dishes of each course, in the order in which they were first chosen. */
+  picks: Record<string, DishPick[]>
+  /** Courses that are already in the cart or in the kitchen, by id. The menus' price was charged with the first. */
+  sent: string[]
+  /** The menus that are continued; none in a fresh start. */
+  begun: BegunMenu[]
+  /** Menus whose price has been charged cannot become more. */
+  most: number
+}
+
+export const startMenu = (menu: SetMenu): Composition => ({
+  menu,
+  size: 1,
+  half: false,
+  doubled: [],
+  picks: {},
+  sent: [],
+  begun: [],
+  most: Number.POSITIVE_INFINITY,
+})
+
+/** Only one course of a menu is chosen: the dessert that its guest had left for later. */
+export const startCourse = (menu: SetMenu, courseId: string) =>
+  startMenu({ ...menu, menu_pases: menu.menu_pases.filter(course => course.id === courseId) })
+
+/** The courses that this kind of menu has. */
+export const formatCourses = ({ menu, half }: Composition) => coursesOf(menu, half)
+
+/** The courses for which dishes can still be chosen. */
+export const openCourses = (composition: Composition) =>
+  formatCourses(composition).filter(course => !composition.sent.includes(course.id))
+
+export const isDoubled = ({ doubled }: Composition, courseId: string) => doubled.includes(courseId)
+
+/** Whether the menu at this place of the batch gets a dish of the course. */
+export const takesCourse = ({ begun }: Composition, place: number, courseId: string) =>
+  begun[place]?.lacks.includes(courseId) ?? true
+
+/** How many of the menus get a dish of the course. */
+const menusWith = (composition: Composition, courseId: string) =>
+  Array.from({ length: composition.size }, (_, place) => place).filter(place =>
+    takesCourse(composition, place, courseId),
+  ).length
+
+/** How many dishes the course takes. */
+export const quotaOf = (composition: Composition, courseId: string) =>
+  menusWith(composition, courseId) * (isDoubled(composition, courseId) ? 2 : 1)
+
+export const picksOf = ({ picks }: Composition, courseId: string) => picks[courseId] ?? []
+
+export const pickedIn = (composition: Composition, courseId: string) =>
+  picksOf(composition, courseId).reduce((sum, pick) => sum + pick.qty, 0)
+
+export const isFull = (composition: Composition, courseId: string) =>
+  pickedIn(composition, courseId) >= quotaOf(composition, courseId)
+
+/** How many dishes are still to be chosen in all courses. */
+export const missingDishes = (composition: Composition) =>
+  openCourses(composition).reduce(
+    (sum, { id }) => sum + Math.max(0, quotaOf(composition, id) - pickedIn(composition, id)),
+    0,
+  )
+
+/** The first course after this one that still lacks dishes: where to go on when this one is full. */
+export function nextUnfilled(composition: Composition, courseId: string): MenuCourse | undefined {
+  const courses = openCourses(composition)
+  const place = courses.findIndex(course => course.id === courseId)
+  return courses.slice(place + 1).find(course => !isFull(composition, course.id))
+}
+
+/** What the menus cost so far. The prices of options are never part of it. */
+export function priceSoFar(composition: Composition, decimals = 2) {
+  const { menu, half, size, sent, picks } = composition
+  const surcharges = openCourses(composition)
+    .filter(course => isDoubled(composition, course.id))
+    .map(course => (surchargeOf(menu, course) ?? 0) * menusWith(composition, course.id))
+  const supplements = Object.values(picks)
+    .flat()
+    .map(pick => pick.suplemento * pick.qty)
+  return sumMoney([sent.length ? 0 : priceOf(menu, half) * size, ...surcharges, ...supplements], decimals)
+}
+
+export function resize(composition: Composition, size: number): Composition {
+  return trimmed({ ...composition, size: Math.min(Math.max(1, size), composition.most) })
+}
+
+/** Whole or half menus. Courses that the new kind does not have lose their dishes. */
+export function chooseFormat(composition: Composition, half: boolean): Composition {
+  const kept = new Set(coursesOf(composition.menu, half).map(course => course.id))
+  return {
+    ...composition,
+    half,
+    doubled: composition.doubled.filter(id => kept.has(id)),
+    picks: Object.fromEntries(Object.entries(composition.picks).filter(([id]) => kept.has(id))),
+  }
+}
+
+/** Takes a course twice in each menu, or once again. */
+export function doubleCourse(composition: Composition, courseId: string, on: boolean): Composition {
+  const others = composition.doubled.filter(id => id !== courseId)
+  return trimmed({ ...composition, doubled: on ? [...others, courseId] : others })
+}
+
+/** Courses that hold more dishes than they take keep the ones chosen first. */
+function trimmed(composition: Composition): Composition {
+  const trim = (courseId: string, picks: DishPick[]) => {
+    let left = quotaOf(composition, courseId)
+    return picks.flatMap(pick => {
+      const qty = Math.min(pick.qty, left)
+      left -= qty
+      return qty > 0 ? { ...pick, qty } : []
+    })
+  }
+  const picks = Object.entries(composition.picks).map(([id, chosen]) => [id, trim(id, chosen)])
+  return { ...composition, picks: Object.fromEntries(picks) }
+}
+
+export const withPicks = (composition: Composition, courseId: string, picks: DishPick[]): Composition => ({
+  ...composition,
+  picks: { ...composition.picks, [courseId]: picks },
+})
+
+/** These courses are in the cart or in the kitchen now. */
+export const markSent = (composition: Composition, courseIds: string[]): Composition => ({
+  ...composition,
+  sent: [...composition.sent, ...courseIds],
+  picks: Object.fromEntries(Object.entries(composition.picks).filter(([id]) => !courseIds.includes(id))),
+  most: Math.min(composition.most, composition.size),
+})

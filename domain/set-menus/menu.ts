@@ -1,0 +1,94 @@
+/** A set menu with its courses and dishes, and what its data say. */
+
+/** A course that may be taken twice, for a surcharge on each menu. */
+export interface GoldenRule {
+  /** The course's name. */
+  pase: string
+  recargo: number
+}
+
+/** When a menu is offered: on weekdays, or between two dates. Times are "HH:MM", dates "YYYY-MM-DD". */
+export interface TimeBand {
+  tipo: 'recurrente' | 'fecha'
+  nombre?: string
+  /** 0 = Sunday. */
+  dias?: number[]
+  inicio?: string
+  fin?: string
+  fecha_inicio?: string
+  fecha_fin?: string
+}
+
+/** A product that may be taken for a dish which leaves the choice. */
+export interface ProductChoice {
+  producto_id: string
+  suplemento?: number
+}
+
+export interface MenuDish {
+  id: string
+  producto_id?: string | null
+  /** The name of a dish that is no product, or the title of a choice. */
+  nombre_libre?: string | null
+  suplemento?: number | null
+  estacion_id?: string | null
+  opciones_productos?: ProductChoice[] | null
+}
+
+export interface MenuCourse {
+  id: string
+  nombre: string
+  orden: number
+  incluido_en_medio_menu?: boolean | null
+  menu_items?: MenuDish[]
+}
+
+export interface SetMenu {
+  id: string
+  nombre: string
+  precio_base: number
+  /** Half menus are offered above 0. */
+  precio_medio_menu?: number | null
+  reglas_oro?: GoldenRule[] | null
+  menu_pases: MenuCourse[]
+}
+
+/** The courses that a whole or a half menu has, in their order. */
+export const coursesOf = (menu: SetMenu, half: boolean) =>
+  menu.menu_pases
+    .filter(course => !half || course.incluido_en_medio_menu !== false)
+    .sort((a, b) => a.orden - b.orden)
+
+export const priceOf = (menu: SetMenu, half: boolean) => (half && menu.precio_medio_menu) || menu.precio_base
+
+/** The surcharge for taking a course twice; undefined when it may not be taken twice. */
+export const surchargeOf = (menu: SetMenu, course: MenuCourse) =>
+  menu.reglas_oro?.find(rule => rule.pase === course.nombre)?.recargo
+
+export const dishName = (dish: MenuDish, product?: { nombre: string } | null) =>
+  dish.nombre_libre || product?.nombre || 'Plato'
+
+/** A clock as the time bands read it, in the restaurant's time zone. */
+export interface Moment {
+  weekday: number
+  /** "HH:MM" */
+  time: string
+  /** "YYYY-MM-DD" */
+  date: string
+}
+
+export function momentOf(now: Date, timeZone?: string): Moment {
+  // Swedish writes dates as the bands do
+  const [date, time] = now.toLocaleString('sv-SE', { timeZone }).split(' ')
+  return { weekday: new Date(`${date}T00:00Z`).getUTCDay(), time: time.slice(0, 5), date }
+}
+
+/** Whether a menu is offered now: always without bands, else inside one of them. No band runs past midnight. */
+export function isOffered(bands: TimeBand[] | null | undefined, { weekday, time, date }: Moment) {
+  if (!bands?.length) return true
+  return bands.some(({ tipo, dias, inicio, fin, fecha_inicio, fecha_fin }) => {
+    if (time < (inicio || '00:00') || time > (fin || '23:59')) return false
+    if (tipo !== 'fecha') return dias?.includes(weekday) ?? false
+    return !!fecha_inicio && date >= fecha_inicio && date <= (fecha_fin || fecha_inicio)
+  })
+}

@@ -1,0 +1,148 @@
+/** The dishes chosen for the courses of set menus, and every way of choosing one. */
+import type { ChosenOption } from '../orders/order-line.ts'
+import { type Composition, isFull, picksOf, withPicks } from './composition.ts'
+import { dishName, type MenuCourse, type MenuDish, type ProductChoice } from './menu.ts'
+
+/** One chosen dish, of which several units may have been taken. */
+export interface DishPick {
+  /** Holds the id of the dish in the menu, by which the kitchen finds its station. */
+  id: string
+  nombre: string
+  /** Surcharge for each unit. */
+  suplemento: number
+  qty: number
+  producto_id?: string | null
+  estacion_id?: string | null
+  estaciones_ids?: string[] | null
+  /** The dish that left the choice of the product. */
+  _selectableParent?: string
+  /** Names of the options taken with that product. */
+  notas?: string
+  /** The dish of which this unit has options of its own. */
+  _variantOf?: string
+  /** Ticked options by group, as places in the group's list. */
+  _selected_modifiers?: Record<string, number[]>
+  _modifiers_flat?: ChosenOption[]
+  _nota?: string
+}
+
+/** What a pick needs to know of a product. */
+interface Product {
+  id: string
+  nombre: string
+  estacion_id?: string | null
+  estaciones_ids?: string[] | null
+}
+
+export const pickDish = (dish: MenuDish, product?: Product | null): DishPick => ({
+  id: dish.id,
+  nombre: dishName(dish, product),
+  suplemento: dish.suplemento ?? 0,
+  qty: 1,
+  producto_id: dish.producto_id ?? null,
+  estacion_id: dish.estacion_id ?? product?.estacion_id ?? null,
+})
+
+/** A unit that can have options of its own; `key` is a text never used before, such as the time and a random part. */
+export const pickVariant = (dish: MenuDish, key: string, product?: Product | null): DishPick => ({
+  ...pickDish(dish, product),
+  id: `${dish.id}_u_${key}`,
+  _variantOf: dish.id,
+  _selected_modifiers: {},
+  _modifiers_flat: [],
+  _nota: '',
+})
+
+/** A product taken for a dish that leaves the choice. With other options it is another pick. */
+export const pickProduct = (
+  dish: MenuDish,
+  choice: ProductChoice,
+  product: Product,
+  options: string[] = [],
+): DishPick => ({
+  id: ['sel', dish.id, product.id, ...options.map(name => name.replace(/\s/g, ''))].join('_'),
+  nombre: product.nombre,
+  suplemento: choice.suplemento ?? 0,
+  qty: 1,
+  producto_id: product.id,
+  estacion_id: product.estacion_id ?? null,
+  estaciones_ids: product.estaciones_ids ?? null,
+  _selectableParent: dish.id,
+  notas: options.join(' | '),
+})
+
+/** A dish of another course, for that surcharge in place of its own. The kitchen finds its station by the dish's id. */
+export const pickFromCourse = (
+  course: MenuCourse,
+  dish: MenuDish,
+  surcharge: number,
+  product?: Product | null,
+): DishPick => ({
+  id: `cross_${dish.id}`,
+  nombre: `${dishName(dish, product)} (${course.nombre})`,
+  suplemento: surcharge,
+  qty: 1,
+})
+
+/** The menu's dish behind a pick, whichever way it was chosen. */
+export function dishOfPick({ menu }: Composition, pick: DishPick): MenuDish | undefined {
+  const id = (pick._variantOf ?? pick.id).replace(/^cross_/, '').replace(/_[uv]_.*$/, '')
+  return menu.menu_pases.flatMap(course => course.menu_items ?? []).find(dish => dish.id === id)
+}
+
+/** Takes one unit more. A full course stays as it is. */
+export function addDish(composition: Composition, courseId: string, pick: DishPick): Composition {
+  if (isFull(composition, courseId)) return composition
+  const picks = picksOf(composition, courseId)
+  return picks.some(one => one.id === pick.id)
+    ? changeUnits(composition, courseId, pick.id, 1)
+    : withPicks(composition, courseId, [...picks, { ...pick, qty: 1 }])
+}
+
+export const removeDish = (composition: Composition, courseId: string, pickId: string) =>
+  changeUnits(composition, courseId, pickId, -1)
+
+function changeUnits(composition: Composition, courseId: string, pickId: string, by: number) {
+  const picks = picksOf(composition, courseId).map(pick =>
+    pick.id === pickId ? { ...pick, qty: pick.qty + by } : pick,
+  )
+  return withPicks(
+    composition,
+    courseId,
+    picks.filter(pick => pick.qty > 0),
+  )
+}
+
+/** Takes a product for a choice. In a full course it replaces one chosen there before. */
+export function addOrSwapProduct(composition: Composition, courseId: string, pick: DishPick): Composition {
+  if (!isFull(composition, courseId)) return addDish(composition, courseId, pick)
+  const replaced = picksOf(composition, courseId).find(
+    one => one._selectableParent === pick._selectableParent && one.id !== pick.id,
+  )
+  if (!replaced) return composition
+  return addDish(removeDish(composition, courseId, replaced.id), courseId, pick)
+}
+
+/** Sets one unit apart from a pick, with the same options to begin with; `key` as for a variant. */
+export function splitPick(composition: Composition, courseId: string, pickId: string, key: string) {
+  const pick = picksOf(composition, courseId).find(one => one.id === pickId)
+  if (!pick || pick.qty < 2) return composition
+  const rest = removeDish(composition, courseId, pickId)
+  const copy = { ...pick, id: `${pick.id}_v_${key}`, qty: 1, _variantOf: pick.id }
+  return withPicks(rest, courseId, [...picksOf(rest, courseId), copy])
+}
+
+/** The options and the note of one pick, in place of its earlier ones. */
+export const customizePick = (
+  composition: Composition,
+  courseId: string,
+  pickId: string,
+  chosen: Pick<DishPick, '_selected_modifiers' | '_modifiers_flat' | '_nota'>,
+) =>
+  withPicks(
+    composition,
+    courseId,
+    picksOf(composition, courseId).map(pick =>
+      pick.id === pickId ? { ...pick, ...chosen, _nota: chosen._nota?.trim().slice(0, 300) ?? '' } : pick,
+    ),
+  )

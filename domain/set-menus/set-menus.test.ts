@@ -1,0 +1,252 @@
+import { describe, expect, test } from 'vitest'
+import { totalOf } from '../orders/prices.ts'
+import {
+  addDish,
+  addOrSwapProduct,
+  type Composition,
+  chooseFormat,
+  customizePick,
+  doubleCourse,
+  findUnfinished,
+  fullCourses,
+  isOffered,
+  linesOfCourses,
+  linesOfMenu,
+  type MenuDish,
+  markSent,
+  menusFor,
+  momentOf,
+  nextUnfilled,
+  openCourses,
+  pickDish,
+  pickedIn,
+  pickFromCourse,
+  pickProduct,
+  picksOf,
+  pickVariant,
+  priceSoFar,
+  quotaOf,
+  removeDish,
+  resize,
+  resumeMenu,
+  type SetMenu,
+  splitPick,
+  startCourse,
+  startedCourses,
+  startMenu,
+} from './index.ts'
+
+const dish = (id: string, suplemento = 0): MenuDish => ({ id, nombre_libre: id, suplemento })
+const menu: SetMenu = {
+  id: 'day',
+  nombre: 'Día',
+  precio_base: 15,
+  precio_medio_menu: 9,
+  reglas_oro: [{ pase: 'Primeros', recargo: 3 }],
+  menu_pases: [
+    { id: 'c2', nombre: 'Segundos', orden: 2, menu_items: [dish('C'), dish('D', 2.5)] },
+    { id: 'c1', nombre: 'Primeros', orden: 1, menu_items: [dish('A'), dish('B')] },
+    { id: 'c3', nombre: 'Postre', orden: 3, incluido_en_medio_menu: false, menu_items: [dish('E')] },
+  ],
+}
+
+/** Chooses dishes as in `c1: 'A A B'`. */
+function choose(composition: Composition, dishes: Record<string, string>) {
+  const all = menu.menu_pases.flatMap(course => course.menu_items ?? [])
+  for (const [course, names] of Object.entries(dishes))
+    for (const name of names.split(' '))
+      composition = addDish(composition, course, pickDish(all.find(one => one.id === name) as MenuDish))
+  return composition
+}
+const picked = (composition: Composition, course: string) =>
+  picksOf(composition, course)
+    .map(pick => `${pick.id}×${pick.qty}`)
+    .join(' ')
+const dealt = (composition: Composition, courses = startedCourses(composition)) =>
+  menusFor(composition, courses, 1).map(one => [
+    one.subItems.map(item => item.nombre).join(' '),
+    one.precio_base,
+  ])
+const sentLines = (composition: Composition, now = 1) =>
+  menusFor(composition, startedCourses(composition), now).flatMap(one => linesOfMenu(one, 'now'))
+
+describe('choosing', () => {
+  test('a course takes as many dishes as there are menus, and keeps the first ones when it takes fewer', () => {
+    let three = choose(resize(startMenu(menu), 3), { c1: 'A B A B' })
+    expect(picked(three, 'c1')).toBe('A×2 B×1')
+    three = resize(three, 2)
+    expect(picked(three, 'c1')).toBe('A×2')
+    const doubled = choose(doubleCourse(three, 'c1', true), { c1: 'B B B' })
+    expect([quotaOf(doubled, 'c1'), picked(doubled, 'c1')]).toEqual([4, 'A×2 B×2'])
+    expect(picked(doubleCourse(doubled, 'c1', false), 'c1')).toBe('A×2')
+    expect(resize(three, 0).size).toBe(1)
+  })
+
+  test('a half menu drops the courses that it does not have', () => {
+    const half = chooseFormat(choose(startMenu(menu), { c1: 'A', c3: 'E' }), true)
+    expect(openCourses(half).map(course => course.id)).toEqual(['c1', 'c2'])
+    expect(priceSoFar(half)).toBe(9)
+    expect(pickedIn(chooseFormat(half, false), 'c3')).toBe(0)
+  })
+
+  test('a full course leads to the next one that lacks dishes', () => {
+    const started = choose(startMenu(menu), { c1: 'A', c2: 'C' })
+    expect(nextUnfilled(started, 'c1')?.id).toBe('c3')
+    expect(nextUnfilled(choose(started, { c3: 'E' }), 'c1')).toBeUndefined()
+  })
+
+  test('the price counts menus, surcharges of dishes and of doubled courses, and the menus only once', () => {
+    const two = choose(doubleCourse(resize(startMenu(menu), 2), 'c1', true), { c2: 'D' })
+    expect(priceSoFar(two)).toBe(38.5)
+    expect(priceSoFar(markSent(two, ['c3']))).toBe(8.5)
+  })
+
+  test('a product chosen in a full course takes the place of an earlier one of the same choice', () => {
+    const choice: MenuDish = { id: 'S', opciones_productos: [{ producto_id: 'p1' }, { producto_id: 'p2' }] }
+    const tea = pickProduct(choice, { producto_id: 'p1' }, { id: 'p1', nombre: 'Té' }, ['Sin hielo', 'Limón'])
+    const coffee = pickProduct(choice, { producto_id: 'p2', suplemento: 1 }, { id: 'p2', nombre: 'Café' })
+    expect(tea).toMatchObject({ id: 'sel_S_p1_Sinhielo_Limón', notas: 'Sin hielo | Limón' })
+    const two = addDish(addDish(resize(startMenu(menu), 2), 'c3', tea), 'c3', tea)
+    expect(addDish(two, 'c3', coffee)).toBe(two)
+    expect(picked(addOrSwapProduct(two, 'c3', coffee), 'c3')).toBe('sel_S_p1_Sinhielo_Limón×1 sel_S_p2×1')
+    expect(addOrSwapProduct(two, 'c3', tea)).toBe(two)
+    expect(addOrSwapProduct(choose(startMenu(menu), { c3: 'E' }), 'c3', coffee).picks.c3[0].id).toBe('E')
+  })
+
+  test('units with options of their own reach the kitchen with them', () => {
+    let two = resize(startMenu(menu), 2)
+    two = addDish(two, 'c1', pickVariant(dish('A'), 'x'))
+    two = addDish(two, 'c1', two.picks.c1[0])
+    two = splitPick(two, 'c1', 'A_u_x', 'y')
+    two = customizePick(two, 'c1', 'A_u_x_v_y', {
+      _modifiers_flat: [{ grupo: 'g', opcion: 'Sin sal', precio: 1 }, { opcion: 'Poco hecho' }],
+      _nota: ' alérgico ',
+    })
+    expect(priceSoFar(two)).toBe(30)
+    expect(sentLines(two).map(line => line.notas)).toEqual(['', 'Sin sal | Poco hecho · alérgico'])
+    expect(splitPick(two, 'c1', 'A_u_x', 'z')).toBe(two)
+    expect(picked(removeDish(two, 'c1', 'A_u_x'), 'c1')).toBe('A_u_x_v_y×1')
+  })
+
+  test('a dish of another course costs the surcharge in place of its own', () => {
+    const cross = pickFromCourse(menu.menu_pases[0], dish('D', 2.5), 4)
+    const one = addDish(startMenu(menu), 'c1', cross)
+    expect(dealt(one)).toEqual([['D (Segundos)', 19]])
+  })
+})
+
+describe('sending', () => {
+  test('the first menu gets the dishes chosen first, and each menu its own price', () => {
+    const two = choose(doubleCourse(resize(startMenu(menu), 2), 'c1', true), { c1: 'A A A B', c2: 'C D' })
+    expect(dealt(two)).toEqual([
+      ['A A C', 18],
+      ['A B D', 20.5],
+    ])
+    expect(dealt(choose(resize(startMenu(menu), 3), { c1: 'A' }))).toEqual([['A', 15]])
+    expect(fullCourses(two).map(course => course.id)).toEqual(['c1', 'c2'])
+  })
+
+  test('an order holds one line a dish, tied together by menu, the price on the first', () => {
+    const lines = sentLines(choose(resize(startMenu(menu), 2), { c1: 'A B', c2: 'C C' }))
+    expect(lines.map(line => [line.id, line.parent_menu_id, line.precio_unitario, line.pase])).toEqual([
+      ['menu_day_0_1-A-0', 'menu_day_0_1', 15, 1],
+      ['menu_day_0_1-C-1', 'menu_day_0_1', 0, 2],
+      ['menu_day_1_1-B-0', 'menu_day_1_1', 15, 1],
+      ['menu_day_1_1-C-1', 'menu_day_1_1', 0, 2],
+    ])
+    expect(lines[0]).toMatchObject({ menu_nombre: 'MENU: Día', _menu_batch: 2, _menu_base_charged: true })
+    expect(lines[2]).not.toHaveProperty('_menu_batch')
+  })
+
+  test('courses sent one by one charge the menus with the first', () => {
+    const two = choose(resize(startMenu(menu), 2), { c1: 'A B', c2: 'C D' })
+    const [first, second] = openCourses(two)
+    expect(totalOf(linesOfCourses(two, [first], new Date(1)))).toBe(30)
+    const after = markSent(two, ['c1'])
+    const lines = linesOfCourses(after, [second], new Date(1))
+    expect(lines.map(line => line.precio_unitario)).toEqual([2.5, 0])
+    expect(lines[0]).toMatchObject({ notas: '[Menú Día · Segundos]', _menu_base_charged: false })
+    expect(resize(after, 3).size).toBe(2)
+  })
+})
+
+describe('unfinished menus', () => {
+  test('menus go on where each one stands', () => {
+    const lines = [
+      ...sentLines(choose(startMenu(menu), { c1: 'A', c2: 'C' }), 1),
+      ...sentLines(choose(startMenu(menu), { c1: 'B' }), 2),
+    ]
+    const unfinished = findUnfinished(menu, lines)
+    expect(unfinished).toMatchObject({
+      sentCount: 1,
+      totalCount: 3,
+      totalBatches: 2,
+      pendingUnits: 2,
+      pendingDetail: [
+        { nombre: 'Segundos', count: 1 },
+        { nombre: 'Postre', count: 2 },
+      ],
+    })
+    if (!unfinished) return
+    let resumed = resumeMenu(unfinished)
+    expect([resumed.size, quotaOf(resumed, 'c2'), quotaOf(resumed, 'c3')]).toEqual([2, 1, 2])
+    expect(resize(resumed, 3).size).toBe(2)
+    resumed = choose(resumed, { c2: 'D', c3: 'E E' })
+    expect(dealt(resumed)).toEqual([
+      ['E', 0],
+      ['D E', 2.5],
+    ])
+    expect(findUnfinished(menu, [...lines, ...sentLines(resumed, 3)])).toBeNull()
+  })
+
+  test('a half menu lacks only courses that half menus have', () => {
+    const half = chooseFormat(resize(startMenu(menu), 2), true)
+    expect(findUnfinished(menu, sentLines(choose(half, { c1: 'A A', c2: 'C C' })))).toBeNull()
+    const unfinished = findUnfinished(menu, sentLines(choose(half, { c1: 'A A', c2: 'C' })))
+    expect(unfinished).toMatchObject({ pendingPaseNames: ['Segundos'], next: { half: true } })
+  })
+
+  test('courses sent past the cart count as one menu, and can be completed', () => {
+    const three = choose(resize(startMenu(menu), 3), { c1: 'A A B' })
+    const sent = linesOfCourses(three, startedCourses(three), new Date(1))
+    const unfinished = findUnfinished(menu, sent)
+    expect(unfinished?.totalBatches).toBe(1)
+    if (!unfinished) return
+    const rest = choose(resumeMenu(unfinished), { c2: 'C', c3: 'E' })
+    expect(findUnfinished(menu, [...sent, ...sentLines(rest)])).toBeNull()
+  })
+
+  test('a menu cancelled whole is forgotten, one with a cancelled dish is not asked for it again', () => {
+    const lines = sentLines(choose(startMenu(menu), { c1: 'A', c2: 'C', c3: 'E' }))
+    const cancel = (from: number) =>
+      lines.map((line, place) => (place < from ? line : { ...line, estado_item: 'cancelado' as const }))
+    expect(findUnfinished(menu, cancel(2))).toBeNull()
+    expect(findUnfinished(menu, cancel(0).slice(0, 1))).toBeNull()
+  })
+})
+
+test('a dessert left for later is chosen from its own course only', () => {
+  expect(openCourses(startCourse(menu, 'c3')).map(course => course.nombre)).toEqual(['Postre'])
+})
+
+describe('time bands', () => {
+  const noon = { tipo: 'recurrente' as const, dias: [1, 2, 3, 4, 5], inicio: '13:00', fin: '16:00' }
+  const feast = { tipo: 'fecha' as const, fecha_inicio: '2026-05-04', inicio: '20:00', fin: '23:59' }
+
+  test.each([
+    ['2026-05-04T11:00Z', [noon], true],
+    ['2026-05-04T14:00Z', [noon], true],
+    ['2026-05-04T14:01Z', [noon], false],
+    ['2026-05-09T11:00Z', [noon], false],
+    ['2026-05-04T19:00Z', [noon, feast], true],
+    ['2026-05-05T19:00Z', [feast], false],
+    ['2026-05-04T19:00Z', [{ ...noon, inicio: '20:00', fin: '02:00' }], false],
+    ['2026-05-04T03:00Z', [], true],
+  ])('at %s', (time, bands, offered) => {
+    expect(isOffered(bands, momentOf(new Date(time), 'Europe/Madrid'))).toBe(offered)
+  })
+
+  test('a dated dinner in Mexico is offered on its own evening', () => {
+    expect(isOffered([feast], momentOf(new Date('2026-05-05T02:30Z'), 'America/Mexico_City'))).toBe(true)
+  })
+})
