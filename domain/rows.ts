@@ -1,5 +1,6 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
 import type { CustomerBag, OrderLine } from './orders/order-line.ts'
+import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
 
 /** A row as it is read. */
 export interface Rows {
@@ -316,6 +317,7 @@ export interface Rows {
   }
   menu_items: {
     id: string
+    local_id: string
     pase_id: string
     posicion: number
     producto_id: string | null
@@ -323,7 +325,7 @@ export interface Rows {
     imagen_libre: string | null
     suplemento: number
     estacion_id: string | null
-    opciones_productos: unknown
+    opciones_productos: ProductChoice[] | null
     activo: boolean
     traducciones: unknown
   }
@@ -339,6 +341,7 @@ export interface Rows {
   }
   menu_pases: {
     id: string
+    local_id: string
     menu_id: string
     nombre: string
     orden: number
@@ -358,8 +361,8 @@ export interface Rows {
     solo_camarero: boolean
     permitir_platos_otros_pases: boolean
     recargo_platos_otros_pases: number
-    reglas_oro: unknown
-    franjas_horarias: unknown
+    reglas_oro: GoldenRule[] | null
+    franjas_horarias: TimeBand[]
     incluye_bebida: boolean | null
     orden: number
     creado_el: string
@@ -933,6 +936,7 @@ export interface NewRows {
   }
   menu_items: {
     id?: string
+    local_id: string
     pase_id: string
     posicion?: number
     producto_id?: string | null
@@ -940,7 +944,7 @@ export interface NewRows {
     imagen_libre?: string | null
     suplemento?: number
     estacion_id?: string | null
-    opciones_productos?: unknown
+    opciones_productos?: ProductChoice[] | null
     activo?: boolean
     traducciones?: unknown
   }
@@ -956,6 +960,7 @@ export interface NewRows {
   }
   menu_pases: {
     id?: string
+    local_id: string
     menu_id: string
     nombre?: string
     orden: number
@@ -975,8 +980,8 @@ export interface NewRows {
     solo_camarero?: boolean
     permitir_platos_otros_pases?: boolean
     recargo_platos_otros_pases?: number
-    reglas_oro?: unknown
-    franjas_horarias?: unknown
+    reglas_oro?: GoldenRule[] | null
+    franjas_horarias?: TimeBand[]
     incluye_bebida?: boolean | null
     orden?: number
     creado_el?: string
@@ -1293,6 +1298,103 @@ export interface Functions {
       p_ids: string[] | null
     }
     answer: null
+  }
+  rpc_abrir_mesa: {
+    args: {
+      p_mesa_id: string | null
+      p_local_id: string | null
+      p_pax?: number | null
+    }
+    answer: { sesion: Rows['mesa_sesiones'] }
+  }
+  rpc_cambiar_mesa: {
+    args: {
+      p_mesa_origen: string | null
+      p_mesa_destino: string | null
+      p_juntar: boolean | null
+    }
+    answer: null
+  }
+  rpc_cambiar_pin_maestro: {
+    args: {
+      p_local_id: string | null
+      p_pin: string | null
+    }
+    answer: null
+  }
+  rpc_cobrar_mesa: {
+    args: {
+      p_mesa_id: string | null
+      p_comandas: string[] | null
+      p_importe: number | null
+      p_metodo_pago: string | null
+      p_idempotency_key: string | null
+      p_terminal?: string | null
+      p_device?: string | null
+    }
+    answer: Rows['pagos']
+  }
+  rpc_crear_mesa_virtual: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: Rows['mesas']
+  }
+  rpc_emitir_rectificativa: {
+    args: {
+      p_ticket_original_id: string | null
+      p_motivo?: string | null
+      p_usuario_id?: string | null
+    }
+    answer: Rows['tickets_fiscales']
+  }
+  rpc_emitir_ticket_fiscal: {
+    args: {
+      p_local_id: string | null
+      p_codigo_serie: string | null
+      p_ejercicio: number | null
+      p_total: number | null
+      p_base_imponible: number | null
+      p_cuota_iva: number | null
+      p_iva_desglose: unknown
+      p_items: unknown
+      p_comandas_ids?: string[] | null
+      p_mesa_id?: string | null
+      p_tipo_venta?: string | null
+      p_metodo_pago?: string | null
+      p_receptor_nif?: string | null
+      p_receptor_nombre?: string | null
+      p_receptor_direccion?: string | null
+      p_usuario_id?: string | null
+      p_idempotency_key?: string | null
+    }
+    answer: Rows['tickets_fiscales']
+  }
+  rpc_liberar_mesa: {
+    args: {
+      p_mesa_id: string | null
+      p_modo: string | null
+    }
+    answer: null
+  }
+  rpc_registrar_pago: {
+    args: {
+      p_local_id: string | null
+      p_tipo_pago: string | null
+      p_importe: number | null
+      p_metodo_pago: string | null
+      p_items?: unknown
+      p_mesa_id?: string | null
+      p_mesa_sesion_id?: string | null
+      p_comanda_id?: string | null
+      p_caja_sesion_id?: string | null
+      p_split_total_partes?: number | null
+      p_split_parte_num?: number | null
+      p_emitir_ticket?: boolean | null
+      p_datos_cliente?: unknown
+      p_idempotency_key?: string | null
+    }
+    answer: Rows['pagos']
   }
   rpc_verificar_pin: {
     args: {

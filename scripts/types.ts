@@ -16,10 +16,17 @@ import { readSettings } from '../backend/server/settings.ts'
 const shapes: Record<string, string> = {
   'comandas.items': 'OrderLine[]',
   'comandas.datos_cliente': 'CustomerBag',
+  'menus.reglas_oro': 'GoldenRule[]',
+  'menus.franjas_horarias': 'TimeBand[]',
+  'menu_items.opciones_productos': 'ProductChoice[]',
+  rpc_abrir_mesa: "{ sesion: Rows['mesa_sesiones'] }",
 }
 const madeIn: Record<string, string> = {
   OrderLine: './orders/order-line.ts',
   CustomerBag: './orders/order-line.ts',
+  GoldenRule: './set-menus/menu.ts',
+  TimeBand: './set-menus/menu.ts',
+  ProductChoice: './set-menus/menu.ts',
 }
 
 const numbers = /^(smallint|integer|bigint|real|double precision|numeric|oid)\b/

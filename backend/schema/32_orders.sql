@@ -52,7 +52,7 @@ comment on column public.comandas.device_imprimiendo is 'The till that is printi
 create index on public.comandas (local_id, creado_el desc);
 -- What floor, kitchen and boards read all day: a handful of rows beside a year of closed ones.
 create index live_orders on public.comandas (local_id, creado_el desc) where estado not in ('pagada', 'cancelada');
-create index unpaid_orders_of_a_table on public.comandas (mesa_id) where not pagado;
+create index unpaid_orders_of_a_table on public.comandas (mesa_id) where not pagado and estado <> 'cancelada';
 create index on public.comandas (mesa_id, creado_el desc);
 create index on public.comandas (sesion_id);
 create index on public.comandas (cliente_id, creado_el desc) where cliente_id is not null;

@@ -156,7 +156,7 @@ begin
 end $$;
 
 /** Gives a free table at the bar, for guests who stand. Number and room are made when needed. */
-create function public.rpc_crear_mesa_virtual(p_local_id uuid) returns jsonb
+create function public.rpc_crear_mesa_virtual(p_local_id uuid) returns public.mesas
   language plpgsql security definer set search_path = '' as $$
 declare
   bar uuid;
@@ -181,7 +181,7 @@ begin
     from public.mesas where salon_id = bar
     returning * into bar_table;
   end if;
-  return to_jsonb(bar_table);
+  return bar_table;
 end $$;
 
 grant execute on function

@@ -102,7 +102,7 @@ create function public.rpc_emitir_ticket_fiscal(
   p_mesa_id uuid default null, p_tipo_venta text default 'Mesa', p_metodo_pago text default null,
   p_receptor_nif text default null, p_receptor_nombre text default null, p_receptor_direccion text default null,
   p_usuario_id uuid default null, p_idempotency_key text default null
-) returns jsonb language plpgsql security definer set search_path = '' as $$
+) returns public.tickets_fiscales language plpgsql security definer set search_path = '' as $$
 declare ticket public.tickets_fiscales;
 begin
   perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
@@ -131,13 +131,13 @@ begin
     ticket.idempotency_key := p_idempotency_key;
     ticket := private.issue_ticket(ticket);
   end if;
-  return to_jsonb(ticket);
+  return ticket;
 end $$;
 
 /** Takes a ticket back: another one with the negative amounts names it. */
 create function public.rpc_emitir_rectificativa(
   p_ticket_original_id uuid, p_motivo text default 'Rectificación', p_usuario_id uuid default null
-) returns jsonb language plpgsql security definer set search_path = '' as $$
+) returns public.tickets_fiscales language plpgsql security definer set search_path = '' as $$
 declare
   original public.tickets_fiscales;
   correction public.tickets_fiscales;
@@ -159,7 +159,7 @@ begin
     select jsonb_agg(rate || jsonb_build_object(
       'base', -(rate ->> 'base')::numeric, 'cuota', -(rate ->> 'cuota')::numeric))
     from jsonb_array_elements(original.iva_desglose) rate);
-  return to_jsonb(private.issue_ticket(correction));
+  return private.issue_ticket(correction);
 end $$;
 
 grant execute on function public.rpc_emitir_ticket_fiscal, public.rpc_emitir_rectificativa

@@ -86,11 +86,6 @@ begin
   return payment;
 end $$;
 
-create function private.payment_answer(payment public.pagos) returns jsonb language sql immutable set search_path = '' as $$
-  select jsonb_build_object('id', payment.id, 'numero_ticket', payment.numero_ticket,
-    'ticket_fiscal_id', payment.ticket_fiscal_id)
-$$;
-
 -- ---------------------------------------------------------------- what the pages call
 
 /** Registers a payment and issues its ticket. */
@@ -99,7 +94,7 @@ create function public.rpc_registrar_pago(
   p_mesa_id uuid default null, p_mesa_sesion_id uuid default null, p_comanda_id uuid default null,
   p_caja_sesion_id uuid default null, p_split_total_partes integer default null, p_split_parte_num integer default null,
   p_emitir_ticket boolean default true, p_datos_cliente jsonb default '{}', p_idempotency_key text default null
-) returns jsonb language plpgsql security definer set search_path = '' as $$
+) returns public.pagos language plpgsql security definer set search_path = '' as $$
 declare payment public.pagos;
 begin
   perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
@@ -121,7 +116,7 @@ begin
   payment.split_parte_num := p_split_parte_num;
   payment.datos_cliente := p_datos_cliente;
   payment.idempotency_key := p_idempotency_key;
-  return private.payment_answer(private.register_payment(payment, coalesce(p_emitir_ticket, true)));
+  return private.register_payment(payment, coalesce(p_emitir_ticket, true));
 end $$;
 
 /**
@@ -132,7 +127,7 @@ end $$;
 create function public.rpc_cobrar_mesa(
   p_mesa_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text, p_idempotency_key text,
   p_terminal text default null, p_device text default null
-) returns jsonb language plpgsql security definer set search_path = '' as $$
+) returns public.pagos language plpgsql security definer set search_path = '' as $$
 declare
   restaurant public.locales;
   payment public.pagos;
@@ -145,7 +140,7 @@ begin
   p_importe := private.money(restaurant, p_importe);
   payment := private.registered_payment(restaurant.id, p_idempotency_key, p_importe, p_metodo_pago);
   if payment.id is not null then
-    return private.payment_answer(payment);
+    return payment;
   end if;
 
   -- From here on nobody adds, changes or pays an order of this table.
@@ -191,7 +186,7 @@ begin
       'ticket_fiscal_id', payment.ticket_fiscal_id, 'pago_id', payment.id)
   where id = any (bill.orders);
   perform private.free_table(p_mesa_id);
-  return private.payment_answer(payment);
+  return payment;
 end $$;
 
 grant execute on function public.rpc_registrar_pago, public.rpc_cobrar_mesa to zantivo_account, zantivo_staff;

@@ -1,0 +1,205 @@
+/** Seatings and orders: what opening, freeing, moving and late writes do to them. */
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+
+let service: Awaited<ReturnType<typeof testService>>
+let db: Database
+let restaurant: string
+let waiter: Caller
+let kitchen: Caller
+
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+})
+afterAll(() => service.close())
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  waiter = await staff(db, restaurant, 'Camarero')
+  kitchen = await staff(db, restaurant, 'Cocina')
+})
+
+const aTable = async (number: string) =>
+  (
+    await db.own(query =>
+      query<{ id: string }>(
+        'insert into mesas (local_id, numero_mesa) values ($1::text::uuid, $2) returning id',
+        [restaurant, number],
+      ),
+    )
+  )[0].id
+
+const open = async (table: string, diners: number | null = null) => {
+  const [{ answer }] = await db.as(waiter, query =>
+    query<{ answer: { sesion: { id: string } } }>(
+      'select rpc_abrir_mesa($1::text::uuid, $2::text::uuid, $3::text::int) as answer',
+      [table, restaurant, diners && String(diners)],
+    ),
+  )
+  return answer.sesion.id
+}
+
+const order = async (table: string, total: number, more = '{}') =>
+  (
+    await db.as(waiter, query =>
+      query<{ id: string; sesion_id: string }>(
+        `insert into comandas (local_id, mesa_id, total, items, estado)
+         select $1::text::uuid, $2::text::uuid, $3::text::numeric, $4::text::jsonb, coalesce($5::text::jsonb ->> 'estado', 'en_cocina')
+         returning id, sesion_id`,
+        [restaurant, table, String(total), total ? '[{"nombre": "Paella", "cantidad": 1}]' : '[]', more],
+      ),
+    )
+  )[0]
+
+const free = (table: string, mode: string) =>
+  db.as(waiter, query => query('select rpc_liberar_mesa($1::text::uuid, $2)', [table, mode]))
+
+const move = (from: string, to: string, join: boolean) =>
+  db.as(waiter, query =>
+    query('select rpc_cambiar_mesa($1::text::uuid, $2::text::uuid, $3::text::boolean)', [
+      from,
+      to,
+      String(join),
+    ]),
+  )
+
+const row = async (table: 'mesas' | 'comandas' | 'mesa_sesiones', id: string) =>
+  (await db.own(query => query(`select * from ${table} where id = $1::text::uuid`, [id])))[0]
+
+test('devices that open a table at once share one seating, and the next guests get another', async () => {
+  const table = await aTable('1')
+  const seatings = await Promise.all([open(table, 4), open(table), open(table)])
+  expect(new Set(seatings).size).toBe(1)
+  expect(await row('mesas', table)).toMatchObject({
+    estado: 'ocupada',
+    sesion_actual_id: seatings[0],
+    pax: 4,
+  })
+
+  await db.as(waiter, query =>
+    query(
+      `update mesas set descuento_aplicado = true, valor_descuento_actual = '-10%', llamada_camarero = true`,
+    ),
+  )
+  await free(table, 'estricto')
+  expect(await row('mesas', table)).toMatchObject({
+    estado: 'libre',
+    sesion_actual_id: null,
+    pax: null,
+    descuento_aplicado: false,
+    valor_descuento_actual: null,
+    llamada_camarero: false,
+  })
+  expect(await row('mesa_sesiones', seatings[0])).toMatchObject({ estado: 'cerrada' })
+  expect(await open(table)).not.toBe(seatings[0])
+})
+
+test('an unpaid order keeps its table busy unless it is cancelled; the empty order of the opening does not', async () => {
+  const table = await aTable('1')
+  const seating = await open(table)
+  const empty = await order(table, 0, '{"estado": "abierta"}')
+  const paella = await order(table, 15)
+  expect(paella.sesion_id).toBe(seating)
+  await expect(free(table, 'estricto')).rejects.toThrow('La mesa tiene comandas sin cobrar.')
+  await free(table, 'cancelar')
+  expect(await row('comandas', paella.id)).toMatchObject({ estado: 'cancelada', pagado: false })
+  expect(await row('comandas', empty.id)).toMatchObject({ estado: 'cancelada' })
+
+  // one that was on its way while the table was freed is not lost: it opens the table again
+  const late = await order(table, 8)
+  expect(await row('mesas', table)).toMatchObject({ estado: 'ocupada', sesion_actual_id: late.sesion_id })
+})
+
+test('a move takes the unpaid orders and the guests along, a join adds the guests up', async () => {
+  const [two, five, seven] = [await aTable('2'), await aTable('5'), await aTable('7')]
+  await open(two, 2)
+  const seating = await open(five, 4)
+  const paella = await order(two, 15)
+  await move(two, five, true)
+  expect(await row('comandas', paella.id)).toMatchObject({ mesa_id: five, sesion_id: seating })
+  expect(await row('mesas', five)).toMatchObject({ pax: 6 })
+  expect(await row('mesas', two)).toMatchObject({ estado: 'libre' })
+
+  await expect(move(five, seven, true)).rejects.toThrow('La mesa 7 ha quedado libre.')
+  await move(five, seven, false)
+  expect(await row('mesas', seven)).toMatchObject({ estado: 'ocupada', pax: 6 })
+  expect(await row('comandas', paella.id)).toMatchObject({ mesa_id: seven, estado: 'en_cocina' })
+  await open(two)
+  await expect(move(seven, two, false)).rejects.toThrow('La mesa 2 se ha ocupado.')
+})
+
+test('two waiters who ask for a bar table get two, and a table is used again once its guests are gone', async () => {
+  const barTable = async () =>
+    (
+      await db.as(waiter, query =>
+        query<{ id: string; numero_mesa: string; salon_id: string }>(
+          'select * from rpc_crear_mesa_virtual($1::text::uuid)',
+          [restaurant],
+        ),
+      )
+    )[0]
+  const [first, second] = await Promise.all([barTable(), barTable()])
+  expect([first.numero_mesa, second.numero_mesa].sort()).toEqual(['B1', 'B2'])
+  expect(first.salon_id).toBe(second.salon_id)
+  await db.own(query => query(`update mesas set barra_ofrecida_el = now() - interval '1 hour'`))
+  await open(first.id)
+  expect((await barTable()).id).toBe(second.id)
+})
+
+test('the kitchen can finish the lines of a paid order, but nobody reopens or cancels it', async () => {
+  const table = await aTable('1')
+  const { id } = await order(table, 15)
+  const change = (caller: Caller, set: string) =>
+    db.as(caller, query => query(`update comandas set ${set} where id = $1::text::uuid`, [id]))
+  await change(waiter, `estado = 'pagada', pagado = true`)
+  await change(kitchen, `estado = 'listo', items = '[{"nombre": "Paella", "estado_item": "servido"}]'`)
+  expect(await row('comandas', id)).toMatchObject({
+    estado: 'pagada',
+    pagado: true,
+    items: [{ estado_item: 'servido' }],
+  })
+  await expect(change(waiter, `estado = 'cancelada', total = 0`)).rejects.toThrow(
+    'La comanda ya está cobrada.',
+  )
+})
+
+test('each caller reaches its own part of the restaurant', async () => {
+  const table = await aTable('1')
+  await order(table, 15)
+  await db.own(query =>
+    query(`insert into comandas (local_id, tipo, total) values ($1::text::uuid, 'Domicilio', 20)`, [
+      restaurant,
+    ]),
+  )
+  const rider = await staff(db, restaurant, 'Repartidor')
+  const stranger = await staff(db, await aRestaurant(db), 'Manager')
+  const { qr_code_data: token } = await row('mesas', table)
+  const diner: Caller = { role: 'anon', claims: {}, tableToken: String(token) }
+  const kinds = async (caller: Caller) =>
+    (await db.as(caller, query => query<{ tipo: string }>('select tipo from comandas order by tipo'))).map(
+      order => order.tipo,
+    )
+  expect(await kinds(waiter)).toEqual(['Domicilio', 'Mesa'])
+  expect(await kinds(rider)).toEqual(['Domicilio'])
+  expect(await kinds(stranger)).toEqual([])
+  expect(await kinds(diner)).toEqual(['Mesa'])
+  expect(await kinds({ ...diner, tableToken: 'guess' })).toEqual([])
+
+  const refused = (caller: Caller, sql: string, message: string) =>
+    expect(db.as(caller, query => query(sql, [table]))).rejects.toThrow(message)
+  await refused(
+    diner,
+    'update mesas set llamada_camarero = false where id = $1::text::uuid',
+    'permission denied',
+  )
+  await refused(diner, `select rpc_liberar_mesa($1::text::uuid, 'cancelar')`, 'permission denied')
+  await refused(stranger, `select rpc_liberar_mesa($1::text::uuid, 'cancelar')`, 'No tienes permiso')
+  // an order of one restaurant never reaches a table of another
+  await refused(
+    stranger,
+    'insert into comandas (local_id, mesa_id) select id, $1::text::uuid from locales limit 1',
+    'Mesa no encontrada.',
+  )
+})
