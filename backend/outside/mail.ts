@@ -1,17 +1,55 @@
 /** Sends mail through the mail server of the settings; without one, keeps each mail as a file to look at. */
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { createTransport } from 'nodemailer'
 import type { Settings } from '../server/settings.ts'
 
 export interface Mail {
   to: string
   subject: string
+  /** Paragraphs with an empty line between them. An address or a code that stands alone is made large. */
   text: string
+  /** Made from the text when there is none. */
   html?: string
 }
 
 export interface Mailer {
+  /** Fails within seconds when the mail server does not take the mail. */
   send(mail: Mail): Promise<void>
 }
 
-export function openMailer(_settings: Settings): Mailer {
-  return { send: async () => {} }
+export function openMailer({ mailUrl, mailFrom: from, dataDir }: Settings): Mailer {
+  if (!mailUrl) return { send: mail => keepAsFile(join(dataDir, 'mail'), { from, ...mail }) }
+  const patience = { connectionTimeout: 5000, greetingTimeout: 5000, socketTimeout: 10_000 }
+  const server = createTransport({ url: mailUrl, ...patience })
+  return {
+    async send(mail) {
+      await server.sendMail({ from, html: asHtml(mail.text), ...mail })
+    },
+  }
 }
+
+async function keepAsFile(folder: string, { from, to, subject, text }: Mail & { from: string }) {
+  const name = `${new Date().toISOString().replaceAll(':', '.')} ${to} ${subject}`.replace(
+    /[^\p{L}\d@. +-]/gu,
+    '',
+  )
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, `${name}.txt`), `De: ${from}\nPara: ${to}\nAsunto: ${subject}\n\n${text}\n`)
+}
+
+function asHtml(text: string) {
+  const paragraphs = text.split(/\n{2,}/).map(paragraph => {
+    const safe = asText(paragraph).replaceAll('\n', '<br>')
+    if (/^https?:\S+$/.test(paragraph))
+      return `<a href="${safe}" style="display:inline-block;background:#0f6fd1;color:#fff;border-radius:8px;padding:12px 20px;text-decoration:none">Abrir el enlace</a>`
+    if (/^\d{4,8}$/.test(paragraph))
+      return `<strong style="font-size:32px;letter-spacing:6px">${safe}</strong>`
+    return safe.replace(/https?:\/\/[^\s<]+/g, address => `<a href="${address}">${address}</a>`)
+  })
+  return `<div style="font:16px/1.5 system-ui,sans-serif;color:#13203a;max-width:520px;margin:auto;padding:24px">
+${paragraphs.map(paragraph => `<p>${paragraph}</p>`).join('\n')}
+</div>`
+}
+
+const asText = (text: string) => text.replace(/[&<>"']/g, letter => `&#${letter.charCodeAt(0)};`)

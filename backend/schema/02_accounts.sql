@@ -1,5 +1,16 @@
 -- Accounts and sign-ins. Pages reach them only through the sign-in addresses of the server.
 
+/** A word that nobody guesses, for tokens and links. Only its hash is stored. */
+create function private.new_secret() returns text language sql set search_path = '' as $$
+  select encode(sha256(uuid_send(gen_random_uuid()) || uuid_send(gen_random_uuid())), 'hex')
+$$;
+
+create function private.hash(secret text) returns text language sql immutable strict set search_path = '' as $$
+  select encode(sha256(convert_to(secret, 'UTF8')), 'hex')
+$$;
+
+-- ---------------------------------------------------------------- accounts
+
 create table private.accounts (
   id uuid primary key default gen_random_uuid(),
   email text not null unique check (email = lower(trim(email))),
@@ -10,6 +21,8 @@ create table private.accounts (
   created_at timestamptz not null default now()
 );
 comment on column private.accounts.password_hash is 'Null for accounts that sign in with Google or by mailed code only.';
+
+-- ---------------------------------------------------------------- sign-ins
 
 create table private.sign_ins (
   id uuid primary key default gen_random_uuid(),
@@ -23,32 +36,130 @@ create table private.sign_ins (
   check ((account_id is null) <> (local_id is null))
 );
 create index on private.sign_ins (account_id);
-create index on private.sign_ins (employee_id);
+create index on private.sign_ins (local_id, employee_id);
 create index on private.sign_ins (renewed_at);
-comment on table private.sign_ins is 'One tab or device that is signed in. Signing out deletes it, and with it every token it gave.';
+comment on table private.sign_ins is
+  'One tab or device that is signed in. Deleting it ends every token it gave at once; signing out only takes its
+   renewal tokens, so that a second tab on the same sign-in works on until its access token runs out.';
 
 create table private.renewal_tokens (
   hash text primary key,
   sign_in_id uuid not null references private.sign_ins on delete cascade,
-  made_at timestamptz not null default now(),
   spent_at timestamptz
 );
 create index on private.renewal_tokens (sign_in_id);
 
--- Links and codes sent by mail: to confirm an address, to set a new password, to sign in.
-create table private.mailed_codes (
+create function private.new_renewal_token(sign_in uuid) returns text
+  language plpgsql set search_path = '' as $$
+declare token text := private.new_secret();
+begin
+  insert into private.renewal_tokens (hash, sign_in_id) values (private.hash(token), sign_in);
+  return token;
+end $$;
+
+/** Signs an account in, or staff on a device of a restaurant. Answers the token with which a page goes on. */
+create function private.start_sign_in(account uuid, restaurant uuid default null, employee uuid default null)
+  returns text language plpgsql set search_path = '' as $$
+declare sign_in uuid;
+begin
+  insert into private.sign_ins (account_id, local_id, employee_id) values (account, restaurant, employee)
+  returning id into sign_in;
+  return private.new_renewal_token(sign_in);
+end $$;
+
+/**
+ * Spends a renewal token for a new one, or answers null. A token that was spent a moment ago still counts: two tabs
+ * may hold the same one, or the answer to the first try was lost on the way. A page that copied the token from
+ * another gets a sign-in of its own, and the token stays good for the page that it belongs to.
+ */
+create function private.renew(token text, copied boolean default false) returns text
+  language plpgsql set search_path = '' as $$
+declare
+  longest_ago timestamptz := now() - interval '5 minutes';
+  mine private.sign_ins;
+begin
+  select s.* into mine from private.renewal_tokens t join private.sign_ins s on s.id = t.sign_in_id
+  where t.hash = private.hash(token) and (t.spent_at is null or t.spent_at > longest_ago);
+  if mine.id is null then return null; end if;
+  if copied then return private.start_sign_in(mine.account_id, mine.local_id, mine.employee_id); end if;
+
+  delete from private.renewal_tokens where sign_in_id = mine.id and spent_at < longest_ago;
+  update private.renewal_tokens set spent_at = now() where hash = private.hash(token) and spent_at is null;
+  update private.sign_ins set renewed_at = now() where id = mine.id;
+  return private.new_renewal_token(mine.id);
+end $$;
+
+/**
+ * The person has shown that the account's address is theirs. Whoever made the account without showing it may be
+ * somebody else, so the password and the sign-ins from before end here.
+ */
+create function private.prove_address(account uuid) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  update private.accounts set confirmed_at = now(), password_hash = null
+  where id = account and confirmed_at is null;
+  if found then delete from private.sign_ins where account_id = account; end if;
+end $$;
+
+-- ---------------------------------------------------------------- codes
+
+create table private.codes (
   hash text primary key,
   account_id uuid not null references private.accounts on delete cascade,
-  purpose text not null check (purpose in ('confirm', 'recovery', 'email')),
-  made_at timestamptz not null default now(),
+  -- links by mail to confirm an address and to set a new password, a code by mail, the way back from Google
+  purpose text not null check (purpose in ('confirm', 'recovery', 'email', 'google')),
   expires_at timestamptz not null
 );
-create index on private.mailed_codes (account_id);
+create index on private.codes (account_id);
+comment on table private.codes is 'Links and codes that sign in once, or confirm an address.';
 
--- Tries at passwords, PINs and codes, counted for all processes together.
+-- ---------------------------------------------------------------- tries
+
 create table private.tries (
   what text not null,
   who text not null,
   at timestamptz not null default now()
 );
 create index on private.tries (what, who, at);
+comment on table private.tries is 'Tries at passwords, PINs and codes, counted for all processes together.';
+
+/** Where a request comes from. One household or shop holds a whole block of the new addresses. */
+create function private.source(address text default current_setting('request.address', true)) returns text
+  language sql stable set search_path = '' as $$
+  select coalesce(host(network(set_masklen(source, case family(source) when 6 then 64 else 32 end))), '')
+  from (select nullif(replace(address, '::ffff:', ''), '')::inet) as request (source)
+$$;
+
+/** Counts a try. False, and not counted, when there were already as many as may be in that time. */
+create function private.may_try(what text, who text, most integer, span interval) returns boolean
+  language plpgsql set search_path = '' as $$
+begin
+  -- tries at the same moment wait for each other, or all of them would pass
+  perform pg_advisory_xact_lock(hashtext(what || ' ' || who));
+  if (select count(*) >= most from private.tries t
+      where t.what = may_try.what and t.who = may_try.who and at > now() - span) then
+    return false;
+  end if;
+  insert into private.tries (what, who) values (what, who);
+  return true;
+end $$;
+
+/** Takes the last try back: it was right. */
+create function private.forgive_try(what text, who text) returns void language sql set search_path = '' as $$
+  delete from private.tries where ctid = (
+    select ctid from private.tries t where t.what = forgive_try.what and t.who = forgive_try.who
+    order by at desc limit 1)
+$$;
+
+-- ---------------------------------------------------------------- tidying up
+
+/** Removes what has run out. The server calls it every hour. */
+create procedure private.tidy_sign_ins() language sql as $$
+  delete from private.tries where at < now() - interval '1 day';
+  delete from private.codes where expires_at < now();
+  delete from private.sign_ins where renewed_at <
+    now() - case when account_id is null then interval '30 days' else interval '180 days' end;
+  -- signed out, and the last access token has run out too
+  delete from private.sign_ins s where renewed_at < now() - interval '1 day'
+    and not exists (select from private.renewal_tokens t where t.sign_in_id = s.id);
+$$;

@@ -36,9 +36,12 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   })
   app.addHook('onClose', () => db.close())
   await register(app, ground, dev)
-  const url = await app.listen({ port: settings.port, host: '0.0.0.0' })
+  const heard = await app.listen({ port: settings.port, host: '0.0.0.0' })
+  const url = heard.replace('0.0.0.0', 'localhost').replace('127.0.0.1', 'localhost')
+  // port 0 lets the system choose one, so only now is the site's own address known
+  if (settings.siteUrl === 'http://localhost:0') settings.siteUrl = url
   return {
-    url: url.replace('0.0.0.0', 'localhost').replace('127.0.0.1', 'localhost'),
+    url,
     ground,
     close: () => app.close(),
   }

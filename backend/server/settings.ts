@@ -25,25 +25,35 @@ export interface Settings {
   mailUrl: string | null
   /** MAIL_FROM: the sender of the mails. */
   mailFrom: string
-  /** GOOGLE_CLIENT_ID and GOOGLE_CLIENT_SECRET: the Google sign-in. Without them its button says it is not set up. */
-  google: { clientId: string; clientSecret: string } | null
+  /**
+   * GOOGLE_CLIENT_ID and GOOGLE_CLIENT_SECRET: the Google sign-in. Without them its button says it is not set up.
+   * GOOGLE_STAND_IN: 1 puts a page of our own in Google's place, which believes whatever address is typed there.
+   * For trying the sign-in out, on this machine only.
+   */
+  google: GoogleClient | 'stand-in' | null
+}
+
+export interface GoogleClient {
+  clientId: string
+  clientSecret: string
 }
 
 export function readSettings(given: Record<string, string | undefined> = process.env): Settings {
   const port = wholeNumber(given, 'PORT', 3000, 0, 65535)
+  const siteUrl = (address(given, 'SITE_URL', ['http:', 'https:']) ?? `http://localhost:${port}`).replace(
+    /\/$/,
+    '',
+  )
   return {
     port,
     dataDir: resolve(given.DATA_DIR || 'data'),
     databaseUrl: address(given, 'DATABASE_URL', ['postgres:', 'postgresql:']),
     proxies: wholeNumber(given, 'PROXIES', 0, 0, 10),
     demo: oneOf(given, 'DEMO', ['1', '0']) === '1',
-    siteUrl: (address(given, 'SITE_URL', ['http:', 'https:']) ?? `http://localhost:${port}`).replace(
-      /\/$/,
-      '',
-    ),
+    siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
     mailFrom: given.MAIL_FROM || 'Zantivo <no-reply@localhost>',
-    google: both(given, 'GOOGLE_CLIENT_ID', 'GOOGLE_CLIENT_SECRET'),
+    google: googleStandIn(given, siteUrl) ?? both(given, 'GOOGLE_CLIENT_ID', 'GOOGLE_CLIENT_SECRET'),
   }
 }
 
@@ -77,6 +87,12 @@ function address(given: Given, name: string, protocols: string[]) {
   throw new SettingsError(
     `${name}: no es una dirección que empiece por ${protocols.map(p => `${p}//`).join(' o ')}.`,
   )
+}
+
+function googleStandIn(given: Given, siteUrl: string) {
+  if (oneOf(given, 'GOOGLE_STAND_IN', ['0', '1']) === '0') return null
+  if (['localhost', '127.0.0.1'].includes(new URL(siteUrl).hostname)) return 'stand-in'
+  throw new SettingsError('GOOGLE_STAND_IN: deja entrar a cualquiera; solo vale con SITE_URL en localhost.')
 }
 
 function both(given: Given, id: string, secret: string) {

@@ -1,6 +1,6 @@
 /** The signed tokens that callers send: who they are, until when. */
 import { randomBytes } from 'node:crypto'
-import { jwtVerify, SignJWT } from 'jose'
+import { type JWTPayload, jwtVerify, SignJWT } from 'jose'
 import type { Caller, Claims, Database } from './database/index.ts'
 import { RequestError } from './errors.ts'
 
@@ -13,6 +13,10 @@ export interface Tokens {
   sign(role: 'account' | 'staff', claims: Claims): Promise<string>
   /** Who a token names; a token that is forged or has run out is refused. */
   callerOf(token: string | undefined): Promise<Caller>
+  /** A note to ourselves that passes through other hands; it can be read there, but not changed. */
+  seal(purpose: string, note: object, lasts: string): Promise<string>
+  /** The note, or null when it is not ours, for another purpose or too old. */
+  unseal<Note>(purpose: string, sealed: string): Promise<Note | null>
 }
 
 export async function openTokens(db: Database): Promise<Tokens> {
@@ -25,14 +29,26 @@ export async function openTokens(db: Database): Promise<Tokens> {
     sign: (role, claims) => sign(role, claims).setExpirationTime(`${accessSeconds}s`).setIssuedAt().sign(key),
     async callerOf(token) {
       if (!token || token === anonKey) return { role: 'anon', claims: {} }
-      try {
-        const { payload } = await jwtVerify(token, key, { algorithms: ['HS256'] })
-        const { role, exp, iat, ...claims } = payload
-        return { role: role as Caller['role'], claims: claims as Claims }
-      } catch {
+      const { role, exp, iat, ...claims } = (await read(token, key)) ?? {}
+      if (role !== 'account' && role !== 'staff')
         throw new RequestError(401, 'PGRST301', 'El acceso ha caducado.')
-      }
+      return { role, claims: claims as Claims }
     },
+    seal: (purpose, note, lasts) =>
+      new SignJWT({ ...note })
+        .setProtectedHeader({ alg: 'HS256' })
+        .setAudience(purpose)
+        .setExpirationTime(lasts)
+        .sign(key),
+    unseal: (purpose, sealed) => read(sealed, key, purpose) as Promise<never>,
+  }
+}
+
+async function read(token: string, key: Uint8Array, audience?: string): Promise<JWTPayload | null> {
+  try {
+    return (await jwtVerify(token, key, { algorithms: ['HS256'], audience })).payload
+  } catch {
+    return null
   }
 }
 

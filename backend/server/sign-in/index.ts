@@ -1,4 +1,48 @@
+/** Signing in and out: what the pages' client asks for under `/auth`. */
 import type { FastifyInstance } from 'fastify'
 import type { Ground } from '../ground.ts'
+import google from './google.ts'
+import mailed from './mailed.ts'
+import passwords from './passwords.ts'
+import { texts } from './requests.ts'
+import { renew, signedOut } from './sign-ins.ts'
 
-export default async function signIn(_app: FastifyInstance, _options: { ground: Ground }) {}
+const hour = 3_600_000
+
+export default async function signIn(app: FastifyInstance, { ground }: { ground: Ground }) {
+  await app.register(passwords, { ground })
+  await app.register(mailed, { ground })
+  await app.register(google, { ground })
+
+  app.post<{ Body: { refresh_token: string; copied?: boolean } }>(
+    '/renew',
+    { schema: { body: texts('refresh_token') } },
+    async ({ body }) => {
+      const signIn = await renew(ground, body.refresh_token, body.copied === true)
+      if (!signIn) throw signedOut()
+      return signIn
+    },
+  )
+
+  app.post<{ Body: { refresh_token: string } }>(
+    '/sign-out',
+    { schema: { body: texts('refresh_token') } },
+    async ({ body }) => {
+      await ground.db.own(query =>
+        query(
+          `delete from private.renewal_tokens where sign_in_id =
+             (select sign_in_id from private.renewal_tokens where hash = private.hash($1))`,
+          [body.refresh_token],
+        ),
+      )
+      return {}
+    },
+  )
+
+  const tidying = setInterval(() => {
+    ground.db
+      .own(query => query('call private.tidy_sign_ins()'))
+      .catch(error => console.error('[sign-in] tidying up', error))
+  }, hour)
+  app.addHook('onClose', async () => clearInterval(tidying))
+}

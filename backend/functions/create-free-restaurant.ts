@@ -1,0 +1,120 @@
+/** Gives an account its first restaurant, ready to be entered with its master PIN. */
+import { randomInt } from 'node:crypto'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+/** What the sign-up form knows of the restaurant; whose it is says the sign-in. */
+interface Details {
+  nombre?: string
+  localidad?: string
+  ciudad?: string
+  pais?: string
+  telefono?: string
+  empleados?: string
+  moneda_codigo?: string
+  moneda_simbolo?: string
+  moneda_decimales?: number
+  impuesto_nombre?: string
+  impuesto_pct?: number
+  geo_country?: string
+  geo_city?: string
+  geo_country_code?: string
+  /** The device's time zone: the restaurant's day begins and ends by it. */
+  zona_horaria?: string
+}
+
+interface Made {
+  id: string
+  nombre: string
+  logo_url: string | null
+  color_primario: string | null
+  config_fiscal: object
+  is_new: boolean
+  owner_email: string
+}
+
+/**
+ * Answers the restaurant; an account that has one gets that one back. A new one comes with `pin_maestro`, which is
+ * told only here and in the mail to the owner. `pin_enviado` says whether that mail went out.
+ */
+const createFreeRestaurant: HttpFunction<Details> = async (given, { claims }, { db, mail, settings }) => {
+  if (!claims.session) throw new RequestError(401, 'signed_out', 'Inicia sesión para crear tu restaurante.')
+  const pin = String(randomInt(10_000)).padStart(4, '0')
+  const [{ is_new, owner_email, ...restaurant }] = await db.own(query =>
+    query<Made>(
+      `select (restaurant).id, (restaurant).nombre, (restaurant).logo_url, (restaurant).color_primario,
+         (restaurant).config_fiscal, (restaurant).owner_email, is_new
+       from private.first_restaurant($1::text::uuid, $2::text::jsonb, $3)`,
+      [claims.session as string, JSON.stringify(rowOf(given)), pin],
+    ),
+  )
+  if (!is_new) return restaurant
+  const sent = mail.send({
+    to: owner_email,
+    subject: `El PIN maestro de ${restaurant.nombre}`,
+    text: `Hola:
+
+${restaurant.nombre} ya está en Zantivo. Este es su PIN maestro, con el que entras como encargado en cualquier dispositivo del restaurante:
+
+${pin}
+
+Guárdalo bien y no lo compartas con el equipo: cada persona tiene su propio PIN. Puedes cambiarlo en los ajustes de tu cuenta.
+
+${settings.siteUrl}/admin-panel/login`,
+  })
+  return { ...restaurant, pin_maestro: pin, pin_enviado: await sent.then(() => true, notSent) }
+}
+
+export default createFreeRestaurant
+
+function notSent(error: unknown) {
+  console.error('[create-free-restaurant] mail', error)
+  return false
+}
+
+function rowOf(given: Details) {
+  const ciudad = text(given.ciudad) || text(given.geo_city)
+  const pais = text(given.pais) || text(given.geo_country)
+  const telefono = text(given.telefono)
+  return {
+    nombre: text(given.nombre) || 'Mi Restaurante',
+    zona_horaria: timeZone(given.zona_horaria),
+    telefono,
+    ciudad,
+    pais,
+    geo_country: text(given.geo_country) || pais,
+    geo_city: text(given.geo_city) || ciudad,
+    geo_country_code: text(given.geo_country_code),
+    datos_fiscales: {
+      cif: '',
+      razon_social: '',
+      direccion: text(given.localidad),
+      ciudad,
+      pais,
+      telefono,
+      empleados: text(given.empleados),
+    },
+    config_fiscal: {
+      serie: '001',
+      iva: number(given.impuesto_pct, 10),
+      moneda: text(given.moneda_codigo) || 'EUR',
+      moneda_simbolo: text(given.moneda_simbolo) || '€',
+      impuesto_nombre: text(given.impuesto_nombre) || 'IVA',
+      moneda_decimales: number(given.moneda_decimales, 2),
+    },
+    config_servicio: { telefono },
+  }
+}
+
+const text = (given: unknown) =>
+  typeof given === 'string' ? given.replace(/\s+/g, ' ').trim().slice(0, 200) : ''
+/** Zero is a value: some countries have no tax, or no decimals. */
+const number = (given: unknown, usual: number) => (typeof given === 'number' && given >= 0 ? given : usual)
+
+function timeZone(given: unknown) {
+  try {
+    return new Intl.DateTimeFormat('es', { timeZone: text(given) }).resolvedOptions().timeZone
+  } catch {
+    return 'Europe/Madrid'
+  }
+}

@@ -1,0 +1,135 @@
+-- The PINs with which staff sign in on a device of their restaurant.
+
+-- A PIN has only four digits, so a copy of this table alone must not give them away: the key is stored apart.
+insert into private.keys (name, value) values ('pins', private.new_secret());
+
+create table private.pins (
+  local_id uuid references public.locales on delete cascade,
+  hash bytea,
+  -- null: the restaurant's master PIN. A new employee's PIN arrives a moment before the employee
+  employee_id uuid unique references public.employees on delete cascade deferrable initially deferred,
+  primary key (local_id, hash)
+);
+create unique index on private.pins (local_id) where employee_id is null;
+comment on table private.pins is 'A PIN belongs to one person of a restaurant: the hash alone finds whose it is.';
+
+/** The same PIN has another hash in every restaurant. Many rounds make each guess take its time. */
+create function private.pin_hash(restaurant uuid, pin text) returns bytea
+  language plpgsql stable set search_path = '' as $$
+declare
+  hash bytea := convert_to(restaurant || pin || (select value from private.keys where name = 'pins'), 'UTF8');
+begin
+  for round in 1..50000 loop hash := sha256(hash); end loop;
+  return hash;
+end $$;
+
+create function private.set_pin(restaurant uuid, employee uuid, pin text) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  if pin !~ '^[0-9]{4}$' then
+    raise check_violation using message = 'El PIN debe tener cuatro cifras.';
+  end if;
+  delete from private.pins where local_id = restaurant and employee_id is not distinct from employee;
+  insert into private.pins (local_id, hash, employee_id)
+  values (restaurant, private.pin_hash(restaurant, pin), employee);
+exception when unique_violation then
+  raise unique_violation using message = 'Ese PIN ya está en uso en el restaurante. Elige otro.';
+end $$;
+
+create function private.put_pin_away() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.set_pin(new.local_id, new.id, new.pin);
+  new.pin := null;
+  return new;
+end $$;
+create trigger put_pin_away before insert or update of pin on public.employees
+  for each row when (new.pin is not null) execute function private.put_pin_away();
+
+/**
+ * Whose PIN it is: at most one row, and nothing for a wrong one. `renewal_token` signs the device in for that
+ * person; it is null for an account that manages the restaurant and is signed in already.
+ * After too many wrong PINs from one place every answer is that of a wrong PIN for a while.
+ */
+create function public.rpc_verificar_pin(p_local_id uuid, p_pin text)
+  returns table (es_master boolean, id uuid, nombre text, rol text, foto_url text, renewal_token text)
+  language plpgsql security definer set search_path = '' as $$
+#variable_conflict use_column
+declare
+  place text := p_local_id || ' ' || private.source();
+  pin private.pins;
+  person public.employees;
+begin
+  if p_pin !~ '^[0-9]{4}$'
+    or not exists (select from public.locales where id = p_local_id and eliminado_el is null)
+    or (select count(*) >= 50 from private.tries where what = 'pin' and who = place and at > now() - interval '1 day')
+    or not private.may_try('pin', place, 10, interval '10 minutes')
+  then
+    return;
+  end if;
+
+  select * into pin from private.pins where local_id = p_local_id and hash = private.pin_hash(p_local_id, p_pin);
+  select * into person from public.employees where id = pin.employee_id and estado = 'activo';
+  if pin.hash is null or pin.employee_id is distinct from person.id then return; end if;
+
+  perform private.forgive_try('pin', place);
+  if pin.employee_id is not null then
+    return query select false, person.id, person.nombre, person.rol, person.foto_url,
+      private.start_sign_in(null, p_local_id, person.id);
+  else
+    return query select true, null::uuid, 'Manager', 'Manager', null::text,
+      case when access.account() is null or p_local_id not in (select access.managed())
+        then private.start_sign_in(null, p_local_id) end;
+  end if;
+end $$;
+grant execute on function public.rpc_verificar_pin to zantivo_anon, zantivo_account, zantivo_staff;
+
+/** The owner sets another master PIN. Devices that are signed in with the old one must enter the new one. */
+create function public.rpc_cambiar_pin_maestro(p_local_id uuid, p_pin text) returns void
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if p_local_id not in (select access.owned()) then
+    raise insufficient_privilege using message = 'Solo quien es dueño del restaurante puede cambiar el PIN maestro.';
+  end if;
+  perform private.set_pin(p_local_id, null, p_pin);
+  delete from private.sign_ins where local_id = p_local_id and employee_id is null;
+end $$;
+grant execute on function public.rpc_cambiar_pin_maestro to zantivo_account;
+
+-- ---------------------------------------------------------------- the first restaurant
+
+/**
+ * The restaurant of the signed-in account: the one it has, or a new one with its master PIN. Answers whether it
+ * is new. An account whose restaurants were all closed by an operator gets no other.
+ */
+create function private.first_restaurant(sign_in uuid, details jsonb, master_pin text)
+  returns table (restaurant public.locales, is_new boolean)
+  language plpgsql set search_path = '' as $$
+declare
+  owner private.accounts;
+  found public.locales;
+begin
+  -- a second call for the account waits here and then finds the first one's restaurant
+  select a.* into owner from private.accounts a join private.sign_ins s on s.account_id = a.id
+  where s.id = sign_in for update of a;
+  if owner.id is null then
+    raise insufficient_privilege using message = 'Inicia sesión con tu correo para crear tu restaurante.';
+  end if;
+  select l.* into found from public.locales l
+  where l.auth_user_id = owner.id or (owner.confirmed_at is not null and lower(l.owner_email) = owner.email)
+  order by l.eliminado_el is not null, l.creado_el limit 1;
+  if found.eliminado_el is not null then
+    raise insufficient_privilege using
+      message = 'Tu cuenta ha sido suspendida por el administrador. Contacta con soporte si crees que es un error.';
+  end if;
+  if found.id is not null then return query select found, false; return; end if;
+
+  insert into public.locales (nombre, owner_email, auth_user_id, zona_horaria, telefono, ciudad, pais,
+    geo_country, geo_city, geo_country_code, datos_fiscales, config_fiscal, config_servicio)
+  select nombre, owner.email, owner.id, zona_horaria, telefono, ciudad, pais,
+    geo_country, geo_city, geo_country_code, datos_fiscales, config_fiscal, config_servicio
+  from jsonb_populate_record(null::public.locales, details)
+  returning * into found;
+  perform private.set_pin(found.id, null, master_pin);
+  return query select found, true;
+end $$;

@@ -1,0 +1,172 @@
+/** Links and codes by mail: to confirm an address, to set a new password, to sign in without one. */
+import { randomInt } from 'node:crypto'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Mail } from '../../outside/mail.ts'
+import type { Query } from '../database/index.ts'
+import { RequestError } from '../errors.ts'
+import type { Ground } from '../ground.ts'
+import { codeMail, confirmMail, noAccountMail, recoveryMail } from './mails.ts'
+import { sendPage } from './page.ts'
+import { countTry, emailOf, forgiveTry, texts } from './requests.ts'
+import { pageOfOurs } from './return-address.ts'
+import { startSignIn } from './sign-ins.ts'
+
+export default async function mailed(app: FastifyInstance, { ground }: { ground: Ground }) {
+  const { db, settings } = ground
+
+  /** Whether there is an account shows neither in the answer nor in how long it takes: a mail goes out in any case. */
+  app.post<{ Body: { email: string; return_to: string } }>(
+    '/recover',
+    { schema: { body: texts('email', 'return_to') } },
+    async request => {
+      const email = emailOf(request.body.email)
+      const page = pageOfOurs(request, settings, request.body.return_to)
+      await countTry(ground, request, 'mail', email)
+      const token = await db.own(async query => {
+        const [account] = await query<{ id: string }>('select id from private.accounts where email = $1', [
+          email,
+        ])
+        return account && newLink(query, account.id, 'recovery', '1 hour')
+      })
+      if (token) page.hash = `type=recovery&token=${token}`
+      await mustSend(ground, token ? recoveryMail(email, page.href) : noAccountMail(email, settings.siteUrl))
+      return {}
+    },
+  )
+
+  app.post<{ Body: { email: string } }>('/send-code', { schema: { body: texts('email') } }, async request => {
+    const email = emailOf(request.body.email)
+    await countTry(ground, request, 'mail', email)
+    const code = String(randomInt(1_000_000)).padStart(6, '0')
+    await db.own(async query => {
+      await query('insert into private.accounts (email) values ($1) on conflict do nothing', [email])
+      await query(
+        `insert into private.codes (hash, account_id, purpose, expires_at)
+           select private.hash($1), id, 'email', now() + interval '15 minutes'
+           from private.accounts where email = $2
+           on conflict (hash) do update set expires_at = excluded.expires_at`,
+        [`${email} ${code}`, email],
+      )
+    })
+    await mustSend(ground, codeMail(email, code))
+    return {}
+  })
+
+  /** A mailed code or link signs in once, and shows that the address is the account's. */
+  app.post<{ Body: { type: 'email' | 'recovery'; email?: string; token: string } }>(
+    '/verify',
+    { schema: { body: texts('type', 'token') } },
+    async request => {
+      const { type, token } = request.body
+      const account =
+        type === 'email'
+          ? await withCode(request, emailOf(request.body.email ?? ''), token.trim())
+          : await spend(type, token)
+      if (!account)
+        throw new RequestError(400, 'invalid_code', 'El código o el enlace ya no vale. Pide uno nuevo.')
+      await db.own(query => query('select private.prove_address($1::text::uuid)', [account]))
+      return startSignIn(ground, { account })
+    },
+  )
+
+  async function withCode(request: FastifyRequest, email: string, code: string) {
+    await countTry(ground, request, 'code', email)
+    const account = await spend('email', `${email} ${code}`)
+    if (account) await forgiveTry(ground, request, 'code', email)
+    return account
+  }
+
+  async function spend(purpose: string, secret: string): Promise<string | undefined> {
+    const [code] = await db.own(query =>
+      query<{ account_id: string }>(
+        `delete from private.codes where hash = private.hash($1) and purpose = $2 and expires_at > now()
+         returning account_id`,
+        [secret, purpose],
+      ),
+    )
+    return code?.account_id
+  }
+
+  // Mail programs open links to look at them, so the address is confirmed by a button, not by opening the page.
+  app.get<{ Querystring: { token?: string } }>('/confirm', async (request, reply) => {
+    const token = encodeURIComponent(request.query.token ?? '')
+    return sendPage(
+      reply,
+      'Confirma tu correo',
+      `<p>Con esto, quien usa la cuenta de Zantivo con tu correo tendrá los permisos que te den con él.
+       Si no has creado tú la cuenta, cierra esta página.</p>
+       <form method="post" action="/auth/confirm?token=${token}" enctype="text/plain"><button>Confirmar mi correo</button></form>`,
+    )
+  })
+
+  app.post<{ Querystring: { token?: string } }>('/confirm', async (request, reply) => {
+    const account = await spend('confirm', request.query.token ?? '')
+    if (!account)
+      return sendPage(
+        reply.status(400),
+        'Este enlace ya no vale',
+        '<p>Puede que ya hayas confirmado tu correo. Si no, la próxima vez que entres te enviaremos otro enlace.</p>',
+      )
+    await db.own(query =>
+      query(
+        'update private.accounts set confirmed_at = coalesce(confirmed_at, now()) where id = $1::text::uuid',
+        [account],
+      ),
+    )
+    return sendPage(
+      reply,
+      'Correo confirmado',
+      '<p>Gracias. Ya puedes seguir en Zantivo.</p><a href="/">Ir a Zantivo</a>',
+    )
+  })
+}
+
+/**
+ * Mails the link that confirms an address, unless one is still on its way. Nobody waits for it: when the mail server
+ * does not take it, the next sign-in sends another.
+ */
+export async function askToConfirm(ground: Ground, { id, email }: { id: string; email: string }) {
+  const { db, mail, settings } = ground
+  try {
+    const token = await db.own(async query => {
+      const [sent] = await query(
+        `select from private.codes where account_id = $1::text::uuid and purpose = 'confirm' and expires_at > now()`,
+        [id],
+      )
+      return sent ? null : newLink(query, id, 'confirm', '7 days')
+    })
+    if (!token) return
+    await mail
+      .send(confirmMail(email, `${settings.siteUrl}/auth/confirm?token=${token}`))
+      .catch(async error => {
+        await db.own(query => query('delete from private.codes where hash = private.hash($1)', [token]))
+        throw error
+      })
+  } catch (error) {
+    console.error('[sign-in] confirmation mail', error)
+  }
+}
+
+async function newLink(query: Query, account: string, purpose: string, lasts: string) {
+  const [{ token }] = await query<{ token: string }>('select private.new_secret() as token')
+  await query(
+    `insert into private.codes (hash, account_id, purpose, expires_at)
+     values (private.hash($1), $2::text::uuid, $3, now() + $4::text::interval)`,
+    [token, account, purpose, lasts],
+  )
+  return token
+}
+
+/** For a mail that the person waits for. */
+async function mustSend({ mail }: Ground, message: Mail) {
+  try {
+    await mail.send(message)
+  } catch (error) {
+    console.error('[sign-in] mail', error)
+    throw new RequestError(
+      503,
+      'mail_failed',
+      'No se pudo enviar el correo. Inténtalo de nuevo en unos minutos.',
+    )
+  }
+}

@@ -1,0 +1,133 @@
+/** Accounts with a password: making one, signing in, changing the password. */
+import { randomBytes, scrypt as scryptWithCallback, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Query } from '../database/index.ts'
+import { RequestError } from '../errors.ts'
+import { callerOf, type Ground } from '../ground.ts'
+import { askToConfirm } from './mailed.ts'
+import { countTry, emailOf, forgiveTry, texts } from './requests.ts'
+import { type Person, personOf, signedOut, startSignIn } from './sign-ins.ts'
+
+interface Account {
+  id: string
+  email: string
+  password_hash: string | null
+  confirmed: boolean
+}
+
+export default async function passwords(app: FastifyInstance, { ground }: { ground: Ground }) {
+  const { db } = ground
+
+  app.post<{ Body: { email: string; password: string; metadata?: object } }>(
+    '/sign-up',
+    { schema: { body: texts('email', 'password') } },
+    async request => {
+      const { password, metadata = {} } = request.body
+      const email = emailOf(request.body.email)
+      refuseShort(password)
+      const about = JSON.stringify(metadata)
+      if (about.length > 4000)
+        throw new RequestError(413, 'too_long', 'Los datos de la cuenta son demasiado largos.')
+      await countTry(ground, request, 'mail', email)
+      const hash = await hashOf(password)
+      const [account] = await db.own(query =>
+        query<{ id: string }>(
+          `insert into private.accounts (email, password_hash, metadata) values ($1, $2, $3::text::jsonb)
+           on conflict do nothing returning id`,
+          [email, hash, about],
+        ),
+      )
+      // pages look for "already registered" to offer the sign-in
+      if (!account)
+        throw new RequestError(
+          409,
+          'user_exists',
+          'Ya hay una cuenta con este correo (User already registered).',
+        )
+      askToConfirm(ground, { id: account.id, email })
+      return startSignIn(ground, { account: account.id })
+    },
+  )
+
+  app.post<{ Body: { email: string; password: string } }>(
+    '/sign-in',
+    { schema: { body: texts('email', 'password') } },
+    async request => {
+      const email = emailOf(request.body.email)
+      await countTry(ground, request, 'password', email)
+      const [account] = await db.own(query =>
+        query<Account>(
+          `select id, email, password_hash, confirmed_at is not null as confirmed
+           from private.accounts where email = $1`,
+          [email],
+        ),
+      )
+      // an unknown account takes as long as a wrong password
+      const right = await isPassword(request.body.password, account?.password_hash ?? (await nobodysHash))
+      // pages compare this text word for word
+      if (!account?.password_hash || !right)
+        throw new RequestError(400, 'invalid_credentials', 'Invalid login credentials')
+      await forgiveTry(ground, request, 'password', email)
+      if (!account.confirmed) askToConfirm(ground, account)
+      return startSignIn(ground, { account: account.id })
+    },
+  )
+
+  app.get('/user', async request => userOf(await db.own(query => signedIn(request, query))))
+
+  /** A new password ends the account's other sign-ins: whoever knew the old one is out. */
+  app.put<{ Body: { password: string } }>('/user', { schema: { body: texts('password') } }, async request => {
+    refuseShort(request.body.password)
+    const hash = await hashOf(request.body.password)
+    return db.own(async query => {
+      const person = await signedIn(request, query)
+      if (!person.email) throw signedOut()
+      await query('update private.accounts set password_hash = $2 where id = $1::text::uuid', [
+        person.id,
+        hash,
+      ])
+      await query(`delete from private.codes where account_id = $1::text::uuid and purpose = 'recovery'`, [
+        person.id,
+      ])
+      await query('delete from private.sign_ins where account_id = $1::text::uuid and id <> $2::text::uuid', [
+        person.id,
+        person.session,
+      ])
+      return userOf(person)
+    })
+  })
+
+  async function signedIn(request: FastifyRequest, query: Query) {
+    const { session } = (await callerOf(request, ground)).claims
+    const person = session && (await personOf(query, session))
+    if (!person) throw signedOut()
+    return { ...person, session }
+  }
+}
+
+const userOf = ({ id, email, metadata }: Person): Person => ({ id, email, metadata })
+
+function refuseShort(password: string) {
+  if (password.length < 6)
+    throw new RequestError(400, 'weak_password', 'La contraseña debe tener al menos 6 caracteres.')
+}
+
+const scrypt = promisify<string, Buffer, number, { N: number; r: number; p: number; maxmem: number }, Buffer>(
+  scryptWithCallback,
+)
+
+/** Some 100 ms and 32 MB for each guess. */
+const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
+
+async function hashOf(password: string) {
+  const salt = randomBytes(16)
+  return `${salt.toString('base64')}:${(await scrypt(password, salt, 32, cost)).toString('base64')}`
+}
+
+async function isPassword(typed: string, hash: string) {
+  const [salt, expected] = hash.split(':').map(part => Buffer.from(part, 'base64'))
+  return timingSafeEqual(await scrypt(typed, salt, 32, cost), expected)
+}
+
+const nobodysHash = hashOf(randomBytes(16).toString('base64'))
