@@ -89,6 +89,16 @@ begin
   return private.new_renewal_token(mine.id);
 end $$;
 
+/** Refuses a token whose sign-in was ended: its page must hear of it, not find empty lists. */
+create function access.refuse_ended_sign_in() returns void
+  language plpgsql stable security definer set search_path = '' as $$
+declare sign_in uuid := access.claims() ->> 'session';
+begin
+  if sign_in is not null and not exists (select from private.sign_ins where id = sign_in) then
+    raise invalid_authorization_specification using message = 'Tu sesión ha terminado. Vuelve a entrar.';
+  end if;
+end $$;
+
 /**
  * The person has shown that the account's address is theirs. Whoever made the account without showing it may be
  * somebody else, so the password and the sign-ins from before end here.

@@ -33,6 +33,7 @@ const statusOfClass: Record<string, number> = {
 const statusOfCode: Record<string, number> = {
   '23505': 409,
   '23503': 409,
+  '28000': 401,
   '42501': 403,
   '42P01': 404,
   '42883': 404,

@@ -46,7 +46,8 @@ export interface Database {
 export type Driver = Omit<Database, 'as'>
 
 const takeOnRole = `select set_config('role', $1, true), set_config('request.claims', $2, true),
-  set_config('request.table_token', $3, true), set_config('request.address', $4, true)`
+  set_config('request.table_token', $3, true), set_config('request.address', $4, true),
+  access.refuse_ended_sign_in()`
 
 export async function openDatabase(settings: Settings): Promise<Database> {
   const driver = settings.databaseUrl
