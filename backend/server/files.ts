@@ -1,4 +1,82 @@
+/** Uploaded files: `/files/<bucket>/<path>` is read by anybody, and written by whom the bucket lets in. */
 import type { FastifyInstance } from 'fastify'
-import type { Ground } from './ground.ts'
+import type { Query } from './database/index.ts'
+import { RequestError } from './errors.ts'
+import { callerOf, type Ground } from './ground.ts'
 
-export default async function files(_app: FastifyInstance, _options: { ground: Ground }) {}
+interface Place {
+  Params: { bucket: string; '*': string }
+  Body: Buffer | undefined
+}
+
+interface StoredFile {
+  media_type: string
+  hash: string
+  content: string | null
+}
+
+const readHeaders = {
+  'Cache-Control': 'public, max-age=3600',
+  // pages elsewhere draw logos onto their own pictures
+  'Access-Control-Allow-Origin': '*',
+  'Cross-Origin-Resource-Policy': 'cross-origin',
+  // an uploaded drawing may hold scripts; opened by its address it must not run them as this site
+  'Content-Security-Policy': "sandbox; default-src 'none'; img-src data:; style-src 'unsafe-inline'",
+  'X-Content-Type-Options': 'nosniff',
+}
+
+export default async function files(app: FastifyInstance, { ground }: { ground: Ground }) {
+  app.removeAllContentTypeParsers()
+  app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body))
+
+  app.get<Place>('/:bucket/*', async (request, reply) => {
+    const known = request.headers['if-none-match']?.replace(/^W\/|"/g, '') ?? ''
+    const { bucket, '*': path } = request.params
+    const [file] = await ground.db.own(query => readFile(query, bucket, path, known))
+    if (!file) throw new RequestError(404, 'P0002', 'El archivo no existe.')
+    reply.headers({ ...readHeaders, ETag: `"${file.hash}"` })
+    if (file.content === null) return reply.status(304).send()
+    return reply.type(file.media_type).send(Buffer.from(file.content, 'base64'))
+  })
+
+  // POST adds a file, PUT also replaces one
+  app.route<Place>({
+    method: ['POST', 'PUT'],
+    url: '/:bucket/*',
+    async handler(request) {
+      const { bucket, '*': path } = request.params
+      const mediaType = request.headers['content-type']?.split(';')[0].trim().toLowerCase() ?? ''
+      const content = request.body?.toString('base64') ?? ''
+      await ground.db.as(await callerOf(request, ground), query =>
+        query('select access.store_file($1, $2, $3, $4, $5::text::boolean)', [
+          bucket,
+          path,
+          mediaType,
+          content,
+          String(request.method === 'PUT'),
+        ]),
+      )
+      return { path }
+    },
+  })
+
+  /** Removes a list of paths. */
+  app.delete<Place>('/:bucket', async request => {
+    const [answer] = await ground.db.as(await callerOf(request, ground), query =>
+      query<{ removed: number }>(
+        `select access.remove_files($1, array(select jsonb_array_elements_text($2::text::jsonb))) as removed`,
+        [request.params.bucket, request.body?.toString() ?? '[]'],
+      ),
+    )
+    return answer
+  })
+}
+
+/** The content is left out when the reader has it already. */
+function readFile(query: Query, bucket: string, path: string, known: string) {
+  return query<StoredFile>(
+    `select media_type, hash, case when hash <> $3 then encode(content, 'base64') end as content
+    from private.files where bucket = $1 and path = $2`,
+    [bucket, path, known],
+  )
+}

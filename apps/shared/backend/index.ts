@@ -1,7 +1,9 @@
 /** The page's one client of the backend: `await connectBackend()` once, then `backendClient` everywhere. */
 import { openAuth } from './auth.ts'
+import { openChannels } from './channel.ts'
 import { type BackendSettings, type Connection, request } from './request.ts'
 import { type ArgumentsOf, callFunction, type FunctionName, type TableName, table } from './rows.ts'
+import { openStorage } from './storage.ts'
 import { sharedKey } from './tab-sign-in.ts'
 
 export interface ConnectOptions {
@@ -29,6 +31,8 @@ function build(settings: BackendSettings, { storageKey = sharedKey() }: ConnectO
         return answer as { data: Data; error: null } | Extract<typeof answer, { data: null }>
       },
     },
+    ...openChannels(connection),
+    storage: openStorage(connection),
     /** From now on every request says at which table the diner sits. */
     atTable(token: string) {
       connection.tableToken = token
