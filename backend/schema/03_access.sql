@@ -29,26 +29,39 @@ $$;
 
 /** Every restaurant the caller may work for, with the roles held there. Owners and managers hold "Manager". */
 create function private.posts() returns table (local_id uuid, roles text[], owns boolean)
-  language sql stable security definer set search_path = '' as $$
+  -- every rule asks for it: plpgsql keeps its plans
+  language plpgsql stable security definer set search_path = '' as $$
+#variable_conflict use_column
+declare
+  here private.sign_ins;
+  address text;
+begin
+  select * into here from private.sign_ins where id = (access.claims() ->> 'session')::uuid;
+
   -- staff on a device: the master PIN, or an employee who still works there
-  select l.id, case when s.employee_id is null then array['Manager'] else regexp_split_to_array(trim(e.rol), '\s*,\s*') end, false
-  from private.sign_ins s
-  join public.locales l on l.id = s.local_id and l.eliminado_el is null
-  left join public.employees e on e.id = s.employee_id and e.local_id = s.local_id
-  where s.id = (access.claims() ->> 'session')::uuid
-    and (s.employee_id is null or e.estado = 'activo')
-  union all
-  -- the account that made the restaurant, and the one whose confirmed address owns it
-  select l.id, array['Manager'], true from public.locales l
-  where l.eliminado_el is null and (l.auth_user_id = access.account() or lower(l.owner_email) = access.email())
-  union all
-  select a.local_id, array['Manager'], false
-  from public.locales_accesos a join public.locales l on l.id = a.local_id and l.eliminado_el is null
-  where a.email_usuario = access.email()
-  union all
-  select l.id, array['Manager'], true from public.locales l
-  where exists (select from public.superadmins o where lower(o.email) = access.email())
-$$;
+  if here.local_id is not null then
+    return query
+      select l.id,
+        regexp_split_to_array(case when here.employee_id is null then 'Manager' else trim(e.rol) end, '\s*,\s*'),
+        false
+      from public.locales l left join public.employees e on e.id = here.employee_id and e.local_id = l.id
+      where l.id = here.local_id and l.eliminado_el is null and (here.employee_id is null or e.estado = 'activo');
+    return;
+  end if;
+
+  -- an account: what it made, and what belongs or is open to its confirmed address
+  select email into address from private.accounts where id = here.account_id and confirmed_at is not null;
+  return query
+    select l.id, array['Manager'], true from public.locales l
+    where l.eliminado_el is null and (l.auth_user_id = here.account_id or l.owner_email = address)
+    union all
+    select a.local_id, array['Manager'], false
+    from public.locales_accesos a join public.locales l on l.id = a.local_id and l.eliminado_el is null
+    where a.email_usuario = address
+    union all
+    select l.id, array['Manager'], true from public.locales l
+    where exists (select from public.superadmins o where o.email = address);
+end $$;
 
 /** The restaurants the caller works for, in any role. */
 create function access.restaurants() returns setof uuid

@@ -66,7 +66,7 @@ create table public.locales (
 );
 comment on table public.locales is
   'One row a restaurant. It holds no secret: whoever works there reads it whole, and its feed carries whole rows.';
-create index on public.locales (lower(owner_email));
+create index on public.locales (owner_email);
 create index on public.locales (auth_user_id);
 
 create table public.locales_accesos (
