@@ -3,7 +3,7 @@ import type { Caller, Query } from '../database/index.ts'
 
 export interface Column {
   name: string
-  /** The type's name in SQL, as `numeric(10,2)` or `text[]`. */
+  /** The type's name in SQL, as `numeric` or `text[]`. */
   type: string
   notNull: boolean
   /** The default as SQL, or null. */
@@ -63,7 +63,7 @@ const everything = `select json_build_object(
       'columns', (
         select json_agg(json_build_object(
           'name', a.attname,
-          'type', format_type(a.atttypid, a.atttypmod),
+          'type', format_type(a.atttypid, -1),
           'notNull', a.attnotnull,
           'usual', case when a.attidentity <> ''
             then format('nextval(%L)', pg_get_serial_sequence(c.oid::regclass::text, a.attname))

@@ -1,0 +1,31 @@
+/** Calls of the database's functions: `POST /rest/rpc/<function>` with the arguments by name. */
+import { RequestError } from '../errors.ts'
+import type { DatabaseFunction } from './catalogue.ts'
+import { quote, type Statement } from './sql.ts'
+
+/** The function of that name that takes these arguments; some functions exist in several forms. */
+export function findFunction(functions: DatabaseFunction[], name: string, given: string[]) {
+  const found = functions.find(
+    ({ name: known, args }) =>
+      known === name &&
+      given.every(key => args.some(arg => arg.name === key)) &&
+      args.every(arg => arg.optional || given.includes(arg.name)),
+  )
+  if (found) return found
+  const message = `No existe la función «${name}» con los argumentos (${given.join(', ')}).`
+  throw new RequestError(404, 'PGRST202', message)
+}
+
+export function callSql(statement: Statement, fn: DatabaseFunction, args: Record<string, unknown>) {
+  const given = fn.args.filter(arg => Object.hasOwn(args, arg.name))
+  const types = given.map(arg => `${quote(arg.name)} ${arg.type}`).join(', ')
+  const from = given.length
+    ? `jsonb_to_record(${statement.value(JSON.stringify(args))}::jsonb) as _given (${types})`
+    : ''
+  const passed = given.map(arg => `${quote(arg.name)} => _given.${quote(arg.name)}`).join(', ')
+  const call = `public.${quote(fn.name)}(${passed})`
+  if (fn.returnsSet)
+    return `select coalesce(json_agg(_row), '[]')::text as body from ${from ? `${from}, ` : ''}${call} _row`
+  const answer = fn.returns === 'void' ? `${call}::text` : `to_json(${call})::text`
+  return `select ${answer} as body${from && ` from ${from}`}`
+}
