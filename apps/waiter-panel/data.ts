@@ -1,9 +1,9 @@
 /** What the page reads and follows: one load at a time, the change feeds and the poll. */
 import { isLiveAtTable } from '../../domain/orders/states.ts'
+import { isOffered, momentOf } from '../../domain/set-menus/index.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { ringForCall } from './calls.ts'
-import { isOffered } from './menu-hours.ts'
 import { watchPass } from './pass.ts'
 import type {
   Category,
@@ -95,7 +95,8 @@ async function load() {
       console.warn('Atención: No se han cargado categorías o productos.', counts)
     }
   }
-  page.menus = menus.filter(menu => isOffered(menu, new Date()))
+  const now = momentOf(new Date())
+  page.menus = menus.filter(menu => isOffered(menu.franjas_horarias, now))
   page.categoryId ??=
     (page.categories.find(category => !category.parent_id) ?? page.categories[0])?.id ?? null
   page.roomId ??= page.rooms[0]?.id ?? null

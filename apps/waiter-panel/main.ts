@@ -13,6 +13,7 @@
  * state.ts holds everything the page remembers, data.ts reads and follows it, view.ts draws it.
  */
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
+import { __zvInstallAuthSync, _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { session } from '../shared/session.ts'
@@ -48,7 +49,8 @@ publish({
 })
 
 startDrawing(view)
-await connectBackend()
+await connectBackend(_zvAuthOpts())
+__zvInstallAuthSync(backendClient)
 await waiterStart()
 
 async function waiterStart() {

@@ -1,5 +1,6 @@
 /** The restaurant's records, as far as the waiters' page reads them. */
 import type { Rows } from '../../domain/rows.ts'
+import type * as domain from '../../domain/set-menus/index.ts'
 
 export type Room = Pick<Rows['salones'], 'id' | 'nombre' | 'es_virtual'>
 
@@ -58,35 +59,8 @@ export interface ModifierGroup extends Pick<Rows['modificadores'], 'id' | 'nombr
 
 export type Station = Pick<Rows['kds_stations'], 'id' | 'nombre' | 'color' | 'icono'>
 
-export interface SetMenu extends Pick<Rows['menus'], 'id' | 'nombre' | 'precio_base' | 'precio_medio_menu'> {
-  /** What it costs to take a course twice. */
-  reglas_oro: { pase: string; recargo: number }[] | null
-  franjas_horarias: TimeBand[] | null
-  menu_pases: MenuCourse[]
-}
-
-export interface MenuCourse
-  extends Pick<Rows['menu_pases'], 'id' | 'nombre' | 'orden' | 'incluido_en_medio_menu'> {
-  menu_items: MenuDish[]
-}
-
-export interface MenuDish
-  extends Pick<Rows['menu_items'], 'id' | 'producto_id' | 'nombre_libre' | 'suplemento' | 'estacion_id'> {
-  /** Not empty: the waiter picks one of these products. */
-  opciones_productos: { producto_id: string; suplemento?: number }[] | null
-}
-
-/** When a set menu is offered. */
-export interface TimeBand {
-  /** "fecha" for a range of dates, anything else for days of the week. */
-  tipo?: string
-  inicio?: string
-  fin?: string
-  /** 0 = Sunday. */
-  dias?: number[]
-  fecha_inicio?: string
-  fecha_fin?: string
-}
+/** With the hours at which it is offered. */
+export type SetMenu = domain.SetMenu & { franjas_horarias: domain.TimeBand[] | null }
 
 /** `config_impresoras`: the printers that a handset reaches. */
 export interface PrinterSettings {
