@@ -1,0 +1,91 @@
+/**
+ * Documents for receipt printers that speak ePOS-Print: a ticket is a list of parts, `ticketDocument` writes it.
+ *
+ *   ticketDocument([line('MESA 4', { align: 'center', width: 2, height: 2 }), rule('-', 32), feed(2), cut()])
+ */
+
+export interface Style {
+  align?: 'left' | 'center' | 'right'
+  font?: 'a' | 'b'
+  /** Magnification of the characters. */
+  width?: 1 | 2 | 3 | 4
+  height?: 1 | 2 | 3 | 4
+  /** Emphasis. */
+  em?: boolean
+  /** White on black. */
+  reverse?: boolean
+}
+
+/** A one-bit picture: width / 8 bytes a row, the highest bit at the left, a set bit prints black. */
+export interface Raster {
+  /** Base64. */
+  data: string
+  width: number
+  height: number
+}
+
+type Part = { text: string; style: Style } | { xml: string }
+
+export const line = (text: string | number, style: Style = {}): Part => ({ text: `${text}\n`, style })
+
+export const blank = (style?: Style) => line('', style)
+
+export const rule = (character: string, width: number, style?: Style) => line(character.repeat(width), style)
+
+export const feed = (lines: number): Part => ({ xml: `<feed line="${lines}"/>` })
+
+/** Feeds the paper to the cutter and cuts it. */
+export const cut = (): Part => ({ xml: '<cut type="feed"/>' })
+
+export const sound = (): Part => ({ xml: '<sound layout="1" count="1"/>' })
+
+/** A QR code; `size` is the width of one of its squares. */
+export const qrCode = (text: string, size: 4 | 5 | 6, level: 'default' | 'level_m' = 'default'): Part => ({
+  xml: `<symbol type="qrcode_model_2" level="${level}" width="${size}" height="0">${escapeText(text)}</symbol>`,
+})
+
+export const picture = ({ data, width, height }: Raster): Part => ({
+  xml: `<image width="${width}" height="${height}" align="center" color="color_1" mode="mono">${data}</image>`,
+})
+
+/** A line with a left and a right part, `width` columns wide unless they need more. */
+export function padLine(left: string, right: string, width = 42) {
+  return left + ' '.repeat(Math.max(1, width - left.length - right.length)) + right
+}
+
+/** How a printer prints when nothing is said. */
+const plain = { align: 'left', font: 'a', width: 1, height: 1, em: false, reverse: false } as const
+
+/**
+ * A printer keeps a style until the next one. Each text names its own style, and takes back what the text before it
+ * has left.
+ */
+export function ticketDocument(parts: Part[]) {
+  let kept: Required<Style> = plain
+  const write = (part: Part) => {
+    if ('xml' in part) return part.xml
+    const wanted = { ...plain, ...part.style }
+    const attributes = (Object.keys(plain) as (keyof Style)[])
+      .filter(key => part.style[key] !== undefined || wanted[key] !== kept[key])
+      .map(key => ` ${key}="${key === 'font' ? `font_${wanted.font}` : wanted[key]}"`)
+    kept = wanted
+    return `<text${attributes.join('')}>${escapeText(part.text)}</text>`
+  }
+  return parts.map(write).join('')
+}
+
+const entities: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  '\n': '&#10;',
+}
+
+/** Control characters, which a note may hold, would make the printer refuse the whole ticket. */
+const escapeText = (text: string) =>
+  text
+    .replace(/\r\n?/g, '\n')
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is taken out
+    .replace(/[\0-\x09\x0b-\x1f\ufffe\uffff]/g, ' ')
+    .replace(/[&<>"\n]/g, character => entities[character])

@@ -1,0 +1,76 @@
+/** What the waiter prints at the table: the sale ticket after the checkout, and an order again for the kitchen. */
+import type { OrderLine } from '../orders/order-line.ts'
+import { isOwed, lineAmount, quantityOf, totalOf } from '../orders/prices.ts'
+import { dishListOf, noteOf, optionNames } from '../orders/readers.ts'
+import { blank, cut, feed, line, padLine, rule, type Style, ticketDocument } from './document.ts'
+import { amount, capitals, dateAndTime, hourAndMinutes } from './texts.ts'
+
+const center: Style = { align: 'center' }
+const title: Style = { align: 'center', font: 'a', width: 2, height: 2 }
+
+/** The restaurant's own texts on its tickets. */
+export interface TicketDesign {
+  name?: string
+  cif?: string
+  address?: string
+  phone?: string
+  footer?: string
+}
+
+export interface TableSale {
+  /** The lines of the orders that were charged. */
+  lines: OrderLine[]
+  /** The table's number. */
+  table?: string | null
+  method: string
+  design?: TicketDesign | null
+  symbol?: string
+}
+
+/** Lists what was charged, so cancelled lines and those paid on their own are left out. */
+export function saleTicket({ lines, table, method, design, symbol = '€' }: TableSale, now: Date) {
+  const { name, cif, address, phone, footer } = design ?? {}
+  const charged = lines.filter(isOwed)
+  return ticketDocument([
+    line(capitals(name || 'Restaurante'), title),
+    ...(cif ? [line(cif, center)] : []),
+    ...(address ? [line(capitals(address), center)] : []),
+    ...(phone ? [line(`TEL: ${phone}`, center)] : []),
+    blank(center),
+    line(`Mesa: ${table || '--'}  ${dateAndTime(now)}`, center),
+    rule('-', 40),
+    ...charged.flatMap(item => [
+      line(padLine(`${quantityOf(item)}x ${item.nombre}`, amount(lineAmount(item), symbol))),
+      ...(dishListOf(item)?.map(dish => line(`  - ${dish.nombre}`)) ??
+        optionNames(item).map(option => line(`  + ${option}`))),
+    ]),
+    rule('-', 40),
+    feed(1),
+    line(`TOTAL: ${amount(totalOf(charged), symbol)}`, title),
+    feed(1),
+    line(`Pagado con: ${method}`, center),
+    blank(center),
+    line(capitals(footer || 'Gracias por su visita'), center),
+    feed(2),
+    cut(),
+  ])
+}
+
+/** An order that the kitchen asks for again, with every line whatever its state. */
+export function resentOrderTicket(lines: OrderLine[], table: string, now: Date) {
+  return ticketDocument([
+    line('  REENVIO COMANDA  ', { ...center, reverse: true }),
+    blank({ reverse: false }),
+    feed(1),
+    line(`MESA ${table}  ${hourAndMinutes(now)}`, { align: 'left' }),
+    rule('-', 42, { align: 'left' }),
+    ...lines.flatMap(item => [
+      line(`${quantityOf(item)}x ${item.nombre}`, { align: 'left', em: true, width: 2, height: 2 }),
+      ...(noteOf(item)
+        ? [line(`   * ${noteOf(item)}`, { align: 'left', em: false, width: 1, height: 1 })]
+        : []),
+    ]),
+    feed(5),
+    cut(),
+  ])
+}
