@@ -1,0 +1,223 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { SignJWT } from 'jose'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { testService } from '../../../tests/support/service.ts'
+import type { Service } from '../server.ts'
+
+let service: Service
+beforeAll(async () => {
+  service = await testService({ settings: { GOOGLE_STAND_IN: '1' } })
+})
+afterAll(() => service.close())
+
+const own = (sql: string, values: string[] = []) => service.ground.db.own(query => query(sql, values))
+
+async function ask(path: string, body?: object, { token = '', method = body ? 'POST' : 'GET' } = {}) {
+  const reply = await fetch(service.url + path, {
+    method,
+    headers: { ...(body && { 'content-type': 'application/json' }), authorization: `Bearer ${token}` },
+    body: body && JSON.stringify(body),
+  })
+  return { status: reply.status, ...(await reply.json()) }
+}
+
+const password = 'abrete sesamo'
+const signUp = (email: string) => ask('/auth/sign-up', { email, password })
+const signIn = (email: string, typed = password) => ask('/auth/sign-in', { email, password: typed })
+const renew = (refresh_token: string, more = {}) => ask('/auth/renew', { refresh_token, ...more })
+const isConfirmed = async (email: string) =>
+  (await own('select confirmed_at is not null as yes from private.accounts where email = $1', [email]))[0].yes
+
+/** The newest mail to an address. */
+function mailTo(email: string) {
+  const folder = join(service.ground.settings.dataDir, 'mail')
+  const name = readdirSync(folder)
+    .filter(file => file.includes(` ${email} `))
+    .sort()
+    .at(-1)
+  return name ? readFileSync(join(folder, name), 'utf8') : ''
+}
+
+async function recoveryToken(email: string) {
+  await ask('/auth/recover', { email, return_to: `${service.url}/admin-panel/reset-password` })
+  return /reset-password#type=recovery&token=(\w+)/.exec(mailTo(email))?.[1] ?? ''
+}
+
+describe('passwords', () => {
+  test('a new account is signed in at once and keeps what it said of itself', async () => {
+    const made = await ask('/auth/sign-up', { email: ' Ana@Casa.ES', password, metadata: { nombre: 'Ana' } })
+    const user = { id: made.user.id, email: 'ana@casa.es', metadata: { nombre: 'Ana' } }
+    expect(made.user).toEqual(user)
+    expect(await ask('/auth/user', undefined, { token: made.access_token })).toEqual({ status: 200, ...user })
+    expect((await signUp('ana@casa.es')).message).toContain('already registered')
+    expect((await signIn('ANA@casa.es')).user.id).toBe(made.user.id)
+  })
+
+  test('an unknown address is told the same as a wrong password, until both have tried too often', async () => {
+    await signUp('limit@casa.es')
+    for (const email of ['limit@casa.es', 'nobody@casa.es']) {
+      const answers = []
+      for (let n = 0; n < 11; n++) answers.push(await signIn(email, 'adivina'))
+      expect(new Set(answers.slice(0, 10).map(answer => answer.message))).toEqual(
+        new Set(['Invalid login credentials']),
+      )
+      expect(answers[10].status).toBe(429)
+    }
+    expect((await signIn('limit@casa.es')).status).toBe(429)
+    await own(`update private.tries set at = at - interval '11 minutes'`)
+    expect((await signIn('limit@casa.es')).status).toBe(200)
+  })
+
+  test('a new password ends the other sign-ins of the account', async () => {
+    const here = await signUp('change@casa.es')
+    const there = await signIn('change@casa.es')
+    const changed = await ask(
+      '/auth/user',
+      { password: ' otra cosa ' },
+      { token: here.access_token, method: 'PUT' },
+    )
+    expect(changed.status).toBe(200)
+    expect((await ask('/auth/user', undefined, { token: there.access_token })).status).toBe(401)
+    expect((await ask('/rest/locales', undefined, { token: there.access_token })).status).toBe(401)
+    expect((await renew(here.refresh_token)).status).toBe(200)
+    expect((await signIn('change@casa.es')).status).toBe(400)
+    expect((await signIn('change@casa.es', ' otra cosa ')).status).toBe(200)
+  })
+})
+
+describe('renewal', () => {
+  test('two tabs that spend one token at the same time both stay signed in', async () => {
+    const { refresh_token } = await signUp('tabs@casa.es')
+    const tabs = await Promise.all([renew(refresh_token), renew(refresh_token)])
+    for (const tab of tabs) expect((await renew(tab.refresh_token)).user.email).toBe('tabs@casa.es')
+  })
+
+  test('a token spent long ago is refused, and nobody else is signed out for it', async () => {
+    const { refresh_token } = await signUp('old@casa.es')
+    const next = await renew(refresh_token)
+    await own(`update private.renewal_tokens set spent_at = spent_at - interval '6 minutes'`)
+    expect(await renew(refresh_token)).toMatchObject({ status: 401, code: 'signed_out' })
+    expect((await renew(next.refresh_token)).status).toBe(200)
+  })
+
+  test('signing out ends one sign-in; a copied one is a sign-in of its own', async () => {
+    const shared = await signUp('out@casa.es')
+    const tab = await renew(shared.refresh_token, { copied: true })
+    await ask('/auth/sign-out', { refresh_token: tab.refresh_token })
+    expect((await renew(tab.refresh_token)).status).toBe(401)
+    await own(`update private.renewal_tokens set spent_at = spent_at - interval '6 minutes'`)
+    expect((await renew(shared.refresh_token)).status).toBe(200)
+  })
+})
+
+test('forged tokens are refused', async () => {
+  const { access_token } = await signUp('forged@casa.es')
+  const [head, claims, signature] = access_token.split('.')
+  const altered = Buffer.from(JSON.stringify({ ...JSON.parse(atob(claims)), session: crypto.randomUUID() }))
+  const unsigned = Buffer.from('{"alg":"none","typ":"JWT"}').toString('base64url')
+  const other = new SignJWT(JSON.parse(atob(claims))).setProtectedHeader({ alg: 'HS256' })
+  const forged = [
+    [head, altered.toString('base64url'), signature].join('.'),
+    `${unsigned}.${claims}.`,
+    await other.sign(new Uint8Array(32)),
+    // a note that we signed for another purpose
+    await service.ground.tokens.seal('google', { role: 'account', session: crypto.randomUUID() }, '1h'),
+  ]
+  for (const token of forged) expect((await ask('/rest/locales', undefined, { token })).status).toBe(401)
+})
+
+describe('mail', () => {
+  test('the link confirms the address by its button, not by being opened', async () => {
+    await signUp('confirm@casa.es')
+    await expect.poll(() => mailTo('confirm@casa.es')).toContain('/auth/confirm')
+    const link = /http\S+/.exec(mailTo('confirm@casa.es'))?.[0] as string
+    expect(await (await fetch(link)).text()).toContain('Confirmar mi correo')
+    expect(await isConfirmed('confirm@casa.es')).toBe(false)
+    const button = { method: 'POST', headers: { 'content-type': 'text/plain' } }
+    expect(await (await fetch(link, button)).text()).toContain('Correo confirmado')
+    expect(await isConfirmed('confirm@casa.es')).toBe(true)
+    expect((await fetch(link, button)).status).toBe(400)
+  })
+
+  test('a password link signs in once, within its hour', async () => {
+    await signUp('forgot@casa.es')
+    const token = await recoveryToken('forgot@casa.es')
+    const back = await ask('/auth/verify', { type: 'recovery', token })
+    expect(back.user.email).toBe('forgot@casa.es')
+    expect((await ask('/auth/verify', { type: 'recovery', token })).code).toBe('invalid_code')
+    const late = await recoveryToken('forgot@casa.es')
+    await own(`update private.codes set expires_at = now() where hash = private.hash($1)`, [late])
+    expect((await ask('/auth/verify', { type: 'recovery', token: late })).code).toBe('invalid_code')
+  })
+
+  test('an address without an account gets the same answer', async () => {
+    expect(await recoveryToken('stranger@casa.es')).toBe('')
+    expect(mailTo('stranger@casa.es')).toContain('no hay ninguna cuenta')
+  })
+
+  test('links lead to this site only', async () => {
+    for (const return_to of [
+      'https://example.org/admin-panel/login',
+      'com.zantivo.app://auth',
+      'javascript:alert(1)',
+    ])
+      expect((await ask('/auth/recover', { email: 'ana@casa.es', return_to })).code).toBe(
+        'invalid_return_address',
+      )
+  })
+
+  test('whoever took an address first loses the account to the one who reads its mail', async () => {
+    const squatter = await signUp('encargada@casa.es')
+    await ask('/auth/verify', { type: 'recovery', token: await recoveryToken('encargada@casa.es') })
+    expect(await isConfirmed('encargada@casa.es')).toBe(true)
+    expect((await renew(squatter.refresh_token)).status).toBe(401)
+    expect((await signIn('encargada@casa.es')).status).toBe(400)
+  })
+
+  test('a code of six digits signs a new address in, once', async () => {
+    const email = 'club@casa.es'
+    await ask('/auth/send-code', { email })
+    const token = /^\d{6}$/m.exec(mailTo(email))?.[0]
+    expect((await ask('/auth/verify', { type: 'email', email, token: 'x' })).code).toBe('invalid_code')
+    expect((await ask('/auth/verify', { type: 'email', email: 'ana@casa.es', token })).code).toBe(
+      'invalid_code',
+    )
+    expect((await ask('/auth/verify', { type: 'email', email, token: `${token} ` })).user.email).toBe(email)
+    expect((await ask('/auth/verify', { type: 'email', email, token })).code).toBe('invalid_code')
+  })
+})
+
+describe('Google', () => {
+  const returnTo = () => `${service.url}/demo?step=phone`
+  const follow = async (address: string) =>
+    (await fetch(new URL(address, service.url), { redirect: 'manual' })).headers.get('location') ?? ''
+  const leave = async (return_to: string) =>
+    (await ask('/auth/google', { return_to, proof: 'mine' })).url as string
+
+  test('the way back brings a code that only the page that left can use, once', async () => {
+    const back = new URL(
+      await follow(await follow(`${await leave(returnTo())}&email=Bea@casa.es&name=Bea+Paz`)),
+    )
+    expect(back.href).toContain(`${returnTo()}&code=`)
+    const code = back.searchParams.get('code')
+    expect((await ask('/auth/code', { code, proof: 'not mine' })).code).toBe('invalid_code')
+    const { user } = await ask('/auth/code', { code, proof: 'mine' })
+    expect(user).toMatchObject({
+      email: 'bea@casa.es',
+      metadata: { full_name: 'Bea Paz', given_name: 'Bea' },
+    })
+    expect((await ask('/auth/code', { code, proof: 'mine' })).code).toBe('invalid_code')
+  })
+
+  test('who turns back there returns with an error, to the app as well', async () => {
+    const state = new URL(await leave('com.zantivo.app://auth')).searchParams.get('state')
+    expect(await follow(`/auth/google/return?error=access_denied&state=${state}`)).toBe(
+      'com.zantivo.app://auth#error=access_denied',
+    )
+    expect((await fetch(`${service.url}/auth/google/return?code=x&state=made-up`)).status).toBe(400)
+    expect((await ask('/auth/google', { return_to: 'https://example.org/', proof: 'x' })).code).toBe(
+      'invalid_return_address',
+    )
+  })
+})
