@@ -1,0 +1,97 @@
+/** Sends documents from the page to receipt printers on the restaurant's network. */
+
+/**
+ * What became of a ticket:
+ * - `printed`;
+ * - `refused`: the printer says why it did not print (no paper, open cover); a person has to see to it;
+ * - `failed`: the printer was not reached, so nothing was printed and it may be tried again;
+ * - `doubt`: the printer got the ticket and did not answer. It may have printed: only a person may send it again.
+ */
+export type PrintResult = { outcome: 'printed' | 'failed' | 'doubt' } | { outcome: 'refused'; code: string }
+
+export interface PrintOptions {
+  /** `print_timeout_ms` of the restaurant's printer settings; 10 seconds without it. */
+  timeout?: number | string | null
+}
+
+const service = '/cgi-bin/epos/service.cgi'
+
+/** Sends one ticket once. Never throws. */
+export async function printToEpson(
+  address: string,
+  document: string,
+  { timeout }: PrintOptions = {},
+): Promise<PrintResult> {
+  const limit = Number(timeout) || 10_000
+  const printer = await reach(address, limit / 2)
+  if (!printer) {
+    console.warn(`[PRINT] ${address} no responde`)
+    return { outcome: 'failed' }
+  }
+  try {
+    const answer = await fetch(`${printer}${service}?devid=local_printer&timeout=${limit}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'text/xml; charset=utf-8', SOAPAction: '""' },
+      body: envelope(document),
+      signal: AbortSignal.timeout(limit),
+    })
+    return await judge(answer)
+  } catch (error) {
+    console.warn(`[PRINT] ${address} no ha confirmado el ticket:`, error)
+    return { outcome: 'doubt' }
+  }
+}
+
+/** Tries again after each of these waits, as long as the printer surely did not print. */
+export async function printWithRetries(
+  address: string,
+  document: string,
+  { waits, ...options }: PrintOptions & { waits: number[] },
+): Promise<PrintResult> {
+  let result = await printToEpson(address, document, options)
+  for (const wait of waits) {
+    if (result.outcome !== 'failed') break
+    await new Promise(resolve => setTimeout(resolve, wait))
+    result = await printToEpson(address, document, options)
+  }
+  return result
+}
+
+/**
+ * Finds out how the printer is reached, before a ticket is at stake: by https where the device trusts its certificate,
+ * else by http. An address that begins with "/" is a trial printer of this site.
+ */
+async function reach(address: string, limit: number): Promise<string | undefined> {
+  const bare = address.trim().replace(/^https?:\/\//i, '')
+  const ways = bare.startsWith('/') ? [location.origin + bare] : [`https://${bare}`, `http://${bare}`]
+  for (const way of ways) {
+    const printer = way.replace(/\/+$/, '')
+    try {
+      // any answer will do, also one that the page may not read
+      await fetch(printer + service, { mode: 'no-cors', signal: AbortSignal.timeout(limit) })
+      return printer
+    } catch {}
+  }
+}
+
+const envelope = (document: string) => `<?xml version="1.0" encoding="utf-8"?>
+<soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/">
+<soap:Body>
+<epos-print xmlns="http://www.epson-pos.com/schemas/2011/03/epos-print">
+${document}
+</epos-print>
+</soap:Body>
+</soap:Envelope>`
+
+/** An HTTP success only says that the printer has read the ticket; `success` says whether it has printed it. */
+async function judge(answer: Response): Promise<PrintResult> {
+  if (!answer.ok) {
+    console.warn(`[PRINT] La impresora ha respondido ${answer.status}`)
+    return { outcome: 'failed' }
+  }
+  const reply = await answer.text().catch(() => '')
+  const attribute = (name: string) => reply.match(new RegExp(`\\b${name}\\s*=\\s*["']([^"']*)["']`, 'i'))?.[1]
+  if ((attribute('success') ?? 'true').toLowerCase() === 'true') return { outcome: 'printed' }
+  console.warn('[PRINT] La impresora no ha podido imprimir:', attribute('code'), attribute('status'))
+  return { outcome: 'refused', code: attribute('code') || 'Desconocido' }
+}
