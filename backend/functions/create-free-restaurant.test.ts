@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { account, nobody } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller } from '../server/database/index.ts'
+import type { Service } from '../server/server.ts'
+import create from './create-free-restaurant.ts'
+
+let service: Service
+beforeAll(async () => {
+  service = await testService()
+})
+afterAll(() => service.close())
+
+const own = (sql: string, values: string[] = []) => service.ground.db.own(query => query(sql, values))
+const make = (caller: Caller, given = {}) =>
+  create(given, caller, service.ground) as Promise<Record<string, string>>
+
+test('the first restaurant has its settings, its owner and a master PIN that works', async () => {
+  // not confirmed: the restaurant belongs to the account itself
+  const owner = await account(service.ground.db, 'ana@casa.es', { confirmed: false })
+  const made = await make(owner, {
+    nombre: 'Casa Ana',
+    localidad: 'Calle Mayor 1',
+    pais: 'Colombia',
+    geo_city: 'Bogotá',
+    moneda_codigo: 'COP',
+    moneda_simbolo: '$',
+    moneda_decimales: 0,
+    impuesto_pct: 0,
+    zona_horaria: 'America/Bogota',
+    email: 'somebody@else.es',
+  })
+  expect(made.config_fiscal).toEqual({
+    serie: '001',
+    iva: 0,
+    moneda: 'COP',
+    moneda_simbolo: '$',
+    impuesto_nombre: 'IVA',
+    moneda_decimales: 0,
+  })
+  const [stored] = await own('select * from public.locales where id = $1::text::uuid', [made.id])
+  expect(stored).toMatchObject({
+    owner_email: 'ana@casa.es',
+    zona_horaria: 'America/Bogota',
+    geo_country: 'Colombia',
+    datos_fiscales: { cif: '', direccion: 'Calle Mayor 1', ciudad: 'Bogotá', pais: 'Colombia', telefono: '' },
+  })
+  const [entered] = await own('select * from public.rpc_verificar_pin($1::text::uuid, $2)', [
+    made.id,
+    made.pin_maestro,
+  ])
+  expect(entered.es_master).toBe(true)
+  expect(await service.ground.db.as(owner, query => query('select id from public.locales'))).toEqual([
+    { id: made.id },
+  ])
+})
+
+test('an account gets one restaurant, however often it asks; the PIN is told once', async () => {
+  const owner = await account(service.ground.db, 'twice@casa.es')
+  const made = await Promise.all([make(owner), make(owner)])
+  expect(new Set(made.map(restaurant => restaurant.id)).size).toBe(1)
+  expect(made.filter(restaurant => restaurant.pin_maestro)).toHaveLength(1)
+  await own('update public.locales set eliminado_el = now() where id = $1::text::uuid', [made[0].id])
+  await expect(make(owner)).rejects.toThrow('suspendida')
+  await expect(make(nobody)).rejects.toThrow('Inicia sesión')
+})
+
+test('a mail server that is down keeps nobody from the restaurant', async () => {
+  const mail = { send: () => Promise.reject(new Error('down')) }
+  const owner = await account(service.ground.db, 'down@casa.es')
+  expect(await create({}, owner, { ...service.ground, mail })).toMatchObject({
+    pin_enviado: false,
+    pin_maestro: expect.stringMatching(/^\d{4}$/),
+  })
+})

@@ -1,0 +1,121 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { account, aRestaurant, nobody } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+import type { Service } from '../server/server.ts'
+
+let service: Service
+let db: Database
+let restaurant: string
+let owner: Caller
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+  owner = await account(db, 'paca@casa.es')
+  restaurant = await aRestaurant(db, 'paca@casa.es')
+  await changeMaster('9999')
+})
+afterAll(() => service.close())
+
+const enter = async (pin: string, { caller = nobody, place = '1.1.1.1', at = restaurant } = {}) =>
+  (
+    await db.as({ ...caller, address: place }, query =>
+      query<{ es_master: boolean; id: string | null; nombre: string; renewal_token: string | null }>(
+        'select * from public.rpc_verificar_pin($1::text::uuid, $2)',
+        [at, pin],
+      ),
+    )
+  )[0]
+
+const changeMaster = (pin: string, caller = owner) =>
+  db.as(caller, query =>
+    query('select public.rpc_cambiar_pin_maestro($1::text::uuid, $2)', [restaurant, pin]),
+  )
+
+async function hire(nombre: string, pin: string | null) {
+  const [person] = await db.as(owner, query =>
+    query<{ id: string }>(
+      `insert into public.employees (local_id, nombre, rol, pin) values ($1::text::uuid, $2, 'Camarero, Cajero', $3)
+       returning id`,
+      [restaurant, nombre, pin],
+    ),
+  )
+  return person.id
+}
+
+test('a PIN signs its person in on a device, with that person’s rights there', async () => {
+  const ana = await hire('Ana', '1234')
+  const found = await enter('1234')
+  expect(found).toMatchObject({ es_master: false, id: ana, nombre: 'Ana', rol: 'Camarero, Cajero' })
+  const signIn = await renew(found.renewal_token)
+  const { role, claims } = await service.ground.tokens.callerOf(signIn.access_token)
+  expect({ role, ...claims }).toMatchObject({
+    role: 'staff',
+    local_id: restaurant,
+    employee_id: ana,
+    roles: ['Camarero', 'Cajero'],
+  })
+  await db.as(owner, query =>
+    query(`update public.employees set estado = 'baja' where id = $1::text::uuid`, [ana]),
+  )
+  expect(await enter('1234')).toBeUndefined()
+  expect((await renew(signIn.refresh_token)).code).toBe('signed_out')
+})
+
+test('the master PIN; who manages the restaurant already keeps the own sign-in', async () => {
+  expect(await enter('9999')).toMatchObject({ es_master: true, id: null, renewal_token: expect.any(String) })
+  expect(await enter('9999', { caller: owner })).toMatchObject({ es_master: true, renewal_token: null })
+  const stranger = await account(db, 'stranger@casa.es')
+  expect((await enter('9999', { caller: stranger })).renewal_token).toEqual(expect.any(String))
+})
+
+test('a new master PIN ends the sign-ins of the old one, and only the owner sets it', async () => {
+  const { renewal_token } = await enter('9999')
+  await expect(changeMaster('8888', await account(db, 'other@casa.es'))).rejects.toThrow('dueño')
+  await changeMaster('8888')
+  expect((await renew(renewal_token)).code).toBe('signed_out')
+  expect(await enter('9999')).toBeUndefined()
+  await changeMaster('9999')
+})
+
+test('PINs have four digits and belong to one person of a restaurant', async () => {
+  const luis = await hire('Luis', '4321')
+  for (const pin of ['123', '12345', '12a4', ''])
+    await expect(hire('Eva', pin)).rejects.toThrow('cuatro cifras')
+  for (const pin of ['4321', '9999']) await expect(hire('Eva', pin)).rejects.toThrow('ya está en uso')
+  await expect(changeMaster('4321')).rejects.toThrow('ya está en uso')
+  await db.as(owner, query =>
+    query(`update public.employees set pin = '5678', notas = 'x' where id = $1::text::uuid`, [luis]),
+  )
+  expect(await enter('4321')).toBeUndefined()
+  expect((await enter('5678')).id).toBe(luis)
+  const stored = await db.own(query => query('select from public.employees where pin is not null'))
+  expect(stored).toEqual([])
+})
+
+test('after ten wrong PINs a place gets no answer for a while, not even for the right one', async () => {
+  const place = '2.2.2.2'
+  for (let n = 0; n < 10; n++) expect(await enter(`000${n}`, { place })).toBeUndefined()
+  expect(await enter('9999', { place })).toBeUndefined()
+  expect(await enter('9999')).toBeDefined()
+  await db.own(query => query(`update private.tries set at = at - interval '11 minutes'`))
+  expect(await enter('9999', { place })).toBeDefined()
+})
+
+test('a closed restaurant answers nothing', async () => {
+  const closed = await aRestaurant(db)
+  await db.own(async query => {
+    await query(`select private.set_pin($1::text::uuid, null, '7777')`, [closed])
+    await query('update public.locales set eliminado_el = now() where id = $1::text::uuid', [closed])
+  })
+  expect(await enter('7777', { at: closed })).toBeUndefined()
+})
+
+async function renew(refresh_token: string | null) {
+  const reply = await fetch(`${service.url}/auth/renew`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ refresh_token }),
+  })
+  return reply.json()
+}
