@@ -8,13 +8,15 @@ create table public.salones (
   es_virtual boolean not null default false
 );
 comment on table public.salones is 'A room of the floor plan.';
-comment on column public.salones.es_virtual is 'The one room that holds the tables opened on the fly for guests standing at the bar.';
+comment on column public.salones.es_virtual is
+  'The one room that holds the tables opened on the fly for guests standing at the bar.';
 create index on public.salones (local_id, orden);
 create unique index one_virtual_room on public.salones (local_id) where es_virtual;
 
 alter table public.salones enable row level security;
 grant select, delete on public.salones to zantivo_account, zantivo_staff;
-grant insert (id, local_id, nombre, orden), update (nombre, orden) on public.salones to zantivo_account, zantivo_staff;
+grant insert (id, local_id, nombre, orden), update (nombre, orden)
+  on public.salones to zantivo_account, zantivo_staff;
 create policy "staff see the rooms" on public.salones for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
 create policy "managers plan the rooms" on public.salones to zantivo_account, zantivo_staff
@@ -47,11 +49,15 @@ create table public.mesas (
   barra_ofrecida_el timestamptz,
   version integer not null default 0
 );
-comment on table public.mesas is 'A table, or a piece of wall, with what its present guests have: seating, diners, call, discount.';
-comment on column public.mesas.forma is '"shape:width:height:rotation"; shapes that begin with "wall" are walls.';
-comment on column public.mesas.qr_code_data is 'The token in the table''s QR code. Whoever sends it sits at the table. Walls have none.';
+comment on table public.mesas is
+  'A table, or a piece of wall, with what its present guests have: seating, diners, call, discount.';
+comment on column public.mesas.forma is
+  '"shape:width:height:rotation"; shapes that begin with "wall" are walls.';
+comment on column public.mesas.qr_code_data is
+  'The token in the table''s QR code. Whoever sends it sits at the table. Walls have none.';
 comment on column public.mesas.valor_descuento_actual is '"-10%" or "-5€".';
-comment on column public.mesas.barra_ofrecida_el is 'When a bar table was last handed to a waiter, who may not have opened it yet.';
+comment on column public.mesas.barra_ofrecida_el is
+  'When a bar table was last handed to a waiter, who may not have opened it yet.';
 create index on public.mesas (local_id);
 create index on public.mesas (salon_id);
 
@@ -99,6 +105,7 @@ alter table public.mesa_sesiones enable row level security;
 grant select on public.mesa_sesiones to zantivo_anon, zantivo_account, zantivo_staff;
 create policy "staff see the seatings" on public.mesa_sesiones for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
-create policy "diners see the seatings of their table" on public.mesa_sesiones for select to zantivo_anon, zantivo_account
+create policy "diners see the seatings of their table" on public.mesa_sesiones
+  for select to zantivo_anon, zantivo_account
   using (mesa_id = (select access.table_id()));
 call private.feed('mesa_sesiones');

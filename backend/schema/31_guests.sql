@@ -36,7 +36,8 @@ create table public.carrito_compartido (
   item_data jsonb not null,
   created_at timestamptz not null default now()
 );
-comment on table public.carrito_compartido is 'One line of the cart that the diners of a seating fill together before they order.';
+comment on table public.carrito_compartido is
+  'One line of the cart that the diners of a seating fill together before they order.';
 create index on public.carrito_compartido (sesion_id, created_at);
 create index on public.carrito_compartido (mesa_id);
 create index on public.carrito_compartido (comensal_id);
@@ -45,6 +46,7 @@ alter table public.carrito_compartido enable row level security;
 grant select on public.carrito_compartido to zantivo_anon, zantivo_account, zantivo_staff;
 create policy "staff see the carts" on public.carrito_compartido for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
-create policy "diners see their own seating" on public.carrito_compartido for select to zantivo_anon, zantivo_account
+create policy "diners see their own seating" on public.carrito_compartido
+  for select to zantivo_anon, zantivo_account
   using (sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id()));
 call private.feed('carrito_compartido');

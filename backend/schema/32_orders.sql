@@ -43,11 +43,14 @@ create table public.comandas (
   version integer not null default 0,
   unique (local_id, idempotency_key)
 );
-comment on table public.comandas is 'One order. Its lines are in `items`, what belongs to the customer or the payment in `datos_cliente`.';
-comment on column public.comandas.idempotency_key is 'Made by the sender: an order that is delivered twice is stored once.';
+comment on table public.comandas is
+  'One order. Its lines are in `items`, what belongs to the customer or the payment in `datos_cliente`.';
+comment on column public.comandas.idempotency_key is
+  'Made by the sender: an order that is delivered twice is stored once.';
 comment on column public.comandas.ultimo_pase_marchado is 'The course that the waiter released last.';
 comment on column public.comandas.kds_archivada is 'Off the kitchen display since the till was closed.';
-comment on column public.comandas.device_imprimiendo is 'The till that is printing the kitchen ticket, until `lock_expires_at`.';
+comment on column public.comandas.device_imprimiendo is
+  'The till that is printing the kitchen ticket, until `lock_expires_at`.';
 
 create index on public.comandas (local_id, creado_el desc);
 -- What floor, kitchen and boards read all day: a handful of rows beside a year of closed ones.
@@ -61,8 +64,9 @@ create index unarchived_orders on public.comandas (local_id) where not kds_archi
 alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;
 -- Its seating is the table's: pages may send one, it is set again below.
-grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id, urgente,
-  modo_prueba, notas_pedido, nombre_cliente, idempotency_key, impresa) on public.comandas to zantivo_account, zantivo_staff;
+grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id,
+  urgente, modo_prueba, notas_pedido, nombre_cliente, idempotency_key, impresa)
+  on public.comandas to zantivo_account, zantivo_staff;
 grant update (tipo, estado, pagado, total, items, datos_cliente, cliente_id, urgente, notas_pedido,
   nombre_cliente, idempotency_key, ultimo_pase_marchado, ultimo_pase_marchado_el, kds_archivada, entregado_el,
   impresa, impresa_el, impresa_por_device, device_imprimiendo, lock_expires_at, intentos_impresion,

@@ -51,11 +51,14 @@ create table public.tickets_fiscales (
   unique (local_id, codigo_serie, ejercicio, numero_ticket),
   unique (local_id, idempotency_key)
 );
-comment on table public.tickets_fiscales is 'An issued ticket. A mistake is corrected by another ticket with a negative total.';
+comment on table public.tickets_fiscales is
+  'An issued ticket. A mistake is corrected by another ticket with a negative total.';
 comment on column public.tickets_fiscales.fecha is 'The day of issue at the restaurant.';
-comment on column public.tickets_fiscales.iva_desglose is '[{tipo, base, cuota}], one entry for each tax rate.';
+comment on column public.tickets_fiscales.iva_desglose is
+  '[{tipo, base, cuota}], one entry for each tax rate.';
 comment on column public.tickets_fiscales.rectifica_id is 'The ticket that this one takes back.';
-comment on column public.tickets_fiscales.verifactu_modo is '"verifactu" once the tax agency has received it.';
+comment on column public.tickets_fiscales.verifactu_modo is
+  '"verifactu" once the tax agency has received it.';
 
 alter table public.tickets_fiscales enable row level security;
 grant select on public.tickets_fiscales to zantivo_account, zantivo_staff;

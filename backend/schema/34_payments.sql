@@ -25,7 +25,8 @@ create table public.pagos (
 comment on table public.pagos is 'A payment that the restaurant has taken.';
 comment on column public.pagos.comanda_id is
   'The order it settled, the first of several. A part of a divided bill has none until the whole bill is settled.';
-comment on column public.pagos.metodo_pago is 'As the device names it: "Efectivo", "Tarjeta (Datáfono Banco)", …';
+comment on column public.pagos.metodo_pago is
+  'As the device names it: "Efectivo", "Tarjeta (Datáfono Banco)", …';
 create index on public.pagos (local_id, creado_el desc);
 create index on public.pagos (comanda_id);
 create index on public.pagos (mesa_id, creado_el desc);

@@ -59,7 +59,8 @@ create index on public.retiradas_caja (apertura_id);
 
 alter table public.retiradas_caja enable row level security;
 grant select, insert (local_id, apertura_id, importe, motivo) on public.retiradas_caja to zantivo_account, zantivo_staff;
-create policy "cashiers see the withdrawals" on public.retiradas_caja for select to zantivo_account, zantivo_staff
+create policy "cashiers see the withdrawals" on public.retiradas_caja
+  for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
 create policy "cashiers withdraw cash" on public.retiradas_caja for insert to zantivo_account, zantivo_staff
   with check (local_id in (select access.restaurants_as('Cajero')) and exists (
@@ -94,8 +95,10 @@ create table public.cierre_caja (
   iva_desglose jsonb,
   num_comandas integer
 );
-comment on table public.cierre_caja is 'The closing of a till. Its totals cover the whole restaurant since the opening.';
-comment on column public.cierre_caja.total_efectivo is 'The cash that should be there: float and cash payments less withdrawals.';
+comment on table public.cierre_caja is
+  'The closing of a till. Its totals cover the whole restaurant since the opening.';
+comment on column public.cierre_caja.total_efectivo is
+  'The cash that should be there: float and cash payments less withdrawals.';
 create index on public.cierre_caja (local_id, cerrado_el desc);
 
 alter table public.cierre_caja enable row level security;

@@ -7,7 +7,8 @@ create view private.unpaid_orders as
 /** Nobody sits at a free table, and the next guests inherit nothing. */
 create function private.clear_table() returns trigger language plpgsql set search_path = '' as $$
 begin
-  update public.mesa_sesiones set estado = 'cerrada' where mesa_id = new.id and estado in ('activa', 'pago_colectivo');
+  update public.mesa_sesiones set estado = 'cerrada'
+  where mesa_id = new.id and estado in ('activa', 'pago_colectivo');
   new.sesion_actual_id := null;
   new.pax := null;
   new.comensales := 0;
@@ -49,7 +50,7 @@ $$;
 
 -- ---------------------------------------------------------------- orders and their tables
 
-/** A live order belongs to the guests who sit at its table now, also one that arrives just after the table was freed. */
+/** A live order belongs to the guests at its table; one that arrives just after the table was freed opens it again. */
 create function private.seat_order() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -63,7 +63,8 @@ begin
     raise 'No se emiten tickets fiscales: falta el NIF/CIF fiscal en Ajustes o están desactivados.';
   end if;
   ticket.id := gen_random_uuid();
-  ticket.codigo_serie := coalesce(nullif(trim(ticket.codigo_serie), ''), nullif(restaurant.config_fiscal ->> 'serie', ''), '001');
+  ticket.codigo_serie := coalesce(
+    nullif(trim(ticket.codigo_serie), ''), nullif(restaurant.config_fiscal ->> 'serie', ''), '001');
   ticket.ejercicio := extract(year from now() at time zone restaurant.zona_horaria);
   insert into public.series_fiscales as series (local_id, codigo_serie, ejercicio, ultimo_numero)
   values (ticket.local_id, ticket.codigo_serie, ticket.ejercicio, 1)
@@ -95,7 +96,7 @@ end $$;
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** Issues a ticket without a payment. The year is that of the restaurant's calendar, whatever the device's clock says. */
+/** Issues a ticket without a payment. Its year is the restaurant's, whatever the device's clock says. */
 create function public.rpc_emitir_ticket_fiscal(
   p_local_id uuid, p_codigo_serie text, p_ejercicio integer, p_total numeric, p_base_imponible numeric,
   p_cuota_iva numeric, p_iva_desglose jsonb, p_items jsonb, p_comandas_ids uuid[] default '{}',

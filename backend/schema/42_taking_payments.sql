@@ -6,7 +6,8 @@ create table private.receipt_numbers (
   last integer not null,
   primary key (local_id, year)
 );
-comment on table private.receipt_numbers is 'Numbers of the payments of restaurants that issue no fiscal tickets.';
+comment on table private.receipt_numbers is
+  'Numbers of the payments of restaurants that issue no fiscal tickets.';
 
 /** "RECIBO-2026/0007": a restaurant without a tax id can take money too, and sees that this is no fiscal ticket. */
 create function private.next_receipt(restaurant public.locales) returns text
@@ -45,7 +46,8 @@ declare
 begin
   select * into restaurant from public.locales where id = payment.local_id;
   payment.importe := private.money(restaurant, payment.importe);
-  registered := private.registered_payment(payment.local_id, payment.idempotency_key, payment.importe, payment.metodo_pago);
+  registered := private.registered_payment(
+    payment.local_id, payment.idempotency_key, payment.importe, payment.metodo_pago);
   if registered.id is not null then
     return registered;
   end if;
@@ -64,7 +66,8 @@ begin
   payment.items := coalesce(payment.items, '[]');
   payment.datos_cliente := coalesce(payment.datos_cliente, '{}');
   if with_ticket and private.issues_tickets(restaurant) then
-    rate := coalesce(private.number_in(restaurant.config_fiscal, 'iva'), private.number_in(restaurant.datos_fiscales, 'iva'), 10);
+    rate := coalesce(
+      private.number_in(restaurant.config_fiscal, 'iva'), private.number_in(restaurant.datos_fiscales, 'iva'), 10);
     ticket.local_id := payment.local_id;
     ticket.total := payment.importe;
     ticket.base_imponible := private.money(restaurant, payment.importe / (1 + rate / 100));
@@ -92,8 +95,9 @@ end $$;
 create function public.rpc_registrar_pago(
   p_local_id uuid, p_tipo_pago text, p_importe numeric, p_metodo_pago text, p_items jsonb default '[]',
   p_mesa_id uuid default null, p_mesa_sesion_id uuid default null, p_comanda_id uuid default null,
-  p_caja_sesion_id uuid default null, p_split_total_partes integer default null, p_split_parte_num integer default null,
-  p_emitir_ticket boolean default true, p_datos_cliente jsonb default '{}', p_idempotency_key text default null
+  p_caja_sesion_id uuid default null, p_split_total_partes integer default null,
+  p_split_parte_num integer default null, p_emitir_ticket boolean default true,
+  p_datos_cliente jsonb default '{}', p_idempotency_key text default null
 ) returns public.pagos language plpgsql security definer set search_path = '' as $$
 declare payment public.pagos;
 begin
@@ -168,7 +172,8 @@ begin
   payment.items := (
     select jsonb_agg(line order by o.creado_el, o.id, place)
     from private.unpaid_orders o, jsonb_array_elements(o.items) with ordinality lines (line, place)
-    where o.id = any (bill.orders) and line ->> 'estado_item' is distinct from 'cancelado' and line ->> 'pagado_el' is null);
+    where o.id = any (bill.orders)
+      and line ->> 'estado_item' is distinct from 'cancelado' and line ->> 'pagado_el' is null);
   if paid_parts > 0 then
     payment.items := payment.items || jsonb_build_object(
       'nombre', 'Ya pagado en partes', 'cantidad', 1, 'precio_unitario', -paid_parts, 'es_descuento', true);

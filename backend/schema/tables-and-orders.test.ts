@@ -35,7 +35,7 @@ const open = async (table: string, diners: number | null = null) => {
   const [{ answer }] = await db.as(waiter, query =>
     query<{ answer: { sesion: { id: string } } }>(
       'select rpc_abrir_mesa($1::text::uuid, $2::text::uuid, $3::text::int) as answer',
-      [table, restaurant, diners && String(diners)],
+      [table, restaurant, diners === null ? null : String(diners)],
     ),
   )
   return answer.sesion.id
