@@ -24,6 +24,7 @@ create policy "staff read them" on public.kds_stations for select to zantivo_acc
   using (local_id in (select access.restaurants()));
 create policy "managers keep them" on public.kds_stations to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
+call private.feed('kds_stations');
 
 create table public.tareas_cocina (
   id uuid primary key default gen_random_uuid(),

@@ -49,6 +49,7 @@ create policy "managers keep them" on public.modificadores to zantivo_account, z
   using (local_id in (select access.managed()));
 create policy "diners read them at their table" on public.modificadores for select to zantivo_anon
   using (local_id = (select access.table_restaurant()));
+call private.feed('modificadores');
 
 create table public.productos (
   id uuid primary key default gen_random_uuid(),
@@ -111,6 +112,7 @@ create policy "managers keep them" on public.productos to zantivo_account, zanti
 create policy "diners read them at their table" on public.productos for select to zantivo_anon
   using (local_id = (select access.table_restaurant()) and (activo or es_premio));
 call private.versioned('productos');
+call private.feed('productos');
 
 create table public.zonas_precio (
   id uuid primary key default gen_random_uuid(),

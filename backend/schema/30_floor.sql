@@ -21,6 +21,7 @@ create policy "staff see the rooms" on public.salones for select to zantivo_acco
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
 create policy "managers plan the rooms" on public.salones to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
+call private.feed('salones');
 
 -- ---------------------------------------------------------------- tables
 
