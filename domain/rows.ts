@@ -1253,6 +1253,10 @@ export interface Functions {
     args: Record<string, never>
     answer: Rows['superadmins'][]
   }
+  cuenta_suspendida: {
+    args: Record<string, never>
+    answer: boolean
+  }
   get_public_local: {
     args: {
       p_local_id: string | null

@@ -72,14 +72,15 @@ function writeFunction(fn: DatabaseFunction) {
 
 function answerOf({ name, returns, returnsRow, returnsSet, columns }: DatabaseFunction) {
   if (returns === 'void') return 'null'
-  const one = columns.length
-    ? asObject(
-        columns.map(column => `${column.name}: ${typeName(column.type)}`),
-        '    ',
-      )
-    : returnsRow
-      ? `Rows['${returnsRow}']`
-      : typeName(returns, shapes[name])
+  const one =
+    columns.length > (returnsSet ? 0 : 1)
+      ? asObject(
+          columns.map(column => `${column.name}: ${typeName(column.type)}`),
+          '    ',
+        )
+      : returnsRow
+        ? `Rows['${returnsRow}']`
+        : typeName(returns, shapes[name])
   return returnsSet ? `${one}[]` : one
 }
 

@@ -1,7 +1,7 @@
 /** Calls of the database's functions: `POST /rest/rpc/<function>` with the arguments by name. */
 import { RequestError } from '../errors.ts'
 import type { DatabaseFunction } from './catalogue.ts'
-import { quote, type Statement } from './sql.ts'
+import { literal, quote, type Statement } from './sql.ts'
 
 /** The function of that name that takes these arguments; some functions exist in several forms. */
 export function findFunction(functions: DatabaseFunction[], name: string, given: string[]) {
@@ -24,8 +24,12 @@ export function callSql(statement: Statement, fn: DatabaseFunction, args: Record
     : ''
   const passed = given.map(arg => `${quote(arg.name)} => _given.${quote(arg.name)}`).join(', ')
   const call = `public.${quote(fn.name)}(${passed})`
-  if (fn.returnsSet)
-    return `select coalesce(json_agg(_row), '[]')::text as body from ${from ? `${from}, ` : ''}${call} _row`
+  if (fn.returnsSet) {
+    // the database takes the rows of a table with one column for bare values
+    const [column, ...others] = fn.columns
+    const row = column && !others.length ? `json_build_object(${literal(column.name)}, _row)` : '_row'
+    return `select coalesce(json_agg(${row}), '[]')::text as body from ${from ? `${from}, ` : ''}${call} _row`
+  }
   const answer = fn.returns === 'void' ? `${call}::text` : `to_json(${call})::text`
   return `select ${answer} as body${from && ` from ${from}`}`
 }

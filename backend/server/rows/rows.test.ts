@@ -228,3 +228,167 @@ describe('reading', () => {
       })
   })
 })
+
+describe('changing', () => {
+  const back = { prefer: 'return=representation' }
+
+  test('adds rows; what is not sent takes its default, also beside rows that send it', async () => {
+    const body = [
+      { nombre: 'A', precio: 3, etiquetas: ['x'] },
+      { nombre: 'B', datos: { a: [1] } },
+      { nombre: 'C', precio: 4 },
+    ]
+    const added = await ask('POST', 'cartas?select=nombre,precio,datos,etiquetas', { body, ...back })
+    expect(added).toMatchObject({
+      status: 201,
+      json: [
+        { nombre: 'A', precio: 3, datos: {}, etiquetas: ['x'] },
+        { nombre: 'B', precio: 12.5, datos: { a: [1] }, etiquetas: null },
+        { nombre: 'C', precio: 4, datos: {} },
+      ],
+    })
+    expect(await ask('POST', 'cartas', { body: { nombre: 'D' } })).toMatchObject({ status: 201, json: null })
+    expect(await ask('POST', 'cartas', { body: [], ...back })).toMatchObject({ status: 201, json: [] })
+    expect(await ask('DELETE', 'cartas?nombre=in.(A,B,C,D)', { prefer: 'count=exact' })).toMatchObject({
+      status: 204,
+      range: '*/4',
+    })
+  })
+
+  test('reads an added row back with its embedded tables', async () => {
+    const { json } = await ask('POST', 'pases?select=id,cartas(nombre)', {
+      body: { id: 9, carta_id: day, nombre: 'Café' },
+      ...back,
+      single: true,
+    })
+    expect(json).toEqual({ id: 9, cartas: { nombre: 'Día' } })
+    await ask('DELETE', 'pases?id=eq.9')
+  })
+
+  test('all or nothing, with the codes that pages go by', async () => {
+    expect(await ask('POST', 'cartas', { body: [{ nombre: 'Nueva' }, { nombre: 'Día' }] })).toMatchObject({
+      status: 409,
+      json: { code: '23505' },
+    })
+    expect((await ask('GET', 'cartas?nombre=eq.Nueva')).json).toEqual([])
+    const unknown = await ask('POST', 'cartas', { body: { nombre: 'x', solo_menus: true } })
+    expect(unknown).toMatchObject({
+      status: 400,
+      json: { code: 'PGRST204', message: 'column cartas.solo_menus does not exist' },
+    })
+    expect((await ask('DELETE', `cartas?id=eq.${day}x`)).json.code).toBe('PGRST116')
+    expect((await ask('POST', 'ajenas', { body: { id: 2 } })).json.code).toBe('42501')
+  })
+
+  test('an upsert changes the columns that were sent and leaves the others', async () => {
+    const body = [{ nombre: 'Día', precio: 13 }, { nombre: 'Tarde' }]
+    const merge = { prefer: 'resolution=merge-duplicates,return=representation' }
+    const { json } = await ask('POST', 'cartas?on_conflict=nombre&select=id,precio,datos->>ticket', {
+      body: body.slice(0, 1),
+      ...merge,
+    })
+    expect(json).toEqual([{ id: day, precio: 13, ticket: '001-0107' }])
+    const again = await ask('POST', 'pases?select=id,nombre', {
+      body: { id: 1, carta_id: day, nombre: 'Entrantes' },
+      ...merge,
+    })
+    expect(again.json).toEqual([{ id: 1, nombre: 'Entrantes' }])
+  })
+
+  test('changes the rows that match and tells which', async () => {
+    const changed = await ask('PATCH', 'pases?id=eq.3&or=(orden.is.null,orden.gt.5)', {
+      body: { orden: 7 },
+      ...back,
+    })
+    expect(changed.json).toMatchObject([{ id: 3, orden: 7 }])
+    expect((await ask('PATCH', 'pases?id=eq.3&orden=eq.1', { body: { orden: 8 }, ...back })).json).toEqual([])
+    const several = await ask('PATCH', `pases?carta_id=eq.${day}`, {
+      body: { orden: 0 },
+      ...back,
+      single: true,
+    })
+    expect(several.json.code).toBe('PGRST116')
+    expect((await ask('GET', 'pases?orden=eq.0')).json).toEqual([])
+  })
+
+  test("a row that is not there, or not the caller's, is no success; nor is a change of everything", async () => {
+    for (const path of ['pases?id=eq.99', 'ajenas?id=eq.1']) {
+      expect(await ask('PATCH', path, { body: { nombre: 'x' } })).toMatchObject({
+        status: 404,
+        json: { code: 'PGRST116' },
+      })
+      expect((await ask('DELETE', path)).status).toBe(404)
+    }
+    expect((await ask('DELETE', 'pases')).status).toBe(400)
+    expect((await ask('PATCH', 'pases?select=id', { body: { nombre: 'x' } })).status).toBe(400)
+    expect((await ask('DELETE', 'pases?id=gt.0&limit=1')).status).toBe(400)
+    expect((await ask('GET', 'pases')).json).toHaveLength(3)
+  })
+})
+
+describe('functions', () => {
+  test.each([
+    ['suma', { p_a: 1 }, 11],
+    ['suma', { p_a: 1, p_b: 2 }, 3],
+    ['suma', { p_a: null }, null],
+    ['pases_de', { p_carta: night }, [{ id: 3, carta_id: night, nombre: 'Único', orden: 7 }]],
+    ['un_pase', { p_id: 3 }, { id: 3, carta_id: night, nombre: 'Único', orden: 7 }],
+    ['un_pase', { p_id: 99 }, null],
+    [
+      'nombres',
+      { p_datos: { a: "o'b" }, p_lista: ['x,"y"', '}'] },
+      [{ n: "o'b" }, { n: 'x,"y"' }, { n: '}' }],
+    ],
+    ['nada', {}, null],
+  ])('%s(%o)', async (name, body, answer) => {
+    expect(await ask('POST', `rpc/${name}`, { body })).toMatchObject({ status: 200, json: answer })
+  })
+
+  test.each([
+    ['suma', {}, 'PGRST202'],
+    ['suma', { p_a: 1, p_c: 1 }, 'PGRST202'],
+    ['pg_sleep', { seconds: 1 }, 'PGRST202'],
+    ['de_nadie', {}, '42501'],
+    ['suma', { p_a: 'x' }, '22P02'],
+  ])('%s(%o) is refused with %s', async (name, body, code) => {
+    expect((await ask('POST', `rpc/${name}`, { body })).json.code).toBe(code)
+  })
+})
+
+test('what is sent never becomes SQL', async () => {
+  const drop = `"; drop table pases; --`
+  const quoted = `'; drop table pases; --`
+  const attempts = [drop, quoted, `x')); drop table pases; --`, `\\'; drop table pases; --`].flatMap(evil => [
+    ask('GET', `${encodeURIComponent(evil)}?select=*`),
+    ask('GET', `pases?select=${evil}`),
+    ask('GET', `pases?select=x:${evil}`),
+    ask('GET', `pases?select=${evil}:id`),
+    ask('GET', `pases?select=id,${evil}(id)`),
+    ask('GET', `pases?select=id,${evil}:cartas(id)`),
+    ask('GET', `pases?select=id,cartas!${evil}(id)`),
+    ask('GET', `pases?${encodeURIComponent(evil)}=eq.1`),
+    ask('GET', `pases?id=${evil}.1`),
+    ask('GET', `pases?nombre=eq.${evil}`),
+    ask('GET', `pases?nombre=ilike.${evil}`),
+    ask('GET', `pases?nombre=is.${evil}`),
+    ask('GET', `pases?nombre=in.(${evil})`),
+    ask('GET', `pases?or=(nombre.eq.${evil})`),
+    ask('GET', `pases?order=${evil}`),
+    ask('GET', `pases?order=id.${evil}`),
+    ask('GET', `pases?limit=${evil}`),
+    ask('GET', `pases?offset=${evil}`),
+    ask('GET', `cartas?datos->>${encodeURIComponent(evil)}=eq.1`),
+    ask('GET', `cartas?select=datos->>${evil}`),
+    ask('POST', `pases?on_conflict=${evil}`, { body: { id: 1 }, prefer: 'resolution=merge-duplicates' }),
+    ask('POST', 'pases', { body: { [evil]: 1 } }),
+    ask('PATCH', 'pases?id=eq.1', { body: { [evil]: 1 } }),
+    ask('POST', `rpc/${encodeURIComponent(evil)}`, { body: {} }),
+    ask('POST', 'rpc/suma', { body: { p_a: 1, [evil]: 1 } }),
+  ])
+  // each is refused as not understood or answers as plain text would; none reaches the database's grammar
+  for (const { status, json } of await Promise.all(attempts)) {
+    expect(status).toBeLessThan(500)
+    expect(json?.code).not.toBe('42601')
+  }
+  expect((await ask('GET', 'pases')).json).toHaveLength(3)
+})

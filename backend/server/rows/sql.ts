@@ -27,6 +27,7 @@ const comparisons: Record<string, string> = {
 const states: Record<string, string> = { null: 'null', true: 'true', false: 'false', unknown: 'unknown' }
 
 export const quote = (name: string) => `"${name.replaceAll('"', '""')}"`
+export const literal = (text: string) => `'${text.replaceAll("'", "''")}'`
 export const tableName = (table: Table) => `public.${quote(table.name)}`
 
 /** A statement in the making: its parameters, and the names that its tables go by. */

@@ -2,7 +2,16 @@
 import { RequestError } from '../errors.ts'
 import { type Order, type Selection, unknownColumn } from './address.ts'
 import type { Table } from './catalogue.ts'
-import { columnsSql, conditionsSql, orderSql, quote, rangeSql, type Statement, tableName } from './sql.ts'
+import {
+  columnsSql,
+  conditionsSql,
+  literal,
+  orderSql,
+  quote,
+  rangeSql,
+  type Statement,
+  tableName,
+} from './sql.ts'
 
 /** What a statement answers with. */
 export interface Found {
@@ -77,7 +86,7 @@ export function insertSql(statement: Statement, table: Table, rows: NewRow[], co
   const values = columns.map(column =>
     rows.every(row => Object.hasOwn(row, column))
       ? `_new.${quote(column)}`
-      : `case when _given ? '${column.replaceAll("'", "''")}' then _new.${quote(column)}
+      : `case when _given ? ${literal(column)} then _new.${quote(column)}
           else ${table.columns.get(column)?.usual ?? 'null'} end`,
   )
   return `insert into ${tableName(table)} (${columns.map(quote).join(', ')}) select ${values.join(', ')}
