@@ -133,3 +133,11 @@ begin
   perform private.set_pin(found.id, null, master_pin);
   return query select found, true;
 end $$;
+
+/** Whether the signed-in account had restaurants and an operator has closed them all. */
+create function public.cuenta_suspendida() returns boolean
+  language sql stable security definer set search_path = '' as $$
+  select coalesce(bool_and(eliminado_el is not null), false) from public.locales
+  where auth_user_id = access.account() or lower(owner_email) = access.email()
+$$;
+grant execute on function public.cuenta_suspendida to zantivo_account;

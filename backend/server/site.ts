@@ -48,7 +48,6 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   /** Begins the names under which browsers keep a sign-in. */
   backendPrefix: 'zantivo',
   siteUrl: settings.siteUrl,
-  googleSignIn: settings.google !== null,
 })
 
 /** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. */

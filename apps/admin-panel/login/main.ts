@@ -1,5 +1,85 @@
-/** The door of every staff app. */
-import { html } from 'lit-html'
+/** The door of every staff app: owners sign in by e-mail or with Google, staff by PIN on a restaurant's device. */
+import '../../shared/no-tap-zoom.ts'
+import { backendClient, connectBackend } from '../../shared/backend/index.ts'
+import { _zvAuthOpts } from '../../shared/backend/tab-sign-in.ts'
 import { startDrawing } from '../../shared/draw.ts'
+import { publish } from '../../shared/handlers.ts'
+import { addressOf } from '../../shared/panels.ts'
+import { session } from '../../shared/session.ts'
+import { handleAuthDeepLink, hearReturningLinks, takeCode, takeTokens } from './google.ts'
+import { enterAsOwner, signedInEmail } from './owner.ts'
+import { checkPin, enterAs, openPinPadOf } from './pin-pad.ts'
+import { page, show } from './state.ts'
+import { view } from './view.ts'
+import { waitingRestaurant } from './waiting-restaurant.ts'
 
-startDrawing(() => html`<main class="p-8"><h1 class="text-2xl font-bold">Zantivo</h1></main>`)
+// the client takes a sign-in out of the address, so the address is kept as it was
+const address = new URL(location.href)
+const connected = connectBackend(_zvAuthOpts())
+hearReturningLinks(connected)
+publish({ handleAuthDeepLink, checkPin, startStaffSession: enterAs })
+startDrawing(view)
+connected.then(start)
+
+// coming back with the browser's button must not find the form or the pad as it was left
+addEventListener('pageshow', event => event.persisted && location.reload())
+
+async function start() {
+  if (sessionStorage.getItem('zv_logout') === '1') return finishLogout()
+  if (address.searchParams.get('force_reauth') === '1') {
+    forget('admin_local_id', 'zv_device_local_id')
+    cleanAddress()
+    return show('login')
+  }
+  if (waitingRestaurant()) return goOnSignedIn()
+  bindDevice()
+  if (await openRestaurantOfDevice()) return
+  if (/access_token|error/.test(address.hash)) await takeTokens(address.hash)
+  else if (address.searchParams.has('code')) await takeCode(address.href)
+  else
+    return (await signedInEmail()) && session() ? location.assign(addressOf('admin-panel')) : goOnSignedIn()
+  if (page.screen === 'starting') show('login')
+}
+
+/** The back office has asked for a full sign-out. */
+async function finishLogout() {
+  await backendClient.auth.signOut()
+  forget('zv_device_local_id', 'admin_local_id', 'admin_local_name')
+  // the tab keeps its name, under which the next sign-in is stored and found again by the app
+  const tab = sessionStorage.getItem('zv_tab_id')
+  sessionStorage.clear()
+  if (tab) sessionStorage.setItem('zv_tab_id', tab)
+  show('login')
+}
+
+async function goOnSignedIn() {
+  const email = await signedInEmail()
+  if (email) await enterAsOwner(email)
+  else show('login')
+}
+
+/** The link that employees get ties their device to the restaurant. */
+function bindDevice() {
+  const restaurant = address.searchParams.get('local')
+  if (!restaurant) return
+  localStorage.setItem('zv_device_local_id', restaurant)
+  cleanAddress()
+}
+
+/** Shows the PIN pad, or on a device that no owner has used, the way to it; false when the page has to go on. */
+async function openRestaurantOfDevice() {
+  const bound = localStorage.getItem('zv_device_local_id')
+  const chosen = localStorage.getItem('admin_local_id')
+  if (bound && !chosen && !(await signedInEmail())) {
+    page.employeesOf = bound
+    show('login')
+    return true
+  }
+  const restaurant = bound || chosen
+  return restaurant !== null && (await openPinPadOf(restaurant)) === 'open'
+}
+
+function forget(...keys: string[]) {
+  for (const key of keys) localStorage.removeItem(key)
+}
+const cleanAddress = () => history.replaceState(null, '', location.pathname)

@@ -1,0 +1,64 @@
+/** The parts of which the forms of this page are made. */
+import { html, nothing } from 'lit-html'
+import { icon } from '../../shared/icon.ts'
+import { page } from './state.ts'
+
+interface Field {
+  name: string
+  label: string
+  type?: 'text' | 'email' | 'password' | 'tel'
+  value?: string
+  autocomplete?: string
+  placeholder?: string
+  required?: boolean
+}
+
+export const field = ({
+  name,
+  label,
+  type = 'text',
+  value = '',
+  autocomplete = 'off',
+  placeholder = '',
+  required,
+}: Field) => html`
+  <label class="block space-y-1.5">
+    <span class="text-sm font-medium">${label}</span>
+    <input
+      class="input input-lg w-full text-base"
+      name=${name}
+      type=${type}
+      .value=${value}
+      autocomplete=${autocomplete}
+      placeholder=${placeholder}
+      ?required=${required}
+      autocapitalize=${type === 'text' ? 'sentences' : 'none'}
+    />
+  </label>`
+
+/** What went wrong, and what went well, where the form's reader looks next. */
+export const answerLines = () => html`
+  <div aria-live="assertive" class="empty:hidden">
+    ${
+      page.error
+        ? html`<p class="flex gap-2 items-center gap-2 rounded-field bg-error/10 p-3 text-sm">
+            ${icon('error', 'text-error')}<span>${page.error}</span>
+          </p>`
+        : nothing
+    }${page.notice ? html`<p class="rounded-field bg-success/10 p-3 text-sm">${page.notice}</p>` : nothing}
+  </div>`
+
+/** The one main button of a form; it turns while the answer is on its way. */
+export const sendButton = (label: unknown) => html`
+  <button class="btn btn-primary btn-lg btn-block" type="submit" ?disabled=${page.busy} aria-busy=${page.busy}>
+    ${page.busy ? html`<span class="loading loading-spinner"></span><span class="sr-only">Un momento</span>` : label}
+  </button>`
+
+export const backButton = (back: () => void) => html`
+  <button class="btn btn-ghost -ml-3 -mt-2 self-start" type="button" @click=${back}>← Volver</button>`
+
+/** The texts of a submitted form; the page stays where it is. */
+export function textsOf<Names extends string>(event: SubmitEvent): Record<Names, string> {
+  event.preventDefault()
+  return Object.fromEntries(new FormData(event.target as HTMLFormElement)) as Record<Names, string>
+}

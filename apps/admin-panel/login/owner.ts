@@ -1,0 +1,82 @@
+/** The road of an owner who has signed in: to the own restaurant, or to a new one. */
+import { backendClient } from '../../shared/backend/index.ts'
+import { manager, rememberRestaurant, type SessionRestaurant } from '../../shared/session.ts'
+import { enterAs, openPinPad } from './pin-pad.ts'
+import { page, show } from './state.ts'
+import { forgetWaitingRestaurant, type WaitingRestaurant, waitingRestaurant } from './waiting-restaurant.ts'
+
+/** The e-mail of the signed-in account; null when nobody is, or only staff with a PIN. */
+export const signedInEmail = async () => (await backendClient.auth.getSession()).data?.user?.email ?? null
+
+export async function enterAsOwner(email: string): Promise<void> {
+  const waiting = waitingRestaurant()
+  if (waiting && (await signedInEmail())) return makeRestaurant(waiting)
+
+  const { data: restaurants, error } = await backendClient
+    .from('locales')
+    .select('id, nombre, logo_url, color_primario, config_fiscal')
+    .eq('owner_email', email)
+    .order('creado_el')
+  if (error)
+    return tellTrouble('No se pudieron leer tus restaurantes', [error.message], () => enterAsOwner(email))
+  if (restaurants.length) {
+    const remembered = ['admin_local_id', 'current_local_id', 'zv_device_local_id'].map(key =>
+      localStorage.getItem(key),
+    )
+    const id = remembered.find(Boolean)
+    const restaurant = restaurants.find(one => one.id === id) ?? restaurants[0]
+    rememberRestaurant(restaurant.id)
+    return openPinPad(restaurant)
+  }
+  if (await turnAwaySuspended()) return
+  forgetWaitingRestaurant()
+  show('no-account')
+}
+
+interface Made extends SessionRestaurant {
+  /** Only with a restaurant that is new. */
+  pin_maestro?: string
+  pin_enviado?: boolean
+}
+
+/** Makes the account's first restaurant; an account that has one gets that one, so trying again does no harm. */
+async function makeRestaurant(waiting: WaitingRestaurant) {
+  show('creating')
+  const zona_horaria = Intl.DateTimeFormat().resolvedOptions().timeZone
+  const { data, error } = await backendClient.functions.invoke<Made>('create-free-restaurant', {
+    ...waiting,
+    zona_horaria,
+  })
+  if (error) {
+    console.error('[ZV] Insert error:', error)
+    if (await turnAwaySuspended()) return
+    return tellTrouble('No se pudo crear tu restaurante', [
+      `Error: ${error.message}`,
+      `Código: ${error.code}`,
+    ])
+  }
+  forgetWaitingRestaurant()
+  const { pin_maestro, pin_enviado, ...restaurant } = data
+  page.restaurant = restaurant
+  if (!pin_maestro) return enterAs(manager)
+  page.masterPin = { digits: pin_maestro, mailed: pin_enviado === true }
+  show('master-pin')
+}
+
+/** An account whose restaurants were all closed by the operator of the service gets neither in nor a new one. */
+async function turnAwaySuspended(): Promise<boolean> {
+  const { data: suspended } = await backendClient.rpc('cuenta_suspendida')
+  if (!suspended) return false
+  await backendClient.auth.signOut()
+  forgetWaitingRestaurant()
+  show('login', {
+    error:
+      'Tu cuenta ha sido suspendida por el administrador. Contacta con soporte si crees que es un error.',
+  })
+  return true
+}
+
+function tellTrouble(title: string, lines: string[], retry: () => unknown = () => location.reload()) {
+  page.trouble = { title, lines, retry }
+  show('trouble')
+}

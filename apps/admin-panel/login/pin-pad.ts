@@ -1,0 +1,180 @@
+/** The PIN pad of a restaurant's device, with which its staff sign in. */
+import { html, nothing } from 'lit-html'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import logo from '../../shared/logo.svg'
+import { addressOf, firstPanel, onPhone } from '../../shared/panels.ts'
+import { manager, type Person, type SessionRestaurant, startSession } from '../../shared/session.ts'
+import { showToast } from '../../shared/toast.ts'
+import { page, show } from './state.ts'
+
+const pad = {
+  typed: '',
+  attempts: 0,
+  /** Until when nobody may try, in milliseconds; 0 when the pad is open. */
+  lockedUntil: 0,
+  /** The dots show that the PIN was not taken. */
+  refused: false,
+  checking: false,
+}
+
+const digits = 4
+const allowedAttempts = 3
+const lockSeconds = 30
+
+export const pinScreen = () => html`
+  <div class="flex flex-col items-center gap-3 text-center">
+    <button class="btn btn-ghost btn-sm -mt-2 self-start" @click=${leaveRestaurant}>← Cerrar sesión</button>
+    <img class="size-16 rounded-2xl object-contain" src=${page.restaurant?.logo_url || logo} alt="" />
+    <div>
+      <h2 class="line-clamp-2 text-xl font-bold wrap-break-word">${page.restaurant?.nombre || 'Restaurante'}</h2>
+      <p class="text-sm opacity-75">Introduce tu PIN de empleado</p>
+    </div>
+    ${dots()}
+    <p class="min-h-10 content-center text-sm font-medium" role="alert">${line()}</p>
+    <div class="grid w-full max-w-72 grid-cols-3 gap-3">
+      ${[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digit => key(String(digit), () => type(String(digit))))}
+      <span></span>
+      ${key('0', () => type('0'))}
+      ${key('⌫', deleteDigit, 'Borrar')}
+    </div>
+  </div>`
+
+const dots = () => html`
+  <div
+    class="flex gap-4 py-2 ${pad.checking ? 'animate-pulse' : ''}"
+    role="img"
+    aria-label="${pad.typed.length} de ${digits} cifras"
+  >
+    ${Array.from({ length: digits }, (_, place) => {
+      const look = pad.refused
+        ? 'border-error'
+        : place < pad.typed.length
+          ? 'border-primary bg-primary'
+          : 'border-base-content/30'
+      return html`<span class="size-4 rounded-full border-2 ${look}"></span>`
+    })}
+  </div>`
+
+const key = (sign: string, press: () => void, label = sign) => html`
+  <button
+    class="btn h-[clamp(3.25rem,9dvh,4.5rem)] rounded-2xl border-0 bg-base-200 text-2xl touch-manipulation"
+    data-every-tap
+    aria-label=${label}
+    @click=${press}
+  >${sign}</button>`
+
+function line() {
+  if (pad.lockedUntil) return `Bloqueado por ${Math.ceil((pad.lockedUntil - Date.now()) / 1000)} segundos`
+  return page.error || nothing
+}
+
+/** Digits of the keyboard count while the pad is shown. */
+addEventListener('keydown', event => {
+  if (page.screen !== 'pin' || event.ctrlKey || event.metaKey || event.altKey) return
+  if (/^\d$/.test(event.key)) type(event.key)
+  else if (event.key === 'Backspace') deleteDigit()
+})
+
+/** Opens the pad of a restaurant by its id, if there is such a restaurant. */
+export async function openPinPadOf(id: string): Promise<'open' | 'missing' | 'no answer'> {
+  const { data, error } = await backendClient.rpc('get_public_local', { p_local_id: id })
+  if (error?.code === 'network') {
+    // the employees' button then tries again
+    page.employeesOf = id
+    showToast(error.message, 'error')
+    return 'no answer'
+  }
+  if (!data?.length) return 'missing'
+  openPinPad(data[0])
+  return 'open'
+}
+
+export function openPinPad(restaurant: SessionRestaurant) {
+  page.restaurant = restaurant
+  Object.assign(pad, { typed: '', attempts: 0, refused: false, checking: false })
+  show('pin')
+}
+
+function type(digit: string) {
+  if (pad.lockedUntil || pad.typed.length === digits) return
+  page.error = ''
+  pad.typed += digit
+  pad.refused = false
+  if (pad.typed.length === digits) setTimeout(checkPin, 200)
+  redraw()
+}
+
+function deleteDigit() {
+  pad.typed = pad.typed.slice(0, -1)
+  pad.refused = false
+  redraw()
+}
+
+export async function checkPin() {
+  const { restaurant } = page
+  if (!restaurant || pad.checking) return
+  if (pad.lockedUntil) return emptyPad()
+  pad.checking = true
+  redraw()
+  const { data, error } = await backendClient.rpc('rpc_verificar_pin', {
+    p_local_id: restaurant.id,
+    p_pin: pad.typed,
+  })
+  const person = data?.[0]
+  // a manager who is signed in already keeps that sign-in: no token comes for them
+  const signedIn = person?.renewal_token
+    ? await backendClient.auth.setSession({ refresh_token: person.renewal_token })
+    : null
+  pad.checking = false
+  const lost = error ?? signedIn?.error
+  if (lost) return refuse(lost.message)
+  if (person) return enterAs(person.es_master ? manager : person)
+  countAttempt()
+}
+
+function countAttempt() {
+  pad.attempts++
+  const left = allowedAttempts - pad.attempts
+  const s = left === 1 ? '' : 's'
+  if (left) return refuse(`PIN incorrecto. ${left} intento${s} restante${s}.`)
+  pad.attempts = 0
+  pad.lockedUntil = Date.now() + lockSeconds * 1000
+  const counting = setInterval(() => {
+    if (Date.now() >= pad.lockedUntil) {
+      clearInterval(counting)
+      pad.lockedUntil = 0
+      page.error = ''
+    }
+    redraw()
+  }, 500)
+  refuse('')
+}
+
+/** The dots show for a moment that the PIN was not taken; then the pad is empty again. */
+function refuse(error: string) {
+  page.error = error
+  pad.refused = true
+  redraw()
+  setTimeout(emptyPad, 600)
+}
+
+function emptyPad() {
+  pad.typed = ''
+  pad.refused = false
+  redraw()
+}
+
+/** Starts the person's session and opens the app for their roles. */
+export function enterAs(person: Person) {
+  const { roles } = startSession(person, page.restaurant as SessionRestaurant)
+  location.assign(addressOf(firstPanel(roles, onPhone())))
+}
+
+/** Takes the device from the restaurant: whoever comes next signs in by e-mail. */
+async function leaveRestaurant() {
+  for (const key of ['zv_device_local_id', 'admin_local_id', 'current_local_id']) localStorage.removeItem(key)
+  await backendClient.auth.signOut()
+  sessionStorage.clear()
+  location.assign('/')
+}

@@ -1,0 +1,42 @@
+/** The account of a new owner, the last step before the restaurant is made. */
+import { html } from 'lit-html'
+import { backendClient } from '../../shared/backend/index.ts'
+import { answerLines, backButton, field, sendButton, textsOf } from './fields.ts'
+import { enterAsOwner } from './owner.ts'
+import { fail, page, show, whileBusy } from './state.ts'
+
+export const registerScreen = () => html`
+  <form class="flex flex-col gap-4" novalidate @submit=${register}>
+    ${backButton(() => show('restaurant-form'))}
+    <div>
+      <h2 class="text-xl font-bold">Último paso</h2>
+      <p class="mt-1 text-sm opacity-75">Crea tus credenciales para acceder a tu cuenta.</p>
+    </div>
+    ${answerLines()}
+    ${field({ name: 'email', label: 'Email', type: 'email', value: page.email, autocomplete: 'username' })}
+    ${field({
+      name: 'password',
+      label: 'Contraseña (mínimo 6 caracteres)',
+      type: 'password',
+      autocomplete: 'new-password',
+    })}
+    ${sendButton('Crear cuenta gratis →')}
+    <p class="text-center text-sm">
+      ¿Ya tienes cuenta?
+      <button class="link py-2 font-semibold" type="button" @click=${() => show('login')}>Iniciar sesión</button>
+    </p>
+  </form>`
+
+async function register(event: SubmitEvent) {
+  const { email, password } = textsOf<'email' | 'password'>(event)
+  page.email = email.trim().toLowerCase()
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(page.email))
+    return fail('Email inválido. Usa formato: nombre@turestaurante.com')
+  if (password.length < 6) return fail('La contraseña debe tener al menos 6 caracteres.')
+  await whileBusy(async () => {
+    const { error } = await backendClient.auth.signUp({ email: page.email, password })
+    if (!error) return enterAsOwner(page.email)
+    console.error('[register] error:', error)
+    fail(`Error: ${error.message || 'No se pudo crear la cuenta'}`)
+  })
+}

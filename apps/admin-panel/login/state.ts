@@ -1,0 +1,50 @@
+/** What the login page remembers. */
+import { redraw } from '../../shared/draw.ts'
+import type { SessionRestaurant } from '../../shared/session.ts'
+
+export type Screen =
+  | 'starting'
+  | 'login'
+  | 'forgot'
+  | 'pin'
+  | 'no-account'
+  | 'restaurant-form'
+  | 'register'
+  | 'creating'
+  | 'master-pin'
+  | 'trouble'
+
+export const page = {
+  screen: 'starting' as Screen,
+  /** The answer to a form of this screen is on its way. */
+  busy: false,
+  error: '',
+  notice: '',
+  /** Typed last into any of the forms, so that nobody types it twice. */
+  email: '',
+  /** The restaurant of the employees' button on the login screen. */
+  employeesOf: null as string | null,
+  /** The restaurant whose PIN pad is open, or that has just been made. */
+  restaurant: null as SessionRestaurant | null,
+  /** Shown once, to the owner of a restaurant that has just been made. */
+  masterPin: { digits: '', mailed: false },
+  trouble: { title: '', lines: [] as string[], retry: (): unknown => location.reload() },
+}
+
+export function show(screen: Screen, { error = '' } = {}) {
+  Object.assign(page, { screen, error, notice: '', busy: false })
+  redraw()
+}
+
+/** Sends what a form holds, and keeps its button busy until the answer is there. */
+export async function whileBusy(work: () => Promise<unknown>) {
+  if (page.busy) return
+  Object.assign(page, { busy: true, error: '', notice: '' })
+  redraw()
+  await work()
+}
+
+export function fail(error: string) {
+  Object.assign(page, { error, busy: false })
+  redraw()
+}
