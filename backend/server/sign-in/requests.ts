@@ -22,7 +22,7 @@ export function emailOf(typed: string) {
 const limits = {
   password: { account: 10, place: 100, span: '10 minutes' },
   code: { account: 10, place: 100, span: '10 minutes' },
-  mail: { account: 6, place: 100, span: '1 hour' },
+  mail: { account: 6, place: 300, span: '1 hour' },
 }
 
 /** Counts a try, whether the account exists or not. */
