@@ -1,20 +1,146 @@
 /** Takes the payment of a whole table: cash, or one of the card terminals that the restaurant has switched on. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { isToBeChosen } from '../../domain/orders/readers.ts'
+import { backendClient } from '../shared/backend/index.ts'
+import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
 import { modal } from '../shared/modal.ts'
-import { page } from './state.ts'
+import { type Bill, readBill } from './bill.ts'
+import { fetchData } from './data.ts'
+import { closeComanderoView } from './order-view.ts'
+import { printSaleTicket } from './printing.ts'
+import { ordersOf, page, selectedTable } from './state.ts'
 
-export function openPaymentTerminalModal() {
+const terminals = {
+  stripe: 'Stripe Terminal',
+  mypos_white: 'myPOS Blanco',
+  bank_terminal: 'Datáfono Banco',
+  tap_on_phone: 'Tap to Pay (NFC)',
+}
+
+// ---------------------------------------------------------------- the dialog
+
+export async function openPaymentTerminalModal() {
   page.dialog = 'checkout'
+  redraw()
+  await showBill()
+}
+
+/** The amount on the dialog; it is read anew when the bill turns out to have changed. */
+async function showBill() {
+  const table = selectedTable()
+  page.bill = null
+  if (!table) return
+  const { bill, error } = await readBill(table)
+  if (page.tableId === table.id) page.bill = bill
+  redraw()
+  return error
+}
+
+export function closePaymentTerminalModal() {
+  page.dialog = null
+  unanswered = undefined
   redraw()
 }
 
-export const checkoutDialog = () =>
-  modal({
+/** A payment is under way: everything else on the dialog waits for it. */
+let charging = false
+
+export function checkoutDialog() {
+  const { cash_enabled, stripe_enabled, mypos_enabled, bank_enabled, nfc_enabled } = page.payments
+  const way = (shown: boolean, sign: string, words: string, pay: () => void) =>
+    shown
+      ? html`<button class="btn btn-xl justify-start" ?disabled=${charging} @click=${pay}>${icon(sign)} ${words}</button>`
+      : nothing
+  return modal({
     title: 'Cobrar Mesa',
-    close: () => {
-      page.dialog = null
-      redraw()
-    },
-    body: html`<p class="opacity-70">Selecciona el método</p>`,
+    close: charging ? undefined : closePaymentTerminalModal,
+    body: html`
+      <p class="opacity-70">Selecciona el método</p>
+      <p class="money py-4 text-center text-5xl" aria-live="polite">
+        ${page.bill ? formatPrice(page.bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
+      </p>
+      <div class="grid gap-3" aria-busy=${charging}>
+        ${way(cash_enabled !== false, 'payments', 'Efectivo', () => confirmPaymentMethod('Efectivo'))}
+        ${way(stripe_enabled === true, 'credit_card', 'Stripe Terminal', () => processTerminalPayment('stripe'))}
+        ${way(mypos_enabled === true, 'credit_card', 'myPOS Blanco', () => processTerminalPayment('mypos_white'))}
+        ${way(bank_enabled !== false, 'credit_card', 'Datáfono Banco', () => processTerminalPayment('bank_terminal'))}
+        ${way(nfc_enabled === true, 'contactless', 'Este Móvil (NFC)', () => processTerminalPayment('tap_on_phone'))}
+      </div>
+      <p class="flex h-12 items-center justify-center text-xs opacity-70">
+        ${charging ? html`<span class="loading loading-spinner"></span>` : 'Zantivo Waiter Pay v1.0'}
+      </p>`,
   })
+}
+
+// ---------------------------------------------------------------- paying
+
+/** The terminal is not driven from here: the waiter charges the card on it and the payment is registered. */
+export async function processTerminalPayment(terminal: keyof typeof terminals) {
+  if (charging) return
+  const name = terminals[terminal]
+  alert(`Conectando con terminal ${name}... \n(Simulación: El terminal está procesando el pago)`)
+  charging = true
+  redraw()
+  await new Promise(resolve => setTimeout(resolve, 1500))
+  charging = false
+  await confirmPaymentMethod(`Tarjeta (${name})`)
+}
+
+export async function confirmPaymentMethod(method: string) {
+  const { tableId } = page
+  if (charging || !tableId) return
+  const table = selectedTable()
+  const dessertsPending = table && ordersOf(table).some(order => order.items.some(isToBeChosen))
+  const agreed =
+    (!dessertsPending ||
+      confirm(
+        '¡Atención! Hay postres pendientes de elegir en esta mesa. ¿Deseas cobrar la cuenta de todas formas?',
+      )) &&
+    confirm(`¿Confirmar cobro de mesa ${table?.numero_mesa ?? '--'} en ${method}?`)
+  charging = agreed
+  redraw()
+  if (!agreed) return
+  try {
+    await charge(tableId, table?.numero_mesa ?? '--', method)
+  } finally {
+    charging = false
+    redraw()
+  }
+}
+
+/** The checkout whose answer was lost: it may have been registered all the same. */
+let unanswered: { bill: Bill; method: string } | undefined
+
+async function charge(tableId: string, number: string, chosen: string) {
+  const error = page.bill ? null : await showBill()
+  if (error) return alert(`Error al buscar comandas: ${error.message}`)
+  // when nothing is left to pay after a lost answer, that checkout went through: repeated, it gives its ticket
+  const { bill, method } = page.bill?.orderIds.length
+    ? { bill: page.bill, method: chosen }
+    : (unanswered ?? { bill: null, method: chosen })
+  if (!bill) return alert('No hay comandas activas en esta mesa.')
+  const { data: payment, error: refusal } = await backendClient.rpc('rpc_cobrar_mesa', {
+    p_mesa_id: tableId,
+    p_comandas: bill.orderIds,
+    p_importe: bill.amount,
+    p_metodo_pago: method,
+    p_idempotency_key: `waiter_full_${bill.orderIds[0]}_${method}`,
+  })
+  if (!payment?.numero_ticket) {
+    console.error('[Waiter Pago] rpc_cobrar_mesa abortado:', refusal)
+    const lost = refusal?.code === 'network'
+    if (lost) unanswered = { bill, method }
+    alert(
+      `❌ No se pudo registrar el cobro. ${lost ? 'Comprueba la conexion y reintenta.' : refusal?.message}`,
+    )
+    return showBill()
+  }
+  printSaleTicket(payment.items as OrderLine[], number, method)
+  alert(`✅ Mesa ${number} cobrada con éxito (${method}).`)
+  closePaymentTerminalModal()
+  closeComanderoView()
+  await fetchData()
+}

@@ -1,6 +1,7 @@
 /** Everything that the waiters' page remembers. Every screen is drawn from here, and handlers change only this. */
 import type { ChosenOption, OrderLine } from '../../domain/orders/order-line.ts'
 import { isLiveAtTable } from '../../domain/orders/states.ts'
+import type { Bill } from './bill.ts'
 import type {
   Category,
   ModifierGroup,
@@ -73,6 +74,9 @@ export const page = {
   /** Where the table's guests can move: the other tables, or how reading them stands. */
   moveTargets: 'loading' as 'loading' | 'failed' | MoveTarget[],
   moveTargetId: '',
+
+  /** What the table has to pay, as the checkout shows and charges it; null until it is read. */
+  bill: null as Bill | null,
 
   // ---- the order being taken
   /** The category shown: its id, or `setMenusCategory`. */

@@ -1,0 +1,49 @@
+/** What the handset prints itself: the sale ticket of a checkout, and an order once more for the kitchen. */
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { stateOf } from '../../domain/orders/states.ts'
+import { resentOrderTicket, saleTicket } from '../../domain/tickets/table-tickets.ts'
+import { currency } from '../shared/currency.ts'
+import { printToEpson } from '../shared/printer.ts'
+import { ordersOf, page, selectedTable } from './state.ts'
+import { waiterToast } from './toast.ts'
+
+/** The printer meant for a ticket, else the other one; only printers that take such documents count. */
+function printer(first: 'bar' | 'kitchen', second: 'bar' | 'kitchen') {
+  const { printers } = page
+  return [first, second].map(name => printers[`${name}_epos`] === true && printers[name]).find(Boolean)
+}
+
+export async function printSaleTicket(lines: OrderLine[], table: string | null | undefined, method: string) {
+  const address = printer('bar', 'kitchen')
+  if (!address) return console.warn('[PRINT] No hay impresora ePOS configurada para tickets')
+  const sale = { lines, table, method, design: page.ticketDesign, symbol: currency().symbol }
+  const { outcome } = await printToEpson(address, saleTicket(sale, new Date()))
+  console.info(
+    outcome === 'printed'
+      ? `[PRINT] Ticket de venta enviado a ${address}`
+      : '[PRINT] No se pudo imprimir ticket de venta',
+  )
+}
+
+const sentStates = ['abierta', 'en_cocina', 'listo', 'en_espera']
+
+/** The kitchen has lost its ticket: prints the table's order again. What was cancelled is not cooked again. */
+export async function reenviarComandaCamarero() {
+  if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
+  const table = selectedTable()
+  const order =
+    table && ordersOf(table).find(({ estado, items }) => sentStates.includes(estado) && items.length)
+  if (!order) return waiterToast('⚠️ No hay comanda enviada para esta mesa.')
+  const address = printer('kitchen', 'bar')
+  if (!address) return waiterToast('⚠️ Sin impresora de cocina configurada.')
+  waiterToast('Reenviando a cocina…', 20_000)
+  const lines = order.items.filter(line => stateOf(line) !== 'cancelado')
+  const { outcome } = await printToEpson(
+    address,
+    resentOrderTicket(lines, table.numero_mesa ?? table.id, new Date()),
+  )
+  if (outcome === 'printed') waiterToast('✅ Comanda reenviada a cocina')
+  else if (outcome === 'doubt')
+    waiterToast('⚠️ La impresora no ha contestado: mira si ha salido el ticket.', 5000)
+  else waiterToast('❌ Error al reenviar. Verifica la impresora.', 4000)
+}
