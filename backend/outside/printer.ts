@@ -66,6 +66,8 @@ export default async function trialPrinters(app: FastifyInstance) {
     if (printer.paperOut) return 'paperOut'
     try {
       const paper = printOnPaper(request)
+      // an empty document only asks how the printer is
+      if (paper.length === 0) return 'printed'
       const printedAt = new Date().toISOString()
       const ticket = { id: ++count, printer: printer.name, printedAt, text: textOfPaper(paper) }
       tickets = [{ ...ticket, picture: drawPaper(paper) }, ...tickets].slice(0, mostTickets)
@@ -91,7 +93,7 @@ export default async function trialPrinters(app: FastifyInstance) {
     })
   })
   app.options(service, async (_request, answer) => answer.status(204).send())
-  app.get(service, async (_request, answer) => answer.status(405).send())
+  app.get(service, async (_request, answer) => answer.status(204).send())
   app.post<{ Params: { name: string }; Querystring: { devid?: string }; Body: string }>(
     service,
     async (request, answer) => {

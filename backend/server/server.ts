@@ -1,6 +1,7 @@
 /** Puts the service together: the database, the backend's addresses and the site, on one port. */
 import fastify, { type FastifyInstance } from 'fastify'
 import { openMailer } from '../outside/mail.ts'
+import trialPrinters from '../outside/printer.ts'
 import { openDatabase } from './database/index.ts'
 import { asRequestError } from './errors.ts'
 import files from './files.ts'
@@ -53,5 +54,6 @@ async function register(app: FastifyInstance, ground: Ground, dev: boolean) {
   await app.register(live, { prefix: '/live', ground })
   await app.register(files, { prefix: '/files', ground })
   await app.register(functions, { prefix: '/functions', ground })
+  if (ground.settings.trialPrinters) await app.register(trialPrinters, { prefix: '/impresora' })
   await app.register(site, { ground, dev })
 }

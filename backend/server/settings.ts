@@ -19,6 +19,11 @@ export interface Settings {
   proxies: number
   /** DEMO: 0 leaves an empty database empty; otherwise the first start fills it with a demo restaurant. */
   demo: boolean
+  /**
+   * TRIAL_PRINTERS: 1 puts receipt printers at the addresses `/impresora/<name>`, whose paper shows on the page
+   * `/impresoras`; 0 leaves them out. Without it they come and go with DEMO.
+   */
+  trialPrinters: boolean
   /** SITE_URL: the address under which people reach the service, for links in mails and on tickets. */
   siteUrl: string
   /** MAIL_URL: the mail server, smtp://user:password@host:port. Without it mails are kept in DATA_DIR/mail. */
@@ -50,6 +55,8 @@ export function readSettings(given: Record<string, string | undefined> = process
     databaseUrl: address(given, 'DATABASE_URL', ['postgres:', 'postgresql:']),
     proxies: wholeNumber(given, 'PROXIES', 0, 0, 10),
     demo: oneOf(given, 'DEMO', ['1', '0']) === '1',
+    trialPrinters:
+      (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
     siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
     mailFrom: given.MAIL_FROM || 'Zantivo <no-reply@localhost>',
