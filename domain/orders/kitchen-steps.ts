@@ -6,11 +6,7 @@
 import type { LineState, OrderLine } from './order-line.ts'
 import { courseOf, dishListOf, isToBeChosen } from './readers.ts'
 import { changeSeen, type SeenLine, withDishes } from './seen-line.ts'
-import { isAllServed, isCancelled, isClosed, isServed, type OrderStanding, stateOf } from './states.ts'
-
-export interface Order extends OrderStanding {
-  items: OrderLine[]
-}
+import { isAllServed, isCancelled, isClosed, isServed, type Order, stateOf } from './states.ts'
 
 type Lines = { items: OrderLine[]; estado?: string }
 

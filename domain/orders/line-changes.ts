@@ -2,12 +2,11 @@
  * Changes of an order's lines by waiter and cashier, as pure functions for `changeRow`. Each gives the columns to
  * write, or null when there is nothing to do: the line is gone or paid, or its order is closed.
  */
-import type { Order } from './kitchen-steps.ts'
 import type { OrderLine } from './order-line.ts'
 import { isOwed, quantityOf, totalOf, unitPrice } from './prices.ts'
 import { dishListOf, isToBeChosen, laterNote, noteOf } from './readers.ts'
 import { changeSeen, placeOf, type SeenLine, withDishes } from './seen-line.ts'
-import { isClosed } from './states.ts'
+import { isClosed, type Order } from './states.ts'
 
 /** "Sale Ya": marks the line as urgent, or takes the mark off that the person saw. */
 export function toggleUrgent(order: Order, seen: SeenLine, now: string) {

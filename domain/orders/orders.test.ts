@@ -4,7 +4,6 @@ import {
   marchCourse,
   moveDish,
   movesBetween,
-  type Order,
   releaseCourse,
   reviveOrder,
   serveDish,
@@ -17,7 +16,7 @@ import type { LineState, OrderLine } from './order-line.ts'
 import { dishesAtPass, groupsAtPass } from './pass-list.ts'
 import { totalOf, weighedPrice } from './prices.ts'
 import { type SeenLine, seeLine } from './seen-line.ts'
-import { isLiveAtTable } from './states.ts'
+import { isLiveAtTable, type Order } from './states.ts'
 
 const now = '2026-05-04T13:00:00.000Z'
 const line = (nombre: string, estado_item?: LineState, more: Partial<OrderLine> = {}): OrderLine => ({

@@ -37,6 +37,10 @@ export interface OrderStanding {
   pagado?: boolean | null
 }
 
+export interface Order extends OrderStanding {
+  items: OrderLine[]
+}
+
 export const isCancelled = (order: OrderStanding) => cancelledStates.includes(order.estado ?? '')
 
 /** The order is paid or cancelled. */
