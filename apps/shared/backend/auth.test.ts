@@ -3,6 +3,7 @@ import type { Service } from '../../../backend/server/server.ts'
 import { testService } from '../../../tests/support/service.ts'
 import { type Auth, openAuth } from './auth.ts'
 import { kept } from './kept-sign-in.ts'
+import { request } from './request.ts'
 import { __zvInstallAuthSync, _zvAuthOpts, sharedKey } from './tab-sign-in.ts'
 
 let service: Service
@@ -103,6 +104,19 @@ test('without a connection the sign-in stays; when the backend has ended it, it 
   await service.ground.db.own(query => query('delete from private.sign_ins'))
   expect((await auth.renew()).data).toBeNull()
   expect(kept('tab')).toBeNull()
+})
+
+test('whoever was signed out still reaches what is for everybody, and is told at everything else', async () => {
+  const { auth } = await signedUp()
+  await service.ground.db.own(query => query('delete from private.sign_ins'))
+  const settings = { backendUrl: service.url, backendAnonKey: service.ground.tokens.anonKey }
+  const post = { method: 'POST', json: { p_local_id: crypto.randomUUID(), p_pin: '1234' } }
+  expect((await request({ settings, auth }, '/rest/rpc/rpc_verificar_pin', post)).data).toEqual([])
+  const { auth: other } = await signedUp()
+  await service.ground.db.own(query => query('delete from private.sign_ins'))
+  expect((await request({ settings, auth: other }, '/rest/mesas')).error?.message).toContain(
+    'sesión ha terminado',
+  )
 })
 
 test('a password link signs in; one that is used up leaves nobody signed in on its page', async () => {

@@ -41,7 +41,10 @@ export async function request(connection: Connection, path: string, sent: Sent =
   const first = await attempt(connection, path, sent)
   if (first.status !== 401) return first
   const { data: renewed } = await connection.auth.renew()
-  return renewed ? attempt(connection, path, sent) : first
+  if (renewed) return attempt(connection, path, sent)
+  // signed out: functions for everybody still answer, such as the PIN check; lists would only come back empty
+  const asNobody = path.startsWith('/rest/rpc/') ? await attempt(connection, path, sent) : first
+  return asNobody.error ? first : asNobody
 }
 
 async function attempt(connection: Connection, path: string, sent: Sent) {

@@ -93,8 +93,8 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
     return sendPage(
       reply,
       'Confirma tu correo',
-      `<p>Con esto, quien usa la cuenta de Zantivo con tu correo tendrá los permisos que te den con él.
-       Si no has creado tú la cuenta, cierra esta página.</p>
+      `<p>¿Has creado tú la cuenta de Zantivo con este correo? Confírmalo y tendrás también los permisos que te den
+       con él. Si no ha sido cosa tuya, cierra esta página.</p>
        <form method="post" action="/auth/confirm?token=${token}" enctype="text/plain"><button>Confirmar mi correo</button></form>`,
     )
   })

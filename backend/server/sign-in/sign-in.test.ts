@@ -57,12 +57,9 @@ describe('passwords', () => {
   test('an unknown address is told the same as a wrong password, until both have tried too often', async () => {
     await signUp('limit@casa.es')
     for (const email of ['limit@casa.es', 'nobody@casa.es']) {
-      const answers = []
-      for (let n = 0; n < 11; n++) answers.push(await signIn(email, 'adivina'))
-      expect(new Set(answers.slice(0, 10).map(answer => answer.message))).toEqual(
-        new Set(['Invalid login credentials']),
-      )
-      expect(answers[10].status).toBe(429)
+      const answers = await Promise.all(Array.from({ length: 12 }, () => signIn(email, 'adivina')))
+      expect(answers.filter(answer => answer.message === 'Invalid login credentials')).toHaveLength(10)
+      expect(answers.filter(answer => answer.status === 429)).toHaveLength(2)
     }
     expect((await signIn('limit@casa.es')).status).toBe(429)
     await own(`update private.tries set at = at - interval '11 minutes'`)
@@ -109,6 +106,16 @@ describe('renewal', () => {
     await own(`update private.renewal_tokens set spent_at = spent_at - interval '6 minutes'`)
     expect((await renew(shared.refresh_token)).status).toBe(200)
   })
+})
+
+test('tidying up leaves the sign-ins in use', async () => {
+  const used = await signUp('used@casa.es')
+  const left = await signUp('left@casa.es')
+  await ask('/auth/sign-out', { refresh_token: left.refresh_token })
+  await own(`update private.sign_ins set renewed_at = now() - interval '2 days'`)
+  await own('call private.tidy_sign_ins()')
+  expect((await ask('/auth/user', undefined, { token: left.access_token })).status).toBe(401)
+  expect((await renew(used.refresh_token)).status).toBe(200)
 })
 
 test('forged tokens are refused', async () => {
