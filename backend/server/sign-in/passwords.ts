@@ -120,7 +120,7 @@ const scrypt = promisify<string, Buffer, number, { N: number; r: number; p: numb
 /** Some 100 ms and 32 MB for each guess. */
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
 
-async function hashOf(password: string) {
+export async function hashOf(password: string) {
   const salt = randomBytes(16)
   return `${salt.toString('base64')}:${(await scrypt(password, salt, 32, cost)).toString('base64')}`
 }
