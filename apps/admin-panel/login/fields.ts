@@ -1,7 +1,6 @@
-/** The parts of which the forms of this page are made. */
+/** The parts of which the forms of the sign-in pages are made. */
 import { html, nothing } from 'lit-html'
 import { icon } from '../../shared/icon.ts'
-import { page } from './state.ts'
 
 interface Field {
   name: string
@@ -25,7 +24,7 @@ export const field = ({
   <label class="block space-y-1.5">
     <span class="text-sm font-medium">${label}</span>
     <input
-      class="input input-lg w-full text-base"
+      class="input w-full text-base"
       name=${name}
       type=${type}
       .value=${value}
@@ -37,25 +36,25 @@ export const field = ({
   </label>`
 
 /** What went wrong, and what went well, where the form's reader looks next. */
-export const answerLines = () => html`
+export const answerLines = ({ error = '', notice = '' }) => html`
   <div aria-live="assertive" class="empty:hidden">
     ${
-      page.error
+      error
         ? html`<p class="flex gap-2 items-center gap-2 rounded-field bg-error/10 p-3 text-sm">
-            ${icon('error', 'text-error')}<span>${page.error}</span>
+            ${icon('error', 'text-error')}<span>${error}</span>
           </p>`
         : nothing
-    }${page.notice ? html`<p class="rounded-field bg-success/10 p-3 text-sm">${page.notice}</p>` : nothing}
+    }${notice ? html`<p class="rounded-field bg-success/10 p-3 text-sm">${notice}</p>` : nothing}
   </div>`
 
 /** The one main button of a form; it turns while the answer is on its way. */
-export const sendButton = (label: unknown) => html`
-  <button class="btn btn-primary btn-lg btn-block" type="submit" ?disabled=${page.busy} aria-busy=${page.busy}>
-    ${page.busy ? html`<span class="loading loading-spinner"></span><span class="sr-only">Un momento</span>` : label}
+export const sendButton = (label: unknown, busy: boolean, disabled = busy) => html`
+  <button class="btn btn-primary btn-lg btn-block" type="submit" ?disabled=${disabled} aria-busy=${busy}>
+    ${busy ? html`<span class="loading loading-spinner"></span><span class="sr-only">Un momento</span>` : label}
   </button>`
 
 export const backButton = (back: () => void) => html`
-  <button class="btn btn-ghost -ml-3 -mt-2 self-start" type="button" @click=${back}>← Volver</button>`
+  <button class="btn btn-ghost -my-2 -ml-3 self-start" type="button" @click=${back}>← Volver</button>`
 
 /** The texts of a submitted form; the page stays where it is. */
 export function textsOf<Names extends string>(event: SubmitEvent): Record<Names, string> {

@@ -9,7 +9,7 @@ export const forgotScreen = () => html`
   <form class="flex flex-col gap-4" novalidate @submit=${sendLink}>
     ${backButton(() => show('login'))}
     <h2 class="text-xl font-bold">Recuperar contraseña</h2>
-    ${answerLines()}
+    ${answerLines(page)}
     ${field({
       name: 'email',
       label: 'Email del restaurante',
@@ -17,7 +17,7 @@ export const forgotScreen = () => html`
       value: page.email,
       autocomplete: 'username',
     })}
-    ${sendButton('Enviar enlace de recuperación')}
+    ${sendButton('Enviar enlace de recuperación', page.busy)}
   </form>`
 
 async function sendLink(event: SubmitEvent) {

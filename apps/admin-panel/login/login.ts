@@ -10,13 +10,13 @@ import { fail, page, show, whileBusy } from './state.ts'
 export const loginScreen = () => html`
   <form class="flex flex-col gap-4" novalidate @submit=${signIn}>
     <h2 class="sr-only">Iniciar sesión</h2>
-    ${answerLines()}
+    ${answerLines(page)}
     ${field({ name: 'email', label: 'Email', type: 'email', value: page.email, autocomplete: 'username' })}
     ${field({ name: 'password', label: 'Contraseña', type: 'password', autocomplete: 'current-password' })}
     <button class="link link-hover -mt-1 self-end py-2 text-sm" type="button" @click=${openForgot}>
       ¿Olvidaste tu contraseña?
     </button>
-    ${sendButton('Iniciar sesión')}
+    ${sendButton('Iniciar sesión', page.busy)}
     <div class="divider my-0 text-sm">o</div>
     <button class="btn btn-lg btn-block bg-base-100" type="button" @click=${signInWithGoogle}>
       ${googleSign} Continuar con Google

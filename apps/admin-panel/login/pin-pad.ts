@@ -24,7 +24,7 @@ const lockSeconds = 30
 
 export const pinScreen = () => html`
   <div class="flex flex-col items-center gap-3 text-center">
-    <button class="btn btn-ghost btn-sm -mt-2 self-start" @click=${leaveRestaurant}>← Cerrar sesión</button>
+    <button class="btn btn-ghost -ml-3 -mt-2 self-start" @click=${leaveRestaurant}>← Cerrar sesión</button>
     <img class="size-16 rounded-2xl object-contain" src=${page.restaurant?.logo_url || logo} alt="" />
     <div>
       <h2 class="line-clamp-2 text-xl font-bold wrap-break-word">${page.restaurant?.nombre || 'Restaurante'}</h2>

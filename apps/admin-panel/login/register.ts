@@ -12,7 +12,7 @@ export const registerScreen = () => html`
       <h2 class="text-xl font-bold">Último paso</h2>
       <p class="mt-1 text-sm opacity-75">Crea tus credenciales para acceder a tu cuenta.</p>
     </div>
-    ${answerLines()}
+    ${answerLines(page)}
     ${field({ name: 'email', label: 'Email', type: 'email', value: page.email, autocomplete: 'username' })}
     ${field({
       name: 'password',
@@ -20,7 +20,7 @@ export const registerScreen = () => html`
       type: 'password',
       autocomplete: 'new-password',
     })}
-    ${sendButton('Crear cuenta gratis →')}
+    ${sendButton('Crear cuenta gratis →', page.busy)}
     <p class="text-center text-sm">
       ¿Ya tienes cuenta?
       <button class="link py-2 font-semibold" type="button" @click=${() => show('login')}>Iniciar sesión</button>

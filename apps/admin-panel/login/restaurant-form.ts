@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import { ZV_COUNTRIES } from '../../shared/countries.ts'
 import { backButton, field, sendButton, textsOf } from './fields.ts'
 import { enterAsOwner, signedInEmail } from './owner.ts'
-import { show, whileBusy } from './state.ts'
+import { page, show, whileBusy } from './state.ts'
 import { keepWaitingRestaurant, waitingRestaurant } from './waiting-restaurant.ts'
 
 const countries = [
@@ -44,11 +44,11 @@ export function restaurantFormScreen() {
         kept.pais,
       )}
     </div>
-    <div class="grid grid-cols-2 gap-3">
+    <div class="grid gap-4 sm:grid-cols-2 sm:gap-3">
       ${field({ name: 'telefono', label: 'Teléfono de Contacto', value: kept.telefono, type: 'tel', autocomplete: 'tel' })}
       ${choice('empleados', 'Empleados', Object.entries(staffSizes), kept.empleados)}
     </div>
-    ${sendButton('Continuar')}
+    ${sendButton('Continuar', page.busy)}
   </form>`
 }
 
@@ -60,7 +60,7 @@ const choice = (
 ) => html`
   <label class="block space-y-1.5">
     <span class="text-sm font-medium">${label}</span>
-    <select class="select select-lg w-full text-base" name=${name}>
+    <select class="select w-full text-base" name=${name}>
       ${options.map(([value, text]) => html`<option value=${value} ?selected=${value === chosen}>${text}</option>`)}
     </select>
   </label>`

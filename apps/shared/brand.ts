@@ -1,0 +1,116 @@
+/**
+ * The restaurant's own logo, name and colour in place of the product's. Pages mark where: `data-brand-logo` on an
+ * image, `data-brand-name` on an element that holds only a fixed text, `data-brand-hide` on what then goes.
+ */
+import { backendClient } from './backend/index.ts'
+import { afterDrawing } from './draw.ts'
+import { publish } from './handlers.ts'
+import { currentRestaurant, session } from './session.ts'
+
+interface Brand {
+  active: true
+  name: string | null
+  logo: string
+  color: string | null
+  localId: string
+}
+
+const key = 'zv_brand_cache'
+const firstTitle = document.title
+let brand: Brand | null = null
+
+/** Shows the brand that this device remembers at once, then the one that the backend knows. */
+export function wearBrand() {
+  const kept = keptBrand()
+  if (kept?.active && kept.localId === currentRestaurant()) wear(kept)
+  afterDrawing(dress)
+  return refreshBrand()
+}
+
+export async function refreshBrand() {
+  const localId = currentRestaurant()
+  if (keptBrand()?.localId !== localId) takeOff()
+  if (!localId) return
+  const now = session()
+  const found = { name: now?.restaurant, logo: now?.logo_url, color: now?.color_primario }
+  const { data } = await backendClient
+    .from('locales')
+    .select('nombre, logo_url, color_primario')
+    .eq('id', localId)
+    .maybeSingle()
+  if (data)
+    Object.assign(found, { name: data.nombre || found.name, logo: data.logo_url, color: data.color_primario })
+  if (!found.logo) return takeOff()
+  const { name = null, logo, color = null } = found
+  wear({ active: true, name, logo, color, localId })
+  localStorage.setItem(key, JSON.stringify(brand))
+}
+publish({ __refreshBrand: refreshBrand })
+
+function keptBrand(): Brand | null {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+function wear(next: Brand) {
+  brand = next
+  dress()
+}
+
+function takeOff() {
+  localStorage.removeItem(key)
+  brand = null
+  dress()
+}
+
+/** Brings the page, as it is drawn now, into the look of the brand, or back into the product's. */
+function dress() {
+  const root = document.documentElement
+  root.classList.toggle('branded', brand !== null)
+  paint(brand?.color ?? null)
+  document.title = brand?.name ? titleWith(brand.name) : firstTitle
+  swap<HTMLImageElement>('img[data-brand-logo]', 'src', brand?.logo)
+  swap('[data-brand-name]', 'textContent', brand?.name)
+  for (const element of document.querySelectorAll<HTMLElement>('[data-brand-hide]'))
+    element.hidden = brand !== null
+}
+
+/** What the marked elements showed at first, to be put back. */
+const first = new WeakMap<Element, string>()
+
+function swap<Marked extends Element>(marked: string, what: keyof Marked, worn: string | null | undefined) {
+  for (const element of document.querySelectorAll<Marked>(marked)) {
+    if (!first.has(element)) first.set(element, String(element[what]))
+    const shown = (worn || first.get(element)) as Marked[keyof Marked]
+    if (element[what] !== shown) element[what] = shown
+  }
+}
+
+function titleWith(name: string) {
+  const rest = firstTitle.replace(/\s*zantivo\s*[-—·]?\s*/i, '').trim()
+  return rest ? `${name} — ${rest}` : name
+}
+
+/** Gives the page a restaurant's colour, with a text colour that can be read on it. */
+export function paint(color: string | null) {
+  const hex = /^#[0-9a-f]{6}$/i.test(color ?? '') ? color : null
+  const styles = {
+    '--brand-color': color,
+    '--brand-color-light': color && `${color}20`,
+    '--brand-color-glow': color && `${color}40`,
+    '--color-primary': hex,
+    '--color-primary-content': hex && (isLight(hex) ? '#13203a' : '#ffffff'),
+  }
+  for (const [name, value] of Object.entries(styles)) document.documentElement.style.setProperty(name, value)
+}
+
+/** Whether dark letters stand out more than white ones. */
+function isLight(hex: string) {
+  const [red, green, blue] = [1, 3, 5]
+    .map(start => Number.parseInt(hex.slice(start, start + 2), 16) / 255)
+    .map(part => (part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4))
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.2
+}

@@ -1,0 +1,47 @@
+/** Asks before something is deleted or left: `if (await confirmDelete('¿Eliminar la mesa?')) …` */
+import { html, render } from 'lit-html'
+import { publish } from './handlers.ts'
+
+let dialog: HTMLDialogElement | undefined
+let answer = (_agreed: boolean) => {}
+
+export function confirmDelete(
+  msg = '¿Eliminar? Esta acción no se puede deshacer.',
+  icon = '🗑️',
+  okLabel = 'Eliminar',
+): Promise<boolean> {
+  answer(false)
+  dialog ??= document.body.appendChild(
+    Object.assign(document.createElement('dialog'), {
+      id: 'zv-confirm-overlay',
+      className: 'modal',
+      onclose: () => answer(false),
+      onclick: (event: Event) => event.target === dialog && settle(false),
+    }),
+  )
+  dialog.setAttribute('aria-labelledby', 'zv-confirm-msg')
+  render(
+    html`<div id="zv-confirm-box" class="modal-box w-[min(90vw,22.5rem)] space-y-5 p-6 text-center">
+      <p id="zv-confirm-icon" class="text-5xl" aria-hidden="true">${icon}</p>
+      <p id="zv-confirm-msg" class="font-medium wrap-break-word whitespace-pre-line">${msg}</p>
+      <div id="zv-confirm-btns" class="grid grid-cols-2 gap-3">
+        <button id="zv-confirm-cancel" class="btn btn-lg text-base" @click=${() => settle(false)}>Cancelar</button>
+        <button id="zv-confirm-ok" class="btn btn-error btn-lg text-base" @click=${() => settle(true)}>
+          ${okLabel}
+        </button>
+      </div>
+    </div>`,
+    dialog,
+  )
+  if (!dialog.open) dialog.showModal()
+  return new Promise(resolve => {
+    answer = resolve
+  })
+}
+
+function settle(agreed: boolean) {
+  answer(agreed)
+  dialog?.close()
+}
+
+publish({ confirmDelete })

@@ -1,0 +1,42 @@
+/**
+ * The start of every staff page: `const session = await openStaffPage()`. A tab without a session leaves for the
+ * staff login; the others get the page's backend client, the session pill and the restaurant's brand.
+ */
+import './backend/clean-channels.ts'
+import './confirm.ts'
+import './no-tap-zoom.ts'
+import { backendClient, connectBackend } from './backend/index.ts'
+import { __zvInstallAuthSync, _zvAuthOpts } from './backend/tab-sign-in.ts'
+import { wearBrand } from './brand.ts'
+import { impersonate, impersonationWanted } from './impersonation.ts'
+import { rememberRestaurant, type StaffSession, session } from './session.ts'
+import { showSessionPill } from './session-pill.ts'
+
+/** `branded: false` leaves the page in the product's own look. */
+export async function openStaffPage({ branded = true } = {}): Promise<StaffSession> {
+  if (!session() && !impersonationWanted()) return leave()
+  Object.assign(window, { backendClient: await connectBackend(_zvAuthOpts()) })
+  __zvInstallAuthSync(backendClient)
+  await impersonate()
+
+  const now = session()
+  if (!now || !(await isSignedIn())) return leave()
+  if (now.local_id && localStorage.getItem('current_local_id') !== now.local_id) {
+    rememberRestaurant(now.local_id)
+    localStorage.removeItem('zv_brand_cache')
+  }
+  showSessionPill(now)
+  if (branded) wearBrand()
+  // a sign-in ends when the person leaves the team or the master PIN is changed
+  setInterval(async () => (await isSignedIn()) || leave(), 60_000)
+  return now
+}
+
+const isSignedIn = async () => (await backendClient.auth.getSession()).data !== null
+
+/** The page ends here, so its own start must not go on. */
+function leave() {
+  sessionStorage.removeItem('zv_session')
+  location.replace('/admin-panel/login')
+  return new Promise<never>(() => {})
+}

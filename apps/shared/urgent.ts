@@ -1,0 +1,86 @@
+/**
+ * Food that cannot wait: the mark that the next order of this page takes along, and "Sale Ya" on a line that the
+ * kitchen already has. A page shows the mark's button wherever it has an empty `data-urgente-toggle` element.
+ */
+import { html, render } from 'lit-html'
+import { toggleUrgent } from '../../domain/orders/line-changes.ts'
+import { type SeenLine, seeLine } from '../../domain/orders/seen-line.ts'
+import { changeRow } from './backend/change-row.ts'
+import { afterDrawing } from './draw.ts'
+import { publish } from './handlers.ts'
+import { icon } from './icon.ts'
+import { showToast } from './toast.ts'
+
+let nextIsUrgent = false
+
+/** Whether the order that is being made is urgent. The mark holds for one order. */
+export function _consumeUrgenteFlag(): boolean {
+  const urgent = nextIsUrgent
+  nextIsUrgent = false
+  if (urgent) showToggles()
+  return urgent
+}
+
+function _toggleUrgenteNextComanda() {
+  nextIsUrgent = !nextIsUrgent
+  showToggles()
+}
+
+function showToggles() {
+  for (const slot of document.querySelectorAll<HTMLElement>('[data-urgente-toggle]'))
+    render(slot.dataset.urgenteToggle === 'compact' ? compactToggle() : fullToggle(), slot)
+}
+
+const hint =
+  'Marcar la próxima comanda como urgente — sale antes en el KDS (ej. mesa que repite). Se resetea al enviar.'
+
+const toggle = (look: string, label: unknown) => html`
+  <button
+    class="urgente-toggle-btn btn ${look} ${nextIsUrgent ? 'btn-error animate-pulse' : ''}"
+    type="button"
+    title=${hint}
+    aria-pressed=${nextIsUrgent}
+    @click=${_toggleUrgenteNextComanda}
+  >
+    ${icon(nextIsUrgent ? 'priority_high' : 'bolt', 'urgente-icon')}${label}
+  </button>`
+
+const compactToggle = () =>
+  nextIsUrgent
+    ? toggle('', html`<span class="urgente-label">URGENTE</span>`)
+    : toggle('hover:border-error', html`<span class="urgente-label max-sm:sr-only">Urgente</span>`)
+
+const fullToggle = () =>
+  nextIsUrgent
+    ? toggle('btn-block', html`<span class="urgente-label">URGENTE ACTIVO · click para quitar</span>`)
+    : toggle('btn-block btn-dash', html`<span class="urgente-label">URGENTE / REPETICIÓN</span>`)
+
+/** "Sale Ya": turns the mark of one line of a stored order over. */
+export async function _toggleItemUrgente(comandaId: string, itemIndex: number) {
+  if (!comandaId || !Number.isInteger(itemIndex) || itemIndex < 0) return
+  // the line is the one that stood there at the first reading, wherever others move it meanwhile
+  let seen: SeenLine | null = null
+  let found = false
+  const { error } = await changeRow('comandas', comandaId, order => {
+    seen ??= seeLine(order.items, itemIndex)
+    const changes = seen && toggleUrgent(order, seen, new Date().toISOString())
+    found = changes !== null
+    return changes
+  })
+  if (error) {
+    console.error('[SaleYa]', error)
+    return showToast('❌ Error al marcar Sale Ya', 'error')
+  }
+  if (!found) return console.error('[SaleYa] No se encontró item')
+  const wasUrgent = (seen as SeenLine | null)?.line.urgente === true
+  showToast(wasUrgent ? '✓ Item ya no es urgente' : '🚨 Item marcado como Sale Ya')
+}
+
+publish({
+  _consumeUrgenteFlag,
+  _toggleUrgenteNextComanda,
+  _toggleItemUrgente,
+  _refreshUrgenteToggles: showToggles,
+  _injectUrgenteToggles: showToggles,
+})
+afterDrawing(showToggles)
