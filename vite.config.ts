@@ -15,7 +15,6 @@ const pages = readdirSync(apps, { recursive: true, encoding: 'utf8' })
 
 export default defineConfig({
   root: apps,
-  publicDir: false,
   plugins: [tailwindcss(), pageVersion(), compressedCopies()],
   build: {
     outDir: '../dist',

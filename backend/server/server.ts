@@ -1,5 +1,6 @@
 /** Puts the service together: the database, the backend's addresses and the site, on one port. */
 import fastify, { type FastifyInstance } from 'fastify'
+import { fillDemo } from '../demo/index.ts'
 import { openMailer } from '../outside/mail.ts'
 import trialPrinters from '../outside/printer.ts'
 import { openDatabase } from './database/index.ts'
@@ -23,9 +24,12 @@ export interface Service {
 /** `dev` serves the pages from their sources, so that a reload shows a change. */
 export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
   const db = await openDatabase(settings)
+  if (settings.demo) await fillDemo(db)
   const ground: Ground = { settings, db, tokens: await openTokens(db), mail: openMailer(settings) }
   const app: FastifyInstance = fastify({
     bodyLimit: 12 * 1024 * 1024,
+    // lists of several hundred ids stand in one address
+    http: { maxHeaderSize: 128 * 1024 },
     trustProxy: (_address, hop) => hop < settings.proxies,
     forceCloseConnections: true,
   })

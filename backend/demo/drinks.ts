@@ -1,0 +1,125 @@
+/** The drinks of the Bodega, by their categories. */
+import type { Dish } from './dishes.ts'
+
+export const drinks: Record<string, Dish[]> = {
+  'Agua y refrescos': [
+    { nombre: 'Agua mineral', descripcion: 'Botella de medio litro.', precio: 2.2, foto: 'agua' },
+    { nombre: 'Agua con gas', descripcion: 'Botella de medio litro.', precio: 2.4, foto: 'agua-gas' },
+    {
+      nombre: 'Refresco de cola',
+      descripcion: 'Botellín de 35 cl.',
+      precio: 2.8,
+      foto: 'cola',
+      opciones: ['Hielo'],
+    },
+    {
+      nombre: 'Refresco de naranja',
+      descripcion: 'Botellín de 35 cl.',
+      precio: 2.8,
+      foto: 'refresco-naranja',
+      opciones: ['Hielo'],
+    },
+    {
+      nombre: 'Tónica',
+      descripcion: 'Botellín de 20 cl.',
+      precio: 2.9,
+      foto: 'tonica',
+      opciones: ['Hielo'],
+    },
+    {
+      nombre: 'Zumo de naranja',
+      descripcion: 'Recién exprimido.',
+      precio: 3.9,
+      foto: 'zumo',
+      dieta: 'vegana',
+    },
+  ],
+  Cervezas: [
+    { nombre: 'Caña', descripcion: 'De barril, 20 cl.', precio: 2.2, foto: 'cana', alergenos: 'gluten' },
+    { nombre: 'Jarra', descripcion: 'De barril, 50 cl.', precio: 4.2, foto: 'jarra', alergenos: 'gluten' },
+    {
+      nombre: 'Clara con limón',
+      descripcion: 'Cerveza con refresco de limón, 33 cl.',
+      precio: 2.9,
+      foto: 'clara',
+      alergenos: 'gluten',
+    },
+    {
+      nombre: 'Cerveza sin alcohol',
+      descripcion: 'Botellín de 33 cl.',
+      precio: 2.6,
+      foto: 'cerveza-botellin',
+      alergenos: 'gluten',
+    },
+  ],
+  Vinos: [
+    {
+      nombre: 'Manzanilla (copa)',
+      descripcion: 'De Sanlúcar, seca y muy fría.',
+      precio: 2.9,
+      foto: 'manzanilla',
+      alergenos: 'sulfitos',
+    },
+    {
+      nombre: 'Albariño (copa)',
+      descripcion: 'Blanco joven de Rías Baixas.',
+      precio: 3.8,
+      foto: 'vino-blanco',
+      alergenos: 'sulfitos',
+    },
+    {
+      nombre: 'Albariño (botella)',
+      descripcion: 'Blanco joven de Rías Baixas, 75 cl.',
+      precio: 19,
+      foto: 'botella-blanco',
+      alergenos: 'sulfitos',
+    },
+    {
+      nombre: 'Rioja crianza (copa)',
+      descripcion: 'Tempranillo con doce meses en barrica.',
+      precio: 3.5,
+      foto: 'vino-tinto',
+      alergenos: 'sulfitos',
+    },
+    {
+      nombre: 'Rioja crianza (botella)',
+      descripcion: 'Tempranillo con doce meses en barrica, 75 cl.',
+      precio: 17.5,
+      foto: 'botella-tinto',
+      alergenos: 'sulfitos',
+    },
+    {
+      nombre: 'Tinto de verano',
+      descripcion: 'Vino tinto con limón y mucho hielo.',
+      precio: 3.4,
+      foto: 'tinto-verano',
+      alergenos: 'sulfitos',
+    },
+  ],
+  'Cafés e infusiones': [
+    { nombre: 'Café solo', descripcion: 'De tueste natural.', precio: 1.5, foto: 'cafe-solo' },
+    {
+      nombre: 'Cortado',
+      descripcion: 'Café con un poco de leche.',
+      precio: 1.6,
+      foto: 'cortado',
+      alergenos: 'lacteos',
+      opciones: ['Leche'],
+    },
+    {
+      nombre: 'Café con leche',
+      descripcion: 'En taza o en vaso.',
+      precio: 1.9,
+      foto: 'cafe-leche',
+      alergenos: 'lacteos',
+      opciones: ['Leche'],
+    },
+    {
+      nombre: 'Infusión',
+      descripcion: 'Manzanilla, menta poleo, té verde o té negro.',
+      precio: 1.8,
+      foto: 'infusion',
+      opciones: ['Infusiones'],
+    },
+  ],
+}

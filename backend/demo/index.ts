@@ -1,0 +1,19 @@
+/** The demo restaurant: fills a database that holds none, so that every app can be tried at once. */
+import type { Database } from '../server/database/index.ts'
+import { addFloor } from './floor.ts'
+import { addMenu } from './menu.ts'
+import { addRestaurant } from './restaurant.ts'
+
+export function fillDemo(db: Database) {
+  return db.own(async query => {
+    const isEmpty = async () =>
+      (await query<{ empty: boolean }>('select not exists (select from public.locales) as empty'))[0].empty
+    if (!(await isEmpty())) return
+    // of several processes that start on one empty database, one fills it and the others wait for it
+    await query('select pg_advisory_xact_lock(7202702)')
+    if (!(await isEmpty())) return
+    await addRestaurant(query)
+    await addFloor(query)
+    await addMenu(query)
+  })
+}
