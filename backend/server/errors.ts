@@ -40,6 +40,9 @@ const statusOfCode: Record<string, number> = {
   P0002: 404,
 }
 
+/** A missing right in the database's own words; functions say theirs in Spanish. */
+const missingRight = /^(permission denied|new row violates row-level security)/
+
 /** The database's own refusals keep their code; anything unforeseen becomes a plain 500 without inner details. */
 export function asRequestError(error: unknown): RequestError {
   if (error instanceof RequestError) return error
@@ -52,7 +55,10 @@ export function asRequestError(error: unknown): RequestError {
   }
   if (typeof cause.code === 'string' && /^[0-9A-Z]{5}$/.test(cause.code)) {
     const status = statusOfCode[cause.code] ?? statusOfClass[cause.code.slice(0, 2)] ?? 500
-    return new RequestError(status, cause.code, cause.message ?? '', cause.detail ?? null, cause.hint ?? null)
+    const message = cause.message ?? ''
+    return missingRight.test(message)
+      ? new RequestError(status, cause.code, 'No tienes permiso para hacer esto.', message)
+      : new RequestError(status, cause.code, message, cause.detail ?? null, cause.hint ?? null)
   }
   if (cause.statusCode && cause.statusCode < 500)
     return new RequestError(cause.statusCode, 'HTTP', cause.message ?? '')

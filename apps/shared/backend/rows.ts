@@ -220,7 +220,7 @@ export async function callFunction<Name extends FunctionName>(
 }
 
 /** A text as one value inside `or(…)`, whatever commas, brackets or quotes it holds. */
-export const quoted = (text: string) => `"${text.replace(/["\\]/g, '\\$&')}"`
+export const quoted = (text: string) => (/^[\w-]+$/.test(text) ? text : `"${text.replace(/["\\]/g, '\\$&')}"`)
 
 /** A typed text for `like` and `ilike`, in which `%`, `_` and `*` are mere letters. */
 export const literally = (text: string) => text.replace(/[%_*\\]/g, '\\$&')

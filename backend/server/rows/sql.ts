@@ -147,7 +147,9 @@ function comparisonSql(
   }
   if (operator === 'in') {
     const values = listed(value).filter(each => type !== 'uuid' || isUuid(each))
-    return `${compared} = any (${statement.value(arrayText(values))}::${type}[])`
+    // one parameter a value: so the planner can tell that a partial index holds them all
+    const list = values.map(each => `${statement.value(each)}::${type}`)
+    return `${compared} = any (array[${list.join(', ')}]::${type}[])`
   }
   if (!Object.hasOwn(comparisons, operator)) throw unreadable(`${operator}.${value}`)
   if (operator.endsWith('like'))
@@ -161,10 +163,6 @@ function comparisonSql(
 const stars = (found: string) => (found === '*' ? '%' : found)
 
 const isUuid = (text: string) => /^[0-9a-f]{8}(-?[0-9a-f]{4}){4}[0-9a-f]{8}$/i.test(text)
-
-/** An array as the database reads it. */
-const arrayText = (values: string[]) =>
-  `{${values.map(value => `"${value.replace(/["\\]/g, '\\$&')}"`).join(',')}}`
 
 // ---------------------------------------------------------------- order and range
 
