@@ -1,0 +1,239 @@
+/** The ways into the staff apps, in a real browser. */
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { BackendClient } from '../apps/shared/backend/index.ts'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser, sizes } from './support/browser.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const password = 'croquetas'
+
+/** A browser of its own, with the login page open. */
+async function openLogin(size: keyof typeof sizes = 'till', search = '') {
+  const context = await browser.newContext({ viewport: sizes[size], hasTouch: size === 'handset' })
+  context.setDefaultTimeout(10_000)
+  const page = await context.newPage()
+  await page.goto(`${service.url}/admin-panel/login${search}`)
+  return page
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
+
+async function signUp(page: Page, email: string, restaurant: string, country = 'España') {
+  await press(page, 'Crear cuenta gratis')
+  await page.getByLabel('Nombre del Restaurante').fill(restaurant)
+  await page.getByLabel('Dirección del local').fill('Calle Mayor 3')
+  await page.getByLabel('Ciudad').fill('Cádiz')
+  await page.getByLabel('País').selectOption(country)
+  await press(page, 'Continuar')
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Contraseña').fill(password)
+  await press(page, 'Crear cuenta gratis →')
+  await see(page, `${restaurant} ya está en marcha`)
+  const pin = (await page.getByText(/^\s*\d{4}\s*$/).innerText()).trim()
+  await press(page, 'Entrar')
+  return pin
+}
+
+async function signIn(page: Page, email: string, secret = password) {
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Contraseña').fill(secret)
+  await press(page, 'Iniciar sesión')
+}
+
+async function typePin(page: Page, pin: string) {
+  await see(page, 'Introduce tu PIN de empleado')
+  for (const digit of pin) await press(page, digit)
+}
+
+const sessionOf = (page: Page) =>
+  page.evaluate(() => JSON.parse(sessionStorage.getItem('zv_session') ?? 'null'))
+
+function mailTo(email: string, subject: string) {
+  const folder = join(service.ground.settings.dataDir, 'mail')
+  const name = readdirSync(folder).find(file => file.includes(email) && file.includes(subject))
+  return readFileSync(join(folder, name ?? 'none'), 'utf8')
+}
+
+async function hire(restaurant: string, nombre: string, rol: string, pin: string) {
+  const [{ id }] = await service.ground.db.own(query =>
+    query<{ id: string }>('select id from locales where nombre = $1', [restaurant]),
+  )
+  await service.ground.db.own(query =>
+    query('insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, $2, $3, $4)', [
+      id,
+      nombre,
+      rol,
+      pin,
+    ]),
+  )
+  return id
+}
+
+test('an owner signs up, and comes back with the master PIN: after logging out, and on another device', async () => {
+  const page = await openLogin()
+  const pin = await signUp(page, 'ana@casa.es', 'Casa Ana', 'Colombia')
+  await page.waitForURL('**/admin-panel/index')
+  expect(await sessionOf(page)).toMatchObject({
+    restaurant: 'Casa Ana',
+    roles: ['Manager'],
+    moneda_simbolo: '$',
+    moneda_decimales: 0,
+    impuesto_pct: 19,
+  })
+  expect(mailTo('ana@casa.es', 'PIN')).toContain(pin)
+
+  await page.getByRole('button', { name: /cerrar sesión/ }).click()
+  await press(page, 'Cerrar sesión')
+  await typePin(page, pin)
+  await page.waitForURL('**/admin-panel/index')
+
+  const phone = await openLogin('handset')
+  await signIn(phone, 'ana@casa.es', 'otra cosa')
+  await see(phone, 'Email o contraseña incorrectos.')
+  await signIn(phone, 'ana@casa.es')
+  await typePin(phone, pin)
+  await phone.waitForURL('**/waiter-panel/index')
+})
+
+test('a waiter enters with a PIN on a handset of the restaurant; three wrong ones lock the pad', async () => {
+  await signUp(await openLogin(), 'luis@casa.es', 'Casa Luis')
+  const restaurant = await hire('Casa Luis', 'Eva', 'Cocina, Camarero', '2468')
+  const page = await openLogin('handset', `?local=${restaurant}`)
+  await page.clock.install()
+  await press(page, '🏷️ Acceso de empleados (PIN)')
+  expect(page.url()).not.toContain('local=')
+
+  const told = [
+    'PIN incorrecto. 2 intentos restantes.',
+    'PIN incorrecto. 1 intento restante.',
+    'Bloqueado por 30 segundos',
+  ]
+  for (const words of told) {
+    await typePin(page, '0000')
+    await see(page, words)
+    await page.getByLabel('0 de 4 cifras').waitFor()
+  }
+  await typePin(page, '2468')
+  expect(await page.getByLabel('0 de 4 cifras').count()).toBe(1)
+
+  await page.clock.fastForward(31_000)
+  await page.getByText('Bloqueado').waitFor({ state: 'detached' })
+  await page.keyboard.type('2469')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('8')
+  await page.waitForURL('**/waiter-panel/index')
+  expect(await sessionOf(page)).toMatchObject({ nombre: 'Eva', roles: ['Cocina', 'Camarero'] })
+})
+
+test('tabs of one browser stay signed in through renewals, each as its own account', async () => {
+  const renewAndRead = (tab: Page) =>
+    tab.evaluate(async () => {
+      const { backendClient } = window as unknown as { backendClient: BackendClient }
+      await backendClient.auth.renew()
+      const { data } = await backendClient.from('locales').select('nombre')
+      return data?.map(row => row.nombre)
+    })
+
+  const first = await openLogin()
+  await signUp(first, 'pau@casa.es', 'Casa Pau')
+  await first.waitForURL('**/admin-panel/index')
+  const [copy] = await Promise.all([
+    first.context().waitForEvent('page'),
+    first.evaluate(() => void window.open('/cashier-panel/index')),
+  ])
+  const other = await first.context().newPage()
+  await other.goto(`${service.url}/admin-panel/login?force_reauth=1`)
+  await signUp(other, 'rosa@casa.es', 'Casa Rosa')
+  await other.waitForURL('**/admin-panel/index')
+  await Promise.all([first, copy, other].map(tab => see(tab, 'todavía no está disponible')))
+
+  for (let round = 0; round < 3; round++)
+    expect(await Promise.all([first, copy, other].map(renewAndRead))).toEqual([
+      ['Casa Pau'],
+      ['Casa Pau'],
+      ['Casa Rosa'],
+    ])
+  await first.reload()
+  await see(first, 'todavía no está disponible')
+  expect(await renewAndRead(first)).toEqual(['Casa Pau'])
+})
+
+test('a forgotten password is replaced through the mailed link, which works once', async () => {
+  await signUp(await openLogin(), 'olga@casa.es', 'Casa Olga')
+  const page = await openLogin('handset')
+  await press(page, '¿Olvidaste tu contraseña?')
+  await page.getByLabel('Email del restaurante').fill('olga@casa.es')
+  await press(page, 'Enviar enlace de recuperación')
+  await see(page, 'Enlace enviado')
+  const [link] = mailTo('olga@casa.es', 'contraseña').match(/http\S+reset-password\S+/) ?? []
+
+  const save = async (one: string, again: string) => {
+    await page.getByLabel('Nueva contraseña', { exact: true }).fill(one)
+    await page.getByLabel('Confirmar contraseña').fill(again)
+    await press(page, 'Guardar nueva contraseña')
+  }
+  await page.goto(link as string)
+  await save('corta', 'larga')
+  await see(page, 'La contraseña debe tener al menos 8 caracteres.')
+  await save('ensaladilla', 'ensalada')
+  await see(page, 'Las contraseñas no coinciden.')
+  await save('ensaladilla', 'ensaladilla')
+  await page.getByRole('link', { name: 'Ir al login' }).click()
+  await signIn(page, 'olga@casa.es', 'ensaladilla')
+  await see(page, 'Casa Olga')
+
+  const late = await openLogin()
+  await late.goto(link as string)
+  await see(late, 'Enlace inválido o expirado. Solicita uno nuevo.')
+  expect(await late.getByRole('button', { name: 'Guardar nueva contraseña' }).isDisabled()).toBe(true)
+})
+
+test('the page opens where the device was left', async () => {
+  await signUp(await openLogin(), 'ines@casa.es', 'Casa Inés')
+  await signUp(await openLogin(), 'juan@casa.es', 'Casa Juan')
+  const [ines, juan] = [
+    await hire('Casa Inés', 'Leo', 'Cajero', '1111'),
+    await hire('Casa Juan', 'Mar', '', '1111'),
+  ]
+  const remembered = { admin_local_id: ines, zv_device_local_id: ines }
+  const cases = [
+    { left: remembered, shows: 'Casa Inés', keeps: remembered },
+    { left: { admin_local_id: ines }, search: `?local=${juan}`, shows: 'Casa Juan' },
+    { left: remembered, search: '?force_reauth=1', shows: 'Continuar con Google', keeps: {} },
+    { left: remembered, tab: { zv_logout: '1' }, shows: 'Continuar con Google', keeps: {} },
+    {
+      left: { pendingOnboardingData: '{"nombre":"Tarde","timestamp":1}' },
+      shows: 'Continuar con Google',
+      keeps: {},
+    },
+    { left: { pendingOnboardingData: '{no' }, shows: 'Continuar con Google', keeps: {} },
+    { left: { admin_local_id: 'global' }, shows: 'Continuar con Google' },
+  ]
+  const page = await openLogin()
+  for (const { left, tab = {}, search = '', shows, keeps } of cases) {
+    await page.evaluate(
+      ([device, session]) => {
+        localStorage.clear()
+        sessionStorage.clear()
+        Object.assign(localStorage, device)
+        Object.assign(sessionStorage, session)
+      },
+      [left, tab],
+    )
+    await page.goto(`${service.url}/admin-panel/login${search}`)
+    await see(page, shows)
+    expect(page.url()).toBe(`${service.url}/admin-panel/login`)
+    if (keeps) expect(await page.evaluate(() => ({ ...localStorage }))).toEqual(keeps)
+  }
+})
