@@ -417,7 +417,7 @@ export interface Rows {
     tipo_pago: string
     metodo_pago: string
     importe: number
-    items: unknown
+    items: OrderLine[]
     datos_cliente: unknown
     comanda_id: string | null
     mesa_id: string | null
@@ -1036,7 +1036,7 @@ export interface NewRows {
     tipo_pago: string
     metodo_pago: string
     importe: number
-    items?: unknown
+    items?: OrderLine[]
     datos_cliente?: unknown
     comanda_id?: string | null
     mesa_id?: string | null

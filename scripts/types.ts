@@ -16,6 +16,7 @@ import { readSettings } from '../backend/server/settings.ts'
 const shapes: Record<string, string> = {
   'comandas.items': 'OrderLine[]',
   'comandas.datos_cliente': 'CustomerBag',
+  'pagos.items': 'OrderLine[]',
   'menus.reglas_oro': 'GoldenRule[]',
   'menus.franjas_horarias': 'TimeBand[]',
   'menu_items.opciones_productos': 'ProductChoice[]',
