@@ -1,8 +1,14 @@
 /** The demo restaurant: fills a database that holds none, so that every app can be tried at once. */
 import type { Database } from '../server/database/index.ts'
+import { clockFrom } from './clock.ts'
+import { addCustomers } from './customers.ts'
+import { addDeliveries } from './deliveries.ts'
+import { addEvening } from './evening.ts'
 import { addFloor } from './floor.ts'
 import { addMenu } from './menu.ts'
-import { addRestaurant } from './restaurant.ts'
+import { addRestaurant, asCashier } from './restaurant.ts'
+import { addSales } from './sales.ts'
+import { addSetMenus } from './set-menus.ts'
 
 export function fillDemo(db: Database) {
   return db.own(async query => {
@@ -15,5 +21,13 @@ export function fillDemo(db: Database) {
     await addRestaurant(query)
     await addFloor(query)
     await addMenu(query)
+    await addSetMenus(query)
+    await addDeliveries(query)
+    const clock = clockFrom(Date.now())
+    await addCustomers(query, clock)
+    await asCashier(query, async () => {
+      await addSales(query, clock)
+      await addEvening(query, clock)
+    })
   })
 }

@@ -175,6 +175,12 @@ const optionGroups: Record<string, { tipo: 'radio' | 'checkbox'; opciones: [stri
   },
 }
 
+/** What an option adds to the price. */
+export const optionPrice = (name: string) =>
+  Object.values(optionGroups)
+    .flatMap(group => group.opciones)
+    .find(([option]) => option === name)?.[1] ?? 0
+
 export const productId = (name: string) => idOf('product', name)
 export const categoryId = (name: string) => idOf('category', name)
 export const stationId = (name: string) => idOf('station', name)

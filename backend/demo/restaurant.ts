@@ -135,3 +135,14 @@ export async function addRestaurant(query: Query) {
     })),
   )
 }
+
+/** Payments and tables go through functions that ask who calls. */
+export async function asCashier(query: Query, work: () => Promise<void>) {
+  const [{ session }] = await query<{ session: string }>(
+    `insert into private.sign_ins (local_id, employee_id) values ($1::text::uuid, $2::text::uuid) returning id as session`,
+    [restaurantId, idOf('employee', 'Carmen Vidal')],
+  )
+  await query(`select set_config('request.claims', $1, true)`, [JSON.stringify({ session })])
+  await work()
+  await query('delete from private.sign_ins where id = $1::text::uuid', [session])
+}

@@ -1,0 +1,30 @@
+/** The demo's evening lies around the moment at which it is made: its data count in minutes from then. */
+import { momentOf } from '../../domain/set-menus/index.ts'
+
+const minute = 60_000
+const timeZone = 'Europe/Madrid'
+
+/** How long the till has been open, in minutes. */
+export const tillOpen = 370
+
+export interface Clock {
+  ago(minutes: number): string
+  /** The same for what the till has taken since it was opened: shortly after midnight that day is shorter. */
+  today(minutes: number): string
+  /** Date and time at the restaurant in some minutes, at the next quarter of an hour. */
+  soon(minutes: number): { date: string; time: string }
+}
+
+export function clockFrom(now: number): Clock {
+  const [hours, minutes] = momentOf(new Date(now), timeZone).time.split(':').map(Number)
+  const pace = Math.min(1, (hours * 60 + minutes) / tillOpen)
+  const ago = (past: number) => new Date(now - past * minute).toISOString()
+  return {
+    ago,
+    today: past => ago(past * pace),
+    soon(ahead) {
+      const quarter = 15 * minute
+      return momentOf(new Date(Math.ceil((now + ahead * minute) / quarter) * quarter), timeZone)
+    },
+  }
+}

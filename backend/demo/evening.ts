@@ -1,0 +1,416 @@
+/** The evening under way: who sits where, what they have ordered and how far the kitchen is. */
+
+import { sumMoney } from '../../domain/money.ts'
+import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
+import { totalOf } from '../../domain/orders/prices.ts'
+import { laterDessert } from '../../domain/orders/readers.ts'
+import { isAllServed } from '../../domain/orders/states.ts'
+import type { Query } from '../server/database/index.ts'
+import type { Clock } from './clock.ts'
+import { memberId } from './customers.ts'
+import { channelOf, zoneId } from './deliveries.ts'
+import { tableId } from './floor.ts'
+import { setMenus, some } from './orders.ts'
+import { restaurantId } from './restaurant.ts'
+import { add } from './rows.ts'
+import { harbourMenu, menuOfTheDay } from './set-menus.ts'
+
+interface Order {
+  /** Minutes since it was sent. */
+  hace: number
+  items: OrderLine[]
+  estado?: string
+  urgente?: boolean
+  notas?: string
+  /** The course that the waiter released last, and how many minutes ago. */
+  marchado?: [course: number, minutes: number]
+}
+
+interface Seating {
+  /** None for whoever stands at the bar. */
+  mesa?: string
+  pax: number
+  pedidos: Order[]
+  llama?: boolean
+  descuento?: string
+  socio?: string
+}
+
+const seatings: Seating[] = [
+  {
+    mesa: '2',
+    pax: 2,
+    pedidos: [
+      {
+        hace: 11,
+        items: [
+          some(2, 'Manzanilla (copa)'),
+          some(1, 'Ensaladilla', 'en_pase'),
+          some(1, 'Croquetas de jamón', 'en_cocina'),
+          some(1, 'Calamares a la andaluza', 'en_cocina', { opciones: ['Alioli'] }),
+        ],
+      },
+    ],
+  },
+  {
+    mesa: '3',
+    pax: 2,
+    llama: true,
+    pedidos: [
+      { hace: 18, items: [some(2, 'Caña'), some(1, 'Pimientos de Padrón'), some(1, 'Boquerones fritos')] },
+    ],
+  },
+  {
+    mesa: '4',
+    pax: 2,
+    pedidos: [
+      {
+        hace: 88,
+        estado: 'pendiente_pago',
+        items: [
+          some(1, 'Albariño (botella)'),
+          some(1, 'Tomate con ventresca'),
+          some(1, 'Lubina a la sal', 'servido', { opciones: ['Verduras a la brasa'] }),
+          some(1, 'Atún rojo a la plancha', 'servido', { opciones: ['Poco hecho'] }),
+        ],
+      },
+      { hace: 30, estado: 'pendiente_pago', items: [some(1, 'Tarta de queso'), some(2, 'Cortado')] },
+    ],
+  },
+  {
+    mesa: '6',
+    pax: 3,
+    pedidos: [
+      {
+        hace: 34,
+        items: [
+          some(1, 'Agua mineral'),
+          some(2, 'Caña'),
+          some(1, 'Jamón ibérico'),
+          some(1, 'Pan con tomate'),
+        ],
+      },
+      {
+        hace: 9,
+        items: [
+          some(1, 'Hamburguesa', 'en_cocina', {
+            opciones: ['Al punto', 'Sin cebolla'],
+            nota: 'Para el niño, cortada',
+          }),
+          some(1, 'Secreto ibérico', 'en_cocina', { opciones: ['Patatas fritas'] }),
+          some(1, 'Merluza en salsa verde', 'en_pase'),
+        ],
+      },
+    ],
+  },
+  {
+    mesa: '7',
+    pax: 4,
+    socio: 'Javier Molina',
+    pedidos: [
+      {
+        hace: 52,
+        marchado: [2, 12],
+        items: [
+          some(1, 'Rioja crianza (botella)'),
+          some(2, 'Agua mineral'),
+          some(2, 'Croquetas de jamón'),
+          some(1, 'Pulpo a la brasa'),
+          some(2, 'Solomillo', 'en_cocina', { opciones: ['Poco hecho', 'Patatas fritas', 'Pimienta verde'] }),
+          some(1, 'Entrecot de vaca madurada', 'en_cocina', { opciones: ['Al punto', 'Ensalada'] }),
+          some(1, 'Dorada del día', 'en_pase', { gramos: 620, opciones: ['Verduras a la brasa'] }),
+          some(2, 'Coulant', 'en_espera'),
+          some(1, 'Helado artesano', 'en_espera', { opciones: ['Turrón', 'Chocolate'] }),
+        ],
+      },
+    ],
+  },
+  {
+    mesa: '8',
+    pax: 3,
+    pedidos: [
+      {
+        hace: 46,
+        items: [
+          ...setMenus(
+            menuOfTheDay,
+            [
+              ['Lentejas estofadas', 'Dorada a la plancha', 'Flan casero'],
+              ['Gazpacho', 'Pollo de corral a la brasa', laterDessert],
+              ['Ensaladilla', 'Secreto ibérico', laterDessert],
+            ],
+            ['servido', 'servido', 'en_espera'],
+          ),
+          some(3, 'Agua mineral'),
+        ],
+      },
+    ],
+  },
+  {
+    mesa: '10',
+    pax: 7,
+    descuento: '-10%',
+    pedidos: [
+      {
+        hace: 104,
+        items: [
+          some(2, 'Albariño (botella)'),
+          some(3, 'Agua mineral'),
+          some(2, 'Jamón ibérico'),
+          some(3, 'Gambas al ajillo'),
+          some(2, 'Tabla de quesos'),
+        ],
+      },
+      { hace: 70, items: [some(4, 'Paella de marisco'), some(3, 'Arroz negro')] },
+      {
+        hace: 7,
+        notas: 'Cumpleaños: sacar la tarta con vela',
+        items: [
+          some(3, 'Tarta de queso', 'en_cocina', { nota: 'Una con vela' }),
+          some(2, 'Crema catalana', 'en_cocina'),
+          some(2, 'Fruta de temporada', 'en_cocina'),
+        ],
+      },
+    ],
+  },
+  {
+    mesa: '12',
+    pax: 5,
+    pedidos: [
+      {
+        hace: 14,
+        items: [
+          ...setMenus(
+            harbourMenu,
+            [
+              ['Gambas al ajillo', 'Merluza en salsa verde', 'Crema catalana'],
+              ['Gambas al ajillo', 'Merluza en salsa verde', 'Tarta de queso'],
+              ['Mejillones al vapor', 'Lubina a la sal', 'Tarta de queso'],
+              ['Croquetas de chipirón', 'Lubina a la sal', 'Helado artesano'],
+              ['Pulpo a la brasa', 'Merluza en salsa verde', 'Crema catalana'],
+            ],
+            ['en_cocina', 'en_espera', 'en_espera'],
+          ),
+          some(2, 'Agua mineral'),
+        ],
+      },
+    ],
+  },
+  {
+    mesa: '21',
+    pax: 4,
+    pedidos: [
+      {
+        hace: 3,
+        items: [
+          some(3, 'Caña', 'en_cocina'),
+          some(1, 'Refresco de cola', 'en_cocina', { opciones: ['Con hielo y limón'] }),
+        ],
+      },
+    ],
+  },
+  {
+    mesa: '23',
+    pax: 4,
+    pedidos: [
+      {
+        hace: 41,
+        items: [
+          some(4, 'Tinto de verano'),
+          some(1, 'Patatas bravas'),
+          some(1, 'Mejillones al vapor'),
+          some(2, 'Fideuá'),
+        ],
+      },
+      {
+        hace: 5,
+        urgente: true,
+        items: [some(1, 'Fideuá', 'en_cocina', { nota: 'Repetir: salió fría', urgente: true })],
+      },
+    ],
+  },
+  {
+    mesa: '25',
+    pax: 2,
+    pedidos: [
+      {
+        hace: 96,
+        items: [
+          some(2, 'Gazpacho'),
+          some(1, 'Rodaballo salvaje', 'servido', { gramos: 940 }),
+          some(1, 'Albariño (botella)'),
+        ],
+      },
+      {
+        hace: 21,
+        items: [some(1, 'Café solo'), some(1, 'Infusión', 'servido', { opciones: ['Menta poleo'] })],
+      },
+    ],
+  },
+  {
+    mesa: '27',
+    pax: 5,
+    pedidos: [
+      {
+        hace: 23,
+        items: [
+          some(5, 'Caña'),
+          some(2, 'Ensaladilla'),
+          some(2, 'Langostinos de Sanlúcar', 'en_pase'),
+          some(1, 'Almejas a la marinera', 'en_cocina', { nota: 'ALERGIA: GLUTEN' }),
+          some(1, 'Tortilla de patatas', 'en_cocina', { opciones: ['Jugosa'] }),
+        ],
+      },
+    ],
+  },
+]
+
+const standing: Seating = {
+  pax: 1,
+  pedidos: [{ hace: 16, items: [some(1, 'Caña'), some(1, 'Boquerones en vinagre')] }],
+}
+
+interface Outside extends Order {
+  tipo: 'Para Llevar' | 'Domicilio'
+  cliente: CustomerBag
+}
+
+const outside: Outside[] = [
+  {
+    tipo: 'Para Llevar',
+    hace: 6,
+    items: [
+      some(2, 'Hamburguesa', 'en_cocina', { opciones: ['Al punto', 'Beicon'] }),
+      some(1, 'Patatas bravas', 'en_cocina'),
+    ],
+    cliente: { nombre: 'Marta Gil', telefono: '600 000 311' },
+  },
+  {
+    tipo: 'Para Llevar',
+    hace: 24,
+    estado: 'listo',
+    items: [some(1, 'Tortilla de patatas', 'servido', { opciones: ['Cuajada'] }), some(1, 'Ensaladilla')],
+    cliente: { nombre: 'Óscar Luna', telefono: '600 000 312' },
+  },
+  {
+    tipo: 'Domicilio',
+    hace: 12,
+    items: [
+      some(2, 'Arroz negro', 'en_cocina'),
+      some(1, 'Calamares a la andaluza', 'en_cocina', { opciones: ['Alioli'] }),
+      some(2, 'Flan casero', 'en_pase'),
+    ],
+    cliente: {
+      ...channelOf('Teléfono'),
+      nombre: 'Familia Reyes',
+      telefono: '600 000 313',
+      direccion: 'Calle Ancha 41, 2.º B',
+      direccion_lat: 36.7785,
+      direccion_lng: -6.3532,
+      direccion_km: 0.4,
+      zona_reparto: zoneId('Centro'),
+      coste_envio: 2,
+      notas_reparto: 'El timbre no funciona: llamar al móvil',
+      metodo_pago_cliente: 'Efectivo',
+      cambio_de: 100,
+    },
+  },
+  {
+    tipo: 'Domicilio',
+    hace: 38,
+    estado: 'en_reparto',
+    items: [
+      some(2, 'Pollo de corral a la brasa', 'servido', { opciones: ['Patatas fritas'] }),
+      some(1, 'Croquetas de jamón'),
+    ],
+    cliente: {
+      ...channelOf('Plataforma'),
+      nombre: 'Sara Costa',
+      telefono: '600 000 314',
+      codigo_pedido: 'R-7741',
+      direccion: 'Avenida de la Playa 8, bajo',
+      direccion_lat: 36.7843,
+      direccion_lng: -6.3628,
+      direccion_km: 1.3,
+      zona_reparto: zoneId('Playa'),
+      coste_envio: 3.5,
+      repartidor_nombre: 'Iván Soto',
+      estado_reparto: 'en_camino',
+    },
+  },
+]
+
+const waiter = 'Lucía Romero'
+
+function orderRow(order: Order, clock: Clock) {
+  const sentAt = clock.ago(order.hace)
+  const items = order.items.map(line => ({ ...line, creado_el: sentAt }))
+  const [course, minutes] = order.marchado ?? []
+  return {
+    local_id: restaurantId,
+    items,
+    total: totalOf(items),
+    estado: order.estado ?? (isAllServed(items) ? 'listo' : 'en_cocina'),
+    urgente: order.urgente ?? false,
+    notas_pedido: order.notas ?? null,
+    creado_el: sentAt,
+    ultimo_pase_marchado: course ?? null,
+    ultimo_pase_marchado_el: minutes === undefined ? null : clock.ago(minutes),
+    impresa: true,
+    impresa_el: sentAt,
+  }
+}
+
+export async function addEvening(query: Query, clock: Clock) {
+  // the bar has a table for whoever stands there
+  const [{ id: bar }] = await query<{ id: string }>(
+    'select id from public.rpc_crear_mesa_virtual($1::text::uuid)',
+    [restaurantId],
+  )
+  const all = [...seatings, standing].map(seating => ({
+    ...seating,
+    id: seating.mesa ? tableId(seating.mesa) : bar,
+  }))
+  const atTables = all.flatMap(({ id, pax, socio, pedidos }) =>
+    pedidos.map(order => ({
+      ...orderRow(order, clock),
+      tipo: 'Mesa',
+      mesa_id: id,
+      cliente_id: socio ? memberId(socio) : null,
+      nombre_cliente: null,
+      datos_cliente: { comensales: pax, creado_por: waiter },
+    })),
+  )
+  const goingOut = outside.map(order => {
+    const row = orderRow(order, clock)
+    return {
+      ...row,
+      total: sumMoney([row.total, order.cliente.coste_envio ?? 0]),
+      tipo: order.tipo,
+      mesa_id: null,
+      cliente_id: null,
+      nombre_cliente: order.cliente.nombre,
+      datos_cliente: { creado_por: 'Caja', metodo_pago: 'Efectivo', ...order.cliente },
+    }
+  })
+  // an order opens its table
+  await add(query, 'comandas', [...atTables, ...goingOut])
+  const guests = all.map(({ id, pax, llama, descuento, socio }) => ({
+    id,
+    pax,
+    llamada_camarero: llama ?? false,
+    cliente_id: socio ? memberId(socio) : null,
+    descuento_aplicado: descuento !== undefined,
+    valor_descuento_actual: descuento ?? null,
+  }))
+  await query(
+    `update public.mesas m set pax = g.pax, llamada_camarero = g.llamada_camarero, cliente_id = g.cliente_id,
+       descuento_aplicado = g.descuento_aplicado, valor_descuento_actual = g.valor_descuento_actual
+     from jsonb_populate_recordset(null::public.mesas, $1::text::jsonb) g where m.id = g.id`,
+    [JSON.stringify(guests)],
+  )
+  await query(
+    `update public.mesa_sesiones s set creado_el =
+       (select min(creado_el) - interval '3 minutes' from public.comandas where sesion_id = s.id)`,
+  )
+}

@@ -1,0 +1,73 @@
+/** Order lines, as the waiters' page sends them. */
+import { sumMoney } from '../../domain/money.ts'
+import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
+import { weighedPrice } from '../../domain/orders/prices.ts'
+import {
+  addDish,
+  linesOfMenu,
+  menusFor,
+  pickDish,
+  resize,
+  type SetMenu,
+  startedCourses,
+  startMenu,
+} from '../../domain/set-menus/index.ts'
+import { categoryId, optionPrice, products } from './menu.ts'
+
+/** 1 starters, 2 mains, 4 drinks, 5 desserts. */
+const courses: [course: number, categories: string[]][] = [
+  [1, ['Para picar', 'Ensaladas y fríos', 'Mariscos']],
+  [2, ['Arroces', 'Pescados', 'De la lonja', 'Carnes']],
+  [4, ['Agua y refrescos', 'Cervezas', 'Vinos', 'Cafés e infusiones']],
+  [5, ['Postres']],
+]
+
+interface Wishes {
+  opciones?: string[]
+  nota?: string
+  /** Of a dish that is sold by weight. */
+  gramos?: number
+  urgente?: boolean
+}
+
+/** Some of a dish; without a state it has been served. */
+export function some(
+  cantidad: number,
+  nombre: string,
+  estado_item: LineState = 'servido',
+  { opciones = [], nota, gramos, urgente }: Wishes = {},
+): OrderLine {
+  const product = products.find(one => one.nombre === nombre)
+  if (!product) throw new Error(`The demo has no dish "${nombre}"`)
+  const price = gramos ? weighedPrice(product, gramos) : product.precio_base
+  return {
+    producto_id: product.id,
+    nombre,
+    cantidad,
+    precio_unitario: sumMoney([price, ...opciones.map(optionPrice)]),
+    categoria_id: product.categoria_id,
+    estacion_id: product.estacion_id,
+    estaciones_ids: product.estaciones_ids,
+    pase: courses.find(([, names]) => names.map(categoryId).includes(product.categoria_id))?.[0],
+    estado_item,
+    notas: [gramos && `${gramos}g`, nota, ...opciones].filter(Boolean).join(' | '),
+    ...(urgente && { urgente }),
+  }
+}
+
+/** One set menu a guest, each with a dish for every course; `states` says how far each course is. */
+export function setMenus(menu: SetMenu, guests: string[][], states: LineState[]): OrderLine[] {
+  let composition = resize(startMenu(menu), guests.length)
+  menu.menu_pases.forEach((course, place) => {
+    for (const dishes of guests) {
+      const dish = course.menu_items?.find(one => one.nombre_libre === dishes[place])
+      if (!dish) throw new Error(`The demo's ${menu.nombre} has no dish "${dishes[place]}"`)
+      const product = products.find(one => one.id === dish.producto_id)
+      composition = addDish(composition, course.id, pickDish(dish, product))
+    }
+  })
+  const stateOf = (line: OrderLine) => states[(line.pase ?? 1) - 1]
+  return menusFor(composition, startedCourses(composition), 0).flatMap(header =>
+    linesOfMenu(header, '', { stateOf }),
+  )
+}
