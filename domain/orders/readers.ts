@@ -31,3 +31,6 @@ export function dishListOf(line: OrderLine) {
   if (line.isMenuHeader && line.subItems) return line.subItems
   return line.es_menu ? line.sub_items : undefined
 }
+
+/** Discounts and club benefits stand among the lines, but nobody cooks them. */
+export const isDish = (line: OrderLine) => !line.es_descuento && !line.es_club_discount

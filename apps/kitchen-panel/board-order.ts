@@ -1,0 +1,40 @@
+/** In which order the cards stand on the board. */
+import type { Card } from './card-view.ts'
+
+interface Rules {
+  isUrgent: (card: Card) => boolean
+  /** Some category of the restaurant has priority. */
+  hasPriorities: boolean
+  /** The cards as somebody has dragged them; none: they stand by urgency and age. */
+  manualOrder: string[]
+}
+
+/**
+ * Cards with work to do come before those that only wait. Within each group the courses released last lead, then what
+ * is urgent, then the oldest; once somebody has dragged a card, their order holds and new cards follow.
+ */
+export function orderCards(cards: Card[], { isUrgent, hasPriorities, manualOrder }: Rules): Card[] {
+  const place = (card: Card) => {
+    const found = manualOrder.indexOf(card.order.id)
+    return found < 0 ? manualOrder.length : found
+  }
+  const urgent = new Set(cards.filter(isUrgent))
+  const byItself = hasPriorities || cards.some(card => card.marched || card.order.urgente)
+  return cards.toSorted(
+    (a, b) =>
+      Number(b.isActive) - Number(a.isActive) ||
+      (manualOrder.length
+        ? place(a) - place(b)
+        : byItself
+          ? releasedAt(b) - releasedAt(a) ||
+            Number(urgent.has(b)) - Number(urgent.has(a)) ||
+            createdAt(a) - createdAt(b)
+          : 0),
+  )
+}
+
+/** A marched course without its time still comes before the cards that have none. */
+const releasedAt = ({ marched }: Card) =>
+  marched ? (marched.releasedAt ? Date.parse(marched.releasedAt) : 1) : 0
+
+const createdAt = ({ order }: Card) => Date.parse(order.creado_el)

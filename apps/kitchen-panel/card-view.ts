@@ -1,0 +1,162 @@
+/** What the card of an order shows: worked out once for each change of the order, drawn by card.ts. */
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { courseOf, dishListOf, isDish } from '../../domain/orders/readers.ts'
+import { isServed, stateOf } from '../../domain/orders/states.ts'
+import { openMarchedCourse } from '../../domain/orders/urgency.ts'
+import type { Order } from './records.ts'
+
+/** A dish on the card, with its place in the stored order. */
+export interface Row {
+  /** "<order id>-<line>" or "<order id>-<line>-<dish of its set menu>". */
+  key: string
+  position: number
+  place?: number
+  dish: OrderLine
+  /** The line that carries the dish, when it is one of a set menu's own. */
+  menu?: OrderLine
+  course: number
+  /** The button that starts this held course stands over the row. */
+  marches?: true
+}
+
+/** Dishes of one course, under its name. */
+export interface CourseGroup {
+  label: string | null
+  held: boolean
+  rows: Row[]
+}
+
+/** The courses of one set menu, or of the dishes à la carte. */
+export interface Section {
+  key: string
+  menu: string | null
+  courses: CourseGroup[]
+}
+
+export interface Card {
+  order: Order
+  title: string
+  takeaway: boolean
+  /** The course that the waiter released last, while it is open. */
+  marched: { course: number; label: string; releasedAt: string | null } | null
+  /** Something is cooking or at the pass. */
+  isActive: boolean
+  /** Nothing waits but at the pass: all can go at once. */
+  allAtPass: boolean
+  sections: Section[]
+}
+
+interface Choice {
+  /** Whether a dish is shown on this screen. */
+  isShown: (dish: OrderLine) => boolean
+  hideWaiting: boolean
+}
+
+/** Null when this screen has nothing to do for the order. */
+export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | null {
+  if (gone.includes(order.estado) || order.entregado_el) return null
+  const rows = rowsOf(order).filter(row => isShown(row.dish))
+  if (!rows.some(row => !isServed(row.dish))) return null
+
+  const shown = rows
+    .filter(row => !isServed(row.dish) && !(hideWaiting && isHeld(row)))
+    .sort((a, b) => byMenu(a, b) || a.course - b.course)
+  const heldCourse = Math.min(...rows.filter(isHeld).map(row => row.course))
+  const first = shown.find(row => isHeld(row) && row.course === heldCourse)
+  if (first) first.marches = true
+
+  const dishes = rows.map(row => row.dish)
+  const marched = openMarchedCourse({ ...order, items: dishes })
+  const going = shown.filter(({ dish }) => !['en_espera', 'cancelado'].includes(stateOf(dish)))
+  return {
+    order,
+    title: titleOf(order),
+    takeaway: isTakeaway(order),
+    marched: marched && { ...marched, label: marchedCourseLabel(dishes, marched.course) },
+    isActive: dishes.some(isActive),
+    allAtPass: going.length > 0 && going.every(({ dish }) => stateOf(dish) === 'en_pase'),
+    sections: sectionsOf(shown, rows),
+  }
+}
+
+const gone = ['listo', 'entregado', 'cancelada', 'cancelado']
+const isHeld = (row: Row) => stateOf(row.dish) === 'en_espera'
+const isActive = (dish: OrderLine) => ['en_cocina', 'en_pase'].includes(stateOf(dish))
+
+function rowsOf(order: Order): Row[] {
+  return order.items.flatMap((line, position) => {
+    const key = `${order.id}-${position}`
+    const dishes = dishListOf(line)
+    if (!dishes) return isDish(line) ? { key, position, dish: line, course: courseOf(line) } : []
+    return dishes.map((dish, place) => ({
+      ...{ key: `${key}-${place}`, position, place, dish, menu: line },
+      course: courseOf(dish),
+    }))
+  })
+}
+
+// ---------------------------------------------------------------- who it is for
+
+const takeawayKinds = ['Llevar', 'Online', 'Para Llevar', 'Domicilio']
+
+export const isTakeaway = (order: Pick<Order, 'tipo'>) => takeawayKinds.includes(order.tipo)
+
+/** The table's number, or the customer with the end of the order's id. */
+export function titleOf(order: Pick<Order, 'id' | 'tipo' | 'mesas' | 'datos_cliente'>) {
+  const name =
+    order.mesas?.numero_mesa || (isTakeaway(order) ? order.datos_cliente.nombre || 'Cliente' : 'BARRA')
+  return isTakeaway(order) ? `${name} #${order.id.slice(-4)}` : name
+}
+
+// ---------------------------------------------------------------- courses
+
+const ordinals = ['PRIMEROS', 'SEGUNDOS', 'TERCEROS', 'CUARTOS', 'QUINTOS', 'SEXTOS']
+
+/** "SEGUNDOS", or what the set menu calls that course. */
+export const marchedCourseLabel = (dishes: OrderLine[], course: number) =>
+  dishes.find(dish => courseOf(dish) === course && dish.pase_nombre)?.pase_nombre?.toUpperCase() ||
+  ordinals[course - 1] ||
+  `PASE ${course}º`
+
+const courseNames = ['1º Plato / Entrantes', '2º Plato', '3º Plato', 'Bebidas', 'Postres']
+
+const courseLabel = ({ dish, course }: Row) =>
+  course > 0 ? dish.pase_nombre || dish.nombre_pase || courseNames[course - 1] || `Pase ${course}` : null
+
+// ---------------------------------------------------------------- set menus
+
+const menuKey = ({ dish }: Row) => (dish.es_menu && dish.menu_id ? `m_${dish.menu_id}` : '')
+
+/** Set menus first, then the dishes à la carte. */
+function byMenu(a: Row, b: Row) {
+  const [one, other] = [menuKey(a), menuKey(b)]
+  if (one === other) return 0
+  return one && (!other || one < other) ? -1 : 1
+}
+
+function sectionsOf(shown: Row[], all: Row[]): Section[] {
+  const sections: Section[] = []
+  for (const row of shown) {
+    const key = menuKey(row)
+    let section = sections.at(-1)
+    if (section?.key !== key) {
+      section = { key, menu: key ? menuLabel(row, all) : null, courses: [] }
+      sections.push(section)
+    }
+    const group = section.courses.at(-1)
+    if (group?.rows[0].course === row.course) group.rows.push(row)
+    else section.courses.push({ label: courseLabel(row), held: isHeld(row), rows: [row] })
+  }
+  return sections
+}
+
+/** The menu's name, with the number of menus of that kind in the order. */
+function menuLabel(row: Row, all: Row[]) {
+  const name = (row.dish.menu_nombre || 'MENÚ').replace(/^MENU:\s*/i, '').trim()
+  const menus = new Set(
+    all
+      .filter(other => menuKey(other) === menuKey(row))
+      .map(({ dish, menu }) => menu?.id ?? dish.parent_menu_id),
+  )
+  return menus.size > 1 ? `${name} ×${menus.size}` : name
+}

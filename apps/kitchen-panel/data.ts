@@ -1,0 +1,97 @@
+/** What the kitchen display reads: the restaurant's data once, its live orders again and again. */
+import { backendClient } from '../shared/backend/index.ts'
+import { redraw } from '../shared/draw.ts'
+import { oneAtATime } from '../shared/one-at-a-time.ts'
+import { showCancelledCard } from './cancellations.ts'
+import { kitchenStates, longestWait } from './kitchen-orders.ts'
+import { takeOrders, takeTables } from './live-orders.ts'
+import type { Category, MenuSlot, Order, PrinterSettings, Product, Station } from './records.ts'
+import { chosenHideWaiting } from './settings.ts'
+import { page } from './state.ts'
+
+/** Stations, menu and settings; the first orders follow. */
+export async function loadKitchenReference() {
+  const here = page.restaurantId
+  const [stations, categories, products, slots, tables, settings] = await Promise.all([
+    backendClient.from('kds_stations').select<Station>('*').eq('local_id', here).order('orden'),
+    backendClient.from('categorias').select<Category>('id, nombre, prioridad').eq('local_id', here),
+    backendClient
+      .from('productos')
+      .select<Product>('id, nombre, estacion_id, estaciones_ids, categoria_id')
+      .eq('local_id', here),
+    backendClient
+      .from('menu_items')
+      .select<MenuSlot>('id, estacion_id, producto_id, nombre_libre')
+      .eq('local_id', here),
+    backendClient.from('mesas').select('id, numero_mesa').eq('local_id', here),
+    backendClient
+      .from('locales')
+      .select<Settings>('config_kds, config_impresoras')
+      .eq('id', here)
+      .maybeSingle(),
+  ])
+  page.stationList = stations.data ?? []
+  page.stationsById = new Map(page.stationList.map(station => [station.id, station]))
+  page.productList = products.data ?? []
+  page.menuSlotsById = new Map((slots.data ?? []).map(slot => [slot.id, slot]))
+  takeCategories(categories.data ?? [])
+  takeTables(tables.data ?? [])
+  page.hideWaiting = chosenHideWaiting() ?? settings.data?.config_kds?.ocultar_espera === true
+  page.printerConfig = settings.data?.config_impresoras ?? {}
+  await fetchComandas()
+  page.start = 'running'
+  redraw()
+}
+
+interface Settings {
+  config_kds: { ocultar_espera?: boolean } | null
+  config_impresoras: PrinterSettings | null
+}
+
+export function takeCategories(categories: Category[]) {
+  page.categoryList = categories
+  page.priorityCategoryIds = new Set(
+    categories.filter(category => category.prioridad === true).map(category => category.id),
+  )
+  redraw()
+}
+
+/** Reads the live orders afresh: whatever the change feed has missed is on the board after it. */
+export const fetchComandas = oneAtATime(async () => {
+  const { data, error } = await backendClient
+    .from('comandas')
+    .select<Order>('*, mesas(numero_mesa)')
+    .eq('local_id', page.restaurantId)
+    .eq('kds_archivada', false)
+    .in('estado', kitchenStates)
+    .gte('creado_el', new Date(Date.now() - longestWait).toISOString())
+    .order('creado_el')
+  if (error) return console.error('❌ Error fetching comandas:', error)
+  takeOrders([...data, ...(await vanishedOrders(data))])
+})
+
+/**
+ * Orders on the board that an answer does not hold. The cancelled and deleted ones get their red card; what has come
+ * in since the answer was made is given back.
+ */
+async function vanishedOrders(answer: Order[]): Promise<Order[]> {
+  const answered = new Set(answer.map(order => order.id))
+  const vanished = page.liveOrders.filter(({ id }) => !answered.has(id) && !page.cancelledCards.has(id))
+  if (!vanished.length) return []
+  const { data } = await backendClient
+    .from('comandas')
+    .select<Order>('*, mesas(numero_mesa)')
+    .in(
+      'id',
+      vanished.map(order => order.id),
+    )
+  // without an answer they stay, and the next poll looks again: no cancellation may get lost
+  if (!data) return vanished
+  for (const order of vanished) {
+    const stored = data.find(({ id }) => id === order.id)
+    if (!stored) console.warn('⛔ [Polling] Comanda eliminada de DB, mostrando como cancelada:', order.id)
+    if (!stored || stored.estado === 'cancelada')
+      showCancelledCard({ ...order, ...stored, items: stored?.items.length ? stored.items : order.items })
+  }
+  return data
+}

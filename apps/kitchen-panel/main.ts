@@ -1,0 +1,69 @@
+/**
+ * The kitchen display: every live order at the stations that cook it. It runs for days without a reload. Start-up, in
+ * the order it happens. Where things are:
+ *
+ *   header.ts, footer.ts  the frame: stations, switches, figures; settings.ts keeps what is set there
+ *   board.ts              the cards in their order (board-order.ts); card.ts draws one (card-view.ts says what it shows)
+ *   workflow.ts           taps, long presses, marching a course, "TODO LISTO"; undo.ts takes steps back
+ *   pass-tickets.ts       the tickets that go with dishes to the pass
+ *   table-strip.ts        the active tables under the board, and the quick view of one
+ *   summary.ts            how many portions of each dish are to be made
+ *   history.ts            today's finished orders, which can come back
+ *   tasks.ts              the kitchen's jobs that are no orders
+ *
+ *   data.ts               reads the restaurant and its orders; feed.ts follows them
+ *   live-orders.ts        keeps the orders as they stand, and stores the cook's steps (`changeOrder`)
+ *   cancellations.ts      the red cards; sounds.ts
+ *
+ * state.ts holds everything the page remembers, view.ts draws it.
+ */
+import '../shared/update-detector.ts'
+import { backendClient } from '../shared/backend/index.ts'
+import { redraw, startDrawing } from '../shared/draw.ts'
+import { publish } from '../shared/handlers.ts'
+import { openStaffPage } from '../shared/staff-page.ts'
+import { toggleMinimize, updateInteractionTime } from './board.ts'
+import { dismissCancelled } from './cancellations.ts'
+import { fetchComandas, loadKitchenReference } from './data.ts'
+import { subscribeKitchenRealtime } from './feed.ts'
+import {
+  applyDeviceSettings,
+  setFontSize,
+  setStation,
+  toggleFullScreen,
+  toggleLayout,
+  toggleOcultarEspera,
+} from './settings.ts'
+import { toggleSound } from './sounds.ts'
+import { page } from './state.ts'
+import { view } from './view.ts'
+
+publish({
+  ...{ setStation, setFontSize, toggleLayout, toggleOcultarEspera, toggleFullScreen, toggleSound },
+  ...{ fetchComandas, updateInteractionTime, toggleMinimize, dismissCancelled },
+})
+
+applyDeviceSettings()
+startDrawing(view)
+const session = await openStaffPage({ branded: false })
+await startKitchenDisplay()
+
+async function startKitchenDisplay() {
+  page.restaurantId =
+    session.local_id || localStorage.getItem('current_local_id') || (await firstRestaurant())
+  if (!page.restaurantId) {
+    page.start = 'none'
+    return redraw()
+  }
+  await loadKitchenReference()
+  subscribeKitchenRealtime()
+  setInterval(fetchComandas, 3000)
+  // the ages on the cards; a board that somebody is using keeps still
+  setInterval(() => Date.now() - page.lastInteractionAt > 5000 && redraw(), 10_000)
+}
+
+async function firstRestaurant() {
+  const { data } = await backendClient.from('locales').select('id').limit(1).maybeSingle()
+  if (data) localStorage.setItem('current_local_id', data.id)
+  return data?.id ?? ''
+}

@@ -1,0 +1,36 @@
+/** The restaurant's records, as far as the kitchen display reads them. */
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import type { Rows } from '../../domain/rows.ts'
+
+/** An order with the number of its table; takeaway orders and deliveries have none. */
+export type Order = Rows['comandas'] & { mesas: { numero_mesa: string | null } | null }
+
+export type Station = Rows['kds_stations']
+
+export type Category = Pick<Rows['categorias'], 'id' | 'nombre' | 'prioridad'>
+
+export type Product = Pick<
+  Rows['productos'],
+  'id' | 'nombre' | 'estacion_id' | 'estaciones_ids' | 'categoria_id'
+>
+
+/** A dish of a set menu's course, by which the menu's lines find their station. */
+export type MenuSlot = Pick<Rows['menu_items'], 'id' | 'estacion_id' | 'producto_id' | 'nombre_libre'>
+
+/** `config_impresoras`, as far as pass tickets need it. */
+export interface PrinterSettings {
+  kitchen?: string
+  kitchen_epos?: boolean
+  print_timeout_ms?: number | string
+}
+
+/** What the kitchen must stop cooking: a whole order, or one dish taken off an order. */
+export interface CancelledCard {
+  /** The order's id; for one dish with the dish behind it. */
+  id: string
+  /** The table's number as the card shows it. */
+  _mesaNum: string
+  items: OrderLine[]
+  /** When it was cancelled, in milliseconds. */
+  _cancelledAt: number
+}

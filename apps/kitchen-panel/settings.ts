@@ -1,0 +1,61 @@
+/** What a cook sets on this screen: stations, text size, layout, held dishes. All but the stations stays on the device. */
+import { redraw } from '../shared/draw.ts'
+import { type FontSize, page } from './state.ts'
+
+const keys = { fontSize: 'kds_font_size', layout: 'kds_layout', hideWaiting: 'kds_mostrar_espera' }
+
+const narrow = matchMedia('(width < 768px)')
+
+/** Takes over what the device remembers, and follows the window: on a narrow one the cards are always stacked. */
+export function applyDeviceSettings() {
+  page.ticketFontSize = (localStorage.getItem(keys.fontSize) ?? page.ticketFontSize) as FontSize
+  const chooseLayout = () => {
+    page.compactLayout = narrow.matches || localStorage.getItem(keys.layout) === 'compact'
+    redraw()
+  }
+  narrow.addEventListener('change', chooseLayout)
+  chooseLayout()
+}
+
+/** One station more or less; "TODOS" shows the dishes of all. */
+export function setStation(id: string) {
+  const others = [...page.selectedStations].filter(station => station !== id)
+  const isOn = page.selectedStations.has(id)
+  page.selectedStations = new Set(id === 'TODOS' ? [] : isOn ? others : [...others, id])
+  redraw()
+}
+
+export function setFontSize(size: FontSize) {
+  page.ticketFontSize = size
+  localStorage.setItem(keys.fontSize, size)
+  redraw()
+}
+
+export function toggleLayout() {
+  page.compactLayout = !page.compactLayout
+  localStorage.setItem(keys.layout, page.compactLayout ? 'compact' : 'columns')
+  redraw()
+}
+
+/** The device's own choice, if there is one. */
+export function chosenHideWaiting() {
+  const chosen = localStorage.getItem(keys.hideWaiting)
+  return chosen === null ? undefined : chosen === 'true'
+}
+
+export function toggleOcultarEspera() {
+  page.hideWaiting = !page.hideWaiting
+  localStorage.setItem(keys.hideWaiting, String(page.hideWaiting))
+  redraw()
+}
+
+export async function toggleFullScreen() {
+  try {
+    await (document.fullscreenElement
+      ? document.exitFullscreen()
+      : document.documentElement.requestFullscreen())
+  } catch (refusal) {
+    const { message, name } = refusal as Error
+    console.error(`Error attempting to enable full-screen mode: ${message} (${name})`)
+  }
+}

@@ -1,0 +1,85 @@
+/** Everything that the kitchen display remembers. The screen is drawn from here, and handlers change only this. */
+import type { Move } from '../../domain/orders/kitchen-steps.ts'
+import type {
+  CancelledCard,
+  Category,
+  MenuSlot,
+  Order,
+  PrinterSettings,
+  Product,
+  Station,
+} from './records.ts'
+
+/*
+ * Orders, sets and maps are replaced, never changed in place: what was worked out from them is kept as long as they
+ * are the same.
+ */
+export const page = {
+  /** The restaurant that every read, write and channel is limited to. */
+  restaurantId: '',
+  /** "none": the person signed in may read no restaurant. */
+  start: 'loading' as 'loading' | 'none' | 'running',
+
+  // ---- the restaurant's data, read once at the start (data.ts)
+  /** The stations in the order of their tabs. */
+  stationList: [] as Station[],
+  stationsById: new Map<string, Station>(),
+  /** Followed live: a category can become a priority during the shift. */
+  categoryList: [] as Category[],
+  /** Categories whose dishes go first. */
+  priorityCategoryIds: new Set<string>() as ReadonlySet<string>,
+  productList: [] as Product[],
+  /** The dishes of all set menus. */
+  menuSlotsById: new Map<string, MenuSlot>(),
+  printerConfig: {} as PrinterSettings,
+
+  // ---- the orders (live-orders.ts, cancellations.ts)
+  /** Orders on which the kitchen still has work, the oldest first. */
+  liveOrders: [] as Order[],
+  /** Red cards, by their id, until the kitchen has taken note. */
+  cancelledCards: new Map<string, CancelledCard>(),
+  /** Red cards that were taken note of, so that they do not come back. */
+  dismissedCancelIds: new Set<string>(),
+
+  // ---- marks on dishes, by row key: "<order id>-<line>" or "<order id>-<line>-<dish of its set menu>"
+  /** Just added to an order that was here before. */
+  newItemMarks: new Set<string>() as ReadonlySet<string>,
+  /** Being served: the row flashes green before the dish goes. */
+  servingMarks: new Map<string, 'green'>() as ReadonlyMap<string, 'green'>,
+
+  // ---- this screen's settings (settings.ts)
+  /** The stations whose dishes are shown; none: all. */
+  selectedStations: new Set<string>() as ReadonlySet<string>,
+  ticketFontSize: 'text-lg' as FontSize,
+  /** Cards of their own height, stacked; otherwise each card is as tall as the board. */
+  compactLayout: false,
+  /** Dishes of held courses are left out. */
+  hideWaiting: false,
+  soundEnabled: true,
+
+  // ---- the board (board.ts)
+  /** When the board was last touched or scrolled, in milliseconds. */
+  lastInteractionAt: 0,
+  /** Orders whose card is folded. */
+  minimizedCards: new Set<string>() as ReadonlySet<string>,
+  /** The cards as somebody has dragged them; empty until then. */
+  manualCardOrder: [] as string[],
+
+  // ---- undo (undo.ts)
+  /** The last steps, the newest last. */
+  undoStack: [] as UndoStep[],
+
+  // ---- what lies over the board
+  drawer: null as 'summary' | 'history' | null,
+}
+
+export type FontSize = 'text-base' | 'text-lg' | 'text-2xl'
+
+/** What a step did to an order's dishes, and the state in which it found the order. */
+export interface UndoStep {
+  orderId: string
+  moves: Move[]
+  estado: string
+}
+
+export const liveOrder = (id: string) => page.liveOrders.find(order => order.id === id)

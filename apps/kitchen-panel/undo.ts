@@ -1,0 +1,2 @@
+/** The steps of this screen, to take them back. */
+export function undoLast() {}

@@ -1,0 +1,89 @@
+/** At which stations of the kitchen a dish is cooked. */
+import type { OrderLine } from './order-line.ts'
+
+/** What the rules need to know of the restaurant. */
+export interface Kitchen {
+  stations: ReadonlyMap<string, { categorias_asignadas: string[] | null }>
+  /** Where several match a dish, the first one counts. */
+  products: readonly KitchenProduct[]
+  /** The dishes of the set menus, by their id. */
+  menuDishes: ReadonlyMap<string, MenuDish>
+}
+
+interface KitchenProduct {
+  id: string
+  nombre: string
+  estacion_id: string | null
+  estaciones_ids: string[] | null
+  categoria_id: string | null
+}
+
+interface MenuDish {
+  estacion_id: string | null
+  producto_id: string | null
+  nombre_libre: string | null
+}
+
+type Stations = ReadonlySet<string>
+type Id = string | null | undefined
+
+/** Gives the rule whether a dish belongs to one of the chosen stations. */
+export function routing({ stations, products, menuDishes }: Kitchen) {
+  const find = productFinder(products)
+
+  const takesCategory = (chosen: Stations, category: Id) =>
+    !!category && [...chosen].some(id => stations.get(id)?.categorias_asignadas?.includes(category))
+
+  const cooks = (chosen: Stations, product: KitchenProduct) =>
+    holds(chosen, product.estacion_id) ||
+    holdsOne(chosen, product.estaciones_ids) ||
+    takesCategory(chosen, product.categoria_id)
+
+  function routesMenuDish(dish: OrderLine, chosen: Stations) {
+    const menuDish = uuidsIn(dish.id).flatMap(id => menuDishes.get(id) ?? [])[0]
+    const station = menuDish ? menuDish.estacion_id : dish.estacion_id
+    if (station) return chosen.has(station)
+    const product =
+      find([(menuDish ?? dish).producto_id]) ?? find([], dish.nombre || menuDish?.nombre_libre || '')
+    if (product) return cooks(chosen, product)
+    // a free dish of a menu goes to the general stations, which have no categories of their own
+    return !!menuDish && [...chosen].some(id => !stations.get(id)?.categorias_asignadas?.length)
+  }
+
+  return (dish: OrderLine, chosen: Stations): boolean => {
+    if (dish.es_menu && dish.id) return routesMenuDish(dish, chosen)
+    const ids = [dish.product_id, dish.producto_id]
+    if (dish.estacion_id)
+      return (
+        chosen.has(dish.estacion_id) ||
+        holdsOne(chosen, dish.estaciones_ids) ||
+        holdsOne(chosen, find(ids, dish.nombre)?.estaciones_ids)
+      )
+    const product = find([...ids, dish.id], dish.nombre)
+    return product ? cooks(chosen, product) : takesCategory(chosen, dish.categoria_id)
+  }
+}
+
+const holds = (chosen: Stations, id: Id) => !!id && chosen.has(id)
+const holdsOne = (chosen: Stations, ids: string[] | null | undefined) => !!ids?.some(id => chosen.has(id))
+
+/** The ids of a set menu's records stand within the ids of its lines. */
+export const uuidsIn = (text = '') => text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi) ?? []
+
+/** Finds the first product that has one of the ids or the name, whatever its case. */
+function productFinder(products: readonly KitchenProduct[]) {
+  const places = new Map<string, number>()
+  const keep = (key: string, place: number) => places.has(key) || places.set(key, place)
+  products.forEach((product, place) => {
+    keep(`id ${product.id}`, place)
+    keep(`name ${product.nombre?.toLowerCase()}`, place)
+  })
+  return (ids: Id[], name = ''): KitchenProduct | undefined => {
+    const keys = [
+      ...ids.filter(Boolean).map(id => `id ${id}`),
+      ...(name ? [`name ${name.toLowerCase()}`] : []),
+    ]
+    const found = keys.flatMap(key => places.get(key) ?? [])
+    return products[Math.min(...found)]
+  }
+}
