@@ -99,8 +99,13 @@ function cancellation(order: Order, items: OrderLine[], gone: OrderLine[]): Canc
 
 /** What of a chosen dessert goes into the line that was waiting for it. */
 export interface ChosenDessert {
+  /** Holds the id of the dish in the menu: the kitchen finds the station by the first one in the line's id. */
+  id?: string
   nombre: string
   suplemento: number
+  producto_id?: string | null
+  estacion_id?: string | null
+  estaciones_ids?: string[] | null
   notas?: string
   modifiers?: OrderLine['modifiers']
   modificaciones?: OrderLine['modificaciones']
@@ -114,7 +119,7 @@ export function chooseDessert(order: Order, seen: SeenLine, dessert: ChosenDesse
     return {
       ...line,
       ...dessert,
-      id: `${line.id}_resolved`,
+      id: `${dessert.id ? `${dessert.id}-` : ''}${line.id}_resolved`,
       notas: notes,
       nota: notes,
       estado_item: 'en_cocina',

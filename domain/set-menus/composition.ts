@@ -1,12 +1,14 @@
 /** The set menus that a person is putting together: how many, whole or half, and the dishes of each course. */
 import { sumMoney } from '../money.ts'
-import { coursesOf, type MenuCourse, priceOf, type SetMenu, surchargeOf } from './menu.ts'
+import { laterDessert } from '../orders/readers.ts'
+import { coursesOf, type MenuCourse, type MenuDish, priceOf, type SetMenu, surchargeOf } from './menu.ts'
 import type { DishPick } from './picks.ts'
 
 /** A menu begun earlier, which gets the courses that it still lacks. */
 export interface BegunMenu {
   /** The id that its dishes carry as `parent_menu_id`; dishes sent course by course carry none. */
   id?: string
+  half: boolean
   /** Ids of courses. */
   lacks: string[]
 }
@@ -20,7 +22,7 @@ export interface Composition {
   doubled: string[]
   /** The dishes of each course, in the order in which they were first chosen. */
   picks: Record<string, DishPick[]>
-  /** Courses that are already in the cart or in the kitchen, by id. The menus' price was charged with the first. */
+  /** Courses that are already in the cart or in the kitchen, by id. */
   sent: string[]
   /** The menus that are continued; none in a fresh start. */
   begun: BegunMenu[]
@@ -39,9 +41,20 @@ export const startMenu = (menu: SetMenu): Composition => ({
   most: Number.POSITIVE_INFINITY,
 })
 
-/** Only one course of a menu is chosen: the dessert that its guest had left for later. */
-export const startCourse = (menu: SetMenu, courseId: string) =>
-  startMenu({ ...menu, menu_pases: menu.menu_pases.filter(course => course.id === courseId) })
+/** Only one dish of a menu is chosen: the dessert that its guest had left for later. */
+export function startDessert(menu: SetMenu, courseId: string): Composition {
+  const course = menu.menu_pases.filter(({ id }) => id === courseId)
+  const dishes = (offered: MenuDish[] = []) => offered.filter(dish => dish.nombre_libre !== laterDessert)
+  const menu_pases = course.map(one => ({ ...one, menu_items: dishes(one.menu_items) }))
+  return { ...startMenu({ ...menu, menu_pases }), begun: [{ half: false, lacks: [courseId] }], most: 1 }
+}
+
+/** The price of the menus was charged with an earlier course: their number and their kind are settled. */
+export const isCharged = ({ begun, sent }: Composition) => begun.length > 0 || sent.length > 0
+
+/** Whether the menus can be whole or half ones. */
+export const offersHalf = (composition: Composition) =>
+  (composition.menu.precio_medio_menu ?? 0) > 0 && !isCharged(composition)
 
 /** The courses that this kind of menu has. */
 export const formatCourses = ({ menu, half }: Composition) => coursesOf(menu, half)
@@ -90,14 +103,17 @@ export function nextUnfilled(composition: Composition, courseId: string): MenuCo
 
 /** What the menus cost so far. The prices of options are never part of it. */
 export function priceSoFar(composition: Composition, decimals = 2) {
-  const { menu, half, size, sent, picks } = composition
+  const { menu, half, size, picks } = composition
   const surcharges = openCourses(composition)
     .filter(course => isDoubled(composition, course.id))
     .map(course => (surchargeOf(menu, course) ?? 0) * menusWith(composition, course.id))
   const supplements = Object.values(picks)
     .flat()
     .map(pick => pick.suplemento * pick.qty)
-  return sumMoney([sent.length ? 0 : priceOf(menu, half) * size, ...surcharges, ...supplements], decimals)
+  return sumMoney(
+    [isCharged(composition) ? 0 : priceOf(menu, half) * size, ...surcharges, ...supplements],
+    decimals,
+  )
 }
 
 export function resize(composition: Composition, size: number): Composition {

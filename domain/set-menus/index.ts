@@ -27,8 +27,8 @@
  *
  * Other ways of choosing a dish, all of them added with `addDish`: `pickVariant` (a unit with options of its own, set
  * by `customizePick`), `pickProduct` (a dish that leaves the choice; `addOrSwapProduct` replaces the one taken before),
- * `pickFromCourse` (a dish of another course). A dessert left for later: `startCourse`, then `chooseDessert` of
- * `domain/orders`.
+ * `pickFromCourse` (a dish of another course). `takeBackDish` undoes the last tap on a dish. A dessert left for later:
+ * `startDessert`, then `chooseDessert` of `domain/orders` with the `chosenDessert`.
  */
 export * from './composition.ts'
 export * from './menu.ts'

@@ -84,11 +84,20 @@ export const pickFromCourse = (
   qty: 1,
 })
 
+export const isFromOtherCourse = (pick: DishPick) => (pick._variantOf ?? pick.id).startsWith('cross_')
+
 /** The menu's dish behind a pick, whichever way it was chosen. */
 export function dishOfPick({ menu }: Composition, pick: DishPick): MenuDish | undefined {
-  const id = (pick._variantOf ?? pick.id).replace(/^cross_/, '').replace(/_[uv]_.*$/, '')
+  const id =
+    pick._selectableParent ?? (pick._variantOf ?? pick.id).replace(/^cross_/, '').replace(/_[uv]_.*$/, '')
   return menu.menu_pases.flatMap(course => course.menu_items ?? []).find(dish => dish.id === id)
 }
+
+/** What has been chosen of a dish for its own course. */
+export const picksOfDish = (composition: Composition, courseId: string, dish: MenuDish) =>
+  picksOf(composition, courseId).filter(
+    pick => !isFromOtherCourse(pick) && dishOfPick(composition, pick)?.id === dish.id,
+  )
 
 /** Takes one unit more. A full course stays as it is. */
 export function addDish(composition: Composition, courseId: string, pick: DishPick): Composition {
@@ -101,6 +110,13 @@ export function addDish(composition: Composition, courseId: string, pick: DishPi
 
 export const removeDish = (composition: Composition, courseId: string, pickId: string) =>
   changeUnits(composition, courseId, pickId, -1)
+
+/** Takes back one unit of a dish: a plain one, else the one chosen last. */
+export function takeBackDish(composition: Composition, courseId: string, dish: MenuDish): Composition {
+  const picks = picksOfDish(composition, courseId, dish)
+  const pick = picks.find(one => one.id === dish.id) ?? picks.at(-1)
+  return pick ? removeDish(composition, courseId, pick.id) : composition
+}
 
 function changeUnits(composition: Composition, courseId: string, pickId: string, by: number) {
   const picks = picksOf(composition, courseId).map(pick =>
@@ -126,23 +142,43 @@ export function addOrSwapProduct(composition: Composition, courseId: string, pic
 /** Sets one unit apart from a pick, with the same options to begin with; `key` as for a variant. */
 export function splitPick(composition: Composition, courseId: string, pickId: string, key: string) {
   const pick = picksOf(composition, courseId).find(one => one.id === pickId)
-  if (!pick || pick.qty < 2) return composition
-  const rest = removeDish(composition, courseId, pickId)
-  const copy = { ...pick, id: `${pick.id}_v_${key}`, qty: 1, _variantOf: pick.id }
-  return withPicks(rest, courseId, [...picksOf(rest, courseId), copy])
+  return pick && pick.qty > 1 ? setApart(composition, courseId, pick, 1, key) : composition
 }
 
-/** The options and the note of one pick, in place of its earlier ones. */
-export const customizePick = (
-  composition: Composition,
-  courseId: string,
-  pickId: string,
-  chosen: Pick<DishPick, '_selected_modifiers' | '_modifiers_flat' | '_nota'>,
-) =>
+const setApart = (composition: Composition, courseId: string, pick: DishPick, units: number, key: string) =>
   withPicks(
     composition,
     courseId,
-    picksOf(composition, courseId).map(pick =>
-      pick.id === pickId ? { ...pick, ...chosen, _nota: chosen._nota?.trim().slice(0, 300) ?? '' } : pick,
+    picksOf(composition, courseId).flatMap(one => {
+      const apart = { ...one, id: `${one.id}_v_${key}`, qty: units, _variantOf: one._variantOf ?? one.id }
+      if (one.id !== pick.id) return one
+      return one.qty > units ? [{ ...one, qty: one.qty - units }, apart] : apart
+    }),
+  )
+
+export type Customization = Pick<DishPick, '_selected_modifiers' | '_modifiers_flat' | '_nota'>
+
+/**
+ * Options and a note for some units of a pick, in place of their earlier ones. They are set apart with them, so that
+ * the same dish taken for another guest comes without.
+ */
+export function customizePick(
+  composition: Composition,
+  courseId: string,
+  pickId: string,
+  { _nota = '', ...options }: Customization,
+  { units, key }: { units: number; key: string },
+): Composition {
+  const pick = picksOf(composition, courseId).find(one => one.id === pickId)
+  if (!pick) return composition
+  const isApart = pick._variantOf !== undefined && pick.qty <= units
+  const id = isApart ? pick.id : `${pick.id}_v_${key}`
+  const parted = isApart ? composition : setApart(composition, courseId, pick, units, key)
+  return withPicks(
+    parted,
+    courseId,
+    picksOf(parted, courseId).map(one =>
+      one.id === id ? { ...one, ...options, _nota: _nota.trim().slice(0, 300) } : one,
     ),
   )
+}

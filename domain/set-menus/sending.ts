@@ -1,11 +1,13 @@
 /** From the chosen dishes to the menus in a cart, and from there to the lines of an order. */
 
 import { sumMoney } from '../money.ts'
+import type { ChosenDessert } from '../orders/line-changes.ts'
 import type { LineState, OrderLine } from '../orders/order-line.ts'
 import { unitPrice } from '../orders/prices.ts'
 import {
   type Composition,
   formatCourses,
+  isCharged,
   isDoubled,
   isFull,
   openCourses,
@@ -37,7 +39,7 @@ export const fullCourses = (composition: Composition) =>
  * is left out. `now` is in milliseconds and keeps the ids apart.
  */
 export function menusFor(composition: Composition, courses: MenuCourse[], now: number): MenuHeader[] {
-  const { menu, half, size, begun, sent } = composition
+  const { menu, size, begun } = composition
   const units = new Map(courses.map(course => [course.id, unitsOf(picksOf(composition, course.id))]))
   const headers: MenuHeader[] = []
   for (let place = 0; place < size; place++) {
@@ -49,6 +51,7 @@ export function menusFor(composition: Composition, courses: MenuCourse[], now: n
     )
     if (dishes.length === 0) continue
     const id = begun[place]?.id ?? `menu_${menu.id}_${place}_${now}`
+    const half = begun[place]?.half ?? composition.half
     const nombre = `MENU: ${menu.nombre}${half ? ' (Medio)' : ''}`
     const subItems = dishes.map(({ course, pick }) => ({
       ...dishLine(composition, course, pick, noteOfPick(pick)),
@@ -60,9 +63,9 @@ export function menusFor(composition: Composition, courses: MenuCourse[], now: n
     const surcharges = own
       .filter(course => isDoubled(composition, course.id))
       .map(course => surchargeOf(menu, course) ?? 0)
-    const base = sent.length ? 0 : priceOf(menu, half)
+    const base = isCharged(composition) ? 0 : priceOf(menu, half)
     const precio_base = sumMoney([base, ...surcharges, ...dishes.map(({ pick }) => pick.suplemento)])
-    if (place === 0) Object.assign(subItems[0], batchMarks(composition))
+    if (place === 0) Object.assign(subItems[0], batchMarks(composition, half))
     headers.push({ id, nombre, precio_base, cantidad: 1, isMenuHeader: true, menu_id: menu.id, subItems })
   }
   return headers
@@ -70,10 +73,10 @@ export function menusFor(composition: Composition, courses: MenuCourse[], now: n
 
 const unitsOf = (picks: DishPick[]) => picks.flatMap(pick => Array<DishPick>(pick.qty).fill(pick))
 
-const batchMarks = ({ size, half, sent }: Composition) => ({
-  _menu_batch: size,
+const batchMarks = (composition: Composition, half: boolean) => ({
+  _menu_batch: composition.size,
   _menu_half: half,
-  _menu_base_charged: sent.length === 0,
+  _menu_base_charged: !isCharged(composition),
 })
 
 /** What every line of a dish says, whichever way it goes to the kitchen. */
@@ -100,8 +103,8 @@ const nameOf = (option: { opcion?: string; nombre?: string }) => option.opcion |
 
 /** The options and the note of a dish as the kitchen reads them. */
 export function noteOfPick(pick: DishPick) {
-  const options = optionsOf(pick).map(nameOf).filter(Boolean).join(' | ')
-  return [options, pick._nota?.trim()].filter(Boolean).join(' · ') || pick.notas || ''
+  const options = optionsOf(pick).map(nameOf).filter(Boolean).join(' | ') || pick.notas
+  return [options, pick._nota?.trim()].filter(Boolean).join(' · ')
 }
 
 /** A menu of the cart with the dishes of courses that were chosen for it later. */
@@ -139,7 +142,7 @@ export const linesOfMenu = (
  * batch, charged with the first course, and the surcharges of these dishes.
  */
 export function linesOfCourses(composition: Composition, courses: MenuCourse[], now: Date): OrderLine[] {
-  const { menu, half, size, sent } = composition
+  const { menu, half, size } = composition
   const lines = courses.flatMap(course =>
     picksOf(composition, course.id).flatMap(pick =>
       Array.from({ length: pick.qty }, (_, unit) => ({
@@ -155,10 +158,19 @@ export function linesOfCourses(composition: Composition, courses: MenuCourse[], 
   if (lines.length === 0) return []
   const supplements = courses.flatMap(course => unitsOf(picksOf(composition, course.id)))
   const price = sumMoney([
-    sent.length ? 0 : priceOf(menu, half) * size,
+    isCharged(composition) ? 0 : priceOf(menu, half) * size,
     ...supplements.map(pick => pick.suplemento),
   ])
-  return lines.with(0, { ...lines[0], precio_unitario: price, ...batchMarks(composition) })
+  return lines.with(0, { ...lines[0], precio_unitario: price, ...batchMarks(composition, half) })
+}
+
+/** What takes the place of a dessert that was left for later; undefined while none is chosen. */
+export function chosenDessert(composition: Composition): ChosenDessert | undefined {
+  const [course] = startedCourses(composition)
+  if (!course) return
+  const [pick] = picksOf(composition, course.id)
+  const line = dishLine(composition, course, pick, noteOfPick(pick))
+  return { ...line, id: pick.id, suplemento: pick.suplemento }
 }
 
 const courseNote = (menuName: string, course: MenuCourse, pick: DishPick) =>

@@ -5,6 +5,7 @@ import {
   addOrSwapProduct,
   type Composition,
   chooseFormat,
+  chosenDessert,
   customizePick,
   doubleCourse,
   findUnfinished,
@@ -17,6 +18,7 @@ import {
   menusFor,
   momentOf,
   nextUnfilled,
+  offersHalf,
   openCourses,
   pickDish,
   pickedIn,
@@ -31,9 +33,10 @@ import {
   resumeMenu,
   type SetMenu,
   splitPick,
-  startCourse,
+  startDessert,
   startedCourses,
   startMenu,
+  takeBackDish,
 } from './index.ts'
 
 const dish = (id: string, suplemento = 0): MenuDish => ({ id, nombre_libre: id, suplemento })
@@ -117,15 +120,28 @@ describe('choosing', () => {
     let two = resize(startMenu(menu), 2)
     two = addDish(two, 'c1', pickVariant(dish('A'), 'x'))
     two = addDish(two, 'c1', two.picks.c1[0])
-    two = splitPick(two, 'c1', 'A_u_x', 'y')
-    two = customizePick(two, 'c1', 'A_u_x_v_y', {
-      _modifiers_flat: [{ grupo: 'g', opcion: 'Sin sal', precio: 1 }, { opcion: 'Poco hecho' }],
-      _nota: ' alérgico ',
-    })
+    const options = [{ grupo: 'g', opcion: 'Sin sal', precio: 1 }, { opcion: 'Poco hecho' }]
+    two = customizePick(
+      two,
+      'c1',
+      'A_u_x',
+      { _modifiers_flat: options, _nota: ' alérgico ' },
+      { units: 1, key: 'y' },
+    )
     expect(priceSoFar(two)).toBe(30)
     expect(sentLines(two).map(line => line.notas)).toEqual(['', 'Sin sal | Poco hecho · alérgico'])
     expect(splitPick(two, 'c1', 'A_u_x', 'z')).toBe(two)
     expect(picked(removeDish(two, 'c1', 'A_u_x'), 'c1')).toBe('A_u_x_v_y×1')
+  })
+
+  test('a note stays with the units that it was written for', () => {
+    let two = choose(resize(startMenu(menu), 3), { c1: 'A A' })
+    two = customizePick(two, 'c1', 'A', { _nota: 'sin sal' }, { units: 2, key: 'x' })
+    two = choose(two, { c1: 'A' })
+    expect(sentLines(two).map(line => line.notas)).toEqual(['sin sal', 'sin sal', ''])
+    two = takeBackDish(two, 'c1', dish('A'))
+    expect(picked(two, 'c1')).toBe('A_v_x×2')
+    expect(picked(takeBackDish(two, 'c1', dish('A')), 'c1')).toBe('A_v_x×1')
   })
 
   test('a dish of another course costs the surcharge in place of its own', () => {
@@ -203,7 +219,39 @@ describe('unfinished menus', () => {
     const half = chooseFormat(resize(startMenu(menu), 2), true)
     expect(findUnfinished(menu, sentLines(choose(half, { c1: 'A A', c2: 'C C' })))).toBeNull()
     const unfinished = findUnfinished(menu, sentLines(choose(half, { c1: 'A A', c2: 'C' })))
-    expect(unfinished).toMatchObject({ pendingPaseNames: ['Segundos'], next: { half: true } })
+    expect(unfinished).toMatchObject({ pendingPaseNames: ['Segundos'], begun: [{ half: true }] })
+  })
+
+  test('whole and half menus of a table go on together, each with its own courses and name', () => {
+    const whole = choose(resize(startMenu(menu), 2), { c1: 'A B' })
+    const half = choose(chooseFormat(startMenu(menu), true), { c1: 'B' })
+    const unfinished = findUnfinished(menu, [...sentLines(whole, 1), ...sentLines(half, 2)])
+    if (!unfinished) throw 'nothing found'
+    const all = choose(resumeMenu(unfinished), { c2: 'C C D', c3: 'E E' })
+    expect([quotaOf(all, 'c2'), quotaOf(all, 'c3'), offersHalf(all), priceSoFar(all)]).toEqual([
+      3,
+      2,
+      false,
+      2.5,
+    ])
+    expect(menusFor(all, startedCourses(all), 3).map(one => [one.nombre, one.subItems.length])).toEqual([
+      ['MENU: Día', 2],
+      ['MENU: Día', 2],
+      ['MENU: Día (Medio)', 1],
+    ])
+  })
+
+  test('guests who began with different courses are two menus, and neither is charged again', () => {
+    const lines = [
+      ...sentLines(choose(startMenu(menu), { c1: 'A', c3: 'E' }), 1),
+      ...sentLines(choose(startMenu(menu), { c2: 'C', c3: 'E' }), 2),
+    ]
+    const unfinished = findUnfinished(menu, lines)
+    if (!unfinished) throw 'nothing found'
+    expect(dealt(choose(resumeMenu(unfinished), { c1: 'B', c2: 'D' }))).toEqual([
+      ['D', 2.5],
+      ['B', 0],
+    ])
   })
 
   test('courses sent past the cart count as one menu, and can be completed', () => {
@@ -225,8 +273,14 @@ describe('unfinished menus', () => {
   })
 })
 
-test('a dessert left for later is chosen from its own course only', () => {
-  expect(openCourses(startCourse(menu, 'c3')).map(course => course.nombre)).toEqual(['Postre'])
+test('a dessert left for later comes from its own course, and only its supplement is charged', () => {
+  const course = { ...menu.menu_pases[2], menu_items: [dish('E', 2), dish('Para más tarde')] }
+  let dessert = startDessert({ ...menu, menu_pases: [menu.menu_pases[0], course] }, 'c3')
+  expect(openCourses(dessert)).toMatchObject([{ nombre: 'Postre', menu_items: [{ id: 'E' }] }])
+  expect(chosenDessert(dessert)).toBeUndefined()
+  dessert = addDish(resize(dessert, 2), 'c3', pickDish(course.menu_items[0]))
+  expect([priceSoFar(dessert), dessert.size]).toEqual([2, 1])
+  expect(chosenDessert(dessert)).toMatchObject({ id: 'E', nombre: 'E', menu_pase_id: 'c3' })
 })
 
 describe('time bands', () => {

@@ -14,15 +14,8 @@ export interface UnfinishedMenu {
   totalBatches: number
   /** How many menus lack something. */
   pendingUnits: number
-  /** The menus to go on with. */
-  next: Resumption
-}
-
-interface Resumption {
-  half: boolean
-  /** Ids of the courses that are complete. */
-  sent: string[]
-  menus: BegunMenu[]
+  /** The menus that lack something: all of them are continued together. */
+  begun: BegunMenu[]
 }
 
 /** The ids of the set menus among these lines, in the order in which they were sent. */
@@ -48,28 +41,24 @@ export function findUnfinished(menu: SetMenu, lines: OrderLine[]): UnfinishedMen
       ),
     )
     .filter(kind => kind.count > 0)
-  const next = kinds.find(kind => kind.pending.length > 0)
-  if (!next) return null
-
   const courses = coursesOf(menu, false).filter(({ id }) => kinds.some(kind => kind.courseIds.includes(id)))
   const pending = courses
-    .map(course => ({ course, count: kinds.reduce((sum, kind) => sum + kind.shortfall(course.id), 0) }))
+    .map(course => ({ course, count: sum(kinds.map(kind => kind.shortfall(course.id))) }))
     .filter(({ count }) => count > 0)
+  if (pending.length === 0) return null
   return {
     menu,
     sentCount: courses.length - pending.length,
     totalCount: courses.length,
     pendingPaseNames: pending.map(({ course }) => course.nombre),
     pendingDetail: pending.map(({ course, count }) => ({ nombre: course.nombre, count })),
-    totalBatches: kinds.reduce((sum, kind) => sum + kind.count, 0),
+    totalBatches: sum(kinds.map(kind => kind.count)),
     pendingUnits: Math.max(...pending.map(({ count }) => count)),
-    next: {
-      half: next.half,
-      sent: next.courseIds.filter(id => next.shortfall(id) === 0),
-      menus: next.begun(),
-    },
+    begun: kinds.flatMap(kind => kind.begun()),
   }
 }
+
+const sum = (numbers: number[]) => numbers.reduce((one, other) => one + other, 0)
 
 interface ServedMenu {
   /** Undefined for dishes sent course by course, which count as one menu. */
@@ -102,38 +91,40 @@ const isHalf = (lines: OrderLine[]) =>
 function kindOf(menu: SetMenu, half: boolean, served: ServedMenu[]) {
   const courseIds = coursesOf(menu, half).map((course: MenuCourse) => course.id)
   const having = (id: string) => served.filter(one => one.courseIds.has(id)).length
-  const count = Math.max(0, ...courseIds.map(having))
+  const known = served.filter(one => one.id && courseIds.some(id => one.courseIds.has(id)))
+  const count = Math.max(known.length, ...courseIds.map(having))
   const shortfall = (id: string) => (courseIds.includes(id) ? count - having(id) : 0)
-  const pending = courseIds.filter(id => shortfall(id) > 0)
 
   /** The known menus that lack a course get it; what is left over goes to menus without an id. */
   const begun = () => {
-    const known: BegunMenu[] = served.filter(one => one.id).map(one => ({ id: one.id, lacks: [] }))
+    const menus = known.map(one => ({ ...one, lacks: [] as string[] }))
     const unknown: BegunMenu[] = []
-    for (const course of pending) {
-      const lacking = known.filter(one => !served.find(({ id }) => id === one.id)?.courseIds.has(course))
-      const getting = lacking.slice(0, shortfall(course))
+    for (const course of courseIds) {
+      const getting: BegunMenu[] = menus.filter(one => !one.courseIds.has(course)).slice(0, shortfall(course))
       for (let rest = shortfall(course) - getting.length, place = 0; rest > 0; rest--, place++) {
-        unknown[place] ??= { lacks: [] }
+        unknown[place] ??= { half, lacks: [] }
         getting.push(unknown[place])
       }
       for (const one of getting) one.lacks.push(course)
     }
-    return [...known.filter(one => one.lacks.length > 0), ...unknown]
+    return [...menus.map(({ id, lacks }) => ({ id, half, lacks })), ...unknown].filter(
+      one => one.lacks.length > 0,
+    )
   }
-  return { half, courseIds, count, shortfall, pending, begun }
+  return { courseIds, count, shortfall, begun }
 }
 
-/** Goes on with unfinished menus: their complete courses are done, the others go to the menus that lack them. */
-export function resumeMenu({ menu, next }: UnfinishedMenu): Composition {
-  const { half, sent, menus } = next
+/** Goes on with unfinished menus: each gets the courses that it lacks. */
+export function resumeMenu({ menu, begun }: UnfinishedMenu): Composition {
+  const half = begun.every(one => one.half)
+  const complete = coursesOf(menu, half).filter(({ id }) => !begun.some(one => one.lacks.includes(id)))
   return {
     ...startMenu(menu),
     half,
-    sent,
-    begun: menus,
-    size: menus.length,
+    sent: complete.map(course => course.id),
+    begun,
+    size: begun.length,
     // dishes sent course by course do not say for how many menus they were
-    most: menus.every(one => one.id) ? menus.length : Number.POSITIVE_INFINITY,
+    most: begun.every(one => one.id) ? begun.length : Number.POSITIVE_INFINITY,
   }
 }
