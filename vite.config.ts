@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import tailwindcss from '@tailwindcss/vite'
 import { defineConfig, type Plugin } from 'vite'
+import { onlyUsedIcons } from './scripts/icon-font.ts'
 
 const apps = join(import.meta.dirname, 'apps')
 
@@ -15,7 +16,7 @@ const pages = readdirSync(apps, { recursive: true, encoding: 'utf8' })
 
 export default defineConfig({
   root: apps,
-  plugins: [tailwindcss(), pageVersion(), compressedCopies()],
+  plugins: [onlyUsedIcons(), tailwindcss(), pageVersion(), compressedCopies()],
   build: {
     outDir: '../dist',
     emptyOutDir: true,

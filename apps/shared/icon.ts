@@ -1,4 +1,7 @@
-/** A Material Symbols icon, by its name: `icon('send')`. Decoration only: the button around it carries the words. */
+/**
+ * A Material Symbols icon, by its name: `icon('send')`. Decoration only: the button around it carries the words.
+ * The built site has only the icons whose whole name stands in quotes somewhere in the sources.
+ */
 import { html } from 'lit-html'
 
 export const icon = (name: string, classes = '') =>
