@@ -18,7 +18,7 @@ export const loginScreen = () => html`
     </button>
     ${sendButton('Iniciar sesión', page.busy)}
     <div class="divider my-0 text-sm">o</div>
-    <button class="btn btn-lg btn-block bg-base-100" type="button" @click=${signInWithGoogle}>
+    <button class="btn btn-lg btn-block border-base-300 bg-base-100" type="button" @click=${signInWithGoogle}>
       ${googleSign} Continuar con Google
     </button>
     ${

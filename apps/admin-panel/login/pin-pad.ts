@@ -1,6 +1,7 @@
 /** The PIN pad of a restaurant's device, with which its staff sign in. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
+import { paint } from '../../shared/brand.ts'
 import { redraw } from '../../shared/draw.ts'
 import logo from '../../shared/logo.svg'
 import { addressOf, firstPanel, onPhone } from '../../shared/panels.ts'
@@ -92,6 +93,7 @@ export async function openPinPadOf(id: string): Promise<'open' | 'missing' | 'no
 
 export function openPinPad(restaurant: SessionRestaurant) {
   page.restaurant = restaurant
+  if (restaurant.logo_url) paint(restaurant.color_primario)
   Object.assign(pad, { typed: '', attempts: 0, refused: false, checking: false })
   show('pin')
 }
