@@ -137,7 +137,7 @@ export function dinersScreen() {
   const table = selectedTable()
   const room = page.rooms.find(known => known.id === table?.salon_id)
   const key = (face: unknown, press: () => void, words?: string) => html`
-    <button class="btn h-16 bg-base-100 text-2xl" aria-label=${words ?? nothing} @click=${press}>${face}</button>`
+    <button class="btn h-16 bg-base-100 text-2xl" data-every-tap aria-label=${words ?? nothing} @click=${press}>${face}</button>`
   return html`<div class="mx-auto flex h-dvh max-w-md flex-col">
     <header class="flex items-center gap-1 bg-base-100 px-2 py-2 shadow-xs">
       <button class="btn btn-ghost btn-square" aria-label="Volver" @click=${closePaxView}>${icon('arrow_back')}</button>
@@ -159,7 +159,7 @@ export function dinersScreen() {
         <div class="grid grid-cols-4 gap-3">
           ${[2, 4, 6, 8].map(
             diners =>
-              html`<button class="btn btn-soft btn-primary h-12 text-lg" @click=${() => setPax(diners)}>${diners}</button>`,
+              html`<button class="btn btn-soft btn-primary h-12 text-lg" data-every-tap @click=${() => setPax(diners)}>${diners}</button>`,
           )}
         </div>
         <div class="grid grid-cols-3 gap-3">

@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { currency, formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
+import logo from '../shared/logo.svg'
 import { silenceCall } from './calls.ts'
 import { askDiners } from './diners.ts'
 import { toggleFullScreen } from './full-screen.ts'
@@ -11,6 +12,7 @@ import { openComanderoView } from './order-view.ts'
 import { passButton, watchPass } from './pass.ts'
 import type { Room } from './records.ts'
 import { ordersOf, page } from './state.ts'
+import { onSwipe } from './swipe.ts'
 import { isBusy, isOpenIn, isWall, type Tile, tileOf, visibleRooms } from './tiles.ts'
 import { crearMesaVirtual } from './virtual-table.ts'
 
@@ -57,22 +59,7 @@ const scrollToMiddle = (id: string) =>
 
 // ---------------------------------------------------------------- the swipe from room to room
 
-let touch = { x: 0, y: 0, at: 0 }
-
-const swipe = {
-  start: {
-    passive: true,
-    handleEvent({ touches: [{ clientX, clientY }], timeStamp }: TouchEvent) {
-      touch = { x: clientX, y: clientY, at: timeStamp }
-    },
-  },
-  end: {
-    passive: true,
-    handleEvent({ changedTouches: [{ clientX, clientY }], timeStamp }: TouchEvent) {
-      swipeRooms(clientX - touch.x, clientY - touch.y, timeStamp - touch.at)
-    },
-  },
-}
+const swipe = onSwipe(swipeRooms)
 
 function swipeRooms(right: number, down: number, milliseconds: number) {
   if (milliseconds > 500 || Math.abs(right) < 60 || Math.abs(right) < 1.5 * Math.abs(down)) return
@@ -100,7 +87,7 @@ const noRestaurant = html`
 function header() {
   const calling = page.tables.some(table => table.llamada_camarero)
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-2 pl-4 shadow-xs">
-    <img class="size-9 rounded-xl object-contain" src="../shared/logo.svg" alt="" data-brand-logo>
+    <img class="size-9 rounded-xl object-contain" src=${logo} alt="" data-brand-logo>
     <h1 class="min-w-0 flex-1 truncate pl-2 font-bold" data-brand-name>Zantivo</h1>
     <button class="btn btn-ghost btn-square relative" aria-label="Llamadas" title="Llamadas" @click=${goToCall}>
       ${icon('notifications', calling ? 'bell-swing' : '')}
@@ -132,7 +119,7 @@ function roomStrip() {
     table => table.salon_id === page.roomId && !isWall(table) && isBusy(table, ordersOf(table)),
   ).length
   return html`<div class="flex items-center gap-2 py-2 pr-4">
-    <nav class="flex flex-1 gap-2 overflow-x-auto py-1 pl-4" aria-label="Salones">
+    <nav class="room-strip flex flex-1 gap-2 overflow-x-auto py-1 pr-6 pl-4" aria-label="Salones">
       ${repeat(
         visibleRooms(page.rooms, page.tables),
         room => room.id,
@@ -229,7 +216,7 @@ function tableTile({ table, label, state, amount, seatedFor, dessertPending }: T
   >
     <span class="flex items-center gap-1">
       ${standing ? icon('local_bar', 'opacity-60') : nothing}
-      <span class="font-display min-w-0 flex-1 truncate font-bold ${label.length > 3 ? 'text-lg' : 'text-3xl'}">${label}</span>
+      <span class="font-display min-w-0 flex-1 font-bold ${label.length > 3 ? 'line-clamp-3 text-xs leading-tight' : 'text-3xl'}">${label}</span>
       <span class="badge badge-sm ${look.badge}" role="img" aria-label=${look.words}>${look.mark}</span>
     </span>
     <span class="mt-auto text-xs opacity-70">${seatedFor}</span>

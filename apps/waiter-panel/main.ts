@@ -12,62 +12,76 @@
  *
  * state.ts holds everything the page remembers, data.ts reads and follows it, view.ts draws it.
  */
-import { backendClient, connectBackend } from '../shared/backend/index.ts'
-import { __zvInstallAuthSync, _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
-import { startDrawing } from '../shared/draw.ts'
+import '../shared/debug-console.ts'
+import '../shared/update-detector.ts'
+import { backendClient } from '../shared/backend/index.ts'
+import { redraw, startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
-import { session } from '../shared/session.ts'
+import { openStaffPage } from '../shared/staff-page.ts'
+import * as cart from './cart.ts'
+import * as cartRows from './cart-rows.ts'
 import { joinCashiers } from './cashiers.ts'
+import * as checkout from './checkout.ts'
 import { fetchData, followChanges } from './data.ts'
-import {
-  abrirMesa,
-  appendPax,
-  backspacePax,
-  clearPax,
-  closePaxView,
-  editComanderoPax,
-  setPax,
-} from './diners.ts'
-import { handleMesaClick, switchSalon, toggleOccupiedFilter } from './floor.ts'
-import { liberarMesaCamarero } from './free-table.ts'
-import { toggleFullScreen } from './full-screen.ts'
-import {
-  closeChangeTableCamarero,
-  confirmChangeTableCamarero,
-  openChangeTableCamarero,
-} from './move-table.ts'
-import { closeComanderoView, openComanderoView } from './order-view.ts'
+import * as diners from './diners.ts'
+import * as floor from './floor.ts'
+import * as freeTable from './free-table.ts'
+import * as fullScreen from './full-screen.ts'
+import * as modifiers from './modifiers.ts'
+import * as moveTable from './move-table.ts'
+import * as orderView from './order-view.ts'
+import * as pass from './pass.ts'
+import * as printing from './printing.ts'
+import * as search from './search.ts'
+import * as send from './send.ts'
+import * as sentLines from './sent-lines.ts'
+import * as menuBuilder from './set-menus/builder.ts'
+import * as menuCourse from './set-menus/course.ts'
+import * as dishOptions from './set-menus/dish-options.ts'
+import * as laterDessert from './set-menus/later-dessert.ts'
+import * as otherCourses from './set-menus/other-courses.ts'
+import * as menuProducts from './set-menus/products.ts'
+import * as menuRun from './set-menus/run.ts'
+import * as menuSending from './set-menus/sending.ts'
+import * as unfinishedMenus from './set-menus/unfinished.ts'
+import * as specialDish from './special-dish.ts'
 import { page } from './state.ts'
+import { waiterToast } from './toast.ts'
 import { view } from './view.ts'
-import { crearMesaVirtual } from './virtual-table.ts'
+import * as virtualTable from './virtual-table.ts'
 
 publish({
-  ...{ handleMesaClick, switchSalon, toggleOccupiedFilter, toggleFullScreen, crearMesaVirtual },
-  ...{ setPax, appendPax, clearPax, backspacePax, closePaxView, abrirMesa, editComanderoPax },
-  ...{ openChangeTableCamarero, closeChangeTableCamarero, confirmChangeTableCamarero, liberarMesaCamarero },
-  ...{ openComanderoView, closeComanderoView },
+  ...{ ...floor, ...diners, ...virtualTable, ...moveTable, ...freeTable, ...fullScreen },
+  ...{ ...orderView, ...pass, ...checkout, ...printing },
+  ...{ ...search, ...cart, ...modifiers, ...specialDish, ...cartRows, ...send, ...sentLines },
+  ...{ ...menuBuilder, ...menuCourse, ...dishOptions, ...menuProducts, ...otherCourses },
+  ...{ ...menuRun, ...menuSending, ...laterDessert, ...unfinishedMenus },
 })
 
 startDrawing(view)
-await connectBackend(_zvAuthOpts())
-__zvInstallAuthSync(backendClient)
+const { local_id } = await openStaffPage()
 await waiterStart()
 
 async function waiterStart() {
-  page.restaurantId =
-    session()?.local_id || localStorage.getItem('current_local_id') || (await firstRestaurant())
+  page.restaurantId = local_id || localStorage.getItem('current_local_id') || (await firstRestaurant())
   if (!page.restaurantId) {
     console.warn('No locales found for this user')
     page.start = 'none'
-    return startDrawing(view)
+    return redraw()
   }
   await fetchData()
   followChanges()
   joinCashiers()
 }
 
-async function firstRestaurant() {
-  const { data } = await backendClient.from('locales').select('id').limit(1).maybeSingle()
+/** The first restaurant that the person may read. Without an answer it asks again: the network may come back. */
+async function firstRestaurant(): Promise<string> {
+  const { data, error } = await backendClient.from('locales').select('id').limit(1).maybeSingle()
+  if (error) {
+    waiterToast('Reconectando…', 3000)
+    await new Promise(resolve => setTimeout(resolve, 5000))
+    return firstRestaurant()
+  }
   if (data) localStorage.setItem('current_local_id', data.id)
   return data?.id ?? ''
 }

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { modal } from '../shared/modal.ts'
+import { moveCart } from './cart.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
 import { closeComanderoView } from './order-view.ts'
@@ -41,7 +42,7 @@ export async function confirmChangeTableCamarero() {
   const { tableId } = page
   if (!tableId || moving) return
   const join = target.estado === 'ocupada'
-  if (join && !confirm(joinQuestion(selectedTable()?.numero_mesa, target.numero_mesa))) return
+  if (join && !confirm(joinQuestion(selectedTable()?.numero_mesa ?? '?', target.numero_mesa))) return
   moving = true
   redraw()
   const { error } = await backendClient.rpc('rpc_cambiar_mesa', {
@@ -53,8 +54,11 @@ export async function confirmChangeTableCamarero() {
   redraw()
   if (error) {
     console.error('[CambiarMesa] Error confirm:', error)
-    return waiterToast(`❌ Error: ${error.message}`, 4000)
+    waiterToast(`❌ Error: ${error.message}`, 4000)
+    // the tables have changed since they were listed
+    return error.code === 'network' ? undefined : openChangeTableCamarero()
   }
+  moveCart(tableId, target.id)
   tellCashiers('force_sync', { mesa_id: target.id, source: 'cambiar_mesa' })
   waiterToast(join ? '✅ Mesas juntadas correctamente' : '✅ Comandas movidas a la nueva mesa')
   closeChangeTableCamarero()
@@ -62,10 +66,10 @@ export async function confirmChangeTableCamarero() {
   await fetchData()
 }
 
-const joinQuestion = (origin = '?' as string | null, target: string | null) =>
-  `¿Juntar Mesa ${origin ?? '?'} con Mesa ${target}?\n\n` +
-  `Las comandas de la mesa ${origin ?? '?'} se trasladarán a la mesa ${target} (que ya está ocupada). ` +
-  `La mesa ${origin ?? '?'} quedará libre.`
+const joinQuestion = (origin: string, target: string | null) =>
+  `¿Juntar Mesa ${origin} con Mesa ${target}?\n\n` +
+  `Las comandas de la mesa ${origin} se trasladarán a la mesa ${target} (que ya está ocupada). ` +
+  `La mesa ${origin} quedará libre.`
 
 export const moveTableDialog = () =>
   modal({

@@ -26,6 +26,10 @@ export function togglePaseDropdown() {
   redraw()
 }
 
+export const marcarServidoDirecto = (dish: WaitingDish) => serve([dish])
+
+export const servirTodoMesaWaiter = (dishes: WaitingDish[]) => serve(dishes)
+
 /** Marks dishes as served: on the screen at once, then in their orders. What could not be stored comes back. */
 async function serve(dishes: WaitingDish[]) {
   const byOrder = new Map<string, WaitingDish[]>()
@@ -58,7 +62,8 @@ export function watchPass() {
   if (page.screen !== 'floor') return
   const waiting = waitingDishes().length
   if (!waiting) page.passOpen = false
-  if (waiting && !waitingBefore) {
+  // a page that was never touched may neither sound nor shake
+  if (waiting && !waitingBefore && navigator.userActivation?.hasBeenActive !== false) {
     navigator.vibrate?.([200, 80, 200])
     beep()
   }
@@ -67,7 +72,7 @@ export function watchPass() {
 
 let sound: AudioContext | undefined
 
-/** 880 Hz, fading within 0.4 s. A device that may not play yet stays silent. */
+/** 880 Hz, fading within 0.4 s. */
 function beep() {
   sound ??= new AudioContext()
   const { currentTime, destination } = sound
@@ -85,7 +90,7 @@ export function passButton() {
   const dishes = waitingDishes()
   const waiting = dishes.length
   return html`<aside class="pointer-events-none fixed inset-x-0 bottom-0 mx-auto flex max-w-2xl flex-col items-end gap-3 p-4">
-    ${page.passOpen ? passList(groupsAtPass(dishes), waiting) : nothing}
+    ${passList(groupsAtPass(dishes), waiting)}
     <button
       class="btn btn-circle btn-xl pointer-events-auto relative shadow-lg ${waiting ? 'btn-warning' : 'bg-base-100 opacity-80'}"
       aria-label="Platos en el pase: ${waiting}"
@@ -99,11 +104,16 @@ export function passButton() {
 }
 
 const passList = (groups: WaitingGroup[], waiting: number) => html`
-  <section class="card pass-list pointer-events-auto max-h-[60dvh] w-full max-w-sm overflow-hidden bg-base-100 shadow-xl">
+  <section
+    class="card pass-list pointer-events-auto max-h-[60dvh] w-full max-w-sm overflow-hidden bg-base-100 shadow-xl"
+    ?hidden=${!page.passOpen}
+  >
     <h2 class="flex items-center justify-between px-4 py-3 font-bold">
       Platos en el Pase <span class="badge badge-warning">${waiting}</span>
     </h2>
-    <div class="overflow-y-auto">${repeat(groups, group => group.label, readyGroup)}</div>
+    <div class="overflow-y-auto">
+      ${waiting ? repeat(groups, group => group.label, readyGroup) : html`<p class="p-4">No hay platos listos</p>`}
+    </div>
   </section>`
 
 const readyGroup = ({ label, dishes }: WaitingGroup) => html`
@@ -114,7 +124,7 @@ const readyGroup = ({ label, dishes }: WaitingGroup) => html`
         : html`${icon('shopping_bag')} <span class="truncate">${label}</span>`
     }
     <span class="flex-1 font-normal opacity-70">${dishes.length} ${dishes.length === 1 ? 'plato' : 'platos'}</span>
-    ${dishes.length > 1 ? html`<button class="btn btn-success btn-soft" @click=${() => serve(dishes)}>Todo</button>` : nothing}
+    ${dishes.length > 1 ? html`<button class="btn btn-success btn-soft" @click=${() => servirTodoMesaWaiter(dishes)}>Todo</button>` : nothing}
   </header>
   <ul class="divide-y divide-base-200">
     ${dishes.map(waitingDish)}
@@ -126,7 +136,7 @@ const waitingDish = (dish: WaitingDish) => html`
       ${dish.line.nombre}
       ${courseOf(dish.line) ? html`<br><small class="opacity-70">Pase ${courseOf(dish.line)}º</small>` : nothing}
     </span>
-    <button class="btn btn-success btn-square" aria-label="Servido: ${dish.line.nombre}" @click=${() => serve([dish])}>
+    <button class="btn btn-success btn-square" aria-label="Servido: ${dish.line.nombre}" @click=${() => marcarServidoDirecto(dish)}>
       ${icon('check')}
     </button>
   </li>`

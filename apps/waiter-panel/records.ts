@@ -59,8 +59,15 @@ export interface ModifierGroup extends Pick<Rows['modificadores'], 'id' | 'nombr
 
 export type Station = Pick<Rows['kds_stations'], 'id' | 'nombre' | 'color' | 'icono'>
 
-/** With the hours at which it is offered. */
-export type SetMenu = domain.SetMenu & { franjas_horarias: domain.TimeBand[] | null }
+/** A set menu with the hours at which it is offered. */
+export interface SetMenu extends domain.SetMenu {
+  franjas_horarias: domain.TimeBand[] | null
+  menu_pases: MenuCourse[]
+}
+
+export interface MenuCourse extends domain.MenuCourse {
+  menu_items: (domain.MenuDish & { posicion: number })[]
+}
 
 /** `config_impresoras`: the printers that a handset reaches. */
 export interface PrinterSettings {

@@ -1,6 +1,6 @@
 /** How much each diner has spent, against the restaurant's target: the thin bar over the cart. */
 import { html, nothing } from 'lit-html'
-import { cartTotal } from './cart.ts'
+import { totalOfCart } from './cart-lines.ts'
 import { ordersOf, page, selectedTable } from './state.ts'
 
 const counted = ['abierta', 'en_cocina', 'listo', 'en_espera']
@@ -9,9 +9,9 @@ export function spendBar() {
   const table = selectedTable()
   if (!table) return nothing
   const sent = ordersOf(table)
-    .filter(order => counted.includes(order.estado ?? ''))
+    .filter(order => counted.includes(order.estado))
     .reduce((sum, order) => sum + order.total, 0)
-  const perDiner = (sent + cartTotal()) / (table.capacidad || 1)
+  const perDiner = (sent + totalOfCart(page.cart.lines)) / (table.capacidad || 1)
   const reached = Math.min(100, (perDiner / page.spendTarget) * 100)
   const colour = reached > 80 ? 'bg-success' : reached > 40 ? 'bg-warning' : 'bg-error'
   return html`<div class="h-1 bg-base-200" role="meter" aria-label="Gasto por comensal" aria-valuenow=${Math.round(reached)}>

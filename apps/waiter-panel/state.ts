@@ -1,7 +1,9 @@
 /** Everything that the waiters' page remembers. Every screen is drawn from here, and handlers change only this. */
-import type { ChosenOption, OrderLine } from '../../domain/orders/order-line.ts'
 import { isLiveAtTable } from '../../domain/orders/states.ts'
+import type { UnfinishedMenu } from '../../domain/set-menus/index.ts'
 import type { Bill } from './bill.ts'
+import { type Cart, type CartLine, newCart } from './cart-lines.ts'
+import type { OptionChoice } from './modifiers.ts'
 import type {
   Category,
   ModifierGroup,
@@ -16,6 +18,9 @@ import type {
   TicketDesign,
 } from './records.ts'
 import type { MenuRun } from './set-menus/run.ts'
+import type { ResumeQuestion } from './set-menus/unfinished.ts'
+import type { SpecialDish } from './special-dish.ts'
+import type { Weighing } from './weight.ts'
 
 export const page = {
   /** The restaurant that every read, write and channel is limited to. */
@@ -36,7 +41,9 @@ export const page = {
   products: [] as Product[],
   modifiers: [] as ModifierGroup[],
   stations: [] as Station[],
-  /** Set menus that are offered at this hour. */
+  /** Set menus that are switched on… */
+  activeMenus: [] as SetMenu[],
+  /** …and those of them that are offered at this hour. */
   menus: [] as SetMenu[],
   /** Target spend of one diner, for the bar over the cart. */
   spendTarget: 25,
@@ -54,6 +61,10 @@ export const page = {
   summaryOpen: false,
   /** The set menus being put together; null while the builder is closed. */
   menuRun: null as MenuRun | null,
+  /** Set menus of the table at hand that still lack courses, as told when its order was opened. */
+  unfinishedMenus: [] as UnfinishedMenu[],
+  /** Whether the menu just tapped is continued or started anew; null while nothing is asked. */
+  resumeQuestion: null as ResumeQuestion | null,
   /** The sheet or dialog that lies over everything else. What it shows stands in the file named after it. */
   dialog: null as Dialog | null,
 
@@ -84,10 +95,25 @@ export const page = {
   subcategoryId: null as string | null,
   /** The course that new lines go to: 1 to 3 dishes, 4 drinks, 5 desserts. */
   course: 1,
-  /** What has been picked and not yet sent. */
-  cart: [] as CartLine[],
+  /** What has been picked for the table at hand and not yet sent. */
+  cart: newCart(),
+  /** The carts of all tables at which something was picked, by table: a waiter who is called away finds them again. */
+  carts: new Map<string, Cart>(),
   /** "PASES" holds back later courses until the waiter releases them. Stays as chosen from table to table. */
   sendMode: 'DIRECTO' as 'DIRECTO' | 'PASES',
+  /** What is typed in the product search. */
+  searchText: '',
+  /** The name of a category that a swipe has just brought, shown for a moment. */
+  categoryNotice: null as string | null,
+  /** The line of the cart whose note is being written. */
+  noteOf: null as CartLine | null,
+  /** How many pixels a finger has pulled the order summary down. */
+  summaryPull: 0,
+
+  // ---- what the sheets over the order view ask for
+  options: null as OptionChoice | null,
+  weighing: null as Weighing | null,
+  specialDish: null as SpecialDish | null,
 }
 
 export type Dialog =
@@ -97,62 +123,6 @@ export type MoveTarget = Pick<Table, 'id' | 'numero_mesa' | 'salon_id' | 'estado
 
 /** The pseudo-category that holds the set menus. */
 export const setMenusCategory = 'MENUS_CAT'
-
-// ---------------------------------------------------------------- the cart
-
-export type CartLine = ProductLine | SpecialDishLine | MenuLine
-
-interface AnyCartLine {
-  productId: string
-  quantity: number
-  /** The course tab that was open when the line was made. */
-  course: number
-  /** The waiter's words for the kitchen. */
-  note?: string
-}
-
-/** A product of the menu. Name and price are kept: the product may leave the menu before the order is sent. */
-export interface ProductLine extends AnyCartLine {
-  nombre: string
-  precio_base: number
-  /** The chosen options, in the order of the sheet. */
-  modifiers: { nombre: string; precio: number }[]
-  /** Sold by weight: the grams, and the price of that weight. */
-  _esPeso?: true
-  _pesoGramos?: number
-  _precioOverride?: number
-  _especial?: never
-  isMenuHeader?: never
-}
-
-/** A dish that is not on the menu, typed by the waiter. */
-export interface SpecialDishLine extends AnyCartLine {
-  _especial: true
-  _nombre: string
-  _precio: number
-  /** 0 goes to the kitchen directly; 1, 2, 3 or 5 is its course. */
-  _pase: 0 | 1 | 2 | 3 | 5
-  _estacion_id: string | null
-  _estacion_nombre: string | null
-  isMenuHeader?: never
-}
-
-/** One set menu with its chosen dishes. */
-export interface MenuLine extends AnyCartLine {
-  isMenuHeader: true
-  nombre: string
-  priceOverride: number
-  subItems: MenuLineDish[]
-  _menuId: string
-  _estacion_id: string | null
-  _especial?: never
-}
-
-export interface MenuLineDish extends OrderLine {
-  id: string
-  course: number
-  modificaciones?: ChosenOption[]
-}
 
 // ---------------------------------------------------------------- look-ups
 

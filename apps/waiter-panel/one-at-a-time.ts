@@ -1,0 +1,22 @@
+/**
+ * For a job that many ask for, such as a load: it never runs twice at once, so no old answer comes after a newer one.
+ * All who ask while it runs wait for one more run after it, which sees everything that had happened until then.
+ */
+export function oneAtATime(job: () => Promise<void>) {
+  let running: Promise<void> | undefined
+  let next: Promise<void> | undefined
+  return function run(): Promise<void> {
+    if (running) {
+      const after = () => {
+        next = undefined
+        return run()
+      }
+      next ??= running.then(after, after)
+      return next
+    }
+    running = job().finally(() => {
+      running = undefined
+    })
+    return running
+  }
+}

@@ -1,0 +1,97 @@
+import { describe, expect, test } from 'vitest'
+import type { Order, Room, Table } from './records.ts'
+import { byNumber, tableLabel, tileOf, visibleRooms } from './tiles.ts'
+
+const now = Date.parse('2026-05-04T20:30:00Z')
+
+const table = (given: Partial<Table>): Table => ({
+  id: 't',
+  salon_id: 'sala',
+  numero_mesa: '7',
+  capacidad: 4,
+  forma: null,
+  estado: 'ocupada',
+  sesion_actual_id: null,
+  pax: 2,
+  llamada_camarero: false,
+  descuento_aplicado: false,
+  valor_descuento_actual: null,
+  ...given,
+})
+
+const order = (given: Partial<Order>): Order => ({
+  id: 'o',
+  mesa_id: 't',
+  sesion_id: null,
+  tipo: 'Mesa',
+  estado: 'en_cocina',
+  pagado: false,
+  total: 0,
+  items: [],
+  datos_cliente: {},
+  creado_el: '2026-05-04T20:00:00Z',
+  ...given,
+})
+
+const tile = (ofTable: Partial<Table>, ...orders: Partial<Order>[]) =>
+  tileOf(table(ofTable), orders.map(order), '€', now)
+
+test.each([
+  ['Mesa 12', '12'],
+  ['mesa', 'mesa'],
+  ['  ', '?'],
+  [null, '?'],
+])('a table numbered %j is labelled %j', (numero_mesa, label) => {
+  expect(tableLabel({ numero_mesa })).toBe(label)
+})
+
+test('tables stand by the digits of their number', () => {
+  const numbers = ['10', '2', 'T3', 'Barra'].map(numero_mesa => table({ numero_mesa }))
+  expect(numbers.sort(byNumber).map(({ numero_mesa }) => numero_mesa)).toEqual(['Barra', '2', 'T3', '10'])
+})
+
+describe('a tile', () => {
+  test('shows the most urgent state', () => {
+    const bill = { estado: 'pendiente_pago' }
+    expect(tile({ llamada_camarero: true }, bill).state).toBe('calling')
+    expect(tile({}, bill).state).toBe('paying')
+    expect(tile({}).state).toBe('busy')
+    expect(tile({ estado: 'libre' }).state).toBe('free')
+  })
+
+  test.each([
+    ['-10%', 37.8],
+    ['-15%', 35.7],
+    ['-5€', 37],
+    ['5€', 37],
+    ['-50€', 0],
+    ['Premio', 42],
+  ])('takes the discount %j off 42.00', (valor_descuento_actual, amount) => {
+    const shown = tile({ descuento_aplicado: true, valor_descuento_actual }, { total: 30 }, { total: 12 })
+    expect(shown.amount).toBeCloseTo(amount, 10)
+  })
+
+  test('tells how long the guests have been served, from their first order on', () => {
+    const first = { creado_el: '2026-05-04T19:05:00Z' }
+    expect(tile({}, {}, first).seatedFor).toBe('1h25m')
+    expect(tile({}, {}).seatedFor).toBe('30m')
+    expect(tile({}).seatedFor).toBe('')
+  })
+
+  test('says that a dessert is still to be chosen, until it is served', () => {
+    const dessert = (estado_item?: 'servido') => ({ items: [{ nombre: 'Para más tarde', estado_item }] })
+    expect(tile({}, dessert()).dessertPending).toBe(true)
+    expect(tile({}, dessert('servido')).dessertPending).toBe(false)
+  })
+})
+
+test('the bar has its tab only while somebody stands there', () => {
+  const rooms: Room[] = [
+    { id: 'sala', nombre: 'Sala', es_virtual: false },
+    { id: 'barra', nombre: 'Barra', es_virtual: true },
+  ]
+  const names = (...tables: Partial<Table>[]) =>
+    visibleRooms(rooms, tables.map(table)).map(room => room.nombre)
+  expect(names({}, { salon_id: 'barra', estado: 'libre' })).toEqual(['Sala'])
+  expect(names({}, { salon_id: 'barra' })).toEqual(['Sala', 'Barra'])
+})

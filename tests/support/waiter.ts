@@ -1,0 +1,70 @@
+/** A waiter at work: a small restaurant with its till open, and the waiters' page on a handset, signed in by PIN. */
+import type { Browser, Dialog, Page } from 'playwright-core'
+import type { Service } from '../../backend/server/server.ts'
+import { sizes } from './browser.ts'
+
+const settings = {
+  bar: '/impresora/barra',
+  bar_epos: true,
+  kitchen: '/impresora/cocina',
+  kitchen_epos: true,
+  ticket_design: { name: 'Casa Paca' },
+}
+
+/** Tables 1 to 6 in the room "Comedor"; the waiter's PIN is 2468. */
+export async function openRestaurant({ ground }: Service) {
+  const [{ id }] = await ground.db.own(query =>
+    query<{ id: string }>(
+      `with restaurant as (
+        insert into locales (nombre, config_impresoras) values ('Casa Paca', $1::text::jsonb) returning id
+      ), till as (
+        insert into apertura_caja (local_id, fondo_caja) select id, 100 from restaurant
+      ), room as (
+        insert into salones (local_id, nombre, orden) select id, 'Comedor', 1 from restaurant returning id, local_id
+      ), tables as (
+        insert into mesas (local_id, salon_id, numero_mesa, capacidad)
+        select local_id, id, number, 4 from room, generate_series(1, 6) number
+      )
+      select id from restaurant`,
+      [JSON.stringify(settings)],
+    ),
+  )
+  await ground.db.own(query =>
+    query(
+      `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Eva', 'Camarero', '2468')`,
+      [id],
+    ),
+  )
+  return id
+}
+
+export async function openWaiterPage(browser: Browser, service: Service, restaurant: string) {
+  const context = await browser.newContext({ viewport: sizes.handset, hasTouch: true, isMobile: true })
+  context.setDefaultTimeout(10_000)
+  const page = await context.newPage()
+  await page.goto(`${service.url}/admin-panel/login?local=${restaurant}`)
+  await page.getByText('Acceso de empleados (PIN)').click()
+  await page.getByText('Introduce tu PIN de empleado').waitFor()
+  for (const digit of '2468') await page.getByRole('button', { name: digit, exact: true }).click()
+  await page.waitForURL('**/waiter-panel/index')
+  await page.getByText('Comedor').waitFor()
+  return page
+}
+
+/** Says yes to the questions that a tap brings, and gives what they were. */
+export async function agreeTo(page: Page, tap: () => Promise<unknown>, answers = 1) {
+  const asked: string[] = []
+  const agreed = new Promise<void>(resolve => {
+    const agree = async (dialog: Dialog) => {
+      asked.push(dialog.message())
+      await dialog.accept()
+      if (asked.length < answers) return
+      page.off('dialog', agree)
+      resolve()
+    }
+    page.on('dialog', agree)
+  })
+  await tap()
+  await agreed
+  return asked
+}

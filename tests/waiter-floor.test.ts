@@ -1,0 +1,132 @@
+/** A waiter's handset on the floor: calls, opening, moving, joining, freeing and charging tables. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { testService } from './support/service.ts'
+import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+let page: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([
+    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    openBrowser(),
+  ])
+  restaurant = await openRestaurant(service)
+  page = await openWaiterPage(browser, service, restaurant)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.own(query => query<Row>(text, values))
+
+const tableNumbered = async (number: string) => {
+  const [table] = await sql<{ id: string; estado: string; pax: number | null }>(
+    'select id, estado, pax from mesas where numero_mesa = $1',
+    [number],
+  )
+  return table
+}
+
+/** The tile of a table in a given state, as its mark reads it out. */
+const tile = (number: string, state: string) =>
+  page.getByRole('button', { name: new RegExp(`^${number} ${state}`) })
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+/** Guests at a table have ordered. */
+const order = async (number: string, dishes: [name: string, price: number][]) =>
+  sql(
+    `insert into comandas (local_id, mesa_id, items, total)
+     select $1::text::uuid, id, $3::text::jsonb, $4::text::numeric from mesas where numero_mesa = $2`,
+    [
+      restaurant,
+      number,
+      JSON.stringify(dishes.map(([nombre, precio_unitario]) => ({ nombre, precio_unitario, cantidad: 1 }))),
+      String(dishes.reduce((sum, [, price]) => sum + price, 0)),
+    ],
+  )
+
+test('a tap silences a call, the next one opens the table for its diners', async () => {
+  await sql(`update mesas set llamada_camarero = true where numero_mesa = '1'`)
+  await tile('1', 'llama').click()
+  await tile('1', 'libre').click()
+  for (const digit of ['3', '5', '9']) await press(digit)
+  await press('Borrar')
+  await press('ABRIR MESA')
+  await page.getByText('Pax: 3').waitFor()
+  expect(await tableNumbered('1')).toMatchObject({ estado: 'ocupada', pax: 3 })
+})
+
+test('guests move to a free table, join a busy one with all they ordered, and the bill is charged and printed', async () => {
+  await order('1', [['Croquetas', 9.5]])
+  await order('3', [
+    ['Pulpo', 19.5],
+    ['Agua', 2],
+  ])
+  await sql(`update mesas set pax = 2 where numero_mesa = '3'`)
+
+  const moveTo = async (entry: string) => {
+    await press('Cambiar de mesa')
+    await page.getByLabel('Selecciona Mesa Libre').selectOption({ label: entry })
+    await press('Mover a nueva mesa')
+  }
+  await moveTo('Mesa 2 (libre)')
+  await tile('1', 'libre').waitFor()
+  await tile('2', 'ocupada').click()
+  await page.getByText('Pax: 3').waitFor()
+
+  const [question] = await agreeTo(page, () => moveTo('Mesa 3 (ocupada — juntar)'))
+  expect(question).toContain('¿Juntar Mesa 2 con Mesa 3?')
+  await tile('2', 'libre').waitFor()
+  await tile('3', 'ocupada .*31.00€').click()
+  await page.getByText('Pax: 5').waitFor()
+
+  await page.getByText('Pulsa para revisar pedido').click()
+  await press('COBRAR MESA')
+  await page.getByText('31.00€').last().waitFor()
+  const told = await agreeTo(page, () => press('Efectivo'), 2)
+  expect(told).toEqual(['¿Confirmar cobro de mesa 3 en Efectivo?', '✅ Mesa 3 cobrada con éxito (Efectivo).'])
+  await tile('3', 'libre').waitFor()
+  expect(await sql(`select estado, pagado from comandas where total > 0`)).toEqual(
+    Array(2).fill({ estado: 'pagada', pagado: true }),
+  )
+  await expect.poll(printed).toHaveLength(1)
+  const [ticket] = await printed()
+  expect(ticket.printer).toBe('barra')
+  expect(ticket.text).toMatch(/Croquetas +9.50€.*Pulpo +19.50€.*Agua +2.00€.*TOTAL: 31.00€/s)
+})
+
+interface Ticket {
+  printer: string
+  text: string
+}
+
+const printed = async (): Promise<Ticket[]> =>
+  (await (await fetch(`${service.url}/impresora/estado`)).json()).tickets
+
+test('a table with unpaid orders is freed only after the warning, and its orders are cancelled', async () => {
+  await order('4', [['Lubina', 12.5]])
+  await order('4', [['Flan', 7]])
+  await tile('4', 'ocupada').click()
+  const [warning] = await agreeTo(page, () => press('Liberar mesa'))
+  expect(warning).toContain('Mesa 4 tiene 2 comanda(s) sin cobrar por 19.50€.')
+  await tile('4', 'libre').waitFor()
+  expect(
+    await sql(
+      `select distinct c.estado from comandas c join mesas m on m.id = mesa_id where numero_mesa = '4'`,
+    ),
+  ).toEqual([{ estado: 'cancelada' }])
+})
+
+test('without a network the page keeps what it showed, and catches up by itself', async () => {
+  await page.context().setOffline(true)
+  await page.getByText('Reconectando…').waitFor()
+  await order('5', [['Paella', 30]])
+  await tile('5', 'libre').waitFor()
+  await page.context().setOffline(false)
+  await tile('5', 'ocupada .*30.00€').waitFor()
+})
