@@ -52,7 +52,7 @@ export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
 /** Dragging a text selection out of the dialog is no tap beside it. */
 let pressedBeside = false
 
-/** Opens the dialog as soon as it is on the page: the browser then keeps the focus inside, and gives it back. */
+/** Opens a `<dialog>` as soon as it is on the page: the browser then keeps the focus inside, and gives it back. */
 class Opened extends AsyncDirective {
   private dialog?: HTMLDialogElement
 
@@ -73,4 +73,4 @@ class Opened extends AsyncDirective {
     this.dialog?.close()
   }
 }
-const opened = directive(Opened)
+export const opened = directive(Opened)

@@ -1,42 +1,219 @@
-/** The order-taking view of one table: its header, courses, categories and products. */
-import { html } from 'lit-html'
+/** The order-taking view of one table: its header, the courses, the categories, the products, and the cart below. */
+import { html, nothing } from 'lit-html'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { cartBar } from './cart.ts'
+import { cartAt, cartBar } from './cart.ts'
 import { fetchData } from './data.ts'
 import { editComanderoPax } from './diners.ts'
 import { showFloor } from './floor.ts'
 import { liberarMesaCamarero } from './free-table.ts'
+import { categoryOf, menuTree } from './menu-tree.ts'
 import { openChangeTableCamarero } from './move-table.ts'
-import { page, selectedTable } from './state.ts'
+import { reenviarComandaCamarero } from './printing.ts'
+import { productGrid } from './product-grid.ts'
+import type { Category } from './records.ts'
+import { openProductSearch } from './search.ts'
+import { _waiterShowIncompleteMenusPopup, findIncompleteMenus } from './set-menus/unfinished.ts'
+import { page, selectedTable, setMenusCategory } from './state.ts'
+import { onSwipe } from './swipe.ts'
 import { tableLabel } from './tiles.ts'
 
-export function openComanderoView(tableId: string, _diners = 1) {
-  Object.assign(page, { tableId, cart: [], course: 1, screen: 'order' })
+// ---------------------------------------------------------------- opening and closing
+
+export async function openComanderoView(tableId: string, diners?: number) {
+  page.tableId = tableId
+  if (!selectedTable()) {
+    console.error('Mesa no encontrada para abrir comandero:', tableId)
+    await fetchData()
+  }
+  const table = selectedTable()
+  if (!table) return
+  table.pax ||= diners ?? 1
+  Object.assign(page, { screen: 'order', cart: cartAt(table), course: 1, noteOf: null })
+  if (!categoryOf(page.categoryId)) {
+    page.categoryId = (menuTree().roots[0] ?? page.categories[0])?.id ?? null
+    page.subcategoryId = null
+  }
   redraw()
   fetchData()
+  const unfinished = await findIncompleteMenus(tableId, table.sesion_actual_id)
+  if (unfinished.length && page.screen === 'order' && page.tableId === tableId)
+    _waiterShowIncompleteMenusPopup(unfinished)
 }
 
 export function closeComanderoView() {
-  page.summaryOpen = false
+  Object.assign(page, { summaryOpen: false, searchOpen: false })
   showFloor()
 }
 
+// ---------------------------------------------------------------- courses and categories
+
+export function switchCourse(course: number) {
+  page.course = course
+  redraw()
+}
+
+export function switchCategory(id: string) {
+  page.categoryId = id
+  showSubcategory(null)
+}
+
+export const setWaiterSubcategory = (id: string) => showSubcategory(id)
+export const clearWaiterSubcategory = () => showSubcategory(null)
+
+function showSubcategory(id: string | null) {
+  page.subcategoryId = id
+  redraw()
+  requestAnimationFrame(() => {
+    document.getElementById('products')?.scrollTo(0, 0)
+    document
+      .getElementById(`category-${page.categoryId}`)
+      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' })
+  })
+}
+
+/** A swipe over the products turns to the neighbouring category, as the row above them shows it. */
+const turnCategory = onSwipe((right, down, milliseconds) => {
+  if (milliseconds > 500 || Math.abs(right) < 60 || Math.abs(right) < 1.5 * Math.abs(down)) return
+  const ids = [setMenusCategory, ...menuTree().roots.map(({ id }) => id)]
+  const next = ids[ids.indexOf(page.categoryId ?? '') + (right > 0 ? -1 : 1)]
+  if (!next) return
+  switchCategory(next)
+  showCategorySwipeToast(next)
+})
+
+let noticeEnd: ReturnType<typeof setTimeout>
+
+function showCategorySwipeToast(id: string) {
+  page.categoryNotice = id === setMenusCategory ? 'Menús' : (categoryOf(id)?.nombre ?? '')
+  clearTimeout(noticeEnd)
+  noticeEnd = setTimeout(() => {
+    page.categoryNotice = null
+    redraw()
+  }, 1200)
+}
+
+// ---------------------------------------------------------------- the screen
+
 export function orderScreen() {
-  const table = selectedTable()
+  const compact = page.layout === 'compacto'
   return html`<div class="mx-auto flex h-dvh max-w-2xl flex-col">
-    <header class="flex items-center gap-1 bg-base-100 px-2 py-2">
-      <button class="btn btn-ghost btn-square" aria-label="Volver" @click=${closeComanderoView}>${icon('arrow_back')}</button>
-      <div class="flex-1 leading-tight">
-        <h1 class="text-lg font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
-        <button class="text-xs opacity-70" title="Tocar para editar comensales" @click=${editComanderoPax}>
-          Pax: ${table?.pax || 1}
-        </button>
-      </div>
-      <button class="btn btn-ghost btn-square" aria-label="Cambiar de mesa" @click=${openChangeTableCamarero}>${icon('swap_horiz')}</button>
-      <button class="btn btn-ghost btn-square" aria-label="Liberar mesa" @click=${liberarMesaCamarero}>${icon('logout')}</button>
-    </header>
-    <main class="flex-1 overflow-y-auto"></main>
+    ${header()} ${courseRow(compact)} ${compact ? nothing : categoryTabs()}
+    <div class="flex min-h-0 flex-1" @touchstart=${turnCategory.start} @touchend=${turnCategory.end}>
+      ${compact ? categoryColumn() : nothing} ${productGrid(compact)}
+    </div>
     ${cartBar()}
+    ${
+      page.categoryNotice
+        ? html`<p class="badge badge-neutral badge-xl pointer-events-none fixed inset-x-0 top-48 mx-auto shadow-lg" role="status">
+            ${page.categoryNotice}
+          </p>`
+        : nothing
+    }
   </div>`
+}
+
+function header() {
+  const table = selectedTable()
+  return html`<header class="flex items-center bg-base-100 px-1 py-2">
+    ${tool('arrow_back', 'Volver', closeComanderoView)}
+    <div class="min-w-0 flex-1 leading-tight">
+      <h1 class="truncate text-lg font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
+      <button class="flex items-center gap-1 py-1 text-xs" title="Tocar para editar comensales" @click=${editComanderoPax}>
+        <span class="opacity-70">Pax: ${table?.pax || 1}</span>
+        ${table?.descuento_aplicado ? html`<span class="badge badge-secondary badge-xs">DESCUENTO</span>` : nothing}
+      </button>
+    </div>
+    ${tool('print', 'Reenviar comanda a cocina', reenviarComandaCamarero)}
+    ${tool('swap_horiz', 'Cambiar de mesa', openChangeTableCamarero)}
+    ${tool('logout', 'Liberar mesa', liberarMesaCamarero)}
+    ${tool('search', 'Buscar producto', openProductSearch)}
+  </header>`
+}
+
+const tool = (sign: string, words: string, use: () => void) => html`
+  <button class="btn btn-ghost btn-square" aria-label=${words} title=${words} @click=${use}>${icon(sign)}</button>`
+
+const courses = ['1º Plato', '2º Plato', '3º Plato', 'Bebidas', 'Postres']
+
+const courseRow = (compact: boolean) => html`
+  <div class="bg-base-100 px-3 pb-3" role="tablist" aria-label="Pases">
+    ${compact ? courseCircles() : courseTabs()}
+  </div>`
+
+const courseTabs = () => html`<div class="tabs tabs-box flex-nowrap bg-base-200 p-1">
+  ${courses.map(
+    (words, place) => html`<button
+      class="tab flex-1 px-1 text-[.8rem] whitespace-nowrap ${page.course === place + 1 ? 'tab-active font-semibold' : ''}"
+      role="tab"
+      aria-selected=${page.course === place + 1}
+      data-every-tap
+      @click=${() => switchCourse(place + 1)}
+    >
+      ${words}
+    </button>`,
+  )}
+</div>`
+
+const courseCircles = () => html`<div class="flex justify-center gap-3">
+  ${[1, 2, 3].map(
+    course => html`<button
+      class="btn btn-circle ${page.course === course ? 'btn-primary' : ''}"
+      role="tab"
+      aria-selected=${page.course === course}
+      data-every-tap
+      @click=${() => switchCourse(course)}
+    >
+      ${course}º
+    </button>`,
+  )}
+</div>`
+
+const folder = (category: Category) =>
+  menuTree().children.has(category.id) ? icon('folder', 'opacity-70') : nothing
+
+const categoryTabs = () => html`
+  <nav class="flex gap-2 overflow-x-auto px-3 py-2 [scrollbar-width:none]" aria-label="Categorías">
+    ${categoryTab(setMenusCategory, html`${icon('menu_book')} MENÚS`)}
+    ${menuTree().roots.map(category =>
+      categoryTab(
+        category.id,
+        html`${icon(category.icono || 'restaurant')} ${category.nombre} ${folder(category)}`,
+      ),
+    )}
+  </nav>`
+
+const categoryTab = (id: string, words: unknown) => html`
+  <button
+    id="category-${id}"
+    class="btn shrink-0 rounded-full px-4 ${page.categoryId === id ? 'btn-primary' : 'bg-base-100 font-medium'}"
+    aria-current=${page.categoryId === id}
+    data-every-tap
+    @click=${() => switchCategory(id)}
+  >
+    ${words}
+  </button>`
+
+const categoryColumn = () => html`
+  <nav class="flex w-24 shrink-0 flex-col gap-1 overflow-y-auto bg-base-100 p-1" aria-label="Categorías">
+    ${columnButton(setMenusCategory, 'MENÚ')}
+    ${menuTree().roots.map(category =>
+      columnButton(category.id, html`${category.nombre} ${folder(category)}`, category.color),
+    )}
+  </nav>`
+
+/** A category keeps its own colour; the one shown has a ring around it. */
+function columnButton(id: string, words: unknown, color?: string | null) {
+  const shown = page.categoryId === id
+  const ground = color || (shown ? '#137fec' : null)
+  return html`<button
+    id="category-${id}"
+    class="min-h-12 rounded-field px-1 py-2 text-xs leading-tight font-semibold break-words uppercase ${ground ? 'text-white' : 'bg-base-200'} ${shown ? 'outline-2 outline-offset-1 outline-base-content' : ''}"
+    style=${ground ? `background:${ground}` : ''}
+    aria-current=${shown}
+    data-every-tap
+    @click=${() => switchCategory(id)}
+  >
+    ${words}
+  </button>`
 }

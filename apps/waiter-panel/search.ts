@@ -1,4 +1,124 @@
 /** The product search over the order view. */
-import { nothing } from 'lit-html'
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { formatPrice } from '../shared/currency.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { opened } from '../shared/modal.ts'
+import { addToCart } from './cart.ts'
+import { unitsByProduct } from './cart-lines.ts'
+import { categoryOf } from './menu-tree.ts'
+import { picture } from './product-grid.ts'
+import type { Product } from './records.ts'
+import { page } from './state.ts'
 
-export const searchScreen = () => nothing
+export function openProductSearch() {
+  page.searchOpen = true
+  page.searchText = ''
+  redraw()
+}
+
+export function closeProductSearch() {
+  page.searchOpen = false
+  redraw()
+}
+
+/** The search stays open for the next product. */
+export const _searchAddToCart = addToCart
+
+/** Small letters without accents: "Jamón" is found by "jamon". */
+const fold = (text: string) =>
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+
+function found() {
+  const text = fold(page.searchText)
+  return page.products
+    .filter(product => product.activo !== false && fold(product.nombre ?? '').includes(text))
+    .slice(0, 20)
+}
+
+export function searchScreen() {
+  const units = unitsByProduct(page.cart.lines, page.course)
+  return html`<dialog
+    class="m-0 h-dvh max-h-none w-screen max-w-none flex-col bg-base-200 open:flex"
+    aria-label="Buscar producto"
+    ${opened()}
+    @cancel=${(event: Event) => {
+      event.preventDefault()
+      closeProductSearch()
+    }}
+  >
+    <header class="mx-auto flex w-full max-w-2xl items-center gap-1 bg-base-100 p-2">
+      <button class="btn btn-ghost btn-square" aria-label="Volver" @click=${closeProductSearch}>${icon('arrow_back')}</button>
+      <input
+        class="input input-lg flex-1"
+        type="search"
+        placeholder="Buscar producto..."
+        aria-label="Buscar producto"
+        autocomplete="off"
+        autocorrect="off"
+        spellcheck="false"
+        autofocus
+        @input=${({ target }: Event) => {
+          page.searchText = (target as HTMLInputElement).value
+          redraw()
+        }}
+      >
+    </header>
+    <ul class="mx-auto grid w-full max-w-2xl flex-1 auto-rows-min gap-2 overflow-y-auto p-3">
+      ${results(units)}
+    </ul>
+  </dialog>`
+}
+
+function results(units: Map<string, number>) {
+  if (!page.searchText) return message('Escribe para buscar un producto')
+  const products = found()
+  if (!products.length) return message('No se encontraron productos')
+  return repeat(
+    products,
+    product => product.id,
+    product => result(product, units.get(product.id) ?? 0),
+  )
+}
+
+const message = (words: string) => html`<li class="py-16 text-center opacity-70">${words}</li>`
+
+function result(product: Product, units: number) {
+  const category = categoryOf(product.categoria_id)
+  const name = product.nombre || 'Sin nombre'
+  return html`<li class="flex items-center gap-1 rounded-box bg-base-100 pr-2 ${units ? 'outline-2 outline-primary' : ''}">
+    <button
+      class="flex min-w-0 flex-1 items-center gap-3 p-2 text-left"
+      data-every-tap
+      @click=${() => _searchAddToCart(product.id, 1)}
+    >
+      ${picture(product, category?.icono || 'restaurant', 'size-14 shrink-0 rounded-field')}
+      <span class="min-w-0 leading-tight">
+        <b class="block font-medium">${name}</b>
+        <small class="opacity-70">${category?.nombre}</small>
+        <span class="money block text-sm">${formatPrice(product.precio_base)}</span>
+      </span>
+    </button>
+    ${
+      units
+        ? html`<button
+              class="btn btn-circle btn-soft btn-primary"
+              aria-label="Quitar ${name}"
+              data-every-tap
+              @click=${() => _searchAddToCart(product.id, -1)}
+            >−</button>
+            <b class="money min-w-6 text-center">${units}</b>`
+        : nothing
+    }
+    <button
+      class="btn btn-circle btn-primary"
+      aria-label="Añadir ${name}"
+      data-every-tap
+      @click=${() => _searchAddToCart(product.id, 1)}
+    >+</button>
+  </li>`
+}

@@ -1,19 +1,129 @@
-/** The order summary: the cart's lines above those already sent, with the buttons to send and to charge. */
-import { html } from 'lit-html'
+/** The order summary: what is in the cart above what the table has been sent, and the buttons to send and to charge. */
+import { html, nothing } from 'lit-html'
 import { formatPrice } from '../shared/currency.ts'
-import { modal } from '../shared/modal.ts'
-import { cartTotal, toggleOrderSummary } from './cart.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { opened } from '../shared/modal.ts'
+import { toggleOrderSummary } from './cart.ts'
+import { totalOfCart } from './cart-lines.ts'
+import { cartRow } from './cart-rows.ts'
 import { openPaymentTerminalModal } from './checkout.ts'
-import { ordersOf, selectedTable } from './state.ts'
+import { enviarComanda, releaseButton, setSendMode } from './send.ts'
+import { sentLines, sentRow } from './sent-lines.ts'
+import { page, selectedTable } from './state.ts'
+
+// ---------------------------------------------------------------- pulled down, it closes
+
+/** Where the finger touched down; null when its movement belongs to the list. */
+let pulledFrom: number | null = null
+
+const pull = {
+  start: {
+    passive: true,
+    handleEvent({ target, touches: [{ clientY }] }: TouchEvent) {
+      const list = (target as Element).closest('[data-lines]')
+      pulledFrom = list?.scrollTop ? null : clientY
+    },
+  },
+  move: {
+    passive: false,
+    handleEvent(event: TouchEvent) {
+      if (pulledFrom === null) return
+      page.summaryPull = Math.max(0, event.touches[0].clientY - pulledFrom)
+      if (!page.summaryPull) pulledFrom = null
+      else if (event.cancelable) event.preventDefault()
+      redraw()
+    },
+  },
+  end() {
+    if (page.summaryPull > 120) toggleOrderSummary(false)
+    page.summaryPull = 0
+    redraw()
+  },
+}
+
+// ---------------------------------------------------------------- the drawer
 
 export function orderSummary() {
-  const table = selectedTable()
-  const sent = table ? ordersOf(table).flatMap(order => order.items) : []
-  return modal({
-    title: `Comanda ${table?.numero_mesa ?? '--'}`,
-    close: () => toggleOrderSummary(false),
-    body: html`<ul>${sent.map(line => html`<li>${line.cantidad ?? 1}x ${line.nombre}</li>`)}</ul>
-      <p>Total Comanda <b class="money">${formatPrice(cartTotal())}</b></p>`,
-    actions: html`<button class="btn btn-success btn-lg btn-block" @click=${openPaymentTerminalModal}>COBRAR MESA</button>`,
-  })
+  const { lines } = page.cart
+  const sent = sentLines()
+  const close = () => toggleOrderSummary(false)
+  return html`<dialog
+    class="modal modal-bottom"
+    aria-label="Comanda"
+    ${opened()}
+    @cancel=${(event: Event) => {
+      event.preventDefault()
+      close()
+    }}
+    @click=${(event: Event) => event.target === event.currentTarget && close()}
+  >
+    <section
+      class="modal-box mx-auto flex h-[94dvh] max-h-none max-w-2xl flex-col overflow-hidden p-0"
+      style=${page.summaryPull ? `translate:0 ${page.summaryPull}px;transition:none` : ''}
+      @touchstart=${pull.start}
+      @touchmove=${pull.move}
+      @touchend=${pull.end}
+    >
+      ${head(lines.length + sent.length, close)}
+      <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain border-y border-base-300" data-lines>
+        ${section('Nuevos ítems (Sin enviar)', lines.map(cartRow))}
+        ${section('Historial de la mesa', sent.map(sentRow))}
+        ${lines.length || sent.length ? nothing : html`<p class="py-16 text-center opacity-70">Mesa sin pedidos</p>`}
+      </div>
+      ${foot()}
+    </section>
+  </dialog>`
+}
+
+const section = (words: string, rows: unknown[]) =>
+  rows.length
+    ? html`<h3 class="sticky top-0 z-1 bg-base-200 px-3 py-1 text-xs font-semibold">${words}</h3>
+        <ul class="divide-y divide-base-200">${rows}</ul>`
+    : nothing
+
+const head = (count: number, close: () => void) => html`
+  <header class="grid gap-2 px-3 pb-3">
+    <button class="mx-auto w-24 py-2" aria-label="Cerrar" tabindex="-1" @click=${close}>
+      <span class="mx-auto block h-1 w-10 rounded-full bg-base-300"></span>
+    </button>
+    <div class="flex items-center gap-2">
+      <div class="min-w-0 flex-1 leading-tight">
+        <h2 class="truncate text-lg font-bold">Comanda ${selectedTable()?.numero_mesa ?? '--'}</h2>
+        <small class="opacity-70">${count} ítems en total</small>
+      </div>
+      <div class="join" role="group" aria-label="Cómo se envía">
+        ${(['PASES', 'DIRECTO'] as const).map(
+          mode => html`<button
+            class="btn join-item px-3 text-xs ${page.sendMode === mode ? 'btn-neutral' : ''}"
+            aria-pressed=${page.sendMode === mode}
+            @click=${() => setSendMode(mode)}
+          >${mode}</button>`,
+        )}
+      </div>
+      <button class="btn btn-ghost btn-square" aria-label="Cerrar" @click=${close}>${icon('close')}</button>
+    </div>
+    ${releaseButton()}
+  </header>`
+
+function foot() {
+  const { lines, sending } = page.cart
+  return html`<footer class="grid gap-2 px-3 pt-2 pb-[calc(.75rem+env(safe-area-inset-bottom))]">
+    <p class="flex items-baseline justify-between">
+      Total Comanda <b class="money text-2xl">${formatPrice(totalOfCart(lines))}</b>
+    </p>
+    <div data-urgente-toggle></div>
+    <div class="flex gap-2">
+      <button class="btn btn-lg px-4 ${lines.length ? '' : 'btn-success flex-1'}" @click=${openPaymentTerminalModal}>
+        COBRAR MESA
+      </button>
+      <button
+        class="btn btn-lg flex-1 px-4 ${lines.length ? 'btn-primary' : ''}"
+        ?disabled=${sending}
+        @click=${enviarComanda}
+      >
+        ${sending ? html`<span class="loading loading-spinner"></span> ENVIANDO...` : 'ENVIAR COMANDA'}
+      </button>
+    </div>
+  </footer>`
 }

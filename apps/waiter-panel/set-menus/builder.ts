@@ -1,4 +1,157 @@
-/** The set-menu builder: one slide a course. */
-import { nothing } from 'lit-html'
+/**
+ * Putting set menus together: how many, whole or half, and the dishes of each course.
+ *
+ *   run.ts            what the builder remembers
+ *   courses.ts        the courses side by side; course.ts draws one of them
+ *   products.ts       a dish that leaves the choice; other-courses.ts takes one from another course
+ *   dish-options.ts   options and a note for a chosen dish
+ *   sending.ts        into the cart, or a course straight to the kitchen
+ *   later-dessert.ts  the dessert that a guest chooses at the end
+ *   unfinished.ts     menus of the table that still lack courses
+ */
+import { html, nothing } from 'lit-html'
+import {
+  chooseFormat,
+  missingDishes,
+  offersHalf,
+  priceSoFar,
+  resize,
+  resumeMenu,
+  startMenu,
+} from '../../../domain/set-menus/index.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import { icon } from '../../shared/icon.ts'
+import { opened } from '../../shared/modal.ts'
+import { page, selectedTable } from '../state.ts'
+import { courseSlides, courseTabs } from './courses.ts'
+import { dishOptionsSheet } from './dish-options.ts'
+import { menuWithId } from './menus.ts'
+import { otherCoursesSheet } from './other-courses.ts'
+import { productsSheet } from './products.ts'
+import { changeRun, endRun, type MenuRun, type Sheet, startRun } from './run.ts'
+import { confirmDmSelectionModal } from './sending.ts'
+import { askMenuResume, unfinishedMenu } from './unfinished.ts'
 
-export const menuBuilder = () => nothing
+// ---------------------------------------------------------------- handlers
+
+/** Opens the builder on a set menu. Menus of this kind that the table has begun can be continued. */
+export async function handleMenuClick(menuId: string, resume = false) {
+  const menu = await menuWithId(menuId)
+  const table = selectedTable()
+  if (!menu) return
+  const begun = table && (await unfinishedMenu(menu, table))
+  const answer = begun && !resume ? await askMenuResume(menu.nombre, begun.pendingPaseNames) : 'resume'
+  if (answer === 'cancel' || page.screen !== 'order' || selectedTable()?.id !== table?.id) return
+  startRun(begun && answer === 'resume' ? resumeMenu(begun) : startMenu(menu))
+}
+
+/** The cross, Escape and the phone's way back. Dishes that were chosen are not lost to a wrong tap. */
+export function prevDmStep() {
+  const picked = Object.values(page.menuRun?.composition.picks ?? {}).some(picks => picks.length)
+  if (!picked || confirm('¿Salir sin añadir los platos elegidos?')) endRun()
+}
+
+export function updateDmBatchSize(change: 1 | -1) {
+  if (!page.menuRun) return
+  const { composition } = page.menuRun
+  changeRun({ composition: resize(composition, composition.size + change) })
+}
+
+export function selectMenuType(half: boolean) {
+  if (page.menuRun) changeRun({ composition: chooseFormat(page.menuRun.composition, half), slide: 0 })
+}
+
+// ---------------------------------------------------------------- the screen
+
+const sheets: { [Kind in Sheet['kind']]: (run: MenuRun, sheet: Extract<Sheet, { kind: Kind }>) => unknown } =
+  {
+    products: productsSheet,
+    options: dishOptionsSheet,
+    'other-courses': otherCoursesSheet,
+  }
+
+export function menuBuilder() {
+  const run = page.menuRun
+  if (!run) return nothing
+  return html`<dialog
+      class="fixed inset-0 m-0 size-full max-h-none max-w-none bg-base-200 p-0"
+      aria-labelledby="menu-title"
+      ${opened()}
+      @cancel=${(event: Event) => {
+        event.preventDefault()
+        prevDmStep()
+      }}
+      @close=${stayOpen}
+    >
+      <div class="mx-auto flex h-full max-w-2xl flex-col">
+        ${header(run)} ${courseTabs(run)} ${courseSlides(run)} ${footer(run)}
+      </div>
+    </dialog>
+    ${run.sheet ? sheets[run.sheet.kind](run, run.sheet as never) : nothing}`
+}
+
+/** A phone's second step back closes a dialog without asking it. */
+function stayOpen({ target }: Event) {
+  const dialog = target as HTMLDialogElement
+  if (!dialog.isConnected) return
+  prevDmStep()
+  if (page.menuRun) dialog.showModal()
+}
+
+function header({ composition, waiting }: MenuRun) {
+  const { menu, size, most } = composition
+  return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-3 pl-1">
+    <button class="btn btn-ghost btn-square" aria-label="Cerrar" @click=${prevDmStep}>${icon('close')}</button>
+    <h2 id="menu-title" class="line-clamp-2 min-w-0 flex-1 leading-tight font-bold">
+      ${waiting ? 'Elegir Postre Pendiente' : menu.nombre}
+    </h2>
+    ${
+      waiting
+        ? nothing
+        : html`<div class="flex items-center gap-1" role="group" aria-label="Cuántos menús">
+            ${sizeButton('−', 'Un menú menos', -1, size > 1)}
+            <output class="money min-w-8 text-center text-2xl">${size}</output>
+            ${sizeButton('+', 'Un menú más', 1, size < most)}
+          </div>`
+    }
+  </header>
+  ${offersHalf(composition) ? formatSwitch(composition.half) : nothing}`
+}
+
+const sizeButton = (sign: string, words: string, change: 1 | -1, possible: boolean) => html`
+  <button
+    class="btn btn-circle btn-soft btn-primary text-xl"
+    aria-label=${words}
+    ?disabled=${!possible}
+    data-every-tap
+    @click=${() => updateDmBatchSize(change)}
+  >${sign}</button>`
+
+const formatSwitch = (chosen: boolean) => html`
+  <div class="bg-base-100 px-3 pb-2">
+    <div class="tabs tabs-box bg-base-200 p-1" role="group" aria-label="Formato">
+      ${[false, true].map(
+        half => html`<button
+          class="tab flex-1 ${half === chosen ? 'tab-active font-semibold' : ''}"
+          aria-pressed=${half === chosen}
+          @click=${() => selectMenuType(half)}
+        >${half ? '½ Menú' : 'Completo'}</button>`,
+      )}
+    </div>
+  </div>`
+
+function footer({ composition, sending }: MenuRun) {
+  const missing = missingDishes(composition)
+  return html`<footer
+    class="flex items-center gap-3 border-t border-base-300 bg-base-100 p-3 pb-[calc(.75rem+env(safe-area-inset-bottom))]"
+  >
+    <p class="flex-1 leading-tight">
+      <small class="opacity-70">Total</small>
+      <b class="money text-2xl">${formatPrice(priceSoFar(composition, currency().decimals))}</b>
+      <small class="block ${missing ? 'opacity-70' : 'text-success'}">
+        ${missing ? `${missing === 1 ? 'Falta' : 'Faltan'} ${missing} ${missing === 1 ? 'plato' : 'platos'}` : 'Todo elegido'}
+      </small>
+    </p>
+    <button class="btn btn-primary btn-lg" ?disabled=${sending} @click=${confirmDmSelectionModal}>AÑADIR</button>
+  </footer>`
+}

@@ -1,11 +1,83 @@
-/** What the set-menu builder remembers while it is open. */
-import type { Composition } from '../../../domain/set-menus/index.ts'
+/** The set menus that are being put together: what the builder remembers while it is open, and how it changes. */
+import type { SeenLine } from '../../../domain/orders/seen-line.ts'
+import { type Composition, isFull, nextUnfilled, openCourses } from '../../../domain/set-menus/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { page } from '../state.ts'
+import type { DishOptions } from './dish-options.ts'
 
 export interface MenuRun {
   /** The menus with their dishes so far. */
   composition: Composition
   /** The course shown, counted among those still open. */
   slide: number
-  /** Set while only one dessert, left for later, is chosen. */
-  pendingDessert: { orderId: string; lineIndex: number } | null
+  /** How many pixels a finger has pulled the courses to the right; null while none does. */
+  pull: number | null
+  /** What lies over the courses. */
+  sheet: Sheet | null
+  /** The line of an order that waits for its dessert, when only that one is chosen. */
+  waiting: { orderId: string; seen: SeenLine } | null
+  /** A course or a dessert is on its way: a second press waits for the first. */
+  sending: boolean
+  /** What a course keeps from try to try until it is stored: the name under which it is stored once, and its urgency. */
+  tries: Map<string, { idempotency_key: string; urgente: boolean }>
+}
+
+/** The products that a dish leaves to choose from, the options of a chosen dish, or the dishes of other courses. */
+export type Sheet =
+  | { kind: 'products'; courseId: string; dishId: string }
+  | { kind: 'options'; courseId: string; options: DishOptions }
+  | { kind: 'other-courses'; courseId: string }
+
+export function startRun(composition: Composition, waiting: MenuRun['waiting'] = null) {
+  page.menuRun = {
+    composition,
+    slide: 0,
+    pull: null,
+    sheet: null,
+    waiting,
+    sending: false,
+    tries: new Map(),
+  }
+  redraw()
+}
+
+export function endRun() {
+  page.menuRun = null
+  redraw()
+}
+
+/** Changes the open builder; nothing happens when it has been closed. */
+export function changeRun(changes: Partial<MenuRun>) {
+  if (!page.menuRun) return
+  Object.assign(page.menuRun, changes)
+  redraw()
+}
+
+/** Changes the dishes of a course. When that fills it, the next course that lacks dishes comes by itself. */
+export function chooseDishes(courseId: string, change: (composition: Composition) => Composition) {
+  const run = page.menuRun
+  if (!run) return
+  const composition = change(run.composition)
+  clearTimeout(goingOn)
+  if (composition !== run.composition && isFull(composition, courseId))
+    goingOn = setTimeout(() => {
+      const next = page.menuRun === run && nextUnfilled(run.composition, courseId)
+      if (next) dmGoToSlide(openCourses(run.composition).indexOf(next))
+    }, 500)
+  changeRun({ composition })
+}
+
+let goingOn: ReturnType<typeof setTimeout>
+
+/** Shows a course; the place counts those still open. */
+export function dmGoToSlide(slide: number) {
+  const course = page.menuRun && openCourses(page.menuRun.composition)[slide]
+  if (!course) return
+  clearTimeout(goingOn)
+  changeRun({ slide })
+  requestAnimationFrame(() =>
+    document
+      .getElementById(`course-${course.id}`)
+      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' }),
+  )
 }

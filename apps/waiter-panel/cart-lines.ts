@@ -1,0 +1,165 @@
+/** A waiter's cart: its lines, what they cost, which of them are alike, and the order lines that they become. */
+import { sumMoney } from '../../domain/money.ts'
+import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
+import { courseOf } from '../../domain/orders/readers.ts'
+import { linesOfMenu, type MenuHeader } from '../../domain/set-menus/index.ts'
+import { idempotencyKey } from '../shared/idempotency-key.ts'
+import type { Product } from './records.ts'
+
+/** What has been picked for the guests of a table and not yet sent. */
+export interface Cart {
+  lines: CartLine[]
+  /** The guests' seating, as far as it was known: the cart is not for those who come after them. */
+  seating: string | null
+  /** Stays until the cart is stored, so that a cart sent twice is one order. */
+  key: string
+  /** What the cart held each time it was sent under this key, by the time that the order's lines carry. */
+  tries: Map<string, Map<CartLine, number>>
+  /** The kitchen should take the order first. */
+  urgent: boolean
+  /** On its way: a second press waits for the first. */
+  sending: boolean
+}
+
+export const newCart = (seating: string | null = null): Cart => ({
+  lines: [],
+  seating,
+  key: idempotencyKey(),
+  tries: new Map(),
+  urgent: false,
+  sending: false,
+})
+
+export type CartLine = ProductLine | SpecialDishLine | MenuLine
+
+interface AnyLine {
+  quantity: number
+  /** The course tab that was open when the line was made: 1 to 3 dishes, 4 drinks, 5 desserts. */
+  course: number
+  /** The waiter's words for the kitchen. */
+  note?: string
+}
+
+export interface Option {
+  nombre: string
+  precio: number
+}
+
+export interface ProductLine extends AnyLine {
+  /** The product as it was when picked: it may leave the menu before the order is sent. */
+  product: Product
+  /** The chosen options, in the order of the sheet. */
+  modifiers: Option[]
+  /** Sold by weight: the grams, and the price of that weight. */
+  _pesoGramos?: number
+  _precioOverride?: number
+  _especial?: never
+  isMenuHeader?: never
+}
+
+/** A dish that is not on the menu, typed by the waiter. */
+export interface SpecialDishLine extends AnyLine {
+  _especial: true
+  _nombre: string
+  _precio: number
+  /** 0 goes to the kitchen directly; 1, 2, 3 or 5 is its course. */
+  _pase: SpecialCourse
+  _estacion_id: string | null
+  _estacion_nombre: string | null
+  isMenuHeader?: never
+}
+
+export type SpecialCourse = 0 | 1 | 2 | 3 | 5
+
+/** One set menu with the dishes of its guest. */
+export type MenuLine = AnyLine & MenuHeader & { _especial?: never }
+
+export const isProduct = (line: CartLine): line is ProductLine => !line._especial && !line.isMenuHeader
+
+export const nameOf = (line: CartLine) =>
+  isProduct(line) ? line.product.nombre : line._especial ? line._nombre : line.nombre
+
+// ---------------------------------------------------------------- prices
+
+export function unitPriceOf(line: CartLine) {
+  if (line.isMenuHeader) return line.precio_base
+  if (line._especial) return line._precio
+  return (
+    line._precioOverride ??
+    sumMoney([line.product.precio_base, ...line.modifiers.map(({ precio }) => precio)])
+  )
+}
+
+export const totalOfCart = (lines: CartLine[]) =>
+  sumMoney(lines.map(line => unitPriceOf(line) * line.quantity))
+
+export const unitsIn = (lines: CartLine[]) => lines.reduce((sum, line) => sum + line.quantity, 0)
+
+// ---------------------------------------------------------------- which lines are alike
+
+/** The line that takes one more unit of a product in this course with these very options. */
+export const lineOf = (lines: CartLine[], productId: string, course: number, options: Option[]) =>
+  lines.find(
+    line =>
+      isProduct(line) &&
+      line.product.id === productId &&
+      line.course === course &&
+      !line._pesoGramos &&
+      line.modifiers.length === options.length &&
+      line.modifiers.every(({ nombre, precio }, place) => {
+        const option = options[place]
+        return nombre === option.nombre && precio === option.precio
+      }),
+  )
+
+/** What the product cards count: the units of each product's first line in a course. */
+export function unitsByProduct(lines: CartLine[], course: number) {
+  const units = new Map<string, number>()
+  for (const line of lines)
+    if (isProduct(line) && line.course === course && !units.has(line.product.id))
+      units.set(line.product.id, line.quantity)
+  return units
+}
+
+// ---------------------------------------------------------------- the order
+
+/** The cart as order lines. `byCourse` holds back what comes later, until the waiter releases it. `now` is an ISO time. */
+export function orderLinesOf(cart: CartLine[], byCourse: boolean, now: string): OrderLine[] {
+  const held = (later: boolean): LineState => (byCourse && later ? 'en_espera' : 'en_cocina')
+  return cart.flatMap(line => {
+    if (line.isMenuHeader) return linesOfMenu(line, now, { stateOf: dish => held(courseOf(dish) > 1) })
+    return line._especial
+      ? { ...specialDish(line), estado_item: held(line._pase > 0), creado_el: now }
+      : { ...productLine(line), estado_item: held(line.course > 1), creado_el: now }
+  })
+}
+
+const productLine = (line: ProductLine): OrderLine => ({
+  producto_id: line.product.id,
+  nombre: line.product.nombre,
+  cantidad: line.quantity,
+  precio_unitario: unitPriceOf(line),
+  categoria_id: line.product.categoria_id,
+  estacion_id: line.product.estacion_id,
+  estaciones_ids: line.product.estaciones_ids,
+  pase: line.course,
+  notas: [
+    line._pesoGramos && `${line._pesoGramos}g`,
+    line.note?.trim(),
+    ...line.modifiers.map(({ nombre }) => nombre),
+  ]
+    .filter(Boolean)
+    .join(' | '),
+})
+
+const specialDish = (line: SpecialDishLine): OrderLine => ({
+  producto_id: null,
+  nombre: line._nombre,
+  cantidad: line.quantity,
+  precio_unitario: line._precio,
+  categoria_id: null,
+  estacion_id: line._estacion_id,
+  pase: line._pase || 1,
+  notas: ['⭐ Plato especial', line._estacion_nombre].filter(Boolean).join(' · '),
+  es_especial: true,
+})

@@ -1,0 +1,111 @@
+/** The lines of the cart in the order summary: their course, their note, and out again. */
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { ref } from 'lit-html/directives/ref.js'
+import { formatPrice } from '../shared/currency.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { type CartLine, isProduct, nameOf, type ProductLine, type SpecialDishLine } from './cart-lines.ts'
+import { dishOfMenu } from './sent-lines.ts'
+import { page } from './state.ts'
+
+// ---------------------------------------------------------------- handlers, by the line's place in the cart
+
+export function updateItemNote(position: number, text: string) {
+  page.cart.lines[position].note = text
+  redraw()
+}
+
+export function setItemCourse(position: number, course: number) {
+  const line = page.cart.lines[position]
+  if (isProduct(line)) line.course = course
+  redraw()
+}
+
+/** Opens the note of a line, and closes the one that was open. */
+export function toggleCartRow(position: number) {
+  const line = page.cart.lines[position]
+  page.noteOf = page.noteOf !== line && isProduct(line) ? line : null
+  redraw()
+}
+
+export function removeItemFromCart(position: number) {
+  page.cart.lines.splice(position, 1)
+  redraw()
+}
+
+// ---------------------------------------------------------------- one line
+
+export function cartRow(line: CartLine, position: number) {
+  const name = nameOf(line)
+  const colour = line._especial ? 'bg-accent/15' : line.isMenuHeader ? 'bg-secondary/15' : 'bg-primary/15'
+  const facts = html`
+    <span class="money grid size-9 shrink-0 place-items-center rounded-field ${colour}">${line.quantity}</span>
+    <span class="min-w-0 flex-1 text-sm leading-tight">
+      <span class="font-medium break-words">${name}</span>
+      ${line._especial ? html`<span class="badge badge-accent badge-xs">ESPECIAL</span>` : nothing}
+      <small class="block opacity-70">${line._especial ? whereTo(line) : html`Pase ${line.course}º`}${line.note?.trim() ? ' · 📝' : ''}</small>
+      ${isProduct(line) ? extras(line) : nothing}
+      ${line.isMenuHeader ? line.subItems.map(dishOfMenu) : nothing}
+    </span>`
+  return html`<li class="py-1 pr-1 pl-3">
+    <div class="flex items-center gap-1">
+      ${
+        isProduct(line)
+          ? html`<button
+                class="flex min-w-0 flex-1 items-center gap-3 py-1 text-left"
+                aria-expanded=${page.noteOf === line}
+                title="Añadir nota"
+                @click=${() => toggleCartRow(position)}
+              >${facts}</button>
+              ${courseButtons(line.course, position)}`
+          : html`<div class="flex min-w-0 flex-1 items-center gap-3 py-1">${facts}</div>`
+      }
+      <button
+        class="btn btn-ghost btn-square opacity-70"
+        aria-label="Quitar ${name}"
+        data-every-tap
+        @click=${() => removeItemFromCart(position)}
+      >${icon('delete')}</button>
+    </div>
+    ${page.noteOf === line ? noteField(line, position) : nothing}
+  </li>`
+}
+
+const whereTo = (line: SpecialDishLine) =>
+  [line._pase ? `Pase ${line._pase}º` : 'Directo', line._estacion_nombre, formatPrice(line._precio)]
+    .filter(Boolean)
+    .join(' · ')
+
+/** What was chosen along with the dish. */
+const extras = ({ _pesoGramos, modifiers }: ProductLine) => {
+  const chosen = [_pesoGramos && `${_pesoGramos} g`, ...modifiers.map(({ nombre }) => nombre)].filter(Boolean)
+  return chosen.length ? html`<small class="block">${chosen.join(' · ')}</small>` : nothing
+}
+
+const courseButtons = (chosen: number, position: number) => html`
+  <span class="join shrink-0" role="group" aria-label="Pase">
+    ${[1, 2, 3].map(
+      course => html`<button
+        class="btn join-item w-9 px-0 text-xs ${chosen === course ? 'btn-primary' : ''}"
+        aria-pressed=${chosen === course}
+        data-every-tap
+        @click=${() => setItemCourse(position, course)}
+      >${course}º</button>`,
+    )}
+  </span>`
+
+const noteField = (line: CartLine, position: number) => html`
+  <input
+    class="input mt-1 mb-2 w-full"
+    placeholder="Añadir nota al plato..."
+    aria-label="Nota para ${nameOf(line)}"
+    autocomplete="off"
+    enterkeyhint="done"
+    .value=${live(line.note ?? '')}
+    ${ref(startWriting)}
+    @input=${({ target }: Event) => updateItemNote(position, (target as HTMLInputElement).value)}
+    @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && toggleCartRow(position)}
+  >`
+
+const startWriting = (field?: Element) => (field as HTMLElement | undefined)?.focus()

@@ -1,0 +1,161 @@
+/** The dishes of the category shown: pictures in two columns, or many small tiles in the compact layout. */
+import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { formatPrice } from '../shared/currency.ts'
+import { icon } from '../shared/icon.ts'
+import { addToCart } from './cart.ts'
+import { isProduct, unitsByProduct } from './cart-lines.ts'
+import { categoryOf, menuTree, openSubcategory } from './menu-tree.ts'
+import { clearWaiterSubcategory, setWaiterSubcategory } from './order-view.ts'
+import type { Category, Product, SetMenu } from './records.ts'
+import { handleMenuClick } from './set-menus/builder.ts'
+import { openEspecialSheet } from './special-dish.ts'
+import { page, setMenusCategory } from './state.ts'
+
+export const productGrid = (compact: boolean) => html`
+  <main
+    id="products"
+    class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain p-3 ${compact ? 'grid-cols-3 gap-2' : 'grid-cols-2 gap-3 pt-1'}"
+  >
+    ${page.categoryId === setMenusCategory ? setMenus() : dishes(compact)}
+  </main>`
+
+function dishes(compact: boolean) {
+  const { children, offered } = menuTree()
+  const subcategory = openSubcategory()
+  const shown = subcategory?.id ?? page.categoryId ?? ''
+  const units = unitsByProduct(page.cart.lines, page.course)
+  const tile = compact ? smallTile : card
+  const icono = categoryOf(shown)?.icono || 'restaurant'
+  return html`
+    ${subcategory ? backTile(subcategory) : children.get(shown)?.map(subcategoryTile)}
+    ${repeat(
+      offered.get(shown) ?? [],
+      product => product.id,
+      product => {
+        const count = units.get(product.id) ?? 0
+        return guard([product, count, icono], () => tile(product, count, icono))
+      },
+    )}
+    ${compact ? specialDishTile('Plato especial') : specialDishTile('Añadir plato especial')}
+    ${compact ? nothing : html`<p class="col-span-full py-3 text-center text-xs opacity-70">Fin de sección</p>`}`
+}
+
+// ---------------------------------------------------------------- products
+
+/** Off the screen a tile costs neither layout nor painting. */
+const lazily = '[content-visibility:auto]'
+
+const card = (product: Product, units: number, icono: string) => html`
+  <article class="card relative bg-base-100 ${lazily} [contain-intrinsic-height:auto_10.5rem] ${units ? 'outline-2 outline-primary' : ''}">
+    <button
+      class="card flex-1 overflow-hidden text-left active:bg-base-200"
+      aria-label="Añadir ${product.nombre || 'Sin nombre'}"
+      data-every-tap
+      @click=${() => addToCart(product.id, 1)}
+    >
+      ${picture(product, icono, 'h-20 w-full')}
+      <span class="flex w-full flex-1 flex-col justify-between gap-1 p-3">
+        <span class="line-clamp-2 text-sm leading-snug font-medium">${product.nombre || 'Sin nombre'}</span>
+        <span class="flex items-center justify-between">
+          <span class="money">${formatPrice(product.precio_base)}</span>
+          <span class="btn btn-circle btn-sm btn-primary text-xl ${units ? '' : 'btn-soft'}">+</span>
+        </span>
+      </span>
+    </button>
+    ${units ? html`${fewer(product, units)} ${badge(units)}` : nothing}
+  </article>`
+
+/** Lies over the card, left of its plus sign. */
+const fewer = (product: Product, units: number) => html`
+  <span class="pointer-events-none absolute right-12 bottom-3 flex items-center gap-1">
+    <button
+      class="btn btn-circle btn-sm btn-soft btn-primary pointer-events-auto text-xl relative after:absolute after:-inset-1.5"
+      aria-label="Quitar ${product.nombre}"
+      data-every-tap
+      @click=${() => addToCart(product.id, -1)}
+    >−</button>
+    <b class="money min-w-4 text-center">${units}</b>
+  </span>`
+
+const badge = (units: number) => html`
+  <span class="badge badge-primary money pointer-events-none absolute top-2 right-2" aria-hidden="true">${units}</span>`
+
+const smallTile = (product: Product, units: number) => html`
+  <button
+    class="relative grid min-h-16 place-items-center rounded-box bg-base-100 p-2 text-center text-xs leading-tight font-semibold uppercase ${lazily} [contain-intrinsic-height:auto_4rem] active:bg-base-300 ${units ? 'outline-2 outline-primary' : ''}"
+    data-every-tap
+    @click=${() => addToCart(product.id, 1)}
+  >
+    <span class="line-clamp-4 w-full break-words">${product.nombre || 'Sin nombre'}</span>
+    ${units ? html`<span class="badge badge-primary badge-sm money absolute top-1 right-1">${units}</span>` : nothing}
+  </button>`
+
+/** Behind the picture stands the sign of its category, for as long as there is no picture. */
+export const picture = ({ imagen_url }: Pick<Product, 'imagen_url'>, icono: string, box: string) => html`
+  <span class="${box} relative grid place-items-center overflow-hidden bg-base-200">
+    ${icon(icono, 'text-2xl opacity-30')}
+    ${
+      imagen_url
+        ? html`<img
+            class="absolute inset-0 size-full object-cover"
+            src=${imagen_url}
+            alt=""
+            loading="lazy"
+            decoding="async"
+            @error=${({ target }: Event) => (target as Element).remove()}
+          >`
+        : nothing
+    }
+  </span>`
+
+// ---------------------------------------------------------------- the other tiles
+
+const tile =
+  'flex min-h-16 flex-col justify-center gap-1 rounded-box border-2 bg-base-100 p-3 text-left active:bg-base-200'
+
+const backTile = (subcategory: Category) => html`
+  <button class="${tile} border-base-300" @click=${clearWaiterSubcategory}>
+    <span class="flex items-center gap-1 text-sm font-semibold uppercase">
+      ${icon('arrow_back')} Volver a ${categoryOf(page.categoryId)?.nombre}
+    </span>
+    <small class="uppercase opacity-70">EN: ${subcategory.nombre}</small>
+  </button>`
+
+function subcategoryTile({ id, nombre }: Category) {
+  const count = menuTree().offered.get(id)?.length ?? 0
+  const chosen = page.cart.lines.some(line => isProduct(line) && line.product.categoria_id === id)
+  return html`<button
+    class="${tile} ${chosen ? 'border-primary' : 'border-base-300'}"
+    data-every-tap
+    @click=${() => setWaiterSubcategory(id)}
+  >
+    <span class="flex items-center gap-2 text-sm font-semibold">${icon('folder', 'opacity-70')} ${nombre}</span>
+    <small class="opacity-70">${count} ${count === 1 ? 'ítem' : 'ítems'}</small>
+  </button>`
+}
+
+const specialDishTile = (words: string) => html`
+  <button
+    class="grid min-h-16 place-content-center place-items-center gap-1 rounded-box border-2 border-dashed border-base-300 p-2 text-center text-sm font-medium"
+    @click=${openEspecialSheet}
+  >
+    ${icon('star', 'text-warning')} ${words}
+  </button>`
+
+const setMenus = () =>
+  page.menus.length
+    ? repeat(page.menus, menu => menu.id, setMenuTree)
+    : html`<p class="col-span-full py-16 text-center opacity-70">No hay menús dinámicos activos.</p>`
+
+const setMenuTree = ({ id, nombre, precio_base, menu_pases }: SetMenu) => html`
+  <button class="card gap-2 bg-base-100 p-4 text-left active:bg-base-200" @click=${() => handleMenuClick(id)}>
+    <span class="flex items-center gap-2 text-secondary">
+      ${icon('menu_book')} <small class="font-semibold">${menu_pases.length} PASES</small>
+    </span>
+    <span class="flex-1 leading-snug font-semibold">${nombre}</span>
+    <span class="flex items-baseline gap-2">
+      <small class="opacity-70">Desde</small> <span class="money text-lg">${formatPrice(precio_base)}</span>
+    </span>
+  </button>`

@@ -1,0 +1,170 @@
+/** What a table has been sent already, line by line: how it stands in the kitchen, and what can still be done to it. */
+import { html, nothing } from 'lit-html'
+import { serveDish } from '../../domain/orders/kitchen-steps.ts'
+import { deleteLine, toggleUrgent } from '../../domain/orders/line-changes.ts'
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { quantityOf } from '../../domain/orders/prices.ts'
+import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../domain/orders/readers.ts'
+import { placeOf, seeLine } from '../../domain/orders/seen-line.ts'
+import { stateOf } from '../../domain/orders/states.ts'
+import { changeRow } from '../shared/backend/change-row.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { tellCashiers } from './cashiers.ts'
+import { whileShown } from './data.ts'
+import type { Order } from './records.ts'
+import { choosePendingDessert } from './set-menus/later-dessert.ts'
+import { ordersOf, page, selectedTable } from './state.ts'
+import { waiterToast } from './toast.ts'
+
+interface SentLine {
+  order: Order
+  position: number
+  line: OrderLine
+}
+
+/** The lines of the table at hand, course by course. */
+export function sentLines(): SentLine[] {
+  const table = selectedTable()
+  if (!table) return []
+  return ordersOf(table)
+    .flatMap(order => order.items.map((line, position) => ({ order, position, line })))
+    .filter(({ line }) => stateOf(line) !== 'cancelado')
+    .sort((one, other) => courseOf(one.line) - courseOf(other.line))
+}
+
+// ---------------------------------------------------------------- handlers
+
+type Change = (order: Order) => Partial<Pick<Order, 'items' | 'total' | 'estado'>> | null
+
+/** Changes an order on the screen at once, and then where it is stored. What was refused is shown as it was. */
+async function changeOrder(id: string, change: Change) {
+  const before = page.orders
+  const shown = before.map(order => (order.id === id ? { ...order, ...change(order) } : order))
+  page.orders = shown
+  redraw()
+  const { error } = await whileShown(() => changeRow('comandas', id, change))
+  if (error && page.orders === shown) page.orders = before
+  redraw()
+  return error
+}
+
+const orderOf = (id: string) => page.orders.find(order => order.id === id)
+
+export async function toggleItemServed(orderId: string, position: number) {
+  const seen = seeLine(orderOf(orderId)?.items ?? [], position)
+  if (!seen || stateOf(seen.line) !== 'en_pase') return
+  const error = await changeOrder(orderId, order => serveDish(order, seen))
+  if (!error) return
+  console.error('Error al servir item:', error)
+  waiterToast('❌ No se pudo marcar como servido. Inténtalo de nuevo.', 3000)
+}
+
+export async function _toggleItemUrgente(orderId: string, position: number) {
+  const seen = seeLine(orderOf(orderId)?.items ?? [], position)
+  if (!seen) return console.error('[SaleYa-waiter] item no encontrado')
+  const now = new Date().toISOString()
+  const error = await changeOrder(orderId, order => toggleUrgent(order, seen, now))
+  if (error) waiterToast('❌ Error al marcar Sale Ya')
+  else waiterToast(seen.line.urgente ? '✓ Item ya no es urgente' : '🚨 Item marcado como Sale Ya')
+}
+
+export async function deleteItemFromComanda(orderId: string, position: number) {
+  const order = orderOf(orderId)
+  if (!order) return alert('Comanda no encontrada. Recarga la mesa.')
+  const seen = seeLine(order.items, position)
+  if (!seen) return alert('No se pudo localizar el item. Recarga la mesa.')
+  if (!confirm(`¿Estás seguro de que deseas borrar "${seen.line.nombre}" del pedido?`)) return
+  let deleted: OrderLine | undefined
+  const error = await changeOrder(orderId, now => {
+    const changes = deleteLine(now, seen)
+    deleted = changes ? now.items[placeOf(now.items, seen)] : undefined
+    return changes
+  })
+  if (error) {
+    console.error('Error al borrar item:', error)
+    return alert(`Error al borrar: ${error.message}`)
+  }
+  if (!deleted) return alert('No se pudo localizar el item. Recarga la mesa.')
+  const number = page.tables.find(({ id }) => id === order.mesa_id)?.numero_mesa ?? order.mesa_id?.slice(0, 6)
+  tellCashiers('print_cancel_item', { mesa_num: String(number ?? '—'), items: [deleted] })
+  waiterToast(`🚫 Cancelado: ${deleted.nombre}`)
+}
+
+// ---------------------------------------------------------------- one line
+
+const looks: Record<string, [badge: string, words: string]> = {
+  en_cocina: ['badge-soft badge-info', 'COCINA'],
+  en_espera: ['badge-ghost', 'ESPERA'],
+  en_pase: ['badge-warning', 'EN PASE'],
+  servido: ['badge-soft badge-success', 'SERVIDO'],
+}
+
+export function sentRow({ order, position, line }: SentLine) {
+  if (isToBeChosen(line)) return pendingDessert(order, position, line)
+  const state = stateOf(line)
+  const [badge, words] = looks[state] ?? ['badge-ghost', 'SERVIDO']
+  const ready = state === 'en_pase'
+  const served = state === 'servido'
+  const urgent = line.urgente === true
+  const facts = html`
+    <span class="money w-7 shrink-0">${quantityOf(line)}x</span>
+    <span class="min-w-0 flex-1 leading-tight">
+      <span class="break-words ${served ? 'line-through opacity-60' : 'font-medium'}">${line.nombre}</span>
+      <span class="mt-1 flex items-center gap-2 text-xs">
+        <span class="badge badge-sm ${badge}">${words}</span>
+        <span class="opacity-70">Pase ${courseOf(line)}º</span>
+        ${ready ? icon('pan_tool') : noteOf(line) ? icon('notes', 'opacity-70') : nothing}
+      </span>
+      ${noteOf(line) ? html`<small class="opacity-70">${noteOf(line)}</small>` : nothing}
+      ${dishListOf(line)?.map(dishOfMenu)}
+    </span>`
+  return html`<li class="flex items-center gap-1 py-1 pr-1 pl-3 ${ready ? 'bg-warning/15' : ''}">
+    ${
+      ready
+        ? html`<button
+            class="flex min-w-0 flex-1 items-center gap-2 py-2 text-left"
+            title="Marcar como servido"
+            @click=${() => toggleItemServed(order.id, position)}
+          >${facts}</button>`
+        : html`<div class="flex min-w-0 flex-1 items-center gap-2 py-2">${facts}</div>`
+    }
+    ${
+      served
+        ? nothing
+        : html`<button
+            class="btn btn-square ${urgent ? 'btn-error motion-safe:animate-pulse' : 'btn-ghost'}"
+            title=${urgent ? 'Quitar urgencia (Sale Ya)' : 'Marcar Sale Ya — promociona el item arriba en el KDS'}
+            aria-label="Sale Ya: ${line.nombre}"
+            aria-pressed=${urgent}
+            @click=${() => _toggleItemUrgente(order.id, position)}
+          >${icon('bolt')}</button>`
+    }
+    <button
+      class="btn btn-ghost btn-square opacity-70"
+      aria-label="Borrar ${line.nombre}"
+      @click=${() => deleteItemFromComanda(order.id, position)}
+    >${icon('delete')}</button>
+  </li>`
+}
+
+/** A dish of a set menu, under the line of its menu. */
+export const dishOfMenu = (dish: OrderLine) => html`
+  <span class="mt-1 block text-xs uppercase">
+    ${dish.nombre_pase || dish.pase_nombre}: ${dish.nombre} ${noteOf(dish) ? html`<i class="normal-case">📝 ${noteOf(dish)}</i>` : nothing}
+  </span>`
+
+const pendingDessert = (
+  order: Order,
+  position: number,
+  { menu_nombre, nombre_pase, menu_id, menu_pase_id }: OrderLine,
+) => html`
+  <li class="p-2">
+    <button
+      class="btn h-auto w-full justify-start gap-3 border-2 border-dashed border-secondary bg-secondary/10 py-3 text-left"
+      @click=${() => choosePendingDessert(order.id, position, menu_id ?? '', menu_pase_id ?? '')}
+    >
+      ${icon('icecream')}
+      <span class="leading-tight">ELEGIR POSTRE<br><small class="font-normal">${menu_nombre} (${nombre_pase})</small></span>
+    </button>
+  </li>`

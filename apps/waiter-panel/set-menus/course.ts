@@ -1,0 +1,236 @@
+/** One course: its dishes as tiles that count what was chosen, and below them the units with wishes of their own. */
+import { html, nothing } from 'lit-html'
+import {
+  addDish,
+  type Composition,
+  type DishPick,
+  dishName,
+  dishOfPick,
+  doubleCourse,
+  formatCourses,
+  isFull,
+  type MenuCourse,
+  type MenuDish,
+  pickDish,
+  pickedIn,
+  picksOf,
+  picksOfDish,
+  pickVariant,
+  quotaOf,
+  removeDish,
+  surchargeOf,
+  takeBackDish,
+} from '../../../domain/set-menus/index.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import { icon } from '../../shared/icon.ts'
+import { picture } from '../product-grid.ts'
+import { page } from '../state.ts'
+import { waiterDmOpenPickCustomizer } from './dish-options.ts'
+import { newKey, optionsOf, productOf } from './menus.ts'
+import { openCrossModal } from './other-courses.ts'
+import { openProductPicker } from './products.ts'
+import { changeRun, chooseDishes } from './run.ts'
+
+// ---------------------------------------------------------------- handlers
+
+const dishWith = (courseId: string, dishId: string) =>
+  page.menuRun?.composition.menu.menu_pases
+    .find(course => course.id === courseId)
+    ?.menu_items?.find(dish => dish.id === dishId)
+
+/** One unit more or less of a plain dish. */
+export function updateDmItemQty(courseId: string, dishId: string, change: 1 | -1) {
+  const dish = dishWith(courseId, dishId)
+  if (!dish) return
+  chooseDishes(courseId, composition =>
+    change > 0
+      ? addDish(composition, courseId, pickDish(dish, productOf(dish)))
+      : takeBackDish(composition, courseId, dish),
+  )
+}
+
+/** One unit more of a dish with options, which are asked for at once. */
+export function waiterDmAddVariantFromItem(courseId: string, dishId: string) {
+  const dish = dishWith(courseId, dishId)
+  if (!dish || !page.menuRun || isFull(page.menuRun.composition, courseId)) return
+  const variant = pickVariant(dish, newKey(), productOf(dish))
+  chooseDishes(courseId, composition => addDish(composition, courseId, variant))
+  waiterDmOpenPickCustomizer(courseId, variant.id)
+}
+
+/** One unit more or less with the very same options. */
+export function waiterDmUpdateVariantQty(courseId: string, pickId: string, change: 1 | -1) {
+  chooseDishes(courseId, composition => {
+    const pick = picksOf(composition, courseId).find(({ id }) => id === pickId)
+    if (!pick) return composition
+    return change > 0 ? addDish(composition, courseId, pick) : removeDish(composition, courseId, pickId)
+  })
+}
+
+export function toggleDmRepeatMode(courseId: string, on: boolean) {
+  if (page.menuRun) changeRun({ composition: doubleCourse(page.menuRun.composition, courseId, on) })
+}
+
+// ---------------------------------------------------------------- the course
+
+export function courseSlide(composition: Composition, course: MenuCourse, shown: boolean) {
+  const [picked, quota] = [pickedIn(composition, course.id), quotaOf(composition, course.id)]
+  const apart = picksOf(composition, course.id).filter(pick => pick.id !== dishOfPick(composition, pick)?.id)
+  return html`<section
+    class="h-full w-full shrink-0 overflow-y-auto overscroll-contain px-3 pb-4"
+    aria-label=${course.nombre}
+    ?inert=${!shown}
+  >
+    <header class="flex min-h-14 items-center gap-2 py-1">
+      <div class="min-w-0 flex-1 leading-tight">
+        <h3 class="truncate text-lg font-bold">${course.nombre}</h3>
+        <p class="text-sm ${picked === quota ? 'text-success' : ''}">
+          ${picked === quota ? html`${icon('check')} Completo` : `Selecciona ${quota - picked} más`} (${picked}/${quota})
+        </p>
+      </div>
+      ${doubling(composition, course)}
+    </header>
+    <div class="grid grid-cols-2 gap-3">
+      ${course.menu_items?.map(dish => dishTile(composition, course, dish))}
+      ${
+        formatCourses(composition).length > 1
+          ? html`<button
+              class="grid min-h-16 place-content-center place-items-center gap-1 rounded-box border-2 border-dashed border-base-300 p-2 text-sm font-medium"
+              @click=${() => openCrossModal(course.id)}
+            >
+              ${icon('swap_horiz', 'opacity-70')} Elegir de otro pase
+            </button>`
+          : nothing
+      }
+    </div>
+    ${apart.length ? unitsApart(composition, course, apart) : nothing}
+  </section>`
+}
+
+function doubling({ menu, half, doubled }: Composition, course: MenuCourse) {
+  const surcharge = surchargeOf(menu, course)
+  if (surcharge === undefined || half) return nothing
+  return html`<label class="btn rounded-full bg-base-100 px-4 font-medium">
+    <input
+      class="toggle toggle-sm toggle-primary"
+      type="checkbox"
+      .checked=${doubled.includes(course.id)}
+      @change=${({ target }: Event) => toggleDmRepeatMode(course.id, (target as HTMLInputElement).checked)}
+    >
+    x2 +${surcharge}${currency().symbol}
+  </label>`
+}
+
+// ---------------------------------------------------------------- a dish
+
+function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) {
+  const product = productOf(dish)
+  const name = dishName(dish, product)
+  const picks = picksOfDish(composition, course.id, dish)
+  const units = picks.reduce((sum, pick) => sum + pick.qty, 0)
+  const full = isFull(composition, course.id)
+  const isChoice = !!dish.opciones_productos?.length
+  const hasOptions = !isChoice && optionsOf(product).length > 0
+  const add = isChoice
+    ? () => openProductPicker(course.id, dish.id)
+    : hasOptions
+      ? () => waiterDmAddVariantFromItem(course.id, dish.id)
+      : () => updateDmItemQty(course.id, dish.id, 1)
+  const mark = isChoice ? (units ? 'CAMBIAR' : 'ELEGIR') : hasOptions ? 'PERSONALIZABLE' : ''
+  const closed = full && !(isChoice && units)
+  return html`<article class="card relative bg-base-100 ${units ? 'outline-2 outline-primary' : full ? 'opacity-50' : ''}">
+    <button
+      class="card flex-1 overflow-hidden text-left active:bg-base-200"
+      aria-label="${isChoice ? 'Elegir' : 'Añadir'} ${name}"
+      ?disabled=${closed}
+      data-every-tap
+      @click=${add}
+    >
+      ${
+        isChoice
+          ? html`<span class="grid h-16 w-full place-items-center bg-base-200 text-2xl text-secondary">${icon('list')}</span>`
+          : picture({ imagen_url: product?.imagen_url ?? '' }, 'restaurant', 'h-16 w-full')
+      }
+      ${mark ? html`<span class="badge badge-xs absolute top-2 left-2">${mark}</span>` : nothing}
+      <span class="flex w-full flex-1 flex-col justify-between gap-1 p-3 pt-2">
+        <span class="text-sm leading-snug font-medium break-words">
+          ${name}${picks.some(pick => pick._nota) ? ' 📝' : ''}
+        </span>
+        <span class="flex min-h-8 items-center justify-between">
+          <span class="money text-sm">${dish.suplemento ? `+${formatPrice(dish.suplemento)}` : ''}</span>
+          <span class="btn btn-circle btn-sm ${closed ? 'btn-disabled' : 'btn-primary'} ${units ? '' : 'btn-soft'}">+</span>
+        </span>
+      </span>
+    </button>
+    ${units ? chosenTools(course, dish, name, units, isChoice || hasOptions ? undefined : picks[0]) : nothing}
+  </article>`
+}
+
+/** They lie over the tile, so that nothing moves under the finger when the first unit is chosen. */
+const chosenTools = (
+  course: MenuCourse,
+  dish: MenuDish,
+  name: string,
+  units: number,
+  plain?: DishPick,
+) => html`
+  <span class="pointer-events-none absolute right-12 bottom-3 flex items-center gap-1">
+    <button
+      class="btn btn-circle btn-sm btn-soft btn-primary pointer-events-auto relative after:absolute after:-inset-1.5"
+      aria-label="Quitar ${name}"
+      data-every-tap
+      @click=${() => updateDmItemQty(course.id, dish.id, -1)}
+    >−</button>
+    <b class="money min-w-4 text-center">${units}</b>
+  </span>
+  ${
+    plain
+      ? html`<button
+          class="btn btn-circle absolute top-1 right-1 bg-base-100/90"
+          title="Añadir nota para cocina (sin sal, alérgenos, etc.)"
+          aria-label="Nota para ${name}"
+          @click=${() => waiterDmOpenPickCustomizer(course.id, plain.id)}
+        >${icon('edit_note')}</button>`
+      : nothing
+  }`
+
+// ---------------------------------------------------------------- units that no tile tells apart
+
+const unitsApart = (composition: Composition, course: MenuCourse, picks: DishPick[]) => html`
+  <h4 class="pt-4 pb-2 text-sm font-semibold">Personalizaciones individuales</h4>
+  <ul class="divide-y divide-base-200 rounded-box bg-base-100">
+    ${picks.map(pick => unitRow(composition, course, pick))}
+  </ul>`
+
+function unitRow(composition: Composition, { id }: MenuCourse, pick: DishPick) {
+  const options =
+    pick._modifiers_flat?.map(({ opcion }) => opcion).join(' · ') || pick.notas?.replaceAll(' | ', ' · ')
+  const hasOptions = optionsOf(productOf(dishOfPick(composition, pick))).length > 0
+  return html`<li class="flex items-center gap-1 py-1 pr-1 pl-3">
+    <span class="min-w-0 flex-1 py-1 text-sm leading-tight">
+      <span class="font-medium break-words">${pick.nombre}</span>
+      <small class="block opacity-70">
+        ${options || (hasOptions ? 'Sin modificadores — toca ⚙ para personalizar' : '')}
+        ${pick._nota ? html`<span class="block">📝 ${pick._nota}</span>` : nothing}
+      </small>
+    </span>
+    <button
+      class="btn btn-ghost btn-square"
+      title="Personalizar"
+      aria-label="Personalizar ${pick.nombre}"
+      @click=${() => waiterDmOpenPickCustomizer(id, pick.id)}
+    >${icon('settings')}</button>
+    ${step('−', `Quitar ${pick.nombre}`, () => waiterDmUpdateVariantQty(id, pick.id, -1))}
+    <b class="money min-w-5 text-center">${pick.qty}</b>
+    ${step('+', `Otro ${pick.nombre}`, () => waiterDmUpdateVariantQty(id, pick.id, 1), isFull(composition, id))}
+  </li>`
+}
+
+export const step = (sign: '−' | '+', words: string, take: () => void, closed = false) => html`
+  <button
+    class="btn btn-circle btn-soft btn-primary"
+    aria-label=${words}
+    ?disabled=${closed}
+    data-every-tap
+    @click=${take}
+  >${sign}</button>`

@@ -1,0 +1,30 @@
+/** The set menu and its dishes, as the builder looks them up. */
+import type { MenuDish } from '../../../domain/set-menus/index.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import type { ModifierGroup, Product, SetMenu } from '../records.ts'
+import { page } from '../state.ts'
+
+/** A table may have begun a menu that has been switched off since: that one is read for itself. */
+export async function menuWithId(id: string): Promise<SetMenu | null> {
+  const known = page.activeMenus.find(menu => menu.id === id)
+  if (known) return known
+  const { data, error } = await backendClient
+    .from('menus')
+    .select<SetMenu>('*, menu_pases(*, menu_items(*))')
+    .eq('id', id)
+    .maybeSingle()
+  if (error) console.error('[handleMenuClick] No se pudo cargar el menú pendiente:', error)
+  for (const course of data?.menu_pases ?? [])
+    course.menu_items.sort((one, other) => one.posicion - other.posicion)
+  return data
+}
+
+export const productOf = (dish?: Pick<MenuDish, 'producto_id'>): Product | undefined =>
+  page.products.find(({ id }) => id === dish?.producto_id)
+
+/** The groups of options that a product has. */
+export const optionsOf = (product: Product | undefined): ModifierGroup[] =>
+  page.modifiers.filter(({ id }) => product?.modificadores_ids.includes(id))
+
+/** A text never used before. */
+export const newKey = () => `${Date.now()}_${Math.random().toString(36).slice(2, 7)}`

@@ -1,0 +1,82 @@
+/** Dishes of the other courses, taken for this one against a surcharge. */
+import { html } from 'lit-html'
+import {
+  addDish,
+  dishName,
+  formatCourses,
+  isFull,
+  type MenuCourse,
+  type MenuDish,
+  pickFromCourse,
+  picksOf,
+  removeDish,
+  surchargeOf,
+} from '../../../domain/set-menus/index.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { modal } from '../../shared/modal.ts'
+import { picture } from '../product-grid.ts'
+import { page } from '../state.ts'
+import { step } from './course.ts'
+import { productOf } from './menus.ts'
+import { changeRun, chooseDishes, type MenuRun, type Sheet } from './run.ts'
+
+export function openCrossModal(courseId: string) {
+  changeRun({ sheet: { kind: 'other-courses', courseId } })
+}
+
+export const closeCrossModal = () => changeRun({ sheet: null })
+
+/** One unit more or less, for the course `courseId`, of a dish that belongs to another one. */
+export function crossSelect(courseId: string, dishId: string, change: 1 | -1) {
+  const courses = page.menuRun?.composition.menu.menu_pases ?? []
+  const target = courses.find(({ id }) => id === courseId)
+  const origin = courses.find(({ menu_items }) => menu_items?.some(({ id }) => id === dishId))
+  const dish = origin?.menu_items?.find(({ id }) => id === dishId)
+  if (!target || !origin || !dish) return
+  chooseDishes(courseId, composition => {
+    const surcharge = surchargeOf(composition.menu, target) ?? 0
+    const pick = pickFromCourse(origin, dish, surcharge, productOf(dish))
+    return change > 0 ? addDish(composition, courseId, pick) : removeDish(composition, courseId, pick.id)
+  })
+}
+
+export function otherCoursesSheet(
+  { composition }: MenuRun,
+  { courseId }: Extract<Sheet, { kind: 'other-courses' }>,
+) {
+  const courses = formatCourses(composition)
+  const target = courses.find(({ id }) => id === courseId) as MenuCourse
+  const surcharge = formatPrice(surchargeOf(composition.menu, target) ?? 0)
+  const full = isFull(composition, courseId)
+  const row = (dish: MenuDish) => {
+    const product = productOf(dish)
+    const name = dishName(dish, product)
+    const units = picksOf(composition, courseId).find(({ id }) => id === `cross_${dish.id}`)?.qty
+    return html`<li class="flex items-center gap-2 py-1">
+      ${picture({ imagen_url: product?.imagen_url ?? '' }, 'restaurant', 'size-12 shrink-0 rounded-field')}
+      <span class="min-w-0 flex-1 text-sm leading-tight">
+        <span class="font-medium break-words">${name}</span>
+        <small class="money block opacity-70">+${surcharge}</small>
+      </span>
+      ${
+        units
+          ? html`${step('−', `Quitar ${name}`, () => crossSelect(courseId, dish.id, -1))}
+              <b class="money min-w-5 text-center">${units}</b>`
+          : ''
+      }
+      ${step('+', `Añadir ${name}`, () => crossSelect(courseId, dish.id, 1), full)}
+    </li>`
+  }
+  return modal({
+    title: 'Elegir de otro pase',
+    close: closeCrossModal,
+    body: html`
+      <p class="opacity-70">Recargo de +${surcharge} por plato cruzado</p>
+      ${courses
+        .filter(course => course !== target)
+        .map(
+          course => html`<h3 class="pt-4 pb-1 font-semibold">${course.nombre}</h3>
+            <ul class="divide-y divide-base-200">${course.menu_items?.map(row)}</ul>`,
+        )}`,
+  })
+}
