@@ -51,9 +51,9 @@ async function signIn(page: Page, email: string, secret = password) {
   await press(page, 'Iniciar sesión')
 }
 
-async function typePin(page: Page, pin: string) {
+async function typePin(page: Page, pin: string, how: 'click' | 'tap' = 'click') {
   await see(page, 'Introduce tu PIN de empleado')
-  for (const digit of pin) await press(page, digit)
+  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true })[how]()
 }
 
 const sessionOf = (page: Page) =>
@@ -120,7 +120,7 @@ test('a waiter enters with a PIN on a handset of the restaurant; three wrong one
     'Bloqueado por 30 segundos',
   ]
   for (const words of told) {
-    await typePin(page, '0000')
+    await typePin(page, '0000', 'tap')
     await see(page, words)
     await page.getByLabel('0 de 4 cifras').waitFor()
   }

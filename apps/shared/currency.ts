@@ -45,4 +45,4 @@ function savedHere(): Currency | null {
 }
 
 readCurrency()
-Object.assign(window, { ZV_COUNTRIES, zvCurrency, formatPrice, formatPriceNum, saveCurrencyConfig })
+Object.assign(globalThis, { ZV_COUNTRIES, zvCurrency, formatPrice, formatPriceNum, saveCurrencyConfig })

@@ -1,24 +1,29 @@
 /**
- * Keeps quick taps and pinches from zooming the page. The second of two quick taps is taken back whole, so keys and
- * counters that must hear every tap carry `data-every-tap`. The theme holds the styles that go with it.
+ * Keeps quick taps and pinches from zooming the page. The second of two quick taps on one control is taken back whole:
+ * no dish is served twice by a nervous finger. Keys and counters, which must hear every tap, carry `data-every-tap`.
+ * The theme holds the styles that go with it.
  */
 
 const quick = 300
-let lastTouchEnd = 0
+let last = { at: 0, control: null as Element | null }
 
 const cancel = (event: Event) => event.preventDefault()
 
 function endTouch(event: TouchEvent) {
-  const now = Date.now()
-  if (now - lastTouchEnd <= quick && event.cancelable) {
-    cancel(event)
-    tapAllTheSame(event)
+  const target = event.target as Element
+  const now = {
+    at: Date.now(),
+    control: target.closest('button, a, label, input, select, textarea') ?? target,
   }
-  lastTouchEnd = now
+  if (now.at - last.at <= quick && now.control === last.control && event.cancelable) {
+    cancel(event)
+    tapAllTheSame(target, event.changedTouches[0])
+  }
+  last = now
 }
 
-function tapAllTheSame({ target, changedTouches: [{ clientX, clientY }] }: TouchEvent) {
-  const key = (target as Element).closest<HTMLElement>('[data-every-tap]')
+function tapAllTheSame(target: Element, { clientX, clientY }: Touch) {
+  const key = target.closest<HTMLElement>('[data-every-tap]')
   if (key?.contains(document.elementFromPoint(clientX, clientY))) key.click()
 }
 

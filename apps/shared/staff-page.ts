@@ -15,7 +15,7 @@ import { showSessionPill } from './session-pill.ts'
 /** `branded: false` leaves the page in the product's own look. */
 export async function openStaffPage({ branded = true } = {}): Promise<StaffSession> {
   if (!session() && !impersonationWanted()) return leave()
-  Object.assign(window, { backendClient: await connectBackend(_zvAuthOpts()) })
+  Object.assign(globalThis, { backendClient: await connectBackend(_zvAuthOpts()) })
   __zvInstallAuthSync(backendClient)
   await impersonate()
 

@@ -2,7 +2,7 @@
 import '../../shared/no-tap-zoom.ts'
 import { backendClient, connectBackend } from '../../shared/backend/index.ts'
 import { _zvAuthOpts } from '../../shared/backend/tab-sign-in.ts'
-import { startDrawing } from '../../shared/draw.ts'
+import { afterDrawing, startDrawing } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { addressOf } from '../../shared/panels.ts'
 import { session } from '../../shared/session.ts'
@@ -10,7 +10,7 @@ import { handleAuthDeepLink, hearReturningLinks, takeCode, takeTokens } from './
 import { enterAsOwner, signedInEmail } from './owner.ts'
 import { checkPin, enterAs, openPinPadOf } from './pin-pad.ts'
 import { page, show } from './state.ts'
-import { view } from './view.ts'
+import { focusNewScreen, view } from './view.ts'
 import { waitingRestaurant } from './waiting-restaurant.ts'
 
 // the client takes a sign-in out of the address, so the address is kept as it was
@@ -19,6 +19,7 @@ const connected = connectBackend(_zvAuthOpts())
 hearReturningLinks(connected)
 publish({ handleAuthDeepLink, checkPin, startStaffSession: enterAs })
 startDrawing(view)
+afterDrawing(focusNewScreen)
 connected.then(start)
 
 // coming back with the browser's button must not find the form or the pad as it was left

@@ -24,7 +24,7 @@ const allowedAttempts = 3
 const lockSeconds = 30
 
 export const pinScreen = () => html`
-  <div class="flex flex-col items-center gap-3 text-center">
+  <div class="pin-pad flex flex-col items-center gap-3 text-center">
     <button class="btn btn-ghost -ml-3 -mt-2 self-start" @click=${leaveRestaurant}>← Cerrar sesión</button>
     <img class="size-16 rounded-2xl object-contain" src=${page.restaurant?.logo_url || logo} alt="" />
     <div>
@@ -33,7 +33,7 @@ export const pinScreen = () => html`
     </div>
     ${dots()}
     <p class="min-h-10 content-center text-sm font-medium" role="alert">${line()}</p>
-    <div class="grid w-full max-w-72 grid-cols-3 gap-3">
+    <div class="grid w-full max-w-80 grid-cols-3 gap-3">
       ${[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digit => key(String(digit), () => type(String(digit))))}
       <span></span>
       ${key('0', () => type('0'))}

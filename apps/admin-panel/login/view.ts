@@ -31,3 +31,14 @@ export const view = () => html`
 
 const backdrop = (picture: string) =>
   html`<img class="pointer-events-none fixed inset-0 size-full object-cover opacity-5 blur-sm" src=${picture} alt="" />`
+
+let shown: Screen | undefined
+
+/** Takes the keyboard and the screen reader along to a new screen; on a phone no keyboard opens by itself. */
+export function focusNewScreen() {
+  if (page.screen === shown) return
+  shown = page.screen
+  const card = document.querySelector('section')
+  const field = matchMedia('(pointer: fine)').matches ? card?.querySelector('input') : null
+  ;(field ?? card)?.focus()
+}
