@@ -196,7 +196,7 @@ function productRow(dish: Dish, category: string, orden: number) {
     categoria_id: categoryId(category),
     nombre: dish.nombre,
     descripcion: dish.descripcion,
-    imagen_url: `/demo/${dish.foto}.svg`,
+    imagen_url: `/demo/${dish.foto}.svg?v=1`,
     orden,
     precio_tipo: dish.por ? 'peso' : 'fijo',
     precio_base: dish.por ? 0 : dish.precio,
