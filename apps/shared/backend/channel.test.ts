@@ -1,9 +1,10 @@
 /** Live channels between the page's client and a running service. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { SignJWT } from 'jose'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { Caller } from '../../../backend/server/database/index.ts'
+import { startService } from '../../../backend/server/server.ts'
 import { aRestaurant, nobody, staff } from '../../../tests/support/callers.ts'
 import { testService } from '../../../tests/support/service.ts'
 import { type Change, type Channel, openChannels } from './channel.ts'
@@ -29,7 +30,7 @@ beforeAll(async () => {
   waiter = await staff(service.ground.db, restaurant, 'Camarero')
 })
 afterAll(() => service.close())
-beforeEach(() => {
+afterEach(() => {
   for (const channel of opened.splice(0)) channel.leave()
 })
 
@@ -45,12 +46,12 @@ async function aTable(local = restaurant) {
 }
 
 /** A page of its own, signed in as this caller. */
-async function page(caller: Caller) {
+async function page(caller: Caller, backendUrl = service.url) {
   const { tokens } = service.ground
   const token = () => (caller.role === 'anon' ? tokens.anonKey : tokens.sign(caller.role, caller.claims))
   let current = await token()
   const connection = {
-    settings: { backendUrl: service.url, backendAnonKey: tokens.anonKey },
+    settings: { backendUrl, backendAnonKey: tokens.anonKey },
     auth: { accessToken: async () => current, renew: vi.fn(async () => ({ data: null, error: null })) },
     tableToken: caller.tableToken,
   }
@@ -255,3 +256,32 @@ test('whoever stops working there stops hearing, while colleagues with the same 
   await pause(200)
   expect(heard.slice(2)).toEqual(['stays'])
 })
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'processes on one database pass everything on to each other',
+  async () => {
+    const { settings } = service.ground
+    const second = await startService({ ...settings, port: 0 })
+    const name = `cashier-global-changes-${restaurant}`
+    const heard: unknown[] = []
+    const statuses: string[] = []
+    const till = (await page(waiter, second.url)).channel(name)
+    till.onChange({ table: 'mesas' }, change => heard.push(change.event))
+    till.onBroadcast('force_sync', payload => heard.push(payload))
+    till.join(status => statuses.push(status))
+    const handset = (await page(waiter)).channel(name)
+    await joined(handset)
+    await vi.waitFor(() => expect(statuses).toEqual(['SUBSCRIBED']))
+
+    await aTable()
+    await vi.waitFor(() => expect(heard).toEqual(['INSERT']))
+    handset.send('force_sync', { mesa_id: '7' })
+    await vi.waitFor(() => expect(heard).toEqual(['INSERT', { mesa_id: '7' }]))
+
+    // changes may have passed while the database was not listened to: the pages join anew and read again
+    await own(`select pg_terminate_backend(pid) from pg_stat_activity where query ilike 'listen%'`)
+    await vi.waitFor(() => expect(statuses).toEqual(['SUBSCRIBED', 'CLOSED', 'SUBSCRIBED']), 5000)
+    till.leave()
+    await second.close()
+  },
+)

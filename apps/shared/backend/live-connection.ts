@@ -41,6 +41,7 @@ export class LiveConnection {
   #known = { token: '', tableToken: '' as string | undefined }
   #identified = false
   #tries = 0
+  #openedAt = 0
   #retry: ReturnType<typeof setTimeout> | undefined
   #silence: ReturnType<typeof setTimeout> | undefined
   #renewal: ReturnType<typeof setTimeout> | undefined
@@ -80,6 +81,7 @@ export class LiveConnection {
     address.protocol = address.protocol.replace('http', 'ws')
     const socket = new WebSocket(address)
     this.#socket = socket
+    this.#openedAt = Date.now()
     this.#expectWord()
     socket.onopen = () => void this.#identify()
     socket.onclose = () => this.#lose(socket)
@@ -104,6 +106,7 @@ export class LiveConnection {
     this.#socket = null
     socket.close()
     clearTimeout(this.#silence)
+    if (Date.now() - this.#openedAt > longestWait) this.#tries = 0
     this.#forgetJoins()
     if (this.#members.size) this.#retry = setTimeout(() => this.#open(), this.#nextWait())
   }
@@ -137,7 +140,6 @@ export class LiveConnection {
   #welcome(seconds: number | null, rejoin: boolean) {
     if (rejoin) this.#forgetJoins()
     this.#identified = true
-    this.#tries = 0
     if (seconds) {
       clearTimeout(this.#renewal)
       this.#renewal = setTimeout(() => void this.#identify(), Math.max(seconds - 60, 1) * 1000)

@@ -35,8 +35,8 @@ export interface Database {
   as<Result>(caller: Caller, work: (query: Query) => Promise<Result>): Promise<Result>
   /** One transaction with the server's own rights, for what no caller may do itself. */
   own<Result>(work: (query: Query) => Promise<Result>): Promise<Result>
-  /** Hears `pg_notify` messages of every process on this database. */
-  listen(channel: string, hear: (payload: string) => void): Promise<void>
+  /** Hears `pg_notify` messages of every process on this database; `missed` is told when some may be lost. */
+  listen(channel: string, hear: (payload: string) => void, missed?: () => void): Promise<void>
   /** Runs a script of several statements. */
   run(script: string): Promise<void>
   close(): Promise<void>

@@ -29,6 +29,7 @@ export interface Live {
 const mostChannels = 50
 const mostMessages = { inSeconds: 10, count: 200 }
 const silenceSeconds = 45
+const longestPerson = 2000
 /** A page that takes nothing in any more is cut off; it catches up when it comes back. */
 const mostUnread = 8 * 1024 * 1024
 
@@ -51,7 +52,7 @@ export class Connection implements Listener {
   #channels = new Map<number, Joined>()
   #shown = false
   #unsent: string[] = []
-  #work: Promise<void> = Promise.resolve()
+  #work: Promise<unknown> = Promise.resolve()
   #heardAt = Date.now()
   #window = { from: 0, count: 0 }
   #expiry: NodeJS.Timeout | undefined
@@ -91,11 +92,22 @@ export class Connection implements Listener {
     this.#socket.close(1012)
   }
 
-  /** Messages are taken one after another: a page may send as soon as it has asked to join. */
   #receive(text: string) {
     this.#heardAt = Date.now()
-    if (this.#isTooMuch()) return this.#socket.close(1008, 'Demasiados mensajes')
-    this.#work = this.#work.then(() => this.#take(text))
+    const said = readMessage(text)
+    if (!said) return this.#socket.close(1007)
+    if (this.#isTooMuch()) return this.#socket.close(1008)
+    const { type, channel } = said
+    if (type === 'identify')
+      this.#queue(
+        () => this.#identify(said),
+        reason => this.#expire(reason),
+      )
+    else if (type !== 'alive')
+      this.#queue(
+        async () => this.#identified && this.#act(said),
+        reason => this.#say(type === 'join' ? 'ended' : 'refused', { channel, reason }),
+      )
   }
 
   #isTooMuch() {
@@ -104,18 +116,14 @@ export class Connection implements Listener {
     return ++this.#window.count > mostMessages.count
   }
 
-  async #take(text: string) {
-    let said: Said | undefined
-    try {
-      said = readMessage(text)
-      if (said.type === 'identify') await this.#identify(said)
-      else if (said.type !== 'alive' && this.#identified) await this.#act(said)
-    } catch (error) {
+  /** One thing after another: a page may send as soon as it has asked to join. */
+  #queue(work: () => unknown, refuse: (reason: string) => unknown) {
+    this.#work = this.#work.then(work).catch(error => {
       const { status, message } = asRequestError(error)
-      if (status >= 500) console.error('[live]', error)
-      if (said?.type === 'identify') this.#expire(message)
-      else this.#say(said?.type === 'join' ? 'ended' : 'refused', { channel: said?.channel, reason: message })
-    }
+      if (status < 500) return refuse(message)
+      console.error('[live]', error)
+      this.restart()
+    })
   }
 
   #act(said: Said) {
@@ -146,13 +154,20 @@ export class Connection implements Listener {
     clearTimeout(this.#expiry)
     const until = caller.role !== 'anon' && decodeJwt(token as string).exp
     const seconds = until ? until - Date.now() / 1000 : null
-    if (seconds) this.#expiry = setTimeout(() => this.#expire('El acceso ha caducado.'), seconds * 1000)
+    const expire = (reason: string) => this.#expire(reason)
+    if (seconds)
+      this.#expiry = setTimeout(
+        () => this.#queue(() => expire('El acceso ha caducado.'), expire),
+        seconds * 1000,
+      )
     this.#say('identified', { seconds, rejoin })
   }
 
   /** Tells whether the caller's rights are others than before; then nothing joined with the old ones stays. */
   async #takeOn(caller: Caller, before = this.posts) {
-    const posts = caller.claims.session ? await postsHeld(this.#live.ground, caller) : ''
+    const { posts, seated } = await rightsOf(this.#live.ground, caller)
+    // invented tokens are all the same nobody
+    if (!seated) caller.tableToken = undefined
     const same =
       this.#identified &&
       posts === before &&
@@ -173,19 +188,18 @@ export class Connection implements Listener {
     const before = this.posts
     // until it is known, nobody else is asked for this listener, nor this one for others
     this.posts = this.id
-    this.#work = this.#work.then(async () => {
-      try {
+    this.#queue(
+      async () => {
         if (await this.#takeOn(this.caller, before)) this.#say('identified', { seconds: null, rejoin: true })
-      } catch (error) {
-        this.#expire(asRequestError(error).message)
-      }
-    })
+      },
+      reason => this.#expire(reason),
+    )
   }
 
-  #expire(reason: string) {
+  async #expire(reason: string) {
     this.#identified = false
-    void this.#leaveAll()
     this.#say('expired', { reason })
+    await this.#leaveAll()
   }
 
   // ---------------------------------------------------------------- channels
@@ -227,6 +241,8 @@ export class Connection implements Listener {
     const { name } = this.#channels.get(channel) ?? {}
     if (!name || !this.#member(channel).withPeople || typeof person?.id !== 'string')
       throw new RequestError(400, 'PGRST100', 'Aquí no se puede mostrar quién está presente.')
+    if (JSON.stringify(person).length > longestPerson)
+      throw new RequestError(413, 'PGRST100', 'Los datos de la persona son demasiado largos.')
     this.#shown = true
     await this.#live.people.show(this, name, person)
   }
@@ -247,34 +263,36 @@ export class Connection implements Listener {
   }
 
   /** Leaves everything behind in order. */
-  end(): Promise<void> {
+  end(): Promise<unknown> {
     clearTimeout(this.#expiry)
-    this.#work = this.#work
-      .then(() => this.#leaveAll())
-      .catch(error => console.error('[live] leaving', error))
+    this.#queue(
+      () => this.#leaveAll(),
+      () => {},
+    )
     return this.#work
   }
 }
 
-async function postsHeld({ db }: Ground, caller: Caller) {
-  const [held] = await db.own(query =>
-    query<{ posts: string | null }>(
-      `select private.posts_held() as posts from set_config('request.claims', $1, true)`,
-      [JSON.stringify(caller.claims)],
+async function rightsOf({ db }: Ground, { claims, tableToken }: Caller) {
+  if (!claims.session && !tableToken) return { posts: '', seated: false }
+  const [{ posts, seated }] = await db.own(query =>
+    query<{ posts: string | null; seated: boolean }>(
+      `select private.posts_held() as posts, access.table_id() is not null as seated
+      from set_config('request.claims', $1, true) claims, set_config('request.table_token', $2, true) token`,
+      [JSON.stringify(claims), tableToken ?? ''],
     ),
   )
-  if (held.posts === null) throw new RequestError(401, 'PGRST301', 'La sesión se ha cerrado.')
-  return held.posts
+  if (claims.session && posts === null) throw new RequestError(401, 'PGRST301', 'La sesión se ha cerrado.')
+  return { posts: posts ?? '', seated }
 }
 
-function readMessage(text: string): Said {
+function readMessage(text: string): Said | null {
   try {
     const said = JSON.parse(text)
-    if (typeof said?.type === 'string') return said
+    return typeof said?.type === 'string' ? said : null
   } catch {
-    // told below
+    return null
   }
-  throw new RequestError(400, 'PGRST100', 'El mensaje no se entiende.')
 }
 
 function readWishes(changes: unknown): Wish[] {

@@ -59,11 +59,12 @@ export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds
   const changed: string[] = []
   let passingOn = false
 
-  await db.listen('changes', transaction => {
+  const hear = (transaction: string) => {
     if (!followed.names().length) return
     changed.push(transaction)
     if (!passingOn) void passOn()
-  })
+  }
+  await db.listen('changes', hear, onLoss)
 
   /** One round after another, so that changes arrive in their order; what comes meanwhile goes together. */
   async function passOn() {
