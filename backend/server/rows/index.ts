@@ -1,5 +1,6 @@
 /** Rows and functions of the database over HTTP, after PostgREST's conventions. */
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { Caller, Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground } from '../ground.ts'
 import { type Condition, one, readOrder, readSelection, type Search } from './address.ts'
@@ -22,76 +23,89 @@ type RowsRequest = FastifyRequest<{ Params: { table: string }; Querystring: Sear
 export default async function rows(app: FastifyInstance, { ground }: { ground: Ground }) {
   const catalogue = await ground.db.own(readCatalogue)
 
-  /** What every request for rows begins with. */
-  async function read(request: RowsRequest) {
-    const table = catalogue.tables.get(request.params.table)
-    if (!table) throw new RequestError(404, 'PGRST205', `No existe la tabla «${request.params.table}».`)
-    const caller = await callerOf(request, ground)
-    const search = request.query
-    const prefer = new Set(String(request.headers.prefer ?? '').split(/\s*,\s*/))
+  const built = latest<{ sql: string; values: Value[] }>(500)
+
+  /** What the address of a request asks for. */
+  function read({ params, query }: RowsRequest, role: Caller['role']) {
+    const table = catalogue.tables.get(params.table)
+    if (!table) throw new RequestError(404, 'PGRST205', `No existe la tabla «${params.table}».`)
     return {
       table,
-      caller,
-      statement: new Statement(caller.role),
-      selection: readSelection(search, table, catalogue),
-      order: readOrder(one(search.order), table),
-      limit: one(search.limit),
-      offset: one(search.offset),
-      count: prefer.has('count=exact'),
-      returned: prefer.has('return=representation'),
-      merge: prefer.has('resolution=merge-duplicates'),
-      single: !!request.headers.accept?.includes('application/vnd.pgrst.object+json'),
+      statement: new Statement(role),
+      selection: readSelection(query, table, catalogue),
+      order: readOrder(one(query.order), table),
+      limit: one(query.limit),
+      offset: one(query.offset),
     }
   }
 
   app.head('/:table', async (request: RowsRequest, reply) => {
-    const { caller, statement, selection } = await read(request)
+    const caller = await callerOf(request, ground)
+    const { statement, selection } = read(request, caller.role)
     const sql = countSql(statement, selection)
     const [{ total }] = await ground.db.as(caller, query => query<Found>(sql, statement.values))
     return reply.header('Content-Range', `*/${total}`).send()
   })
 
   app.get('/:table', { exposeHeadRoute: false }, async (request: RowsRequest, reply) => {
-    const asked = await read(request)
-    const sql = readSql(asked.statement, asked.selection, asked)
-    const [found] = await ground.db.as(asked.caller, query => query<Found>(sql, asked.statement.values))
-    if (asked.single) checkSingle(found)
-    if (found.total) reply.header('Content-Range', contentRange(found, Number(asked.offset ?? 0)))
-    return send(reply, found, asked.single)
+    const caller = await callerOf(request, ground)
+    const { count, single } = preferences(request)
+    // pages ask the same again and again
+    const { sql, values } = built(`${caller.role} ${count} ${request.url}`, () => {
+      const asked = read(request, caller.role)
+      return {
+        sql: readSql(asked.statement, asked.selection, { ...asked, count }),
+        values: asked.statement.values,
+      }
+    })
+    const [found] = await ground.db.as(caller, query => query<Found>(sql, values))
+    if (single) checkSingle(found)
+    if (found.total)
+      reply.header('Content-Range', contentRange(found, Number(one(request.query.offset) ?? 0)))
+    return send(reply, found, single)
   })
 
   app.post('/:table', async (request: RowsRequest, reply) => {
-    const asked = await read(request)
     const given = [request.body].flat().map(asObject)
-    const conflict = one(request.query.on_conflict)
-    if (!given.length) return send(reply.status(201), { body: '[]', rows: 0 }, asked.single)
-    const merged = asked.merge ? (conflict?.split(',').map(column => column.trim()) ?? []) : null
-    return change(reply.status(201), asked, insertSql(asked.statement, asked.table, given, merged))
+    if (!given.length) return sendJson(reply.status(201), '[]')
+    const columns = one(request.query.on_conflict)
+      ?.split(',')
+      .map(column => column.trim())
+    const conflict = preferences(request).merge ? (columns ?? []) : null
+    return change(request, reply.status(201), ({ statement, table }) =>
+      insertSql(statement, table, given, conflict),
+    )
   })
 
   app.patch('/:table', async (request: RowsRequest, reply) => {
-    const asked = await read(request)
-    return change(reply, asked, updateSql(asked.statement, asked.selection, asObject(request.body)))
+    const changes = asObject(request.body)
+    return change(request, reply, ({ statement, selection }) => updateSql(statement, selection, changes))
   })
 
   app.delete('/:table', async (request: RowsRequest, reply) => {
-    const asked = await read(request)
-    return change(reply, asked, deleteSql(asked.statement, asked.selection))
+    return change(request, reply, ({ statement, selection }) => deleteSql(statement, selection))
   })
 
   /** What is refused here is undone with the transaction. */
-  async function change(reply: FastifyReply, asked: Awaited<ReturnType<typeof read>>, sql: string) {
+  async function change(
+    request: RowsRequest,
+    reply: FastifyReply,
+    write: (asked: ReturnType<typeof read>) => string,
+  ) {
+    const caller = await callerOf(request, ground)
+    const asked = read(request, caller.role)
+    const { count, returned, single } = preferences(request)
     if (asked.limit ?? asked.offset)
       throw new RequestError(400, 'PGRST100', 'Un cambio no admite límite de filas.')
-    const whole = changeSql(asked.statement, asked.selection, sql, asked)
-    const found = await ground.db.as(asked.caller, async query => {
-      const [changed] = await query<Found>(whole, asked.statement.values)
+    const sql = changeSql(asked.statement, asked.selection, write(asked), { ...asked, returned })
+    const found = await ground.db.as(caller, async query => {
+      const [changed] = await query<Found>(sql, asked.statement.values)
       if (!changed.rows && isOneById(asked.selection.conditions)) throw nothingChanged()
-      if (asked.single && asked.returned) checkSingle(changed)
+      if (single && returned) checkSingle(changed)
       return changed
     })
-    if (asked.count) reply.header('Content-Range', `*/${found.rows}`)
-    if (asked.returned) return send(reply, found, asked.single)
+    if (count) reply.header('Content-Range', `*/${found.rows}`)
+    if (returned) return send(reply, found, single)
     return reply.status(reply.statusCode === 201 ? 201 : 204).send()
   }
 
@@ -104,6 +118,29 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     const [found] = await ground.db.as(caller, query => query<{ body: string | null }>(sql, statement.values))
     return sendJson(reply, found.body || 'null')
   })
+}
+
+/** How the answer is wanted. */
+function preferences({ headers }: FastifyRequest) {
+  const prefer = String(headers.prefer ?? '').split(/\s*,\s*/)
+  return {
+    count: prefer.includes('count=exact'),
+    returned: prefer.includes('return=representation'),
+    merge: prefer.includes('resolution=merge-duplicates'),
+    single: !!headers.accept?.includes('application/vnd.pgrst.object+json'),
+  }
+}
+
+/** Keeps what was made last, under keys of a reasonable length. */
+function latest<Made>(most: number) {
+  const kept = new Map<string, Made>()
+  return (key: string, make: () => Made) => {
+    const made = kept.get(key) ?? make()
+    kept.delete(key)
+    if (key.length < 2000) kept.set(key, made)
+    if (kept.size > most) kept.delete(kept.keys().next().value as string)
+    return made
+  }
 }
 
 function asObject(given: unknown): NewRow {
