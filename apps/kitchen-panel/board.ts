@@ -1,31 +1,50 @@
 /** The board: the cards of all orders with dishes for this screen, then what was cancelled. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { orderCards } from './board-order.ts'
 import { cancelledCard, orderCard } from './card.ts'
+import { bindCardSorting } from './card-sorting.ts'
 import { type Card, cardOf } from './card-view.ts'
+import type { Order } from './records.ts'
 import { isUrgentOrder, routesToSelection } from './selection.ts'
 import { page } from './state.ts'
 
-/** The cards as they stand, for the board and the figures under it. */
-export function cardsOnBoard(): Card[] {
-  const choice = {
-    isShown: page.selectedStations.size ? routesToSelection : () => true,
-    hideWaiting: page.hideWaiting,
+// ---------------------------------------------------------------- the cards
+
+let made = new WeakMap<Order, Card | null>()
+let madeFor: unknown[] = []
+
+/** What a card shows is worked out once for each change of its order, and again when this screen shows other dishes. */
+function cardFor(order: Order) {
+  const now = [page.selectedStations, page.hideWaiting, page.productList]
+  if (now.some((each, place) => each !== madeFor[place])) {
+    made = new WeakMap()
+    madeFor = now
   }
-  return orderCards(
-    page.liveOrders.flatMap(order => cardOf(order, choice) ?? []),
+  if (!made.has(order)) {
+    const isShown = page.selectedStations.size ? routesToSelection : () => true
+    made.set(order, cardOf(order, { isShown, hideWaiting: page.hideWaiting }))
+  }
+  return made.get(order) ?? null
+}
+
+/** The cards in the order in which they stand, for the board and for the figures under it. */
+export const cardsOnBoard = (): Card[] =>
+  orderCards(
+    page.liveOrders.flatMap(order => cardFor(order) ?? []),
     {
       isUrgent: card => isUrgentOrder(card.order),
       hasPriorities: page.priorityCategoryIds.size > 0,
       manualOrder: page.manualCardOrder,
     },
   )
-}
 
-/** Somebody is using the board: it then keeps still. */
+// ---------------------------------------------------------------- handlers
+
+/** Somebody is using the board. */
 export function updateInteractionTime(_event?: Event) {
   page.lastInteractionAt = Date.now()
 }
@@ -36,16 +55,35 @@ export function toggleMinimize(orderId: string) {
   redraw()
 }
 
-export function board() {
-  const cards = cardsOnBoard()
-  if (!cards.length && !page.cancelledCards.size) return allDone
-  return html`<main class="flex flex-1 gap-4 overflow-x-auto px-4 pb-4" @scroll=${updateInteractionTime}>
-    ${repeat(cards, card => card.order.id, orderCard)}
-    ${repeat([...page.cancelledCards.values()], card => card.id, cancelledCard)}
+// ---------------------------------------------------------------- the board
+
+export function board(cards: Card[]) {
+  if (page.start === 'loading') return loadingCards
+  const now = Date.now()
+  const isEmpty = !cards.length && !page.cancelledCards.size
+  return html`<main class="relative min-h-0 flex-1">
+    <div
+      class="board ${page.compactLayout ? 'board-stacked' : 'board-row'}"
+      ${ref(bindCardSorting)}
+      @scroll=${updateInteractionTime}
+    >
+      ${repeat(
+        cards,
+        card => card.order.id,
+        card => orderCard(card, now),
+      )}
+      ${repeat(page.cancelledCards.values(), card => card.id, cancelledCard)}
+    </div>
+    ${isEmpty ? allDone : nothing}
   </main>`
 }
 
-const allDone = html`<main class="grid flex-1 place-content-center justify-items-center gap-4">
-  ${icon('skillet', 'text-6xl opacity-50')}
+const allDone = html`<div class="absolute inset-0 grid place-content-center justify-items-center gap-4 opacity-80">
+  ${icon('skillet', 'text-8xl')}
   <p class="text-2xl">Todo al día. Esperando pedidos...</p>
+</div>`
+
+const loadingCards = html`<main class="board board-row min-h-0 flex-1" aria-busy="true">
+  <p class="sr-only">Esperando pedidos...</p>
+  ${Array.from({ length: 4 }, () => html`<div class="skeleton w-80 shrink-0"></div>`)}
 </main>`

@@ -1,58 +1,46 @@
 /** The red cards: what the kitchen must stop cooking, until somebody there has taken note of it. */
-import { backendClient } from '../shared/backend/index.ts'
+
+import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { redraw } from '../shared/draw.ts'
-import { dishKey, removedDishes } from './kitchen-orders.ts'
+import { isTakeaway, titleOf } from './card-view.ts'
+import type { RemovedDish } from './kitchen-orders.ts'
 import type { CancelledCard, Order } from './records.ts'
 import { playCancellationSound } from './sounds.ts'
 import { page } from './state.ts'
 
 const shownFor = 5 * 60_000
 
-/** An order, or what is known of it. */
-type Cancelled = Pick<Order, 'id' | 'items'> &
-  Partial<Pick<Order, 'mesa_id' | 'mesas' | 'datos_cliente'>> & { _mesaNum?: string }
-
-const isKnown = (id: string) => page.dismissedCancelIds.has(id) || page.cancelledCards.has(id)
-
 /** A whole order was cancelled. Its card leaves by itself after five minutes. */
-export function showCancelledCard(order: Cancelled) {
-  if (isKnown(order.id)) return
-  const cancelledAt = Date.parse(order.datos_cliente?.cancelada_fecha ?? '') || Date.now()
+export function showCancelledCard(order: Order) {
+  const cancelledAt = Date.parse(order.datos_cliente.cancelada_fecha ?? '') || Date.now()
   add({
     id: order.id,
-    _mesaNum: order._mesaNum || order.mesas?.numero_mesa || '',
+    _mesaNum: order.mesas?.numero_mesa ?? '',
+    customer: isTakeaway(order) ? titleOf(order) : undefined,
     items: order.items,
     _cancelledAt: cancelledAt,
   })
-  if (order.mesa_id && !page.cancelledCards.get(order.id)?._mesaNum) nameTable(order.id, order.mesa_id)
-  setTimeout(
-    () => page.cancelledCards.has(order.id) && dismissCancelled(order.id),
-    Math.max(0, cancelledAt + shownFor - Date.now()),
-  )
+}
+
+/** The till says that a table was cancelled; its orders tell the same a moment earlier or later. */
+export function showCancelledTable(id: string, _mesaNum: string, items: OrderLine[]) {
+  add({ id, _mesaNum, items, _cancelledAt: Date.now() })
 }
 
 /** Dishes were taken off an order that goes on. Their cards stay until somebody takes note. */
-export function showRemovedDishes(before: Order, after: Order) {
-  for (const dish of removedDishes(before.items, after.items)) {
-    const id = `${after.id}__item__${dishKey(dish)}`
-    if (isKnown(id)) continue
-    const _mesaNum = after.mesas?.numero_mesa ?? before.mesas?.numero_mesa ?? '?'
-    add({ id, _mesaNum, items: [dish], _cancelledAt: Date.now() })
-  }
+export function showRemovedDishes(order: Order, removed: RemovedDish[]) {
+  const _mesaNum = order.mesas?.numero_mesa ?? '?'
+  for (const { key, dish } of removed)
+    add({ id: `${order.id}__item__${key}`, _mesaNum, items: [dish], _cancelledAt: Date.now() }, false)
 }
 
-function add(card: CancelledCard) {
+function add(card: CancelledCard, leaves = true) {
+  if (page.dismissedCancelIds.has(card.id) || page.cancelledCards.has(card.id)) return
   page.cancelledCards.set(card.id, card)
   playCancellationSound()
   redraw()
-}
-
-async function nameTable(id: string, tableId: string) {
-  const { data } = await backendClient.from('mesas').select('numero_mesa').eq('id', tableId).maybeSingle()
-  const card = page.cancelledCards.get(id)
-  if (!card || !data?.numero_mesa) return
-  page.cancelledCards.set(id, { ...card, _mesaNum: data.numero_mesa })
-  redraw()
+  const leaveIn = Math.max(0, card._cancelledAt + shownFor - Date.now())
+  if (leaves) setTimeout(() => page.cancelledCards.has(card.id) && dismissCancelled(card.id), leaveIn)
 }
 
 /** The kitchen has taken note. */

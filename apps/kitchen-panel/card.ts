@@ -1,41 +1,186 @@
-/** Draws a card of the board. */
+/** Draws a card of the board: folded or open, with its dishes by set menu and course. */
 import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { stateOf } from '../../domain/orders/states.ts'
+import { icon } from '../shared/icon.ts'
+import { toggleMinimize, updateInteractionTime } from './board.ts'
 import { dismissCancelled } from './cancellations.ts'
-import type { Card, Row } from './card-view.ts'
+import type { Card, Section } from './card-view.ts'
+import { dishRow } from './dish-row.ts'
 import type { CancelledCard } from './records.ts'
-import { itemTouchEnd, itemTouchMove, itemTouchStart, marcharPase, todoListoEstacion } from './workflow.ts'
+import { page } from './state.ts'
+import { itemTouchMove, todoListoEstacion } from './workflow.ts'
 
-export const orderCard = (card: Card) => html`
-  <article class="card w-80 shrink-0 border-2 border-base-300 bg-base-100">
-    <header class="px-4 py-3"><h2 class="text-3xl font-bold">${card.title}</h2></header>
-    <ul class="flex-1 overflow-y-auto" @pointermove=${itemTouchMove}>
-      ${card.sections.map(section =>
-        section.courses.map(course =>
-          repeat(
-            course.rows,
-            row => row.key,
-            row => dishRow(card, row),
-          ),
-        ),
+/** Minutes after which a card is late. */
+const critical = 15
+
+export const ageOf = ({ order }: Card, now: number) =>
+  Math.floor((now - Date.parse(order.creado_el)) / 60_000)
+
+export const isCritical = (card: Card, now: number) => ageOf(card, now) >= critical
+
+export const orderCard = (card: Card, now: number) => {
+  const age = ageOf(card, now)
+  const folded = page.minimizedCards.has(card.order.id)
+  const { compactLayout, ticketFontSize, newItemMarks, servingMarks, priorityCategoryIds } = page
+  return guard(
+    [card, age, folded, compactLayout, ticketFontSize, newItemMarks, servingMarks, priorityCategoryIds],
+    () => (folded ? (compactLayout ? foldedCard(card, age) : strip(card, age)) : openCard(card, age)),
+  )
+}
+
+// ---------------------------------------------------------------- what all forms share
+
+function frame({ marched, order, takeaway, isActive }: Card, age: number) {
+  const border = marched
+    ? 'border-info'
+    : order.urgente
+      ? 'border-error'
+      : takeaway
+        ? 'border-secondary'
+        : age >= critical
+          ? 'border-accent'
+          : 'border-base-300'
+  return `order-card card shrink-0 overflow-hidden border-2 bg-base-100 ${border} ${isActive ? '' : 'opacity-60 saturate-0'}`
+}
+
+const banner = (
+  { marched, order }: Card,
+  marching: (label: string, course: number) => string,
+  urgent: string,
+) =>
+  marched
+    ? html`<p class="bg-info py-1 text-center font-bold tracking-wide text-info-content motion-safe:animate-pulse">
+        ${marching(marched.label, marched.course)}
+      </p>`
+    : order.urgente
+      ? html`<p class="bg-error py-1 text-center font-bold tracking-wide text-error-content motion-safe:animate-pulse">
+          ${urgent}
+        </p>`
+      : nothing
+
+const ageLook = (age: number, takeaway: boolean) =>
+  takeaway ? 'badge-secondary' : age >= critical ? 'badge-accent' : age > 8 ? 'badge-primary' : 'badge-ghost'
+
+const ageChip = ({ takeaway }: Card, age: number) => html`
+  <span class="badge badge-lg gap-1 px-2 font-semibold tabular-nums ${ageLook(age, takeaway)}">
+    ${icon('schedule', 'text-base')}${age}m
+  </span>`
+
+// ---------------------------------------------------------------- open
+
+const openCard = (card: Card, age: number) => html`
+  <article class="${frame(card, age)} flex flex-col" data-id=${card.order.id} aria-label="Comanda ${card.title}">
+    ${banner(card, label => `MARCHAR ${label}`, 'URGENTE / REPETICIÓN')}
+    <header class="card-handle flex cursor-grab items-center gap-2 py-2 pr-3 pl-1">
+      <button
+        class="btn btn-ghost btn-square size-14"
+        title="Minimizar"
+        aria-label="Minimizar"
+        @click=${() => toggleMinimize(card.order.id)}
+      >
+        ${icon('unfold_less')}
+      </button>
+      <div class="min-w-0 flex-1">
+        <h2 class="truncate font-bold ${card.title.length > 8 ? 'text-xl' : 'text-3xl'}">${card.title}</h2>
+        ${page.compactLayout ? nothing : whoFor(card)}
+      </div>
+      <div class="grid justify-items-end gap-1">${ageChip(card, age)} ${pickUp(card)}</div>
+    </header>
+    <div
+      class="min-h-0 flex-1 overflow-y-auto border-t border-base-300"
+      @scroll=${updateInteractionTime}
+      @pointermove=${itemTouchMove}
+      @pointercancel=${itemTouchMove}
+    >
+      ${repeat(
+        card.sections,
+        section => section.key,
+        section => sectionOf(card, section),
       )}
-    </ul>
-    ${card.allAtPass ? html`<button class="btn btn-success" @click=${() => todoListoEstacion(card.order.id)}>TODO LISTO</button>` : nothing}
+    </div>
+    ${
+      card.allAtPass
+        ? html`<button class="btn btn-success m-3 h-16 text-xl" @click=${() => todoListoEstacion(card.order.id)}>
+            ${icon('done_all')} TODO LISTO
+          </button>`
+        : nothing
+    }
   </article>`
 
-const dishRow = ({ order }: Card, { key, position, place, dish, marches, course }: Row) => html`
-  ${marches ? html`<li><button class="btn btn-info btn-block" @click=${() => marcharPase(order.id, course)}>Marchar Pase ${course}º y Servir Resto</button></li>` : nothing}
-  <li
-    id="item-${key}"
-    class="px-4 py-3"
-    @pointerdown=${(event: Event) => itemTouchStart(event, order.id, position, place)}
-    @pointerup=${(event: Event) => itemTouchEnd(event, order.id, position, place)}
-  >${dish.cantidad || 1}x ${dish.nombre} ${stateOf(dish)}</li>`
+const whoFor = ({ takeaway, order }: Card) => html`
+  <p class="flex items-center gap-1 text-sm opacity-75">
+    ${takeaway ? icon('shopping_bag', 'text-base') : icon('person', 'text-base')}
+    <span class="truncate">${takeaway ? 'Para Llevar' : order.datos_cliente.creado_por || 'Principal'}</span>
+  </p>`
+
+const pickUp = ({ order }: Card) => {
+  const time = order.datos_cliente.hora_recogida?.slice(-5)
+  return time
+    ? html`<span class="badge gap-1 font-semibold">${icon('timer', 'text-base')}${time}</span>`
+    : nothing
+}
+
+const sectionOf = (card: Card, { menu, courses }: Section) => html`
+  <section class=${menu ? 'm-2 overflow-hidden rounded-field border-2 border-secondary/60' : ''}>
+    ${menu ? html`<h3 class="bg-secondary/20 px-3 py-1 font-bold text-secondary">${menu}</h3>` : nothing}
+    ${courses.map(
+      ({ label, held, rows }) => html`
+        ${
+          label
+            ? html`<h4 class="px-4 pt-2 text-sm font-semibold ${held ? 'opacity-60' : 'text-accent'}">${label}</h4>`
+            : nothing
+        }
+        <ul class="divide-y divide-base-300">
+          ${repeat(
+            rows,
+            row => row.key,
+            row => dishRow(card, row),
+          )}
+        </ul>`,
+    )}
+  </section>`
+
+// ---------------------------------------------------------------- folded
+
+const foldedCard = (card: Card, age: number) => html`
+  <article class=${frame(card, age)} data-id=${card.order.id}>
+    ${banner(card, label => `MARCHAR ${label}`, 'URGENTE')}
+    <button
+      class="card-handle flex min-h-14 w-full items-center gap-3 px-4 text-left"
+      aria-label="Abrir ${card.title}"
+      @click=${() => toggleMinimize(card.order.id)}
+    >
+      <span class="font-display min-w-0 flex-1 truncate text-2xl font-bold">${card.title}</span>
+      ${ageChip(card, age)} ${icon('unfold_more')}
+    </button>
+  </article>`
+
+const strip = (card: Card, age: number) => html`
+  <article class="${frame(card, age)} w-20" data-id=${card.order.id}>
+    ${banner(card, (_, course) => `M${course}`, 'URG')}
+    <button
+      class="card-handle flex w-full flex-1 flex-col items-center gap-4 py-4"
+      aria-label="Abrir ${card.title}"
+      @click=${() => toggleMinimize(card.order.id)}
+    >
+      <span class="badge size-11 rounded-full p-0 font-semibold tabular-nums ${ageLook(age, false)}">${age}</span>
+      <span class="font-display text-3xl font-bold [writing-mode:vertical-rl]">
+        ${card.order.mesas?.numero_mesa || (card.takeaway ? 'LLEVAR' : 'BARRA')}
+      </span>
+    </button>
+  </article>`
+
+// ---------------------------------------------------------------- cancelled
 
 export const cancelledCard = (card: CancelledCard) => html`
-  <article class="card w-80 shrink-0 border-2 border-error bg-base-100 p-4">
-    <h2 class="text-2xl font-bold">⛔ MESA ${card._mesaNum || '--'} — ANULADA</h2>
-    <ul class="flex-1">${card.items.map(dish => html`<li class="line-through">${dish.cantidad || 1}x ${dish.nombre}</li>`)}</ul>
-    <button class="btn btn-error" @click=${() => dismissCancelled(card.id)}>ENTENDIDO</button>
+  <article class="cancelled-card card flex shrink-0 flex-col overflow-hidden border-2 border-error bg-error/20" role="alert">
+    <h2 class="bg-error px-4 py-3 text-xl font-bold text-error-content">⛔ ${card.customer?.toUpperCase() ?? `MESA ${card._mesaNum || '--'}`} — ANULADA</h2>
+    <ul class="min-h-0 flex-1 space-y-2 overflow-y-auto p-4 text-lg font-semibold">
+      ${card.items.map(
+        dish =>
+          html`<li class="line-through">${dish.cantidad || 1}x ${(dish.nombre || 'PLATO').toUpperCase()}</li>`,
+      )}
+    </ul>
+    <button class="btn btn-error m-3 h-16 text-xl" @click=${() => dismissCancelled(card.id)}>ENTENDIDO</button>
   </article>`

@@ -88,10 +88,9 @@ async function vanishedOrders(answer: Order[]): Promise<Order[]> {
   // without an answer they stay, and the next poll looks again: no cancellation may get lost
   if (!data) return vanished
   for (const order of vanished) {
-    const stored = data.find(({ id }) => id === order.id)
-    if (!stored) console.warn('⛔ [Polling] Comanda eliminada de DB, mostrando como cancelada:', order.id)
-    if (!stored || stored.estado === 'cancelada')
-      showCancelledCard({ ...order, ...stored, items: stored?.items.length ? stored.items : order.items })
+    if (data.some(({ id }) => id === order.id)) continue
+    console.warn('⛔ [Polling] Comanda eliminada de DB, mostrando como cancelada:', order.id)
+    showCancelledCard(order)
   }
   return data
 }

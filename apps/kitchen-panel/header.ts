@@ -1,22 +1,83 @@
-/** Over the board: the clock, the stations and the switches. */
-import { html } from 'lit-html'
+/** Over the board: the clock, the stations, and the switches of this screen. */
+import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { icon } from '../shared/icon.ts'
-import { setStation } from './settings.ts'
-import { page } from './state.ts'
+import { clock } from './clock.ts'
+import { showHistory } from './history.ts'
+import { setFontSize, setStation, toggleFullScreen, toggleOcultarEspera } from './settings.ts'
+import { toggleSound } from './sounds.ts'
+import { type FontSize, page } from './state.ts'
+
+const fontSizes: [FontSize, string][] = [
+  ['text-base', 'S'],
+  ['text-lg', 'M'],
+  ['text-2xl', 'L'],
+]
 
 export const header = () => html`
-  <header class="flex items-center gap-3 px-4 py-3">
-    <nav class="flex flex-1 gap-2">
-      <button class="btn rounded-full ${page.selectedStations.size ? '' : 'btn-primary'}" @click=${() => setStation('TODOS')}>TODOS</button>
+  <header class="flex items-center gap-2 py-2 pr-2 pl-4">
+    <time class="money mr-2 hidden text-2xl sm:block">${clock()}</time>
+    <nav class="stations flex min-w-0 flex-1 gap-2 overflow-x-auto py-1" aria-label="Estaciones">
+      ${stationTab('TODOS', 'TODOS', page.selectedStations.size === 0)}
       ${repeat(
         page.stationList,
         station => station.id,
-        station => html`<button
-          class="btn rounded-full ${page.selectedStations.has(station.id) ? 'btn-primary' : ''}"
-          @click=${() => setStation(station.id)}
-        >${icon(station.icono)}${station.nombre}</button>`,
+        ({ id, nombre, icono, color }) =>
+          stationTab(
+            id,
+            html`<span style="color:${page.selectedStations.has(id) ? '' : color}">${icon(icono)}</span>${nombre}`,
+            page.selectedStations.has(id),
+          ),
       )}
     </nav>
+    <div class="join hidden md:flex" role="group" aria-label="Tamaño del texto">
+      ${fontSizes.map(
+        ([size, label]) => html`<button
+          class="btn btn-square join-item size-11 ${page.ticketFontSize === size ? 'btn-primary' : 'bg-base-100'}"
+          aria-pressed=${page.ticketFontSize === size}
+          @click=${() => setFontSize(size)}
+        >${label}</button>`,
+      )}
+    </div>
+    ${tool({ sign: 'history', title: 'Historial', tap: showHistory })}
+    ${tool({
+      sign: page.soundEnabled ? 'notifications_active' : 'notifications_off',
+      title: page.soundEnabled ? 'Silenciar sonido' : 'Activar sonido',
+      tap: toggleSound,
+      look: page.soundEnabled ? 'text-primary' : 'opacity-60',
+    })}
+    ${tool({
+      sign: page.hideWaiting ? 'visibility_off' : 'visibility',
+      title: 'Ocultar/Mostrar platos "Para más tarde"',
+      tap: toggleOcultarEspera,
+      isOn: page.hideWaiting,
+      look: `max-md:hidden ${page.hideWaiting ? 'btn-active text-warning' : ''}`,
+    })}
+    ${tool({ sign: 'fullscreen', title: 'Pantalla Completa', tap: toggleFullScreen, look: 'max-md:hidden' })}
     <span id="zv-topbar-slot"></span>
   </header>`
+
+const stationTab = (id: string, label: unknown, isOn: boolean) => html`
+  <button
+    class="btn shrink-0 rounded-full ${isOn ? 'btn-primary' : 'bg-base-100'}"
+    aria-pressed=${isOn}
+    @click=${() => setStation(id)}
+  >${label}</button>`
+
+interface Tool {
+  sign: string
+  title: string
+  tap: () => unknown
+  /** For switches. */
+  isOn?: boolean
+  look?: string
+}
+
+const tool = ({ sign, title, tap, isOn, look = '' }: Tool) => html`
+  <button
+    class="btn btn-ghost btn-square ${look}"
+    title=${title}
+    aria-label=${title}
+    aria-pressed=${isOn ?? nothing}
+    @click=${tap}
+  >${icon(sign)}</button>`

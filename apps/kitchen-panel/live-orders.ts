@@ -5,10 +5,10 @@
 import type { Rows } from '../../domain/rows.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
 import { redraw } from '../shared/draw.ts'
-import { showRemovedDishes } from './cancellations.ts'
 import { isForKitchen } from './kitchen-orders.ts'
+import { tellNews } from './news.ts'
 import type { Order } from './records.ts'
-import { liveOrder, page } from './state.ts'
+import { page } from './state.ts'
 
 /** All orders that the backend has told of, finished ones too: an answer that is late cannot bring one back. */
 let known = new Map<string, Order>()
@@ -23,19 +23,20 @@ export function takeOrders(stored: Order[]) {
   showKnown()
 }
 
-/** Takes over one stored order. One at a table that is not known yet waits for the next read. */
-export function takeOrder(row: Rows['comandas']) {
+/**
+ * Takes over one stored order; `before` is how it stood. One at a table that is not known yet waits for the next read.
+ */
+export function takeOrder(row: Rows['comandas'], before?: Rows['comandas']) {
   const stored = withTable(row)
   if (!stored) return
-  known.set(row.id, newest(stored))
+  known.set(row.id, newest(stored, before))
   showKnown()
 }
 
-function newest(stored: Order): Order {
+function newest(stored: Order, before?: Rows['comandas']): Order {
   const shown = known.get(stored.id)
-  if (!shown) return stored
-  if (writing.has(stored.id) || shown.version >= stored.version) return shown
-  if (liveOrder(stored.id)) showRemovedDishes(shown, stored)
+  if (shown && (writing.has(stored.id) || shown.version >= stored.version)) return shown
+  tellNews(shown ?? before, stored)
   return stored
 }
 
@@ -86,11 +87,10 @@ export async function changeOrder(id: string, step: Step) {
   const { data, error } = await write
   if (writing.get(id) === write) {
     writing.delete(id)
-    const stored = data && withTable(data)
-    if (stored) known.set(id, stored)
-    // the step did not hold: the next read, whatever its version, shows how the order stands
-    else if (shown) known.set(id, { ...shown, version: -1 })
-    showKnown()
+    // a step that did not hold is forgotten by the next read, whatever its version
+    const asShown = known.get(id)
+    if (error && asShown) known.set(id, { ...asShown, version: -1 })
+    else if (data) takeOrder(data)
   }
   return error
 }

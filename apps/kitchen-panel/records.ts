@@ -28,8 +28,10 @@ export interface PrinterSettings {
 export interface CancelledCard {
   /** The order's id; for one dish with the dish behind it. */
   id: string
-  /** The table's number as the card shows it. */
+  /** The table's number; empty while it is not known. */
   _mesaNum: string
+  /** Who would have taken the order along; only on orders without a table. */
+  customer?: string
   items: OrderLine[]
   /** When it was cancelled, in milliseconds. */
   _cancelledAt: number

@@ -1,0 +1,51 @@
+/** Tells the kitchen what has changed in an order: by its sounds, by marks on new dishes and by red cards. */
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { redraw } from '../shared/draw.ts'
+import { showCancelledCard, showRemovedDishes } from './cancellations.ts'
+import { newsOf } from './kitchen-orders.ts'
+import type { Order } from './records.ts'
+import { isUrgentOrder, itemsConcernSelection } from './selection.ts'
+import {
+  playCancellationSound,
+  playCourseReleasedSound,
+  playNewOrderSound,
+  playUrgentDing,
+} from './sounds.ts'
+import { page } from './state.ts'
+
+export function tellNews(before: Pick<Order, 'estado' | 'items'> | undefined, order: Order) {
+  // what was there when the screen was switched on is no news
+  if (page.start !== 'running') return
+  const news = newsOf(before, order)
+  if (news.cancelled) showCancelledCard(order)
+  showRemovedDishes(order, news.removed)
+  if (news.dishCancelled) playCancellationSound()
+  if (news.incoming) ring(order.items, isUrgentOrder(order))
+  if (news.released) playCourseReleasedSound()
+  if (news.addedFrom !== null) tellAdded(order, news.addedFrom)
+}
+
+function ring(lines: OrderLine[], urgent: boolean) {
+  if (!itemsConcernSelection(lines)) return
+  if (urgent) playUrgentDing()
+  else playNewOrderSound()
+}
+
+function tellAdded(order: Order, from: number) {
+  const added = order.items.slice(from)
+  markNew(added.map((_, place) => `${order.id}-${from + place}`))
+  ring(
+    added,
+    added.some(line => page.priorityCategoryIds.has(line.categoria_id ?? '')),
+  )
+}
+
+const newFor = 30_000
+
+function markNew(rowKeys: string[]) {
+  page.newItemMarks = new Set([...page.newItemMarks, ...rowKeys])
+  setTimeout(() => {
+    page.newItemMarks = new Set([...page.newItemMarks].filter(key => !rowKeys.includes(key)))
+    redraw()
+  }, newFor)
+}
