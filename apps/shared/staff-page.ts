@@ -2,9 +2,9 @@
  * The start of every staff page: `const session = await openStaffPage()`. A tab without a session leaves for the
  * staff login; the others get the page's backend client, the session pill and the restaurant's brand.
  */
-import './backend/clean-channels.ts'
 import './confirm.ts'
 import './no-tap-zoom.ts'
+import { cleanUpChannels } from './backend/clean-channels.ts'
 import { backendClient, connectBackend } from './backend/index.ts'
 import { __zvInstallAuthSync, _zvAuthOpts } from './backend/tab-sign-in.ts'
 import { wearBrand } from './brand.ts'
@@ -17,6 +17,7 @@ export async function openStaffPage({ branded = true } = {}): Promise<StaffSessi
   if (!session() && !impersonationWanted()) return leave()
   Object.assign(globalThis, { backendClient: await connectBackend(_zvAuthOpts()) })
   __zvInstallAuthSync(backendClient)
+  cleanUpChannels()
   await impersonate()
 
   const now = session()
@@ -27,9 +28,15 @@ export async function openStaffPage({ branded = true } = {}): Promise<StaffSessi
   }
   showSessionPill(now)
   if (branded) wearBrand()
-  // a sign-in ends when the person leaves the team or the master PIN is changed
-  setInterval(async () => (await isSignedIn()) || leave(), 60_000)
+  leaveWhenSignedOut()
   return now
+}
+
+/** A sign-in ends when the person leaves the team or the master PIN is changed; the next request then hears of it. */
+async function leaveWhenSignedOut() {
+  await backendClient.auth.getUser()
+  if (!(await isSignedIn())) return leave()
+  setInterval(async () => (await isSignedIn()) || leave(), 5000)
 }
 
 const isSignedIn = async () => (await backendClient.auth.getSession()).data !== null

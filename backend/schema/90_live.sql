@@ -39,7 +39,8 @@ $$;
  * Tells for each listener which of the changed rows it may read, as they were and as they are. The rules are
  * put to the kept rows under the listener's own role, so they also hold for rows that are deleted by now.
  */
-create function private.who_hears(listeners jsonb) returns table (listener integer, readable_old text[], readable_new text[])
+create function private.who_hears(listeners jsonb)
+  returns table (listener integer, readable_old text[], readable_new text[], problem text)
   language plpgsql as $$
 declare
   asked jsonb;
@@ -47,19 +48,27 @@ declare
 begin
   listener := 0;
   for asked in select * from jsonb_array_elements(listeners) loop
+    readable_old := null;
+    readable_new := null;
+    problem := null;
     select jsonb_agg(c) into changed from private.changes c
     where c.id in (select jsonb_array_elements_text(asked -> 'changes')::bigint);
-    perform set_config('role', asked ->> 'role', true),
-      set_config('request.claims', asked ->> 'claims', true),
-      set_config('request.table_token', asked ->> 'tableToken', true);
-    execute format('select
-        array_agg(c ->> ''id'') filter (where (select %2$s from
-          jsonb_populate_record(null::public.%1$I, nullif(c -> ''old_row'', ''null'')) %1$I)),
-        array_agg(c ->> ''id'') filter (where (select %2$s from
-          jsonb_populate_record(null::public.%1$I, nullif(c -> ''new_row'', ''null'')) %1$I))
-      from jsonb_array_elements($1) c', asked ->> 'table', asked ->> 'condition')
-      into readable_old, readable_new using changed;
-    perform set_config('role', 'none', true);
+    begin
+      perform set_config('role', asked ->> 'role', true),
+        set_config('request.claims', asked ->> 'claims', true),
+        set_config('request.table_token', asked ->> 'tableToken', true);
+      execute format('select
+          array_agg(c ->> ''id'') filter (where (select %2$s from
+            jsonb_populate_record(null::public.%1$I, nullif(c -> ''old_row'', ''null'')) %1$I)),
+          array_agg(c ->> ''id'') filter (where (select %2$s from
+            jsonb_populate_record(null::public.%1$I, nullif(c -> ''new_row'', ''null'')) %1$I))
+        from jsonb_array_elements($1) c', asked ->> 'table', asked ->> 'condition')
+        into readable_old, readable_new using changed;
+      perform set_config('role', 'none', true);
+    exception when others then
+      -- a rule that fails keeps its own listeners in the dark, not everybody; the role is as before again
+      problem := sqlerrm;
+    end;
     return next;
     listener := listener + 1;
   end loop;

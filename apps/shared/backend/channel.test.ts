@@ -124,8 +124,10 @@ test('nobody hears of rows or columns that they may not read', async () => {
   expect(atTable.new).toMatchObject({ id: mine.id, pax: 3 })
   expect(atTable.new).not.toHaveProperty('version')
 
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
   const stranger = (await page(nobody)).channel('any').onChange({ table: 'employees' as 'mesas' }, () => {})
   expect(await joined(stranger)).toMatch('employees')
+  errors.mockRestore()
 })
 
 test('a row that leaves what a page may read is told as deleted', async () => {

@@ -19,12 +19,13 @@ const page = globalThis as typeof globalThis & {
 const betweenTries = 500
 const mostTries = 60
 
-/** Pages publish their client once it is built. */
+/** Looks for the client that the page publishes. */
 function attachSoon(triesLeft: number) {
-  if (!attach() && triesLeft > 1) setTimeout(attachSoon, betweenTries, triesLeft - 1)
+  if (!cleanUpChannels() && triesLeft > 1) setTimeout(attachSoon, betweenTries, triesLeft - 1)
 }
 
-function attach(): boolean {
+/** Channels opened before this are not known: a page that builds its client late calls it at once. */
+export function cleanUpChannels(): boolean {
   const client = page.backendClient
   if (typeof client?.channel !== 'function') return false
   if (client.__zv_cleanup_installed) return true

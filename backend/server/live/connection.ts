@@ -1,23 +1,15 @@
-/**
- * One page's connection. The page first says who it is, then joins channels under numbers of its own choice:
- *
- *   identify {token, tableToken}   join {channel, name, changes}   leave {channel}
- *   send {channel, event, payload}   track {channel, person}   alive
- *
- * It hears lists of: identified {seconds, rejoin}, expired {reason}, joined {channel}, ended {channel, reason},
- * refused {channel, reason}, change {to, change}, broadcast {channel, event, payload}, people {channel, people},
- * alive. A page that is told to `rejoin` has no channel: its rights are new.
- */
+/** One page's connection: who is there, which channels it has joined, and what it may ask for. */
 import { randomUUID } from 'node:crypto'
 import type { WebSocket } from '@fastify/websocket'
 import { decodeJwt } from 'jose'
 import type { Caller } from '../database/index.ts'
 import { asRequestError, RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
-import type { Feeds, Wish } from './feeds.ts'
+import type { Feeds } from './feeds.ts'
 import type { Listener } from './listener.ts'
 import type { Membership, Messages } from './messages.ts'
 import type { People, Person } from './people.ts'
+import { readMessage, readText, readWishes, type Said } from './protocol.ts'
 
 export interface Live {
   ground: Ground
@@ -38,8 +30,6 @@ interface Joined {
   membership: Membership | null
   leave(): void
 }
-
-type Said = Record<string, unknown> & { type: string; channel: number }
 
 export class Connection implements Listener {
   readonly id = randomUUID()
@@ -133,7 +123,7 @@ export class Connection implements Listener {
       case 'leave':
         return this.#leave(said.channel)
       case 'send':
-        return this.#member(said.channel).send(text(said.event), said.payload)
+        return this.#member(said.channel).send(readText(said.event), said.payload)
       case 'track':
         return this.#show(said.channel, said.person as Person)
       default:
@@ -211,7 +201,7 @@ export class Connection implements Listener {
     const { feeds, messages, people } = this.#live
     const ends: (() => void)[] = []
     const joined: Joined = {
-      name: text(name),
+      name: readText(name),
       membership: null,
       leave: () => {
         for (const end of ends) end()
@@ -284,28 +274,4 @@ async function rightsOf({ db }: Ground, { claims, tableToken }: Caller) {
   )
   if (claims.session && posts === null) throw new RequestError(401, 'PGRST301', 'La sesión se ha cerrado.')
   return { posts: posts ?? '', seated }
-}
-
-function readMessage(text: string): Said | null {
-  try {
-    const said = JSON.parse(text)
-    return typeof said?.type === 'string' ? said : null
-  } catch {
-    return null
-  }
-}
-
-function readWishes(changes: unknown): Wish[] {
-  if (!Array.isArray(changes) || changes.length > 20)
-    throw new RequestError(400, 'PGRST100', 'La lista de cambios no vale.')
-  return changes.map(({ table, event, filter }) => ({
-    table: text(table),
-    event: event === undefined ? undefined : text(event),
-    filter: filter === undefined ? undefined : text(filter),
-  }))
-}
-
-function text(value: unknown): string {
-  if (typeof value === 'string' && value.length < 5000) return value
-  throw new RequestError(400, 'PGRST100', 'Falta un texto en el mensaje.')
 }

@@ -47,6 +47,13 @@ interface Question {
   readableNew: Set<string>
 }
 
+interface Answer {
+  listener: number
+  readable_old: string[] | null
+  readable_new: string[] | null
+  problem: string | null
+}
+
 export interface Feeds {
   /** Follows the wishes of one channel; the answer ends it. */
   follow(listener: Listener, channel: number, wishes: Wish[]): Promise<() => void>
@@ -170,11 +177,11 @@ async function askRules(query: Query, questions: Question[]) {
     tableToken: caller.tableToken ?? '',
     changes: [...changes],
   }))
-  const answers = await query<{ listener: number; readable_old: string[]; readable_new: string[] }>(
-    'select * from private.who_hears($1::text::jsonb)',
-    [JSON.stringify(asked)],
-  )
+  const answers = await query<Answer>('select * from private.who_hears($1::text::jsonb)', [
+    JSON.stringify(asked),
+  ])
   for (const answer of answers) {
+    if (answer.problem) console.error(`[live] rules of ${asked[answer.listener].table}: ${answer.problem}`)
     questions[answer.listener].readableOld = new Set(answer.readable_old)
     questions[answer.listener].readableNew = new Set(answer.readable_new)
   }
