@@ -38,14 +38,21 @@ const tile = (number: string, state: string) =>
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 
 /** Guests at a table have ordered. */
-const order = async (number: string, dishes: [name: string, price: number][]) =>
+const order = async (number: string, dishes: [name: string, price: number, estado_item?: string][]) =>
   sql(
     `insert into comandas (local_id, mesa_id, items, total)
      select $1::text::uuid, id, $3::text::jsonb, $4::text::numeric from mesas where numero_mesa = $2`,
     [
       restaurant,
       number,
-      JSON.stringify(dishes.map(([nombre, precio_unitario]) => ({ nombre, precio_unitario, cantidad: 1 }))),
+      JSON.stringify(
+        dishes.map(([nombre, precio_unitario, estado_item]) => ({
+          nombre,
+          precio_unitario,
+          estado_item,
+          cantidad: 1,
+        })),
+      ),
       String(dishes.reduce((sum, [, price]) => sum + price, 0)),
     ],
   )
@@ -122,11 +129,38 @@ test('a table with unpaid orders is freed only after the warning, and its orders
   ).toEqual([{ estado: 'cancelada' }])
 })
 
+test('dishes at the pass are listed by table and served from there, without touching what still cooks', async () => {
+  await order('5', [
+    ['Arroz', 14],
+    ['Arroz', 14, 'en_pase'],
+    ['Flan', 5, 'en_pase'],
+  ])
+  await page.getByRole('button', { name: 'Platos en el pase: 2' }).click()
+  await press('Servido: Arroz')
+  await page.getByRole('button', { name: 'Platos en el pase: 1' }).waitFor()
+  await press('Servido: Flan')
+  await page.getByRole('button', { name: 'Platos en el pase: 0' }).waitFor()
+  const states = () =>
+    sql<{ state: string | null }>(
+      `select line ->> 'estado_item' as state from comandas, jsonb_array_elements(items) line where total = 33`,
+    )
+  await expect.poll(states).toEqual([{ state: null }, { state: 'servido' }, { state: 'servido' }])
+})
+
+test('no table is opened while the till is closed', async () => {
+  await sql('update apertura_caja set activa = false')
+  await tile('6', 'libre').click()
+  const [notice] = await agreeTo(page, () => press('ABRIR MESA'))
+  expect(notice).toContain('LA CAJA ESTÁ CERRADA')
+  expect(await tableNumbered('6')).toMatchObject({ estado: 'libre' })
+  await press('Volver')
+})
+
 test('without a network the page keeps what it showed, and catches up by itself', async () => {
   await page.context().setOffline(true)
   await page.getByText('Reconectando…').waitFor()
-  await order('5', [['Paella', 30]])
-  await tile('5', 'libre').waitFor()
+  await order('6', [['Paella', 30]])
+  await tile('6', 'libre').waitFor()
   await page.context().setOffline(false)
-  await tile('5', 'ocupada .*30.00€').waitFor()
+  await tile('6', 'ocupada .*30.00€').waitFor()
 })

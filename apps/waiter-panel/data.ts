@@ -12,19 +12,20 @@ import { waiterToast } from './toast.ts'
 /** Brings the page up to date. */
 export const fetchData = oneAtATime(load)
 
-let writing = 0
+const writes = new Set<Promise<unknown>>()
 let written = 0
 
 /**
  * Runs a write whose outcome the page shows already. Tables and orders that were read before it was stored would
- * put the old state back on the screen, so such answers are left out and the page is read afresh.
+ * put the old state back on the screen: such answers are left out, and the page is read afresh after the write.
  */
 export async function whileShown<Answer>(write: () => PromiseLike<Answer>): Promise<Answer> {
-  writing++
+  const underWay = Promise.resolve(write())
+  writes.add(underWay)
   try {
-    return await write()
+    return await underWay
   } finally {
-    writing--
+    writes.delete(underWay)
     written++
     fetchData()
   }
@@ -41,10 +42,11 @@ const card = { followed: false, changes: 1, read: 0 }
 async function load() {
   const { changes } = card
   const writtenBefore = written
+  const upToDate = () => !writes.size && written === writtenBefore
   const wholeCard = !card.followed || card.read !== changes
   const reads = [
     ...(wholeCard ? roomsAndSettings() : []),
-    ...tablesAndOrders(() => !writing && written === writtenBefore),
+    ...tablesAndOrders(upToDate),
     ...(wholeCard ? menuCard() : []),
   ]
   // all are on their way at once; they are taken over in order, up to the first that failed
@@ -67,6 +69,9 @@ async function load() {
   page.start = 'running'
   watchPass()
   redraw()
+  if (upToDate()) return
+  await Promise.allSettled(writes)
+  await load()
 }
 
 let toldFailure = false

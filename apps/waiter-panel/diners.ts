@@ -159,7 +159,7 @@ export function dinersScreen() {
         <div class="grid grid-cols-4 gap-3">
           ${[2, 4, 6, 8].map(
             diners =>
-              html`<button class="btn btn-soft btn-primary h-12 text-lg" data-every-tap @click=${() => setPax(diners)}>${diners}</button>`,
+              html`<button class="btn btn-soft btn-primary h-12 text-lg" data-every-tap aria-label="${diners} comensales" @click=${() => setPax(diners)}>${diners}</button>`,
           )}
         </div>
         <div class="grid grid-cols-3 gap-3">
