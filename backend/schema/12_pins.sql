@@ -46,6 +46,18 @@ end $$;
 create trigger put_pin_away before insert or update of pin on public.employees
   for each row when (new.pin is not null) execute function private.put_pin_away();
 
+/** Whoever leaves the team is signed out on every device, and the pages there hear of it. */
+create function private.sign_leaver_out() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  delete from private.sign_ins where employee_id = old.id;
+  return null;
+end $$;
+create trigger sign_leaver_out after update of estado on public.employees
+  for each row when (new.estado <> 'activo') execute function private.sign_leaver_out();
+create trigger sign_deleted_out after delete on public.employees
+  for each row execute function private.sign_leaver_out();
+
 /**
  * Whose PIN it is: at most one row, and nothing for a wrong one. `renewal_token` signs the device in for that
  * person; it is null for an account that manages the restaurant and is signed in already.

@@ -1,0 +1,147 @@
+/** What all staff pages share, in a real browser. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser, sizes } from './support/browser.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = (text: string, ...values: string[]) =>
+  service.ground.db.own(query => query<{ id: string }>(text, values))
+
+/** A restaurant with one waiter, Eva, and the page on which she has just signed in. */
+async function signInEva(restaurant: string, { rol = 'Camarero', logo = '' } = {}) {
+  const [{ id }] = await sql(
+    `insert into locales (nombre, logo_url, color_primario) values ($1, nullif($2, ''), '#8b1a1a') returning id`,
+    restaurant,
+    logo,
+  )
+  await sql(
+    `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Eva', $2, '2468')`,
+    id,
+    rol,
+  )
+  const page = await (await browser.newContext({ viewport: sizes.till })).newPage()
+  page.setDefaultTimeout(10_000)
+  await page.goto(`${service.url}/admin-panel/login?local=${id}`)
+  await page.getByRole('button', { name: /Acceso de empleados/ }).click()
+  await page.getByText('Introduce tu PIN').waitFor()
+  await page.keyboard.type('2468')
+  await page.waitForURL('**/*-panel/index')
+  return { page, id }
+}
+
+const open = (page: Page, path: string) => page.goto(service.url + path)
+
+test('a page shows the brand of a restaurant with a logo, and its own look for the others', async () => {
+  const logo = '/shared/logo.svg?casa'
+  const { page, id } = await signInEva('Casa Ana', { rol: 'Cajero', logo })
+  await page.waitForFunction(() => document.title === 'Casa Ana — Caja')
+  const look = () =>
+    page.evaluate(() => ({
+      logo: document.querySelector('img')?.getAttribute('src'),
+      name: document.querySelector('[data-brand-name]')?.textContent,
+      colour: document.documentElement.style.getPropertyValue('--color-primary'),
+    }))
+  expect(await look()).toEqual({ logo, name: 'Casa Ana', colour: '#8b1a1a' })
+
+  await sql('update locales set logo_url = null where id = $1::text::uuid', id)
+  await page.reload()
+  await page.waitForFunction(() => document.title === 'Zantivo - Caja')
+  expect(await look()).toMatchObject({ name: 'Zantivo', colour: '' })
+})
+
+test('whoever has no session, no post at the back office, or has left the team is sent where they belong', async () => {
+  const { page, id } = await signInEva('Casa Luis', { rol: 'Cajero' })
+  await open(page, '/admin-panel/index')
+  await page.waitForURL('**/cashier-panel/index')
+
+  const stranger = await (await browser.newContext()).newPage()
+  await open(stranger, '/cashier-panel/index')
+  await stranger.waitForURL('**/admin-panel/login')
+
+  await sql(`update employees set estado = 'baja' where local_id = $1::text::uuid`, id)
+  await page.reload()
+  await page.getByText('Introduce tu PIN').waitFor()
+})
+
+test('only an operator of the service opens a restaurant by its address', async () => {
+  const [{ id }] = await sql(
+    `insert into locales (nombre, config_fiscal) values ('Casa Rosa', '{"moneda_simbolo":"$"}') returning id`,
+  )
+  const { page } = await signInEva('Casa Pau', { rol: 'Cajero' })
+  const address = `/cashier-panel/index?impersonate_local_id=${id}&impersonate_local_name=Rosa`
+  const sessionHere = () => page.evaluate(() => JSON.parse(sessionStorage.getItem('zv_session') ?? 'null'))
+  await open(page, address)
+  await page.getByText('todavía no está disponible').waitFor()
+  expect(await sessionHere()).toMatchObject({ restaurant: 'Casa Pau', nombre: 'Eva' })
+
+  await page.evaluate(async () => {
+    const { backendClient } = globalThis as unknown as {
+      backendClient: import('../apps/shared/backend/index.ts').BackendClient
+    }
+    await backendClient.auth.signUp({ email: 'operadora@zantivo.es', password: 'croquetas' })
+  })
+  await sql(`update private.accounts set confirmed_at = now()`)
+  await sql(`insert into superadmins (email, nombre) values ('operadora@zantivo.es', 'Operadora')`)
+  await open(page, address)
+  await page.getByText('todavía no está disponible').waitFor()
+  expect(await sessionHere()).toMatchObject({
+    restaurant: 'Rosa',
+    local_id: id,
+    moneda_simbolo: '$',
+    impersonating: true,
+  })
+})
+
+test('the confirmation answers what was pressed and shows texts as they are', async () => {
+  const { page } = await signInEva('Casa Olga', { rol: 'Cajero' })
+  await page.getByText('todavía no está disponible').waitFor()
+  const ask = (...texts: string[]) =>
+    page.evaluateHandle(given => {
+      const { confirmDelete } = globalThis as unknown as {
+        confirmDelete: (...texts: string[]) => Promise<boolean>
+      }
+      return { answer: confirmDelete(...given) }
+    }, texts)
+  const ways: [string, () => Promise<unknown>, boolean][] = [
+    ['Eliminar', () => page.getByRole('button', { name: 'Eliminar' }).click(), true],
+    ['Cancelar', () => page.getByRole('button', { name: 'Cancelar' }).click(), false],
+    ['Escape', () => page.keyboard.press('Escape'), false],
+    ['beside', () => page.mouse.click(5, 400), false],
+  ]
+  for (const [way, press, expected] of ways) {
+    const asked = await ask('¿Borrar <b>Sopa</b>?')
+    await page.getByText('¿Borrar <b>Sopa</b>?').click()
+    await press()
+    expect(await asked.evaluate(({ answer }) => answer), way).toBe(expected)
+  }
+})
+
+test('an open page tells once that a new version is out, and loads it', async () => {
+  let version = 'uno'
+  const { page } = await signInEva('Casa Inés')
+  await page.route('**/waiter-panel/index*', async route => {
+    const answer = await route.fetch()
+    const marked = `<script type="text/plain" src="main.js?v=${version}"></script></body>`
+    await route.fulfill({ response: answer, body: (await answer.text()).replace('</body>', marked) })
+  })
+  await page.clock.install()
+  await open(page, '/waiter-panel/index?mesa=3')
+  const banner = page.getByText('Nueva versión disponible — toca para actualizar')
+  await page.clock.fastForward(31_000)
+  expect(await banner.count()).toBe(0)
+  version = 'dos'
+  await page.clock.fastForward(60_000)
+  await banner.waitFor()
+  await page.clock.fastForward(60_000)
+  expect(await banner.count()).toBe(1)
+  await banner.click()
+  await page.waitForURL(/index\?mesa=3&_v=\d+/)
+})
