@@ -176,6 +176,9 @@ const unquoted = (text: string) =>
     ? text.slice(1, -1).replace(/\\(.)/gs, '$1')
     : text
 
+/** No page nests deeper; a question without end would keep all others waiting. */
+const deepest = 10
+
 /** Splits at the commas that stand outside brackets and quoted texts. */
 function parts(text: string): string[] {
   const found: string[] = []
@@ -184,7 +187,8 @@ function parts(text: string): string[] {
   for (let at = 0; at < text.length; at++) {
     const letter = text[at]
     if (letter === '"' && (at === 0 || '.,('.includes(text[at - 1]))) at = endOfQuote(text, at)
-    else if (letter === '(') depth++
+    else if (letter === '(' && depth < deepest) depth++
+    else if (letter === '(') throw unreadable(text)
     else if (letter === ')') depth--
     else if (letter === ',' && depth === 0) {
       found.push(text.slice(start, at))
@@ -205,11 +209,14 @@ function endOfQuote(text: string, start: number) {
 
 // ---------------------------------------------------------------- order
 
+const orderMarks = new Set(['asc', 'desc', 'nullsfirst', 'nullslast'])
+
 /** `fecha.desc.nullslast,hora` */
 export function readOrder(text: string | undefined, table: Table): Order[] {
   return parts(text ?? '').map(part => {
-    const [, column, way, nulls] = /^\s*([^.]+)(?:\.(asc|desc))?(?:\.nulls(first|last))?\s*$/.exec(part) ?? []
-    if (!column) throw unreadable(part)
-    return { place: placeOf(column, table), descending: way === 'desc', nulls: (nulls as 'first') ?? null }
+    const [column, ...marks] = part.trim().split('.')
+    const nulls = marks.includes('nullsfirst') ? 'first' : marks.includes('nullslast') ? 'last' : null
+    if (marks.some(mark => !orderMarks.has(mark))) throw unreadable(part)
+    return { place: placeOf(column, table), descending: marks.includes('desc'), nulls }
   })
 }

@@ -122,7 +122,9 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
 
 /** How the answer is wanted. */
 function preferences({ headers }: FastifyRequest) {
-  const prefer = String(headers.prefer ?? '').split(/\s*,\s*/)
+  const prefer = String(headers.prefer ?? '')
+    .split(',')
+    .map(wish => wish.trim())
   return {
     count: prefer.includes('count=exact'),
     returned: prefer.includes('return=representation'),

@@ -355,6 +355,15 @@ describe('functions', () => {
   })
 })
 
+test('a question that nests without end, or is long and senseless, is refused at once', async () => {
+  const nested = (times: number) => `${'pases(cartas('.repeat(times)}id${'))'.repeat(times)}`
+  for (const search of [`select=${nested(500)}`, `order=${' '.repeat(20_000)}.x`]) {
+    const start = performance.now()
+    expect((await ask('GET', `cartas?${search}`)).status).toBe(400)
+    expect(performance.now() - start).toBeLessThan(2000)
+  }
+})
+
 test('what is sent never becomes SQL', async () => {
   const drop = `"; drop table pases; --`
   const quoted = `'; drop table pases; --`
