@@ -99,7 +99,7 @@ export const dishes: Record<string, Dish[]> = {
     },
   ],
 
-  'Ensaladas y fríos': [
+  Fríos: [
     {
       nombre: 'Ensaladilla',
       descripcion: 'Ensaladilla de la casa con ventresca de atún y picos.',

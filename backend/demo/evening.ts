@@ -178,7 +178,7 @@ const seatings: Seating[] = [
     pax: 5,
     pedidos: [
       {
-        hace: 14,
+        hace: 9,
         items: [
           ...setMenus(
             harbourMenu,
@@ -252,7 +252,7 @@ const seatings: Seating[] = [
     pax: 5,
     pedidos: [
       {
-        hace: 23,
+        hace: 13,
         items: [
           some(5, 'Caña'),
           some(2, 'Ensaladilla'),

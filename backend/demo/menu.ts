@@ -16,7 +16,7 @@ interface Category {
 
 const categories: Category[] = [
   { nombre: 'Para picar', icono: 'tapas', color: '#e8792b', orden_impresion: 1 },
-  { nombre: 'Ensaladas y fríos', icono: 'nutrition', color: '#3f9b4f', orden_impresion: 1 },
+  { nombre: 'Fríos', icono: 'nutrition', color: '#3f9b4f', orden_impresion: 1 },
   { nombre: 'Mariscos', icono: 'set_meal', color: '#e0574f', orden_impresion: 2 },
   { nombre: 'Arroces', icono: 'rice_bowl', color: '#d99a1c', orden_impresion: 3 },
   { nombre: 'Pescados', icono: 'phishing', color: '#2b7fb8', orden_impresion: 3 },
@@ -72,7 +72,7 @@ const stations: Station[] = [
     icono: 'ac_unit',
     color: '#0ea5e9',
     modo_flujo: 'two_tap',
-    categorias: ['Ensaladas y fríos'],
+    categorias: ['Fríos'],
   },
   {
     nombre: 'Postres',

@@ -16,7 +16,7 @@ import { categoryId, optionPrice, products } from './menu.ts'
 
 /** 1 starters, 2 mains, 4 drinks, 5 desserts. */
 const courses: [course: number, categories: string[]][] = [
-  [1, ['Para picar', 'Ensaladas y fríos', 'Mariscos']],
+  [1, ['Para picar', 'Fríos', 'Mariscos']],
   [2, ['Arroces', 'Pescados', 'De la lonja', 'Carnes']],
   [4, ['Agua y refrescos', 'Cervezas', 'Vinos', 'Cafés e infusiones']],
   [5, ['Postres']],
