@@ -23,12 +23,13 @@ export function showFloor() {
   page.screen = 'floor'
   page.passOpen = false
   watchPass()
-  redraw()
+  switchSalon(page.roomId)
 }
 
-export function switchSalon(id: string) {
+export function switchSalon(id: string | null) {
   page.roomId = id
   redraw()
+  requestAnimationFrame(() => scrollToMiddle(`salon-${id}`))
 }
 
 export function toggleOccupiedFilter() {
@@ -49,8 +50,7 @@ export async function handleMesaClick(id: string) {
 function goToCall() {
   const calling = page.tables.find(table => table.llamada_camarero)
   if (!calling) return
-  page.roomId = calling.salon_id
-  redraw()
+  switchSalon(calling.salon_id)
   setTimeout(() => scrollToMiddle(`mesa-${calling.id}`), 100)
 }
 
@@ -68,7 +68,6 @@ function swipeRooms(right: number, down: number, milliseconds: number) {
   const next = rooms[current + (right > 0 ? -1 : 1)]
   if (current < 0 || !next) return
   switchSalon(next.id)
-  requestAnimationFrame(() => scrollToMiddle(`salon-${next.id}`))
 }
 
 // ---------------------------------------------------------------- the screen
@@ -88,7 +87,7 @@ function header() {
   const calling = page.tables.some(table => table.llamada_camarero)
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-2 pl-4 shadow-xs">
     <img class="size-9 rounded-xl object-contain" src=${logo} alt="" data-brand-logo>
-    <h1 class="min-w-0 flex-1 truncate pl-2 font-bold" data-brand-name>Zantivo</h1>
+    <h1 class="line-clamp-2 min-w-0 flex-1 pl-2 leading-tight font-bold" data-brand-name>Zantivo</h1>
     <button class="btn btn-ghost btn-square relative" aria-label="Llamadas" title="Llamadas" @click=${goToCall}>
       ${icon('notifications', calling ? 'bell-swing' : '')}
       ${calling ? html`<span class="status status-error absolute top-2 right-2"></span>` : nothing}
@@ -127,7 +126,7 @@ function roomStrip() {
       )}
     </nav>
     <button
-      class="btn rounded-full ${page.onlyBusy ? 'btn-primary' : 'btn-ghost'}"
+      class="btn rounded-full px-3 text-[.8rem] ${page.onlyBusy ? 'btn-primary' : 'btn-ghost'}"
       aria-pressed=${page.onlyBusy}
       @click=${toggleOccupiedFilter}
     >
@@ -141,7 +140,7 @@ function roomTab(room: Room) {
   const look = current ? (room.es_virtual ? 'btn-warning' : 'btn-neutral') : 'bg-base-100'
   return html`<button
     id="salon-${room.id}"
-    class="btn shrink-0 rounded-full ${look}"
+    class="btn shrink-0 rounded-full px-3 text-[.8rem] ${look}"
     aria-current=${current}
     @click=${() => switchSalon(room.id)}
   >
@@ -215,15 +214,14 @@ function tableTile({ table, label, state, amount, seatedFor, dessertPending }: T
     @click=${() => handleMesaClick(table.id)}
   >
     <span class="flex items-center gap-1">
-      ${standing ? icon('local_bar', 'opacity-60') : nothing}
       <span class="font-display min-w-0 flex-1 font-bold ${label.length > 3 ? 'line-clamp-3 text-xs leading-tight' : 'text-3xl'}">${label}</span>
       <span class="badge badge-sm ${look.badge}" role="img" aria-label=${look.words}>${look.mark}</span>
     </span>
-    <span class="mt-auto text-xs opacity-70">${seatedFor}</span>
-    <span class="flex items-center justify-between">
-      ${seated ? html`<span class="money">${formatPrice(amount)}</span>` : html`<span class="text-sm opacity-70">${table.capacidad || 1}p</span>`}
-      ${look.sign ? icon(look.sign, 'opacity-70') : nothing}
+    <span class="mt-auto flex items-center text-xs opacity-70">
+      <span class="flex-1">${seatedFor}</span>
+      ${standing ? icon('local_bar', 'text-lg/none') : nothing} ${look.sign ? icon(look.sign, 'text-lg/none') : nothing}
     </span>
+    ${seated ? html`<span class="money">${formatPrice(amount)}</span>` : html`<span class="text-sm opacity-70">${table.capacidad || 1}p</span>`}
     ${seated && table.descuento_aplicado ? html`<span class="badge badge-secondary badge-xs absolute -top-2 left-3" title="Descuento">%</span>` : nothing}
     ${dessertPending ? html`<span class="badge badge-xs absolute -top-2 right-3" title="Postre pendiente">⏳</span>` : nothing}
   </button>`

@@ -1,8 +1,7 @@
 /** A table made on the fly for guests who are served standing at the bar. */
 import { backendClient } from '../shared/backend/index.ts'
-import { redraw } from '../shared/draw.ts'
 import { fetchData } from './data.ts'
-import { handleMesaClick } from './floor.ts'
+import { handleMesaClick, switchSalon } from './floor.ts'
 import { page } from './state.ts'
 
 /** The table is being made: a second tap waits for the first. */
@@ -20,7 +19,6 @@ export async function crearMesaVirtual() {
     return alert(`Error creando mesa virtual: ${error?.message ?? 'No se recibió la mesa creada'}`)
   }
   await fetchData()
-  page.roomId = table.salon_id ?? page.roomId
-  redraw()
+  if (table.salon_id) switchSalon(table.salon_id)
   handleMesaClick(table.id)
 }
