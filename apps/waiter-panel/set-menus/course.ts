@@ -77,14 +77,14 @@ export function courseSlide(composition: Composition, course: MenuCourse, shown:
   const [picked, quota] = [pickedIn(composition, course.id), quotaOf(composition, course.id)]
   const apart = picksOf(composition, course.id).filter(pick => pick.id !== dishOfPick(composition, pick)?.id)
   return html`<section
-    class="h-full w-full shrink-0 overflow-y-auto overscroll-contain px-3 pb-4"
+    class="h-full w-full shrink-0 overflow-y-auto overscroll-contain px-3 pb-4 ${shown ? 'course-arrives' : ''}"
     aria-label=${course.nombre}
     ?inert=${!shown}
   >
     <header class="flex min-h-14 items-center gap-2 py-1">
       <div class="min-w-0 flex-1 leading-tight">
         <h3 class="truncate text-lg font-bold">${course.nombre}</h3>
-        <p class="text-sm ${picked === quota ? 'text-success' : ''}">
+        <p class="flex items-center gap-1 text-sm ${picked === quota ? 'text-success' : ''}">
           ${picked === quota ? html`${icon('check')} Completo` : `Selecciona ${quota - picked} más`} (${picked}/${quota})
         </p>
       </div>
@@ -174,7 +174,7 @@ const chosenTools = (
   units: number,
   plain?: DishPick,
 ) => html`
-  <span class="pointer-events-none absolute right-12 bottom-3 flex items-center gap-1">
+  <span class="pointer-events-none absolute right-13 bottom-3 flex items-center gap-1">
     <button
       class="btn btn-circle btn-sm btn-soft btn-primary pointer-events-auto relative after:absolute after:-inset-1.5"
       aria-label="Quitar ${name}"

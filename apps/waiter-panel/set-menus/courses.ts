@@ -48,7 +48,7 @@ const swipe = {
 
 export const courseSlides = (run: MenuRun) => html`
   <main
-    class="min-h-0 flex-1 touch-pan-y overflow-hidden"
+    class="min-h-0 flex-1 touch-pan-y overflow-clip"
     @touchstart=${swipe.start}
     @touchmove=${swipe.move}
     @touchend=${swipe.end}
@@ -84,24 +84,24 @@ export function courseTabs({ composition, slide, waiting }: MenuRun) {
           : 'bg-base-100'
     return html`<button
       id="course-${course.id}"
-      class="btn shrink-0 gap-2 rounded-full border-2 px-4 font-medium ${look}"
+      class="btn shrink-0 grow gap-1 rounded-full border-2 px-2 text-[.8rem] font-medium ${look}"
       role="tab"
       aria-selected=${place === slide}
       data-every-tap
       @click=${() => dmGoToSlide(place)}
     >
       ${full ? icon('check', 'text-success') : html`<span class="status"></span>`}
-      ${course.nombre}
-      <span class="money text-sm opacity-70">${pickedIn(composition, course.id)}/${quotaOf(composition, course.id)}</span>
+      <span class="max-w-32 truncate">${course.nombre}</span>
+      <span class="money opacity-70">${pickedIn(composition, course.id)}/${quotaOf(composition, course.id)}</span>
     </button>`
   }
   return html`<nav
-    class="flex gap-2 overflow-x-auto px-3 py-2 [scrollbar-width:none]"
+    class="flex gap-1.5 overflow-x-auto px-3 py-2 [scrollbar-width:none]"
     role="tablist"
     aria-label="Pases"
     ?hidden=${waiting !== null}
   >
     ${open.map(tab)}
-    ${done.map(({ nombre }) => html`<span class="flex shrink-0 items-center gap-1 px-2 text-sm opacity-70">${icon('check')} ${nombre}</span>`)}
+    ${done.map(({ nombre }) => html`<span class="flex max-w-36 shrink-0 items-center gap-1 px-2 text-sm opacity-70">${icon('check')} <span class="truncate">${nombre}</span></span>`)}
   </nav>`
 }

@@ -99,10 +99,10 @@ const unfinishedCard = ({ menu, pendingUnits, pendingDetail }: UnfinishedMenu) =
     <button class="btn btn-primary btn-lg" @click=${() => _waiterResumeIncompleteMenu(menu.id)}>Completar</button>
   </li>`
 
-/** "2 segundos, 1 postre" */
+/** "2 segundos", "1 postre"; a name of several words, as "del mar", stays as it is. */
 function counted({ nombre, count }: { nombre: string; count: number }) {
   const name = nombre.toLowerCase()
-  return `${count} ${name}${count > 1 && !name.endsWith('s') ? 's' : ''}`
+  return `${count} ${name}${count > 1 && /^\S*[^\ss]$/.test(name) ? 's' : ''}`
 }
 
 const chip = (words: string) => html`<span class="badge badge-soft badge-secondary">${words}</span>`
