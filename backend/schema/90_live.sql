@@ -51,18 +51,19 @@ begin
     readable_old := null;
     readable_new := null;
     problem := null;
-    select jsonb_agg(c) into changed from private.changes c
-    where c.id in (select jsonb_array_elements_text(asked -> 'changes')::bigint);
+    select jsonb_agg(jsonb_build_object('id', c.id, 'is_new', v.is_new, 'row', v.row)) into changed
+    from private.changes c, lateral (values (false, c.old_row), (true, c.new_row)) v (is_new, row)
+    where c.id in (select jsonb_array_elements_text(asked -> 'changes')::bigint) and v.row is not null;
     begin
       perform set_config('role', asked ->> 'role', true),
         set_config('request.claims', asked ->> 'claims', true),
         set_config('request.table_token', asked ->> 'tableToken', true);
       execute format('select
-          array_agg(c ->> ''id'') filter (where (select %2$s from
-            jsonb_populate_record(null::public.%1$I, nullif(c -> ''old_row'', ''null'')) %1$I)),
-          array_agg(c ->> ''id'') filter (where (select %2$s from
-            jsonb_populate_record(null::public.%1$I, nullif(c -> ''new_row'', ''null'')) %1$I))
-        from jsonb_array_elements($1) c', asked ->> 'table', asked ->> 'condition')
+          array_agg(c ->> ''id'') filter (where not (c -> ''is_new'')::boolean),
+          array_agg(c ->> ''id'') filter (where (c -> ''is_new'')::boolean)
+        from jsonb_array_elements($1) c
+        where (select %2$s from jsonb_populate_record(null::public.%1$I, c -> ''row'') %1$I)',
+        asked ->> 'table', asked ->> 'condition')
         into readable_old, readable_new using changed;
       perform set_config('role', 'none', true);
     exception when others then
