@@ -17,7 +17,7 @@ export interface Clock {
 
 export function clockFrom(now: number): Clock {
   const [hours, minutes] = momentOf(new Date(now), timeZone).time.split(':').map(Number)
-  const pace = Math.min(1, (hours * 60 + minutes) / tillOpen)
+  const pace = Math.min(1, (hours * 60 + minutes + 1) / tillOpen)
   const ago = (past: number) => new Date(now - past * minute).toISOString()
   return {
     ago,

@@ -6,7 +6,7 @@ import { addDeliveries } from './deliveries.ts'
 import { addEvening } from './evening.ts'
 import { addFloor } from './floor.ts'
 import { addMenu } from './menu.ts'
-import { addRestaurant, asCashier } from './restaurant.ts'
+import { addRestaurant, asCashier, owner, pins, restaurantId } from './restaurant.ts'
 import { addSales } from './sales.ts'
 import { addSetMenus } from './set-menus.ts'
 
@@ -30,4 +30,17 @@ export function fillDemo(db: Database) {
       await addEvening(query, clock)
     })
   })
+}
+
+/** How to get into the demo restaurant, in two lines; none where there is no demo. */
+export async function signInToDemo(db: Database): Promise<[name: string, how: string][]> {
+  const [there] = await db.own(query =>
+    query('select from public.locales where id = $1::text::uuid', [restaurantId]),
+  )
+  if (!there) return []
+  const { master, waiter, kitchen, cashier, rider } = pins
+  return [
+    ['Cuenta', `${owner.email}, contraseña ${owner.password} (restaurante de demostración)`],
+    ['PIN', `${master} encargado · ${waiter} sala · ${kitchen} cocina · ${cashier} caja · ${rider} reparto`],
+  ]
 }

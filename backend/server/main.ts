@@ -1,14 +1,32 @@
 /** Starts the service and says where everything is. */
-import { startService } from './server.ts'
+import { join } from 'node:path'
+import { signInToDemo } from '../demo/index.ts'
+import { type Service, startService } from './server.ts'
 import { readEnvFile, readSettings, SettingsError } from './settings.ts'
 
 try {
   readEnvFile()
   const service = await startService(readSettings(), { dev: process.argv.includes('--dev') })
-  console.log(`Zantivo está en marcha: ${service.url}`)
+  console.log(await whereEverythingIs(service))
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.once(signal, () => service.close().then(() => process.exit(0)))
 } catch (error) {
   console.error(error instanceof SettingsError ? `Zantivo no arranca. ${error.message}` : error)
   process.exit(1)
+}
+
+async function whereEverythingIs({ ground: { settings, db } }: Service) {
+  const { siteUrl, dataDir } = settings
+  const places: [name: string, where: string][] = [
+    ['Entrada', siteUrl],
+    ['Comandero', `${siteUrl}/waiter-panel/`],
+    ['Cocina', `${siteUrl}/kitchen-panel/`],
+  ]
+  if (settings.trialPrinters)
+    places.push(['Impresoras', `${siteUrl}/impresoras/ (el papel de las de prueba)`])
+  if (!settings.mailUrl) places.push(['Correos', `${join(dataDir, 'mail')} (se guardan, no se envían)`])
+  const lines = [...places, ...(await signInToDemo(db))].map(
+    ([name, where]) => `  ${name.padEnd(12)}${where}`,
+  )
+  return ['Zantivo está en marcha.', ...lines].join('\n')
 }

@@ -9,12 +9,12 @@ import { type Service, startService } from '../../backend/server/server.ts'
 import { readSettings } from '../../backend/server/settings.ts'
 
 /** Creating a database takes seconds, copying one does not: the first test of a schema keeps a copy for the others. */
-async function freshData(demo: boolean) {
-  const kept = join(tmpdir(), `zantivo-test-${schemaVersion()}${demo ? '-demo' : ''}`)
+async function freshData() {
+  const kept = join(tmpdir(), `zantivo-test-${schemaVersion()}`)
   const own = mkdtempSync(join(tmpdir(), 'zantivo-'))
   if (!existsSync(kept)) {
     const making = mkdtempSync(join(tmpdir(), 'zantivo-'))
-    const service = await startService(readSettings({ PORT: '0', DATA_DIR: making, DEMO: demo ? '1' : '0' }))
+    const service = await startService(readSettings({ PORT: '0', DATA_DIR: making, DEMO: '0' }))
     await service.close()
     try {
       renameSync(making, kept)
@@ -55,7 +55,7 @@ export async function testService({
 }: Options = {}): Promise<Service> {
   const server = process.env.TEST_DATABASE_URL
   const database = server ? await ownDatabase(server) : null
-  const data = database ? mkdtempSync(join(tmpdir(), 'zantivo-')) : await freshData(demo)
+  const data = database ? mkdtempSync(join(tmpdir(), 'zantivo-')) : await freshData()
   const given = {
     PORT: '0',
     DATA_DIR: data,
