@@ -3,7 +3,7 @@
  * image, `data-brand-name` on an element that holds only a fixed text, `data-brand-hide` on what then goes.
  */
 import { backendClient } from './backend/index.ts'
-import { afterDrawing } from './draw.ts'
+import { eachMarked } from './draw.ts'
 import { publish } from './handlers.ts'
 import { currentRestaurant, session } from './session.ts'
 
@@ -23,7 +23,7 @@ let brand: Brand | null = null
 export function wearBrand() {
   const kept = keptBrand()
   if (kept?.active && kept.localId === currentRestaurant()) wear(kept)
-  afterDrawing(dress)
+  for (const [mark, look] of Object.entries(looks)) eachMarked(mark, look)
   return refreshBrand()
 }
 
@@ -68,25 +68,28 @@ function takeOff() {
 
 /** Brings the page, as it is drawn now, into the look of the brand, or back into the product's. */
 function dress() {
-  const root = document.documentElement
-  root.classList.toggle('branded', brand !== null)
+  document.documentElement.classList.toggle('branded', brand !== null)
   paint(brand?.color ?? null)
   document.title = brand?.name ? titleWith(brand.name) : firstTitle
-  swap<HTMLImageElement>('img[data-brand-logo]', 'src', brand?.logo)
-  swap('[data-brand-name]', 'textContent', brand?.name)
-  for (const element of document.querySelectorAll<HTMLElement>('[data-brand-hide]'))
+  for (const [mark, look] of Object.entries(looks))
+    for (const element of document.querySelectorAll<HTMLElement>(mark)) look(element)
+}
+
+const looks: Record<string, (element: HTMLElement) => void> = {
+  'img[data-brand-logo]': image => swap(image as HTMLImageElement, 'src', brand?.logo),
+  '[data-brand-name]': element => swap(element, 'textContent', brand?.name),
+  '[data-brand-hide]': element => {
     element.hidden = brand !== null
+  },
 }
 
 /** What the marked elements showed at first, to be put back. */
 const first = new WeakMap<Element, string>()
 
-function swap<Marked extends Element>(marked: string, what: keyof Marked, worn: string | null | undefined) {
-  for (const element of document.querySelectorAll<Marked>(marked)) {
-    if (!first.has(element)) first.set(element, String(element[what]))
-    const shown = (worn || first.get(element)) as Marked[keyof Marked]
-    if (element[what] !== shown) element[what] = shown
-  }
+function swap<Marked extends Element>(element: Marked, what: keyof Marked, worn: string | null | undefined) {
+  if (!first.has(element)) first.set(element, String(element[what]))
+  const shown = (worn || first.get(element)) as Marked[keyof Marked]
+  if (element[what] !== shown) element[what] = shown
 }
 
 function titleWith(name: string) {

@@ -11,6 +11,24 @@ export function afterDrawing(work: () => void) {
   work()
 }
 
+/**
+ * Does something with each element that carries a mark: with those on the page, and with every one that comes later.
+ * Only what is new is looked at, however much the page holds.
+ */
+export function eachMarked<Marked extends Element>(marked: string, work: (element: Marked) => void) {
+  const find = (within: ParentNode) => {
+    for (const element of within.querySelectorAll<Marked>(marked)) work(element)
+  }
+  find(document)
+  new MutationObserver(changes => {
+    for (const node of changes.flatMap(change => [...change.addedNodes])) {
+      if (!(node instanceof Element)) continue
+      if (node.matches(marked)) work(node as Marked)
+      else find(node)
+    }
+  }).observe(document.body, { childList: true, subtree: true })
+}
+
 /** Shows the page for the first time. `view` gives the markup of the state as it is now. */
 export function startDrawing(view: () => unknown, root = document.getElementById('app') as HTMLElement) {
   root.replaceChildren()

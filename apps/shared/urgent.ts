@@ -6,7 +6,7 @@ import { html, render } from 'lit-html'
 import { toggleUrgent } from '../../domain/orders/line-changes.ts'
 import { type SeenLine, seeLine } from '../../domain/orders/seen-line.ts'
 import { changeRow } from './backend/change-row.ts'
-import { afterDrawing } from './draw.ts'
+import { eachMarked } from './draw.ts'
 import { publish } from './handlers.ts'
 import { icon } from './icon.ts'
 import { showToast } from './toast.ts'
@@ -26,10 +26,14 @@ function _toggleUrgenteNextComanda() {
   showToggles()
 }
 
+const slots = '[data-urgente-toggle]'
+
 function showToggles() {
-  for (const slot of document.querySelectorAll<HTMLElement>('[data-urgente-toggle]'))
-    render(slot.dataset.urgenteToggle === 'compact' ? compactToggle() : fullToggle(), slot)
+  for (const slot of document.querySelectorAll<HTMLElement>(slots)) showToggle(slot)
 }
+
+const showToggle = (slot: HTMLElement) =>
+  render(slot.dataset.urgenteToggle === 'compact' ? compactToggle() : fullToggle(), slot)
 
 const hint =
   'Marcar la próxima comanda como urgente — sale antes en el KDS (ej. mesa que repite). Se resetea al enviar.'
@@ -83,4 +87,4 @@ publish({
   _refreshUrgenteToggles: showToggles,
   _injectUrgenteToggles: showToggles,
 })
-afterDrawing(showToggles)
+eachMarked(slots, showToggle)
