@@ -61,7 +61,7 @@ export function board(cards: Card[]) {
   if (page.start === 'loading') return loadingCards
   const now = Date.now()
   const isEmpty = !cards.length && !page.cancelledCards.size
-  return html`<main class="relative min-h-0 flex-1">
+  return html`<main class="relative flex min-h-0 flex-1 max-md:flex-col">
     <div
       class="board ${page.compactLayout ? 'board-stacked' : 'board-row'}"
       ${ref(bindCardSorting)}
@@ -72,11 +72,17 @@ export function board(cards: Card[]) {
         card => card.order.id,
         card => orderCard(card, now),
       )}
-      ${repeat(page.cancelledCards.values(), card => card.id, cancelledCard)}
     </div>
+    ${page.cancelledCards.size ? cancelledCards() : nothing}
     ${isEmpty ? allDone : nothing}
   </main>`
 }
+
+/** Beside the board, so that they are seen wherever it has been scrolled to. */
+const cancelledCards = () => html`
+  <aside class="cancelled-cards" aria-label="Anulaciones">
+    ${repeat(page.cancelledCards.values(), card => card.id, cancelledCard)}
+  </aside>`
 
 const allDone = html`<div class="absolute inset-0 grid place-content-center justify-items-center gap-4 opacity-80">
   ${icon('skillet', 'text-8xl')}

@@ -16,7 +16,7 @@ export function showCancelledCard(order: Order) {
   add({
     id: order.id,
     _mesaNum: order.mesas?.numero_mesa ?? '',
-    customer: isTakeaway(order) ? titleOf(order) : undefined,
+    customer: isTakeaway(order) ? `${titleOf(order)} #${order.id.slice(-4)}` : undefined,
     items: order.items,
     _cancelledAt: cancelledAt,
   })

@@ -21,7 +21,9 @@ export interface Row {
 
 /** Dishes of one course, under its name. */
 export interface CourseGroup {
-  label: string | null
+  /** 0 when the dishes have none. */
+  course: number
+  label: string
   held: boolean
   rows: Row[]
 }
@@ -35,7 +37,10 @@ export interface Section {
 
 export interface Card {
   order: Order
+  /** The table's number, or who takes the order along. */
   title: string
+  /** The end of the order's id, by which takeaway orders are called; "" at tables. */
+  number: string
   takeaway: boolean
   /** The course that the waiter released last, while it is open. */
   marched: { course: number; label: string; releasedAt: string | null } | null
@@ -71,6 +76,7 @@ export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | n
   return {
     order,
     title: titleOf(order),
+    number: isTakeaway(order) ? `#${order.id.slice(-4)}` : '',
     takeaway: isTakeaway(order),
     marched: marched && { ...marched, label: marchedCourseLabel(dishes, marched.course) },
     isActive: dishes.some(isActive),
@@ -101,12 +107,8 @@ const takeawayKinds = ['Llevar', 'Online', 'Para Llevar', 'Domicilio']
 
 export const isTakeaway = (order: Pick<Order, 'tipo'>) => takeawayKinds.includes(order.tipo)
 
-/** The table's number, or the customer with the end of the order's id. */
-export function titleOf(order: Pick<Order, 'id' | 'tipo' | 'mesas' | 'datos_cliente'>) {
-  const name =
-    order.mesas?.numero_mesa || (isTakeaway(order) ? order.datos_cliente.nombre || 'Cliente' : 'BARRA')
-  return isTakeaway(order) ? `${name} #${order.id.slice(-4)}` : name
-}
+export const titleOf = ({ tipo, mesas, datos_cliente }: Pick<Order, 'tipo' | 'mesas' | 'datos_cliente'>) =>
+  mesas?.numero_mesa || (isTakeaway({ tipo }) ? datos_cliente.nombre || 'Cliente' : 'BARRA')
 
 // ---------------------------------------------------------------- courses
 
@@ -121,7 +123,7 @@ export const marchedCourseLabel = (dishes: OrderLine[], course: number) =>
 const courseNames = ['1º Plato / Entrantes', '2º Plato', '3º Plato', 'Bebidas', 'Postres']
 
 const courseLabel = ({ dish, course }: Row) =>
-  course > 0 ? dish.pase_nombre || dish.nombre_pase || courseNames[course - 1] || `Pase ${course}` : null
+  dish.pase_nombre || dish.nombre_pase || courseNames[course - 1] || `Pase ${course}`
 
 // ---------------------------------------------------------------- set menus
 
@@ -144,8 +146,8 @@ function sectionsOf(shown: Row[], all: Row[]): Section[] {
       sections.push(section)
     }
     const group = section.courses.at(-1)
-    if (group?.rows[0].course === row.course) group.rows.push(row)
-    else section.courses.push({ label: courseLabel(row), held: isHeld(row), rows: [row] })
+    if (group?.course === row.course) group.rows.push(row)
+    else section.courses.push({ course: row.course, label: courseLabel(row), held: isHeld(row), rows: [row] })
   }
   return sections
 }

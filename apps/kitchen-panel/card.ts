@@ -50,11 +50,11 @@ const banner = (
   urgent: string,
 ) =>
   marched
-    ? html`<p class="bg-info py-1 text-center font-bold tracking-wide text-info-content motion-safe:animate-pulse">
+    ? html`<p class="card-banner bg-info text-info-content">
         ${marching(marched.label, marched.course)}
       </p>`
     : order.urgente
-      ? html`<p class="bg-error py-1 text-center font-bold tracking-wide text-error-content motion-safe:animate-pulse">
+      ? html`<p class="card-banner bg-error text-error-content">
           ${urgent}
         </p>`
       : nothing
@@ -64,7 +64,7 @@ const ageLook = (age: number, takeaway: boolean) =>
 
 const ageChip = ({ takeaway }: Card, age: number) => html`
   <span class="badge badge-lg gap-1 px-2 font-semibold tabular-nums ${ageLook(age, takeaway)}">
-    ${icon('schedule', 'text-base')}${age}m
+    ${icon('schedule', 'text-base/none')}${age}m
   </span>`
 
 // ---------------------------------------------------------------- open
@@ -82,7 +82,9 @@ const openCard = (card: Card, age: number) => html`
         ${icon('unfold_less')}
       </button>
       <div class="min-w-0 flex-1">
-        <h2 class="truncate font-bold ${card.title.length > 8 ? 'text-xl' : 'text-3xl'}">${card.title}</h2>
+        <h2 class="flex items-baseline gap-1 font-bold ${card.title.length > 6 ? 'text-xl' : 'text-3xl'}">
+          <span class="truncate">${card.title}</span>${card.number && html`<small>${card.number}</small>`}
+        </h2>
         ${page.compactLayout ? nothing : whoFor(card)}
       </div>
       <div class="grid justify-items-end gap-1">${ageChip(card, age)} ${pickUp(card)}</div>
@@ -110,14 +112,14 @@ const openCard = (card: Card, age: number) => html`
 
 const whoFor = ({ takeaway, order }: Card) => html`
   <p class="flex items-center gap-1 text-sm opacity-75">
-    ${takeaway ? icon('shopping_bag', 'text-base') : icon('person', 'text-base')}
+    ${takeaway ? icon('shopping_bag', 'text-base/none') : icon('person', 'text-base/none')}
     <span class="truncate">${takeaway ? 'Para Llevar' : order.datos_cliente.creado_por || 'Principal'}</span>
   </p>`
 
 const pickUp = ({ order }: Card) => {
   const time = order.datos_cliente.hora_recogida?.slice(-5)
   return time
-    ? html`<span class="badge gap-1 font-semibold">${icon('timer', 'text-base')}${time}</span>`
+    ? html`<span class="badge gap-1 font-semibold">${icon('timer', 'text-base/none')}${time}</span>`
     : nothing
 }
 
@@ -125,10 +127,12 @@ const sectionOf = (card: Card, { menu, courses }: Section) => html`
   <section class=${menu ? 'm-2 overflow-hidden rounded-field border-2 border-secondary/60' : ''}>
     ${menu ? html`<h3 class="bg-secondary/20 px-3 py-1 font-bold text-secondary">${menu}</h3>` : nothing}
     ${courses.map(
-      ({ label, held, rows }) => html`
+      ({ label, course, held, rows }) => html`
         ${
-          label
-            ? html`<h4 class="px-4 pt-2 text-sm font-semibold ${held ? 'opacity-60' : 'text-accent'}">${label}</h4>`
+          course
+            ? html`<h4 class="flex gap-2 px-3 pt-2 text-sm ${held ? 'opacity-70' : 'text-accent'}">
+                <span class="min-w-0 flex-1 font-semibold">${label}</span>${course}º Pase
+              </h4>`
             : nothing
         }
         <ul class="divide-y divide-base-300">
@@ -151,7 +155,7 @@ const foldedCard = (card: Card, age: number) => html`
       aria-label="Abrir ${card.title}"
       @click=${() => toggleMinimize(card.order.id)}
     >
-      <span class="font-display min-w-0 flex-1 truncate text-2xl font-bold">${card.title}</span>
+      <span class="font-display min-w-0 flex-1 truncate text-2xl font-bold">${card.title} ${card.number}</span>
       ${ageChip(card, age)} ${icon('unfold_more')}
     </button>
   </article>`
@@ -165,7 +169,7 @@ const strip = (card: Card, age: number) => html`
       @click=${() => toggleMinimize(card.order.id)}
     >
       <span class="badge size-11 rounded-full p-0 font-semibold tabular-nums ${ageLook(age, false)}">${age}</span>
-      <span class="font-display text-3xl font-bold [writing-mode:vertical-rl]">
+      <span class="font-display text-3xl font-bold [text-orientation:upright] [writing-mode:vertical-rl]">
         ${card.order.mesas?.numero_mesa || (card.takeaway ? 'LLEVAR' : 'BARRA')}
       </span>
     </button>
@@ -174,13 +178,13 @@ const strip = (card: Card, age: number) => html`
 // ---------------------------------------------------------------- cancelled
 
 export const cancelledCard = (card: CancelledCard) => html`
-  <article class="cancelled-card card flex shrink-0 flex-col overflow-hidden border-2 border-error bg-error/20" role="alert">
-    <h2 class="bg-error px-4 py-3 text-xl font-bold text-error-content">⛔ ${card.customer?.toUpperCase() ?? `MESA ${card._mesaNum || '--'}`} — ANULADA</h2>
-    <ul class="min-h-0 flex-1 space-y-2 overflow-y-auto p-4 text-lg font-semibold">
+  <article class="cancelled-card card shrink-0 overflow-hidden border-2 border-error bg-base-100" role="alert">
+    <h2 class="shrink-0 bg-error px-4 py-2 text-xl font-bold text-error-content">⛔ ${card.customer?.toUpperCase() ?? `MESA ${card._mesaNum || '--'}`} — ANULADA</h2>
+    <ul class="min-h-0 space-y-2 overflow-y-auto px-4 pt-3 text-lg font-semibold">
       ${card.items.map(
         dish =>
           html`<li class="line-through">${dish.cantidad || 1}x ${(dish.nombre || 'PLATO').toUpperCase()}</li>`,
       )}
     </ul>
-    <button class="btn btn-error m-3 h-16 text-xl" @click=${() => dismissCancelled(card.id)}>ENTENDIDO</button>
+    <button class="btn btn-error m-3 h-14 shrink-0 text-xl" @click=${() => dismissCancelled(card.id)}>ENTENDIDO</button>
   </article>`

@@ -3,7 +3,6 @@ import { html, nothing } from 'lit-html'
 import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
 import { noteOf, optionNames } from '../../domain/orders/readers.ts'
 import { stateOf } from '../../domain/orders/states.ts'
-import { icon } from '../shared/icon.ts'
 import type { Card, Row } from './card-view.ts'
 import { page } from './state.ts'
 import { itemTouchEnd, itemTouchStart, marcharPase } from './workflow.ts'
@@ -19,7 +18,7 @@ const cooking: Look = { row: '', name: '', badge: 'badge-ghost', word: 'COCINA' 
 
 const looks: Partial<Record<LineState, Look>> = {
   en_pase: {
-    row: 'bg-warning/20 border-l-6 border-l-warning',
+    row: 'bg-warning/20 shadow-[inset_6px_0_var(--color-warning)]',
     name: '',
     badge: 'badge-warning',
     word: 'EN PASE',
@@ -52,31 +51,31 @@ export function dishRow({ order }: Card, row: Row) {
     ${row.marches ? marchButton(order.id, course) : nothing}
     <li
       id="item-${key}"
-      class="dish-row flex min-h-16 gap-3 px-4 py-3 select-none ${look.row}"
+      class="dish-row flex min-h-16 gap-2 py-3 pr-3 pl-1 select-none ${look.row}"
       @pointerdown=${(event: Event) => itemTouchStart(event, order.id, position, place)}
       @pointerup=${(event: Event) => itemTouchEnd(event, order.id, position, place)}
     >
-      <span class="money text-2xl leading-none ${look === looks.en_pase ? 'text-warning' : ''}">
-        ${dish.cantidad || 1}x
-      </span>
+      <div class="grid w-18 shrink-0 content-start justify-items-center gap-1.5">
+        <span class="money text-2xl leading-none ${look === looks.en_pase ? 'text-warning' : ''}">
+          ${dish.cantidad || 1}x
+        </span>
+        <span class="badge badge-sm px-2 ${look.badge}">${look.word}</span>
+      </div>
       <div class="min-w-0 flex-1 leading-snug">
         ${chips(row)}
-        <p class="${page.ticketFontSize} font-semibold wrap-break-word ${look.name}">
-          ${urgentChip(dish)}${dish.nombre.toUpperCase()}
+        <p class="wrap-break-word">
+          ${urgentChip(dish)}
+          <b class="${page.ticketFontSize} font-semibold ${look.name}">${dish.nombre.toUpperCase()}</b>
         </p>
         ${details(row)}
-      </div>
-      <div class="grid shrink-0 content-start justify-items-end gap-1 text-xs">
-        <span class="badge badge-sm ${look.badge}">${look.word}</span>
-        ${course > 0 ? html`<span class="opacity-60">${course}º Pase</span>` : nothing}
       </div>
     </li>`
 }
 
 const marchButton = (orderId: string, course: number) => html`
   <li class="p-2">
-    <button class="btn btn-info btn-block h-14 text-base" @click=${() => marcharPase(orderId, course)}>
-      ${icon('play_arrow')} Marchar Pase ${course}º y Servir Resto
+    <button class="btn btn-info btn-block h-14 px-1 text-sm" @click=${() => marcharPase(orderId, course)}>
+      Marchar Pase ${course}º y Servir Resto
     </button>
   </li>`
 
