@@ -1,4 +1,5 @@
 /** Live channels between the page's client and a running service. */
+import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import { SignJWT } from 'jose'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
@@ -74,7 +75,20 @@ const joined = (channel: Channel) =>
     channel.join((status, reason) => status !== 'CLOSED' && resolve(reason ?? status)),
   )
 
-/** What a caller hears of all changes of a table, until it falls silent. */
+/** Changes are told in their order: when a page hears of the new room, all before it have been told. */
+async function allTold() {
+  const { channel } = await page(waiter)
+  let told = () => {}
+  const heard = new Promise<void>(resolve => {
+    told = resolve
+  })
+  await joined(channel('rooms').onChange({ table: 'salones' }, () => told()))
+  await own(`insert into salones (local_id, nombre) values ($1::text::uuid, 'Terraza')`, restaurant)
+  await heard
+  await pause(20)
+}
+
+/** What a caller hears of a table's changes while something is done. */
 async function heardBy(
   caller: Caller,
   table: 'mesas' | 'comandas' | 'menus',
@@ -82,12 +96,11 @@ async function heardBy(
   act: () => Promise<unknown>,
 ) {
   const heard: Change<Record<string, unknown>>[] = []
-  const channel = (await page(caller))
-    .channel('any')
-    .onChange({ table, filter }, change => heard.push(change as never))
-  expect(await joined(channel)).toBe('SUBSCRIBED')
+  const { channel } = await page(caller)
+  const followed = channel('any').onChange({ table, filter }, change => heard.push(change as never))
+  expect(await joined(followed)).toBe('SUBSCRIBED')
   await act()
-  await pause(100)
+  await allTold()
   return heard
 }
 
@@ -155,7 +168,7 @@ test("tills hear their staff; of a guest they hear only that something is new at
   const waiterPage = (await page(waiter)).channel(name).join()
   waiterPage.send('print_cancel_item', long)
   waiterPage.send('force_sync', { mesa_id: table.id, source: 'abrir_mesa' })
-  await pause(100)
+  await vi.waitFor(() => expect(heard).toHaveLength(2))
 
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
   const guest = (await page({ ...nobody, tableToken: table.token })).channel(name)
@@ -164,7 +177,7 @@ test("tills hear their staff; of a guest they hear only that something is new at
   guest.send('print_cancel_item', long)
   guest.send('force_sync', { mesa_id: 'another', comanda: { id: 'invented' } })
   waiterPage.send('print_cancel_item', {})
-  await pause(100)
+  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(3))
   expect(heard.slice(0, 2)).toEqual([
     ['print_cancel_item', long],
     ['force_sync', { mesa_id: table.id, source: 'abrir_mesa' }],
@@ -191,16 +204,20 @@ test('the people at a table see who comes, changes and goes', async () => {
   const ana = await sit()
   ana.onPresence(people => seen.push(people.map(({ id, listo }) => `${id} ${listo}`).join()))
   await joined(ana)
+  const sees = (people: string) => vi.waitFor(() => expect(seen.at(-1)).toBe(people))
   ana.track({ id: 'ana', listo: false })
+  await sees('ana false')
   const luis = await sit()
   luis.track({ id: 'luis', listo: false })
   await joined(luis)
-  await pause(100)
+  await sees('ana false,luis false')
   luis.track({ id: 'luis', listo: true })
-  await pause(100)
+  await sees('ana false,luis true')
+  lines.at(-1)?.terminate()
+  await sees('ana false')
+  await sees('ana false,luis true')
   luis.leave()
-  await pause(100)
-  expect(seen).toEqual(['', 'ana false', 'ana false,luis false', 'ana false,luis true', 'ana false'])
+  await sees('ana false')
 })
 
 test('after an interruption the page joins again, and what was said meanwhile is sent', async () => {
@@ -255,8 +272,19 @@ test('whoever stops working there stops hearing, while colleagues with the same 
     gone.claims.session as string,
   )
   await aTable()
-  await pause(200)
+  await allTold()
   expect(heard.slice(2)).toEqual(['stays'])
+})
+
+test.each([
+  ['speaks without end', () => Array(201).fill('{"type":"alive"}'), 1008],
+  ['says too much at once', () => [JSON.stringify({ type: 'alive', more: 'x'.repeat(256 * 1024) })], 1009],
+  ['makes no sense', () => ['null'], 1007],
+])('a page that %s is cut off', async (_, messages, code) => {
+  const socket = new WebSocket(`${service.url.replace('http', 'ws')}/live`)
+  await once(socket, 'open')
+  for (const message of messages()) socket.send(message)
+  expect((await once(socket, 'close'))[0]).toBe(code)
 })
 
 test.runIf(process.env.TEST_DATABASE_URL)(

@@ -35,7 +35,7 @@ test('a file is read under its public address until it is removed', async () => 
 
   const address = logos.publicUrl(path)
   const read = await fetch(address)
-  expect(new Uint8Array(await read.arrayBuffer())).toEqual(bytes)
+  expect(Buffer.compare(Buffer.from(await read.arrayBuffer()), bytes)).toBe(0)
   expect(read.headers.get('content-type')).toBe('image/png')
   const again = await fetch(address, { headers: { 'If-None-Match': read.headers.get('etag') as string } })
   expect(again.status).toBe(304)
