@@ -65,6 +65,8 @@ class Opened extends AsyncDirective {
       const dialog = part.element as HTMLDialogElement
       this.dialog = dialog
       queueMicrotask(() => dialog.isConnected && dialog.showModal())
+      // a phone's second step back closes it without asking: when the page keeps it, it is shown again
+      dialog.addEventListener('close', () => setTimeout(() => this.isConnected && dialog.showModal(), 100))
     }
     return noChange
   }

@@ -81,21 +81,12 @@ export function menuBuilder() {
         event.preventDefault()
         prevDmStep()
       }}
-      @close=${stayOpen}
     >
       <div class="mx-auto flex h-full max-w-2xl flex-col">
         ${header(run)} ${courseTabs(run)} ${courseSlides(run)} ${footer(run)}
       </div>
     </dialog>
     ${run.sheet ? sheets[run.sheet.kind](run, run.sheet as never) : nothing}`
-}
-
-/** A phone's second step back closes a dialog without asking it. */
-function stayOpen({ target }: Event) {
-  const dialog = target as HTMLDialogElement
-  if (!dialog.isConnected) return
-  prevDmStep()
-  if (page.menuRun) dialog.showModal()
 }
 
 function header({ composition, waiting }: MenuRun) {
