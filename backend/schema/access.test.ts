@@ -1,0 +1,263 @@
+/**
+ * Walks every table and function of the database as each kind of caller. The lists come from the database:
+ * a new table or function is walked by itself, and nobody reaches it until it is named here.
+ */
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { account, aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
+import { fillEmptyTables } from '../../tests/support/sample-rows.ts'
+import { testService } from '../../tests/support/service.ts'
+import { restaurantId as bodega } from '../demo/restaurant.ts'
+import type { Caller } from '../server/database/index.ts'
+import type { Service } from '../server/server.ts'
+
+let service: Service
+let allTables: { name: string; restaurant: string | null }[]
+let allFunctions: { name: string; parameters: { name: string; type: string }[] }[]
+let freeTable: { id: string; qr_code_data: string }
+const callers: Record<string, Caller> = {}
+
+beforeAll(async () => {
+  service = await testService({ demo: true })
+  const { db } = service.ground
+  await db.own(async query => {
+    await fillEmptyTables(query, bodega)
+    await query(
+      `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'encargada@bodega.test')`,
+      [bodega],
+    )
+    allTables = await query(tablesOfTheDatabase)
+    allFunctions = await query(functionsOfTheDatabase)
+    ;[freeTable] = await query(
+      `select id::text, qr_code_data from mesas where local_id = $1::text::uuid and estado = 'libre' and qr_code_data is not null limit 1`,
+      [bodega],
+    )
+  })
+  const elsewhere = await aRestaurant(db, 'duena@paca.test')
+  callers.nobody = nobody
+  callers['a diner at another table'] = { ...nobody, tableToken: freeTable.qr_code_data }
+  callers['staff of another restaurant'] = await staff(db, elsewhere, 'Manager')
+  callers['the owner of another restaurant'] = await account(db, 'duena@paca.test')
+  callers['an unconfirmed account with a manager’s address'] = await account(db, 'encargada@bodega.test', {
+    confirmed: false,
+  })
+  for (const role of ['Camarero', 'Cocina', 'Cajero', 'Repartidor'])
+    callers[role] = await staff(db, bodega, role)
+})
+afterAll(() => service.close())
+
+const tablesOfTheDatabase = `
+  select t.table_name::text as name, min(c.column_name)::text as restaurant from information_schema.tables t
+  left join information_schema.columns c on c.table_schema = 'public' and c.table_name = t.table_name
+    and c.column_name = case t.table_name when 'locales' then 'id' when 'menu_loyalty_cards' then 'restaurant_id' else 'local_id' end
+  where t.table_schema = 'public' group by t.table_name order by 1`
+
+const functionsOfTheDatabase = `
+  select p.proname::text as name, (
+    select coalesce(json_agg(json_build_object('name', p.proargnames[n], 'type', format_type(p.proargtypes[n - 1], null)) order by n), '[]')
+    from generate_series(1, p.pronargs - p.pronargdefaults) n) as parameters
+  from pg_proc p where p.pronamespace = 'public'::regnamespace and p.prorettype <> 'trigger'::regtype order by 1`
+
+/** What a try came to: refused by the access rules, without effect, or done. */
+type Outcome = 'refused' | 'nothing' | 'done'
+
+/** Does it as the caller, and takes it back. */
+async function attempt(caller: Caller, sql: string, values: string[] = []): Promise<Outcome> {
+  const undo = new Error('taken back')
+  let outcome: Outcome = 'nothing'
+  try {
+    await service.ground.db.as(caller, async query => {
+      if ((await query(sql, values)).length) outcome = 'done'
+      throw undo
+    })
+  } catch (error) {
+    if (error === undo) return outcome
+    // past the access rules: another rule stopped it
+    return (error as { code?: string }).code === '42501' ? 'refused' : 'done'
+  }
+  return outcome
+}
+
+const ofTheBodega = ({ restaurant }: { restaurant: string | null }) =>
+  restaurant ? `where "${restaurant}" = '${bodega}'` : ''
+
+async function readable(caller: Caller) {
+  const found: string[] = []
+  for (const table of allTables) {
+    const columns = await columnsFor(caller, table.name, 'select')
+    if (!columns) continue
+    const rows = `select ${columns} from public."${table.name}" ${ofTheBodega(table)} limit 1`
+    if ((await attempt(caller, rows)) === 'done') found.push(table.name)
+  }
+  return found
+}
+
+/** Tables where the caller changes a row, removes one, or adds a copy of one. */
+async function changeable(caller: Caller) {
+  const found: string[] = []
+  for (const table of allTables) {
+    const whose = ofTheBodega(table)
+    const name = `public."${table.name}"`
+    const set = (await columnsFor(caller, table.name, 'update'))
+      ?.split(', ')
+      .map(column => `${column} = ${column}`)
+    const added = await columnsFor(caller, table.name, 'insert')
+    const [copy] = await service.ground.db.own(query =>
+      query<{ row: unknown }>(`select to_json(t) as row from ${name} t ${whose} limit 1`),
+    )
+    const outcomes = [
+      set &&
+        (await attempt(caller, `with t as (update ${name} set ${set} ${whose} returning 1) select * from t`)),
+      await attempt(caller, `with t as (delete from ${name} ${whose} returning 1) select * from t`),
+      // a new restaurant belongs to whoever makes it
+      added &&
+        table.name !== 'locales' &&
+        (await attempt(
+          caller,
+          `with t as (insert into ${name} (${added}) select ${added} from jsonb_populate_record(null::${name}, $1::text::jsonb) returning 1) select * from t`,
+          [JSON.stringify(copy.row)],
+        )),
+    ]
+    if (outcomes.includes('done')) found.push(table.name)
+  }
+  return found
+}
+
+async function columnsFor(caller: Caller, table: string, right: string): Promise<string | null> {
+  const [{ columns }] = await service.ground.db.own(query =>
+    query<{ columns: string | null }>(
+      `select string_agg(quote_ident(attname), ', ' order by attnum) as columns from pg_attribute
+       where attrelid = ('public.' || quote_ident($1))::regclass and attnum > 0 and not attisdropped and attgenerated = ''
+         and has_column_privilege($2, attrelid, attnum, $3)`,
+      [table, `zantivo_${caller.role}`, right],
+    ),
+  )
+  return columns
+}
+
+/** Calls every function about the Bodega, with things that are really there. */
+async function callable(caller: Caller) {
+  const found: string[] = []
+  for (const { name, parameters } of allFunctions) {
+    const values = await Promise.all(parameters.map(parameter => argument(name, parameter)))
+    const given = parameters.map(({ name: to, type }, i) => `${to} => $${i + 1}::text::${type}`)
+    if (
+      (await attempt(
+        caller,
+        `select * from public.${name}(${given}) as answer where to_jsonb(answer) not in ('null', 'false')`,
+        values,
+      )) === 'done'
+    )
+      found.push(name)
+  }
+  return found
+}
+
+/** What a parameter of that name means in the Bodega. */
+async function argument(called: string, { name, type }: { name: string; type: string }): Promise<string> {
+  const one = (sql: string) =>
+    service.ground.db.own(async query => (await query<{ id: string }>(sql, [bodega]))[0].id)
+  const some = (table: string, also = 'true') =>
+    one(`select id::text from public.${table} where local_id = $1::text::uuid and ${also} limit 1`)
+  if (name === 'p_local_id') return bodega
+  if (name === 'p_mesa_id' || name === 'p_mesa_origen') return some('mesas', `estado = 'ocupada'`)
+  if (name === 'p_mesa_destino') return freeTable.id
+  if (name === 'p_comandas') return `{${await some('comandas', 'mesa_id is not null and not pagado')}}`
+  if (name === 'p_ids') return `{${await some('categorias')}}`
+  if (name === 'p_tabla') return 'categorias'
+  if (name === 'p_objeto') return 'config_kds'
+  if (name === 'p_cliente_id') return some('clientes')
+  if (name === 'p_ticket_original_id') return some('tickets_fiscales')
+  if (name === 'p_id') return some('productos')
+  if (name === 'p_menu')
+    return JSON.stringify({ id: await some('menus'), local_id: bodega, nombre: 'Robado', menu_pases: [] })
+  if (type === 'uuid') throw new Error(`${called}: say here which thing of the restaurant ${name} means`)
+  return { integer: '1', numeric: '1', boolean: 'true', jsonb: '{}', 'uuid[]': '{}' }[type] ?? 'x'
+}
+
+describe.each([
+  ['nobody', []],
+  [
+    'a diner at another table',
+    [
+      'categorias',
+      'menu_items',
+      'menu_pases',
+      'menus',
+      'mesa_sesiones',
+      'mesas',
+      'modificadores',
+      'productos',
+    ],
+  ],
+  ['staff of another restaurant', []],
+  ['the owner of another restaurant', []],
+  ['an unconfirmed account with a manager’s address', []],
+])('%s', (who, reads) => {
+  test('sees only what is public', async () => expect(await readable(callers[who])).toEqual(reads))
+  test('changes nothing', async () => expect(await changeable(callers[who])).toEqual([]))
+  test('gets no more from functions', async () =>
+    expect(await callable(callers[who])).toEqual(['get_public_local']))
+})
+
+test('a diner sees of the restaurant’s tables and seatings only the own ones', async () => {
+  const seen = await service.ground.db.as(callers['a diner at another table'], query =>
+    query('select id::text from mesas union select mesa_id::text from mesa_sesiones'),
+  )
+  expect(seen).toEqual([{ id: freeTable.id }])
+})
+
+/** What every employee's app shows: the menu, the kitchen's stations, how the restaurant sells. */
+const known = [
+  'canales_reparto',
+  'categorias',
+  'config_marketing',
+  'kds_stations',
+  'locales',
+  'menu_items',
+].concat(['menu_pases', 'menus', 'modificadores', 'productos', 'zonas_reparto'])
+const floor = ['mesa_sesiones', 'mesas', 'salones']
+const guests = ['carrito_compartido', 'comensales']
+const tables = ['rpc_abrir_mesa', 'rpc_cambiar_mesa', 'rpc_crear_mesa_virtual', 'rpc_liberar_mesa']
+const money = ['rpc_cobrar_mesa', 'rpc_emitir_ticket_fiscal', 'rpc_registrar_pago']
+
+describe.each([
+  {
+    role: 'Camarero',
+    reads: [...known, ...floor, ...guests, 'apertura_caja', 'comandas', 'pagos', 'tickets_fiscales'],
+    changes: ['comandas', 'mesas'],
+    calls: [...tables, ...money],
+  },
+  {
+    role: 'Cocina',
+    reads: [...known, ...floor, 'comandas', 'tareas_cocina'],
+    changes: ['comandas', 'tareas_cocina'],
+    calls: [],
+  },
+  {
+    role: 'Cajero',
+    reads: [
+      ...known,
+      ...floor,
+      ...guests,
+      'comandas',
+      'pagos',
+      'pending_table_payments',
+      'tickets_fiscales',
+    ].concat(
+      ['apertura_caja', 'caja_sesiones', 'cierre_caja', 'retiradas_caja', 'terminales'],
+      ['clientes', 'menu_loyalty_cards', 'recompensas_clientes', 'reservas', 'tarjetas_regalo'],
+    ),
+    changes: ['apertura_caja', 'cierre_caja', 'clientes', 'comandas', 'locales', 'mesas', 'reservas'].concat([
+      'retiradas_caja',
+      'terminales',
+    ]),
+    calls: [...tables, ...money, 'guardar_ajustes', 'rpc_emitir_rectificativa'],
+  },
+  { role: 'Repartidor', reads: [...known, 'comandas'], changes: [], calls: [] },
+])('$role', ({ role, reads, changes, calls }) => {
+  test('sees what the work needs', async () => expect(await readable(callers[role])).toEqual(reads.sort()))
+  test('changes what the work needs', async () =>
+    expect(await changeable(callers[role])).toEqual(changes.sort()))
+  test('calls what the work needs', async () =>
+    expect(await callable(callers[role])).toEqual(['get_public_local', ...calls].sort()))
+})
