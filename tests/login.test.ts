@@ -104,6 +104,15 @@ test('an owner signs up, and comes back with the master PIN: after logging out, 
   await signIn(phone, 'ana@casa.es')
   await typePin(phone, pin)
   await phone.waitForURL('**/waiter-panel/index')
+
+  // the sign-up page leaves its sign-in to the whole browser; whoever leaves must not be back with the next page
+  await phone.goto(`${service.url}/admin-panel/login`)
+  await phone.evaluate(() => {
+    const tab = localStorage.getItem(`zantivo-auth-${sessionStorage.getItem('zv_tab_id')}`)
+    localStorage.setItem('zantivo-auth-token', tab as string)
+  })
+  await press(phone, '← Cerrar sesión')
+  await see(phone, 'Continuar con Google')
 })
 
 test('a waiter enters with a PIN on a handset of the restaurant; three wrong ones lock the pad', async () => {
@@ -236,4 +245,20 @@ test('the page opens where the device was left', async () => {
     expect(page.url()).toBe(`${service.url}/admin-panel/login`)
     if (keeps) expect(await page.evaluate(() => ({ ...localStorage }))).toEqual(keeps)
   }
+})
+
+test('an owner whose restaurant was closed by the operator is told so, and one without a restaurant may make one', async () => {
+  await signUp(await openLogin(), 'raul@casa.es', 'Casa Raúl')
+  await service.ground.db.own(query =>
+    query(`update locales set eliminado_el = now() where nombre = 'Casa Raúl'`),
+  )
+  const page = await openLogin()
+  await signIn(page, 'raul@casa.es')
+  await see(page, 'Tu cuenta ha sido suspendida por el administrador.')
+
+  await service.ground.db.own(query => query(`delete from locales where nombre = 'Casa Raúl'`))
+  await signIn(page, 'raul@casa.es')
+  await see(page, 'Aún no tienes una cuenta')
+  await press(page, 'Crear mi restaurante →')
+  await page.getByLabel('Nombre del Restaurante').waitFor()
 })

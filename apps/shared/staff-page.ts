@@ -34,9 +34,11 @@ export async function openStaffPage({ branded = true } = {}): Promise<StaffSessi
 
 /** A sign-in ends when the person leaves the team or the master PIN is changed; the next request then hears of it. */
 async function leaveWhenSignedOut() {
-  await backendClient.auth.getUser()
-  if (!(await isSignedIn())) return leave()
-  setInterval(async () => (await isSignedIn()) || leave(), 5000)
+  const { error } = await backendClient.auth.getUser()
+  if (error?.code === 'signed_out') await backendClient.auth.signOut()
+  const check = async () => (await isSignedIn()) || leave()
+  check()
+  setInterval(check, 5000)
 }
 
 const isSignedIn = async () => (await backendClient.auth.getSession()).data !== null

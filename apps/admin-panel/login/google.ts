@@ -3,7 +3,8 @@ import { backendClient } from '../../shared/backend/index.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
 import { shell } from '../../shared/shell.ts'
 import { showToast } from '../../shared/toast.ts'
-import { enterAsOwner, signedInEmail } from './owner.ts'
+import { signedInEmail } from './account.ts'
+import { enterAsOwner } from './owner.ts'
 import { show } from './state.ts'
 
 export async function signInWithGoogle() {

@@ -1,13 +1,14 @@
 /** The door of every staff app: owners sign in by e-mail or with Google, staff by PIN on a restaurant's device. */
 import '../../shared/no-tap-zoom.ts'
-import { backendClient, connectBackend } from '../../shared/backend/index.ts'
+import { connectBackend } from '../../shared/backend/index.ts'
 import { _zvAuthOpts } from '../../shared/backend/tab-sign-in.ts'
 import { afterDrawing, startDrawing } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { addressOf } from '../../shared/panels.ts'
 import { session } from '../../shared/session.ts'
+import { signedInEmail, signOut } from './account.ts'
 import { handleAuthDeepLink, hearReturningLinks, takeCode, takeTokens } from './google.ts'
-import { enterAsOwner, signedInEmail } from './owner.ts'
+import { enterAsOwner } from './owner.ts'
 import { checkPin, enterAs, openPinPadOf } from './pin-pad.ts'
 import { page, show } from './state.ts'
 import { focusNewScreen, view } from './view.ts'
@@ -44,7 +45,7 @@ async function start() {
 
 /** The back office has asked for a full sign-out. */
 async function finishLogout() {
-  await backendClient.auth.signOut()
+  await signOut()
   forget('zv_device_local_id', 'admin_local_id', 'admin_local_name')
   // the tab keeps its name, under which the next sign-in is stored and found again by the app
   const tab = sessionStorage.getItem('zv_tab_id')

@@ -1,6 +1,6 @@
 /** Shown to an account without a restaurant. */
 import { html } from 'lit-html'
-import { backendClient } from '../../shared/backend/index.ts'
+import { signOut } from './account.ts'
 import { show } from './state.ts'
 
 export const noAccountScreen = () => html`
@@ -16,6 +16,6 @@ export const noAccountScreen = () => html`
   </div>`
 
 async function signOutAndBack() {
-  await backendClient.auth.signOut()
+  await signOut()
   show('login')
 }

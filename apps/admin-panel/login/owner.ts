@@ -1,12 +1,10 @@
 /** The road of an owner who has signed in: to the own restaurant, or to a new one. */
 import { backendClient } from '../../shared/backend/index.ts'
 import { manager, rememberRestaurant, type SessionRestaurant } from '../../shared/session.ts'
+import { signedInEmail, signOut } from './account.ts'
 import { enterAs, openPinPad } from './pin-pad.ts'
 import { page, show } from './state.ts'
 import { forgetWaitingRestaurant, type WaitingRestaurant, waitingRestaurant } from './waiting-restaurant.ts'
-
-/** The e-mail of the signed-in account; null when nobody is, or only staff with a PIN. */
-export const signedInEmail = async () => (await backendClient.auth.getSession()).data?.user?.email ?? null
 
 export async function enterAsOwner(email: string): Promise<void> {
   const waiting = waitingRestaurant()
@@ -67,7 +65,7 @@ async function makeRestaurant(waiting: WaitingRestaurant) {
 async function turnAwaySuspended(): Promise<boolean> {
   const { data: suspended } = await backendClient.rpc('cuenta_suspendida')
   if (!suspended) return false
-  await backendClient.auth.signOut()
+  await signOut()
   forgetWaitingRestaurant()
   show('login', {
     error:

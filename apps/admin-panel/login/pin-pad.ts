@@ -7,6 +7,7 @@ import logo from '../../shared/logo.svg'
 import { addressOf, firstPanel, onPhone } from '../../shared/panels.ts'
 import { manager, type Person, type SessionRestaurant, startSession } from '../../shared/session.ts'
 import { showToast } from '../../shared/toast.ts'
+import { signOut } from './account.ts'
 import { page, show } from './state.ts'
 
 const pad = {
@@ -32,8 +33,8 @@ export const pinScreen = () => html`
       <p class="text-sm opacity-75">Introduce tu PIN de empleado</p>
     </div>
     ${dots()}
-    <p class="min-h-10 content-center text-sm font-medium" role="alert">${line()}</p>
-    <div class="grid w-full max-w-80 grid-cols-3 gap-3">
+    <p class="min-h-10 content-center text-sm font-medium" role=${pad.lockedUntil ? 'timer' : 'alert'}>${line()}</p>
+    <div class="grid w-full max-w-80 grid-cols-3 gap-3 transition-opacity ${pad.lockedUntil ? 'opacity-40' : ''}">
       ${[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digit => key(String(digit), () => type(String(digit))))}
       <span></span>
       ${key('0', () => type('0'))}
@@ -59,7 +60,7 @@ const dots = () => html`
 
 const key = (sign: string, press: () => void, label = sign) => html`
   <button
-    class="btn h-[clamp(3.25rem,9dvh,4.5rem)] rounded-2xl border-0 bg-base-200 text-2xl touch-manipulation"
+    class="btn h-[clamp(3.25rem,8.2dvh,4.5rem)] rounded-2xl border-0 bg-base-200 text-2xl touch-manipulation"
     data-every-tap
     aria-label=${label}
     @click=${press}
@@ -176,7 +177,7 @@ export function enterAs(person: Person) {
 /** Takes the device from the restaurant: whoever comes next signs in by e-mail. */
 async function leaveRestaurant() {
   for (const key of ['zv_device_local_id', 'admin_local_id', 'current_local_id']) localStorage.removeItem(key)
-  await backendClient.auth.signOut()
+  await signOut()
   sessionStorage.clear()
   location.assign('/')
 }
