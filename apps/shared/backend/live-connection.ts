@@ -166,11 +166,8 @@ export class LiveConnection {
 
   #forgetJoins() {
     this.#identified = false
-    for (const known of this.#members.values()) {
-      const wasJoined = known.state === 'joined'
-      known.state = 'unasked'
-      if (wasJoined) known.member.interrupted()
-    }
+    for (const [channel, { state }] of this.#members)
+      this.#hand(channel, member => state === 'joined' && member.interrupted(), 'unasked')
   }
 
   #take(message: Told) {
@@ -197,7 +194,7 @@ export class LiveConnection {
   }
 
   /** A listener that fails takes nothing away from the others. */
-  #hand(channel: number, tell: (member: Member) => void, state?: State) {
+  #hand(channel: number, tell: (member: Member) => unknown, state?: State) {
     const known = this.#members.get(channel)
     if (!known) return
     if (state) known.state = state

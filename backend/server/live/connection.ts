@@ -195,9 +195,10 @@ export class Connection implements Listener {
   // ---------------------------------------------------------------- channels
 
   async #join({ channel, name, changes }: Said) {
+    // asked again when word of new rights crossed the first request
+    await this.#leave(channel)
     if (this.#channels.size >= mostChannels)
       throw new RequestError(429, 'PGRST100', 'Demasiados canales abiertos.')
-    if (this.#channels.has(channel)) throw new RequestError(400, 'PGRST100', 'El canal ya está abierto.')
     const { feeds, messages, people } = this.#live
     const ends: (() => void)[] = []
     const joined: Joined = {
