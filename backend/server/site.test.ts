@@ -1,0 +1,35 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { testService } from '../../tests/support/service.ts'
+import type { Service } from './server.ts'
+
+let service: Service
+beforeAll(async () => {
+  service = await testService({ dev: true })
+})
+afterAll(() => service.close())
+
+const get = (path: string, accept = 'text/html') =>
+  fetch(service.url + path, { redirect: 'manual', headers: { accept } })
+
+test.each([
+  ['/admin-panel/login', 200, 'Zantivo — Acceso'],
+  ['/waiter-panel/', 200, 'Panel de Camarero'],
+  ['/waiter-panel/index', 200, 'Panel de Camarero'],
+  ['/nada', 404, 'Esta página no existe'],
+  ['/..%2f..%2fpackage.json', 404, ''],
+])('%s answers %i', async (path, status, text) => {
+  const answer = await get(path)
+  expect(answer.status).toBe(status)
+  expect(await answer.text()).toContain(text)
+})
+
+test('an app is found without its last slash, with what the address asks for', async () => {
+  expect((await get('/waiter-panel?mesa=3')).headers.get('location')).toBe('/waiter-panel/?mesa=3')
+})
+
+test('pages run no scripts of others and may talk to printers at any address', async () => {
+  const rules = (await get('/admin-panel/login')).headers.get('content-security-policy') ?? ''
+  expect(rules).toMatch(/script-src 'self';/)
+  expect(rules).toMatch(/connect-src [^;]*http: https:/)
+  expect(rules).not.toContain('upgrade-insecure-requests')
+})
