@@ -1,5 +1,6 @@
 /** The table map: one room at a time, and how every table of it stands. */
 import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { currency, formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
@@ -174,7 +175,10 @@ function tableGrid() {
     ${repeat(
       tables,
       table => table.id,
-      table => tableTile(tileOf(table, ordersOf(table), symbol, now), room?.es_virtual === true),
+      table => {
+        const tile = tileOf(table, ordersOf(table), symbol, now)
+        return guard(Object.values(tile), () => tableTile(tile, room?.es_virtual === true))
+      },
     )}
     ${!tables.length && !room?.es_virtual ? noTables() : nothing}
   </main>`
@@ -205,13 +209,14 @@ const looks = {
   },
 }
 
-function tableTile({ table, label, state, amount, seatedFor, dessertPending }: Tile, standing: boolean) {
+function tableTile(tile: Tile, standing: boolean) {
+  const { id, label, state, seatedFor } = tile
   const look = looks[state]
   const seated = state !== 'free'
   return html`<button
-    id="mesa-${table.id}"
+    id="mesa-${id}"
     class="card relative h-28 border-2 p-3 text-left transition-transform active:scale-[.98] ${look.box}"
-    @click=${() => handleMesaClick(table.id)}
+    @click=${() => handleMesaClick(id)}
   >
     <span class="flex items-center gap-1">
       <span class="font-display min-w-0 flex-1 font-bold ${label.length > 3 ? 'line-clamp-3 text-xs leading-tight' : 'text-3xl'}">${label}</span>
@@ -221,9 +226,9 @@ function tableTile({ table, label, state, amount, seatedFor, dessertPending }: T
       <span class="flex-1">${seatedFor}</span>
       ${standing ? icon('local_bar', 'text-lg/none') : nothing} ${look.sign ? icon(look.sign, 'text-lg/none') : nothing}
     </span>
-    ${seated ? html`<span class="money">${formatPrice(amount)}</span>` : html`<span class="text-sm opacity-70">${table.capacidad || 1}p</span>`}
-    ${seated && table.descuento_aplicado ? html`<span class="badge badge-secondary badge-xs absolute -top-2 left-3" title="Descuento">%</span>` : nothing}
-    ${dessertPending ? html`<span class="badge badge-xs absolute -top-2 right-3" title="Postre pendiente">⏳</span>` : nothing}
+    ${seated ? html`<span class="money">${formatPrice(tile.amount)}</span>` : html`<span class="text-sm opacity-70">${tile.seats}p</span>`}
+    ${tile.discounted ? html`<span class="badge badge-secondary badge-xs absolute -top-2 left-3" title="Descuento">%</span>` : nothing}
+    ${tile.dessertPending ? html`<span class="badge badge-xs absolute -top-2 right-3" title="Postre pendiente">⏳</span>` : nothing}
   </button>`
 }
 

@@ -3,12 +3,15 @@ import { isToBeChosen } from '../../domain/orders/readers.ts'
 import { isServed } from '../../domain/orders/states.ts'
 import type { Order, Room, Table } from './records.ts'
 
+/** All that a tile shows: while it stays the same, so does the tile. */
 export interface Tile {
-  table: Table
+  id: string
   label: string
+  seats: number
   state: 'calling' | 'paying' | 'busy' | 'free'
   /** What the table has ordered so far, its discount taken off. */
   amount: number
+  discounted: boolean
   /** How long its guests have been served: "35m", "1h5m"; empty without orders. */
   seatedFor: string
   /** A set menu of the table still lacks its dessert. */
@@ -26,9 +29,11 @@ export function tileOf(table: Table, orders: Order[], currencySymbol: string, no
         : 'free'
   const ordered = orders.reduce((sum, order) => sum + (Number(order.total) || 0), 0)
   return {
-    table,
+    id: table.id,
     label: tableLabel(table),
+    seats: table.capacidad || 1,
     state,
+    discounted: state !== 'free' && table.descuento_aplicado === true,
     amount: table.descuento_aplicado
       ? afterDiscount(ordered, table.valor_descuento_actual, currencySymbol)
       : ordered,
