@@ -5,11 +5,11 @@ import { icon } from './icon.ts'
 export type ToastKind = 'success' | 'error' | 'info' | 'warning'
 
 const shownFor = 3500
-const looks: Record<ToastKind, [box: string, sign: string]> = {
-  success: ['alert-success', 'check_circle'],
-  error: ['alert-error', 'error'],
-  info: ['alert-info', 'info'],
-  warning: ['alert-warning', 'warning'],
+const looks: Record<ToastKind, [border: string, colour: string, sign: string]> = {
+  success: ['border-l-success', 'text-success', 'check_circle'],
+  error: ['border-l-error', 'text-error', 'error'],
+  info: ['border-l-info', 'text-info', 'info'],
+  warning: ['border-l-warning', 'text-warning', 'warning'],
 }
 
 let toasts: { id: number; message: string; kind: ToastKind }[] = []
@@ -36,9 +36,9 @@ function draw() {
   if (toasts.length) box.showPopover()
   render(
     toasts.map(({ message, kind }) => {
-      const [look, sign] = looks[kind]
-      return html`<p class="alert ${look} shadow-lg" role=${kind === 'error' ? 'alert' : 'status'}>
-        ${icon(sign)}<span>${message}</span>
+      const [border, colour, sign] = looks[kind]
+      return html`<p class="alert border-l-4 border-base-300 bg-base-100 ${border} font-medium text-base-content shadow-lg" role=${kind === 'error' ? 'alert' : 'status'}>
+        ${icon(sign, colour)}<span>${message}</span>
       </p>`
     }),
     box,
