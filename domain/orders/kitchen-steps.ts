@@ -1,40 +1,42 @@
 /**
  * The steps of dishes from the held course to the table, as pure changes of an order for `changeRow`:
  * `changeRow('comandas', id, order => moveDish(order, seen, 'en_pase'))`. Each gives the columns to write, or null
- * when there is nothing to do. None touches the state of an order that is paid or cancelled.
+ * when there is nothing to do. None brings back an order that is paid or cancelled.
  */
 import type { LineState, OrderLine } from './order-line.ts'
-import { courseOf, dishListOf, isToBeChosen } from './readers.ts'
+import { courseOf, dishListOf, isDish, isToBeChosen } from './readers.ts'
 import { changeSeen, type SeenLine, withDishes } from './seen-line.ts'
-import { isAllServed, isCancelled, isClosed, isServed, type Order, stateOf } from './states.ts'
+import { hasEnded, isAllServed, isCancelled, isServed, type Order, stateOf } from './states.ts'
 
 type Lines = { items: OrderLine[]; estado?: string }
 
-const to = (estado_item: LineState) => (line: OrderLine) => ({ ...line, estado_item })
+/** Nobody cooks for a cancelled order, and a dessert still to be chosen cannot be cooked yet. */
+const canMove = (order: Order, dish: OrderLine) => !isCancelled(order) && isDish(dish) && !isToBeChosen(dish)
 
-const unlessSame = (items: OrderLine[] | null): Lines | null => items && { items }
-
-/** Changes the dishes for which there is another state, a set menu's own ones included; null when there is none. */
-function moveDishes(lines: OrderLine[], next: (dish: OrderLine) => LineState | undefined) {
+/** Moves the dishes for which there is another state, a set menu's own ones included. */
+function moveDishes(order: Order, next: (dish: OrderLine) => LineState | undefined): Lines | null {
   let moved = false
   const move = (dish: OrderLine) => {
-    const state = next(dish)
-    if (!state || state === stateOf(dish)) return dish
+    const estado_item = canMove(order, dish) ? next(dish) : undefined
+    if (!estado_item || estado_item === stateOf(dish)) return dish
     moved = true
-    return to(state)(dish)
+    return { ...dish, estado_item }
   }
-  const items = lines.map(line => {
+  const items = order.items.map(line => {
     const dishes = dishListOf(line)
     return dishes ? withDishes(line, dishes.map(move)) : move(line)
   })
-  return moved ? items : null
+  return moved ? { items } : null
 }
 
 /** Takes one dish on from the state in which it was seen; a dish moved meanwhile stays where it is. */
-export const moveDish = (order: Order, seen: SeenLine, state: LineState) =>
-  unlessSame(
-    changeSeen(order.items, seen, line => (stateOf(line) === stateOf(seen.line) ? to(state)(line) : line)),
+export function moveDish(order: Order, seen: SeenLine, estado_item: LineState): Lines | null {
+  if (!canMove(order, seen.line)) return null
+  const items = changeSeen(order.items, seen, dish =>
+    stateOf(dish) === stateOf(seen.line) ? { ...dish, estado_item } : dish,
   )
+  return items && { items }
+}
 
 /** Serves a dish that waits at the pass. */
 export const serveDish = (order: Order, seen: SeenLine) =>
@@ -48,33 +50,27 @@ export function takeBackDish(order: Order, seen: SeenLine) {
   return state ? moveDish(order, seen, state) : null
 }
 
-/** Serves every dish at the pass, or those that are meant; a dessert still to be chosen stays. */
+/** Serves every dish at the pass, or those that are meant. */
 export const servePass = (order: Order, isMeant: (dish: OrderLine) => boolean = () => true) =>
-  unlessSame(
-    moveDishes(order.items, dish =>
-      stateOf(dish) === 'en_pase' && !isToBeChosen(dish) && isMeant(dish) ? 'servido' : undefined,
-    ),
-  )
+  moveDishes(order, dish => (stateOf(dish) === 'en_pase' && isMeant(dish) ? 'servido' : undefined))
 
 /** Sends every dish that is still cooking to the pass. */
 export const passAll = (order: Order) =>
-  unlessSame(moveDishes(order.items, dish => (stateOf(dish) === 'en_cocina' ? 'en_pase' : undefined)))
+  moveDishes(order, dish => (stateOf(dish) === 'en_cocina' ? 'en_pase' : undefined))
 
 /** The kitchen starts a held course; what is left of the courses before it counts as served. */
 export const marchCourse = (order: Order, course: number) =>
-  unlessSame(
-    moveDishes(order.items, dish => {
-      const state = stateOf(dish)
-      if (courseOf(dish) === course) return state === 'en_espera' ? 'en_cocina' : undefined
-      return courseOf(dish) < course && ['en_cocina', 'en_pase'].includes(state) ? 'servido' : undefined
-    }),
-  )
+  moveDishes(order, dish => {
+    const state = stateOf(dish)
+    if (courseOf(dish) === course) return state === 'en_espera' ? 'en_cocina' : undefined
+    return courseOf(dish) < course && ['en_cocina', 'en_pase'].includes(state) ? 'servido' : undefined
+  })
 
 /** The dishes of a course that the kitchen is cooking, each with the name of its set menu. */
 export const cookingInCourse = (lines: OrderLine[], course: number) =>
   lines
     .flatMap(line => dishListOf(line)?.map(dish => ({ menu_nombre: line.nombre, ...dish })) ?? [line])
-    .filter(dish => courseOf(dish) === course && stateOf(dish) === 'en_cocina')
+    .filter(dish => courseOf(dish) === course && stateOf(dish) === 'en_cocina' && !isToBeChosen(dish))
 
 /** The waiter releases a held course: its waiting lines go to the kitchen. */
 export function releaseCourse(order: Order, course: number, now: string) {
@@ -82,8 +78,8 @@ export function releaseCourse(order: Order, course: number, now: string) {
   const isHeld = (line: OrderLine) => courseOf(line) === course && stateOf(line) === 'en_espera'
   if (!order.items.some(isHeld)) return null
   return {
-    items: order.items.map(line => (isHeld(line) ? to('en_cocina')(line) : line)),
-    ...(!isClosed(order) && { estado: 'en_cocina' }),
+    items: order.items.map(line => (isHeld(line) ? { ...line, estado_item: 'en_cocina' as const } : line)),
+    ...(!hasEnded(order) && { estado: 'en_cocina' }),
     ultimo_pase_marchado: course,
     ultimo_pase_marchado_el: now,
   }
@@ -96,14 +92,22 @@ export const nextHeldCourse = (lines: OrderLine[]) =>
     .map(courseOf)
     .sort((a, b) => a - b)[0]
 
+/** Once handed over, an order is no longer the kitchen's. */
+const isWithKitchen = (order: Order) =>
+  !hasEnded(order) && !['en_reparto', 'entregado'].includes(order.estado ?? '')
+
 /** Adds to a step that the order is complete, once its last dish has been served. */
 export const withReady = (order: Order, step: Lines | null): Lines | null =>
-  step && !isClosed(order) && isAllServed(step.items) ? { ...step, estado: 'listo' } : step
+  step && isWithKitchen(order) && isAllServed(step.items) ? { ...step, estado: 'listo' } : step
+
+/** The kitchen is through with the order, whatever its dishes say. */
+export const completeOrder = (order: Order) =>
+  isWithKitchen(order) && order.estado !== 'listo' ? { estado: 'listo' } : null
 
 /** Brings a finished order back to the kitchen; its cancelled dishes stay cancelled. */
 export function reviveOrder(order: Order): Lines | null {
-  const items = moveDishes(order.items, dish => (isServed(dish) ? 'en_cocina' : undefined)) ?? order.items
-  return isClosed(order) ? unlessSame(items) : { items, estado: 'en_cocina' }
+  const step = moveDishes(order, dish => (isServed(dish) ? 'en_cocina' : undefined))
+  return hasEnded(order) ? step : { items: order.items, ...step, estado: 'en_cocina' }
 }
 
 /** What a step did to one dish. */
@@ -134,8 +138,9 @@ export function undoMoves(order: Order, moves: Move[], estado: string): Lines | 
   let items = order.items
   for (const move of moves)
     items =
-      changeSeen(items, move, line => (stateOf(line) === stateOf(move.line) ? to(move.from)(line) : line)) ??
-      items
-  if (items === order.items) return null
-  return order.estado === 'listo' && !isClosed(order) ? { items, estado } : { items }
+      changeSeen(items, move, line =>
+        stateOf(line) === stateOf(move.line) ? { ...line, estado_item: move.from } : line,
+      ) ?? items
+  if (items === order.items || isCancelled(order)) return null
+  return order.estado === 'listo' ? { items, estado } : { items }
 }

@@ -122,9 +122,26 @@ describe('kitchen steps', () => {
   test('an order is ready with its last dish, unless it is paid or has a cancelled one', () => {
     const open = order(line('Sopa', 'servido'), line('Flan', 'en_pase'))
     expect(withReady(open, servePass(open))?.estado).toBe('listo')
-    expect(withReady({ ...open, pagado: true }, servePass(open))?.estado).toBeUndefined()
+    expect(withReady({ ...open, estado: 'pagada' }, servePass(open))?.estado).toBeUndefined()
     const partly = order(line('Sopa', 'cancelado'), line('Flan', 'en_pase'))
     expect(withReady(partly, servePass(partly))?.estado).toBeUndefined()
+  })
+
+  test('what is taken along gets ready though it is paid, and stays handed over', () => {
+    const bag = { ...order(line('Sopa', 'en_pase'), line('-10 %', 'en_cocina', { es_descuento: true })) }
+    expect(withReady({ ...bag, pagado: true }, servePass(bag))?.estado).toBe('listo')
+    expect(withReady({ ...bag, estado: 'en_reparto' }, servePass(bag))?.estado).toBeUndefined()
+  })
+
+  test('nothing moves in a cancelled order, nor a dessert that the guests have still to choose', () => {
+    const held = order(
+      line('Para más tarde', 'en_cocina', { pase: 3 }),
+      line('Flan', 'en_espera', { pase: 5 }),
+    )
+    expect(states(marchCourse(held, 5))).toEqual(['en_cocina', 'en_cocina'])
+    expect(moveDish(held, see(held, 0), 'en_pase')).toBeNull()
+    const gone = { ...held, estado: 'cancelada' }
+    expect([marchCourse(gone, 5), moveDish(gone, see(gone, 1), 'en_pase')]).toEqual([null, null])
   })
 
   test('reviving brings dishes back but never reopens a paid order', () => {

@@ -1,6 +1,6 @@
 /** Where lines and orders stand, and which orders belong to a table. */
 import type { LineState, OrderLine } from './order-line.ts'
-import { dishesOf } from './readers.ts'
+import { dishesOf, isDish } from './readers.ts'
 
 export const stateOf = (line: OrderLine): LineState => line.estado_item ?? 'en_cocina'
 
@@ -12,7 +12,7 @@ export const isServed = (line: OrderLine) => served.includes(stateOf(line))
 export const isDone = (line: OrderLine) => isServed(line) || stateOf(line) === 'cancelado'
 
 /** The order is complete: every dish has been served. A cancelled dish has not. */
-export const isAllServed = (lines: OrderLine[]) => lines.flatMap(dishesOf).every(isServed)
+export const isAllServed = (lines: OrderLine[]) => lines.flatMap(dishesOf).filter(isDish).every(isServed)
 
 /** The states in which an order is still open at its table. */
 export const openOrderStates = [
@@ -44,8 +44,11 @@ export interface Order extends OrderStanding {
 export const isCancelled = (order: OrderStanding) => cancelledStates.includes(order.estado ?? '')
 
 /** The order is paid or cancelled. */
-export const isClosed = (order: OrderStanding) =>
-  order.pagado === true || paidStates.includes(order.estado ?? '') || isCancelled(order)
+export const isClosed = (order: OrderStanding) => order.pagado === true || hasEnded(order)
+
+/** Paid or cancelled for good. What is taken along may be paid in advance: it still has its way to go. */
+export const hasEnded = (order: OrderStanding) =>
+  paidStates.includes(order.estado ?? '') || isCancelled(order)
 
 const tenMinutes = 10 * 60_000
 const oneDay = 24 * 60 * 60_000
