@@ -1,5 +1,5 @@
 /** The drinks of the Bodega, by their categories. */
-import type { Dish } from './dishes.ts'
+import type { Dish } from './dish.ts'
 
 export const drinks: Record<string, Dish[]> = {
   'Agua y refrescos': [

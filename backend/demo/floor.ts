@@ -6,11 +6,10 @@ import { add, idOf } from './rows.ts'
 type Table = [number: string, seats: number, x: number, y: number, forma: string]
 type Wall = [x: number, y: number, width: number, height: number]
 
-const round = 'circular:84:84:0'
-const square = 'cuadrada:92:92:0'
-/** A square table that stands on its corner. */
-const diamond = 'cuadrada:80:80:45'
-const long = 'cuadrada:210:92:0'
+// the till draws tables a little higher, so that their amount has room
+const round = 'circular:92:82:0'
+const square = 'cuadrada:92:86:0'
+const long = 'cuadrada:210:86:0'
 
 interface Room {
   nombre: string
@@ -33,8 +32,8 @@ const rooms: Room[] = [
       ['8', 4, 560, 210, square],
       ['9', 4, 50, 380, square],
       ['10', 8, 220, 380, long],
-      ['11', 6, 510, 380, 'cuadrada:150:92:0'],
-      ['12', 10, 740, 190, 'cuadrada:96:270:0'],
+      ['11', 6, 510, 380, 'cuadrada:150:86:0'],
+      ['12', 10, 740, 190, 'cuadrada:96:264:0'],
     ],
     walls: [
       [0, 0, 900, 14],
@@ -50,14 +49,14 @@ const rooms: Room[] = [
   {
     nombre: 'Terraza',
     tables: [
-      ['21', 4, 60, 60, diamond],
-      ['22', 4, 230, 60, diamond],
-      ['23', 4, 400, 60, diamond],
-      ['24', 4, 570, 60, diamond],
-      ['25', 2, 60, 230, round],
-      ['26', 2, 200, 230, round],
-      ['27', 6, 350, 226, 'cuadrada:160:92:0'],
-      ['28', 3, 580, 230, round],
+      ['21', 4, 40, 70, round],
+      ['22', 4, 200, 40, round],
+      ['23', 4, 360, 70, round],
+      ['24', 4, 520, 40, round],
+      ['25', 2, 40, 230, square],
+      ['26', 2, 200, 230, square],
+      ['27', 6, 350, 230, 'cuadrada:160:86:0'],
+      ['28', 3, 560, 230, square],
     ],
     // a low wall towards the quay
     walls: [[0, 370, 720, 14]],

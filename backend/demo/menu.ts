@@ -1,9 +1,11 @@
 /** The menu: categories, option groups and products, and the kitchen stations that make them. */
 import type { Query } from '../server/database/index.ts'
-import { type Dish, dishes, menuDishes } from './dishes.ts'
+import type { Dish } from './dish.ts'
 import { drinks } from './drinks.ts'
+import { mains, menuDishes } from './mains.ts'
 import { restaurantId } from './restaurant.ts'
 import { add, idOf } from './rows.ts'
+import { starters } from './starters.ts'
 
 interface Category {
   nombre: string
@@ -218,7 +220,7 @@ function productRow(dish: Dish, category: string, orden: number) {
 }
 
 export const products = [
-  ...Object.entries({ ...dishes, ...drinks }).flatMap(([category, list]) =>
+  ...Object.entries({ ...starters, ...mains, ...drinks }).flatMap(([category, list]) =>
     list.map((dish, place) => productRow(dish, category, place)),
   ),
   ...menuDishes.map((dish, place) => productRow(dish, 'Para picar', 100 + place)),
