@@ -48,8 +48,10 @@ export function cleanUpChannels(): boolean {
     console.log(`[zv-realtime-cleanup] Limpiando ${open.size} canales (${reason})`)
     for (const channel of [...open]) channel.leave()
   }
+  // not at `beforeunload`: that also comes for a download or a telephone link, and the page stays without channels
   addEventListener('pagehide', () => page._zvCleanupAllChannels?.('pagehide'))
-  addEventListener('beforeunload', () => page._zvCleanupAllChannels?.('beforeunload'))
+  // a page that the browser kept and shows again would hear nothing
+  addEventListener('pageshow', event => event.persisted && location.reload())
   client.__zv_cleanup_installed = true
   client.__zv_cleanup_channels = open
   return true
