@@ -18,12 +18,14 @@ export function orderCards(cards: Card[], { isUrgent, hasPriorities, manualOrder
     const found = manualOrder.indexOf(card.order.id)
     return found < 0 ? manualOrder.length : found
   }
+  // the order of yesterday's cards says nothing about today's
+  const isDragged = cards.some(card => manualOrder.includes(card.order.id))
   const urgent = new Set(cards.filter(isUrgent))
   const byItself = hasPriorities || cards.some(card => card.marched || card.order.urgente)
   return cards.toSorted(
     (a, b) =>
       Number(b.isActive) - Number(a.isActive) ||
-      (manualOrder.length
+      (isDragged
         ? place(a) - place(b)
         : byItself
           ? releasedAt(b) - releasedAt(a) ||

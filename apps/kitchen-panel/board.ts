@@ -8,6 +8,7 @@ import { orderCards } from './board-order.ts'
 import { cancelledCard, orderCard } from './card.ts'
 import { bindCardSorting } from './card-sorting.ts'
 import { type Card, cardOf } from './card-view.ts'
+import { rememberPlace } from './keep-place.ts'
 import type { Order } from './records.ts'
 import { isUrgentOrder, routesToSelection } from './selection.ts'
 import { page } from './state.ts'
@@ -49,6 +50,11 @@ export function updateInteractionTime(_event?: Event) {
   page.lastInteractionAt = Date.now()
 }
 
+function scrolled(event: Event) {
+  updateInteractionTime()
+  rememberPlace(event)
+}
+
 export function toggleMinimize(orderId: string) {
   const others = [...page.minimizedCards].filter(id => id !== orderId)
   page.minimizedCards = new Set(page.minimizedCards.has(orderId) ? others : [...others, orderId])
@@ -64,8 +70,9 @@ export function board(cards: Card[]) {
   return html`<main class="relative flex min-h-0 flex-1 max-md:flex-col">
     <div
       class="board ${page.compactLayout ? 'board-stacked' : 'board-row'}"
+      style="--dish-name: var(--${page.ticketFontSize})"
       ${ref(bindCardSorting)}
-      @scroll=${updateInteractionTime}
+      @scroll=${scrolled}
     >
       ${repeat(
         cards,
