@@ -129,6 +129,28 @@ test('a table with unpaid orders is freed only after the warning, and its orders
   ).toEqual([{ estado: 'cancelada' }])
 })
 
+test('a checkout whose answer got lost is repeated without charging twice', async () => {
+  await order('4', [['Rodaballo', 40]])
+  await page.route(
+    '**/rpc_cobrar_mesa',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await tile('4', 'ocupada').click()
+  await page.getByText('Pulsa para revisar pedido').click()
+  await press('COBRAR MESA')
+  await page.getByRole('dialog').getByText('40.00€').last().waitFor()
+  const first = await agreeTo(page, () => press('Efectivo'), 2)
+  expect(first[1]).toBe('❌ No se pudo registrar el cobro. Comprueba la conexion y reintenta.')
+  const second = await agreeTo(page, () => press('Efectivo'), 2)
+  expect(second[1]).toBe('✅ Mesa 4 cobrada con éxito (Efectivo).')
+  expect(await sql('select importe::integer from pagos where importe = 40')).toHaveLength(1)
+  await tile('4', 'libre').waitFor()
+})
+
 test('dishes at the pass are listed by table and served from there, without touching what still cooks', async () => {
   await order('5', [
     ['Arroz', 14],

@@ -1,37 +1,40 @@
 /** Frees a table by hand, with the warning that what is unpaid is cancelled. */
-
 import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
-import { redraw } from '../shared/draw.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
 import { closeComanderoView } from './order-view.ts'
 import { page, selectedTable } from './state.ts'
-import { waiterToast } from './toast.ts'
+import { patiently, waiterToast } from './toast.ts'
 
 export async function liberarMesaCamarero() {
   if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
   const table = selectedTable()
   if (!table) return waiterToast('⚠️ Mesa no encontrada.')
-  const { data: unpaid, error: unread } = await backendClient
-    .from('comandas')
-    .select('id, total')
-    .eq('mesa_id', table.id)
-    .eq('pagado', false)
-    .not('estado', 'in', ['cancelada', 'cancelado', 'pagada'])
+  const { data: orders, error: unread } = await patiently(
+    backendClient
+      .from('comandas')
+      .select('id, total, items')
+      .eq('mesa_id', table.id)
+      .eq('pagado', false)
+      .not('estado', 'in', ['cancelada', 'cancelado', 'pagada']),
+  )
   // without this answer nobody could be warned
   if (unread) return waiterToast(`❌ Error: ${unread.message}`)
+  // the empty order of a table just opened is nothing to warn of
+  const unpaid = orders.filter(order => order.items.length || order.total)
   const owed = unpaid.reduce((sum, order) => sum + order.total, 0)
   const question = unpaid.length
     ? `⚠️ Mesa ${table.numero_mesa} tiene ${unpaid.length} comanda(s) sin cobrar por ${formatPrice(owed)}.\n\n` +
       '¿Liberar igualmente? Las comandas se cancelarán.'
     : `¿Liberar Mesa ${table.numero_mesa}?`
   if (!confirm(question)) return
-  const { error } = await backendClient.rpc('rpc_liberar_mesa', { p_mesa_id: table.id, p_modo: 'cancelar' })
+  const { error } = await patiently(
+    backendClient.rpc('rpc_liberar_mesa', { p_mesa_id: table.id, p_modo: 'cancelar' }),
+  )
   if (error) return waiterToast(`❌ Error: ${error.message}`)
   tellCashiers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
   waiterToast(`✅ Mesa ${table.numero_mesa} liberada`)
   closeComanderoView()
   await fetchData()
-  redraw()
 }

@@ -46,6 +46,7 @@ import * as menuSending from './set-menus/sending.ts'
 import * as unfinishedMenus from './set-menus/unfinished.ts'
 import * as specialDish from './special-dish.ts'
 import { page } from './state.ts'
+import { keepStepsBack } from './step-back.ts'
 import { waiterToast } from './toast.ts'
 import { view } from './view.ts'
 import * as virtualTable from './virtual-table.ts'
@@ -59,6 +60,7 @@ publish({
 })
 
 startDrawing(view)
+keepStepsBack()
 const { local_id } = await openStaffPage()
 await waiterStart()
 

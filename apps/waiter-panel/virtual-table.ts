@@ -3,6 +3,7 @@ import { backendClient } from '../shared/backend/index.ts'
 import { fetchData } from './data.ts'
 import { handleMesaClick, switchSalon } from './floor.ts'
 import { page } from './state.ts'
+import { patiently } from './toast.ts'
 
 /** The table is being made: a second tap waits for the first. */
 let making = false
@@ -10,9 +11,9 @@ let making = false
 export async function crearMesaVirtual() {
   if (!page.restaurantId || making) return
   making = true
-  const { data: table, error } = await backendClient.rpc('rpc_crear_mesa_virtual', {
-    p_local_id: page.restaurantId,
-  })
+  const { data: table, error } = await patiently(
+    backendClient.rpc('rpc_crear_mesa_virtual', { p_local_id: page.restaurantId }),
+  )
   making = false
   if (!table) {
     console.error('[MesaVirtual] Error creando:', error)

@@ -1,0 +1,28 @@
+/** The phone's own way back: it closes what lies on top, and never takes the waiter away from what was picked. */
+import { afterDrawing } from '../shared/draw.ts'
+import { showFloor } from './floor.ts'
+import { closeComanderoView } from './order-view.ts'
+import type { Table } from './records.ts'
+import { page } from './state.ts'
+
+export function keepStepsBack() {
+  // away from the map there is always one step back within the page
+  afterDrawing(() => {
+    if (page.screen !== 'floor' && !history.state?.away) history.pushState({ away: true }, '')
+  })
+  addEventListener('popstate', () => {
+    const onTop = [...document.querySelectorAll('dialog[open]')].at(-1)
+    if (onTop) onTop.dispatchEvent(new Event('cancel', { cancelable: true }))
+    else if (page.screen === 'order') closeComanderoView()
+    else showFloor()
+  })
+  addEventListener('beforeunload', event => {
+    if (page.tables.some(hasUnsentDishes)) event.preventDefault()
+  })
+}
+
+/** What was picked for guests who have left does not count. */
+function hasUnsentDishes({ id, sesion_actual_id }: Table) {
+  const cart = page.carts.get(id)
+  return !!cart?.lines.length && (!cart.seating || cart.seating === sesion_actual_id)
+}
