@@ -14,6 +14,7 @@ import {
   chooseFormat,
   missingDishes,
   offersHalf,
+  pickedIn,
   priceSoFar,
   resize,
   resumeMenu,
@@ -23,6 +24,7 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { opened } from '../../shared/modal.ts'
 import { page, selectedTable } from '../state.ts'
+import { patiently } from '../toast.ts'
 import { courseSlides, courseTabs } from './courses.ts'
 import { dishOptionsSheet } from './dish-options.ts'
 import { menuWithId } from './menus.ts'
@@ -39,9 +41,10 @@ export async function handleMenuClick(menuId: string, resume = false) {
   const menu = await menuWithId(menuId)
   const table = selectedTable()
   if (!menu) return
-  const begun = table && (await unfinishedMenu(menu, table))
+  const begun = table && (await patiently(unfinishedMenu(menu, table)))
   const answer = begun && !resume ? await askMenuResume(menu.nombre, begun.pendingPaseNames) : 'resume'
-  if (answer === 'cancel' || page.screen !== 'order' || selectedTable()?.id !== table?.id) return
+  const goneOn = page.menuRun || page.screen !== 'order' || selectedTable()?.id !== table?.id
+  if (answer === 'cancel' || goneOn) return
   startRun(begun && answer === 'resume' ? resumeMenu(begun) : startMenu(menu))
 }
 
@@ -58,7 +61,12 @@ export function updateDmBatchSize(change: 1 | -1) {
 }
 
 export function selectMenuType(half: boolean) {
-  if (page.menuRun) changeRun({ composition: chooseFormat(page.menuRun.composition, half), slide: 0 })
+  if (!page.menuRun) return
+  const before = page.menuRun.composition
+  const composition = chooseFormat(before, half)
+  const loses = Object.keys(before.picks).some(id => pickedIn(before, id) > pickedIn(composition, id))
+  if (!loses || confirm('El ½ menú tiene menos pases. ¿Quitar los platos elegidos de los demás?'))
+    changeRun({ composition, slide: 0 })
 }
 
 // ---------------------------------------------------------------- the screen

@@ -60,10 +60,13 @@ export function waiterDmAddVariantFromItem(courseId: string, dishId: string) {
 
 /** One unit more or less with the very same options. */
 export function waiterDmUpdateVariantQty(courseId: string, pickId: string, change: 1 | -1) {
-  chooseDishes(courseId, composition => {
-    const pick = picksOf(composition, courseId).find(({ id }) => id === pickId)
-    if (!pick) return composition
-    return change > 0 ? addDish(composition, courseId, pick) : removeDish(composition, courseId, pickId)
+  if (!page.menuRun) return
+  const { composition } = page.menuRun
+  const pick = picksOf(composition, courseId).find(({ id }) => id === pickId)
+  if (!pick) return
+  changeRun({
+    composition:
+      change > 0 ? addDish(composition, courseId, pick) : removeDish(composition, courseId, pickId),
   })
 }
 

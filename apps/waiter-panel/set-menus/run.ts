@@ -59,12 +59,14 @@ export function chooseDishes(courseId: string, change: (composition: Composition
   if (!run) return
   const composition = change(run.composition)
   clearTimeout(goingOn)
-  if (composition !== run.composition && isFull(composition, courseId))
-    goingOn = setTimeout(() => {
-      const next = page.menuRun === run && nextUnfilled(run.composition, courseId)
-      if (next) dmGoToSlide(openCourses(run.composition).indexOf(next))
-    }, 500)
+  if (composition !== run.composition) goingOn = setTimeout(goOn, 500, run, courseId)
   changeRun({ composition })
+}
+
+function goOn(run: MenuRun, courseId: string) {
+  if (page.menuRun !== run || !isFull(run.composition, courseId)) return
+  const next = nextUnfilled(run.composition, courseId)
+  if (next) dmGoToSlide(openCourses(run.composition).indexOf(next))
 }
 
 let goingOn: ReturnType<typeof setTimeout>
