@@ -22,9 +22,9 @@ export const isCritical = (card: Card, now: number) => ageOf(card, now) >= criti
 export const orderCard = (card: Card, now: number) => {
   const age = ageOf(card, now)
   const folded = page.minimizedCards.has(card.order.id)
-  const { compactLayout, ticketFontSize, newItemMarks, servingMarks, priorityCategoryIds } = page
+  const { compactLayout, ticketFontSize, newItemMarks, freshMoves, priorityCategoryIds } = page
   return guard(
-    [card, age, folded, compactLayout, ticketFontSize, newItemMarks, servingMarks, priorityCategoryIds],
+    [card, age, folded, compactLayout, ticketFontSize, newItemMarks, freshMoves, priorityCategoryIds],
     () => (folded ? (compactLayout ? foldedCard(card, age) : strip(card, age)) : openCard(card, age)),
   )
 }

@@ -17,6 +17,12 @@ interface Look {
 const cooking: Look = { row: '', name: '', badge: 'badge-ghost', word: 'COCINA' }
 
 const looks: Partial<Record<LineState, Look>> = {
+  servido: {
+    row: 'scale-[1.02] bg-[#a7f3d0] text-black [&_.text-warning]:text-inherit',
+    name: 'line-through',
+    badge: 'border-0 bg-emerald-800 text-white',
+    word: 'SERVIDO',
+  },
   en_pase: {
     row: 'bg-warning/20 shadow-[inset_6px_0_var(--color-warning)]',
     name: '',
@@ -37,23 +43,16 @@ const looks: Partial<Record<LineState, Look>> = {
   },
 }
 
-const serving: Look = {
-  row: 'scale-[1.02] bg-[#a7f3d0] text-black',
-  name: 'line-through',
-  badge: 'border-0 bg-emerald-800 text-white',
-  word: 'SERVIDO',
-}
-
 export function dishRow({ order }: Card, row: Row) {
   const { key, position, place, dish, course } = row
-  const look = page.servingMarks.has(key) ? serving : (looks[stateOf(dish)] ?? cooking)
+  const look = looks[page.freshMoves.get(key) ?? stateOf(dish)] ?? cooking
   return html`
     ${row.marches ? marchButton(order.id, course) : nothing}
     <li
       id="item-${key}"
       class="dish-row flex min-h-16 gap-2 py-3 pr-3 pl-1 select-none ${look.row}"
       @pointerdown=${(event: Event) => itemTouchStart(event, order.id, position, place)}
-      @pointerup=${(event: Event) => itemTouchEnd(event, order.id, position, place)}
+      @pointerup=${itemTouchEnd}
     >
       <div class="grid w-18 shrink-0 content-start justify-items-center gap-1.5">
         <span class="money text-2xl leading-none ${look === looks.en_pase ? 'text-warning' : ''}">

@@ -13,8 +13,20 @@ import { page } from './state.ts'
 /** All orders that the backend has told of, finished ones too: an answer that is late cannot bring one back. */
 let known = new Map<string, Order>()
 
-/** Orders with steps of this screen that are still to be stored. Until then they stand as the cook has left them. */
-const writing = new Map<string, Promise<unknown>>()
+/** Steps of this screen that are still to be stored, by order. Until then they stand on top of what is stored. */
+const unstored = new Map<string, { step: Step; written: Promise<unknown> }[]>()
+
+/** The order as the cook has left it. */
+function asLeft(order: Order): Order {
+  let now = order
+  for (const { step } of unstored.get(order.id) ?? []) now = { ...now, ...step(now) }
+  return now
+}
+
+export function orderNow(id: string) {
+  const stored = known.get(id)
+  return stored && asLeft(stored)
+}
 
 /** Takes over all orders of the last hours. Whatever is not among them is gone. */
 export function takeOrders(stored: Order[]) {
@@ -34,15 +46,27 @@ export function takeOrder(row: Rows['comandas'], before?: Rows['comandas']) {
 }
 
 function newest(stored: Order, before?: Rows['comandas']): Order {
-  const shown = known.get(stored.id)
-  if (shown && (writing.has(stored.id) || shown.version >= stored.version)) return shown
-  tellNews(shown ?? before, stored)
+  const last = known.get(stored.id)
+  if (last && last.version >= stored.version) return last
+  tellNews(last ? asLeft(last) : before, asLeft(stored))
   return stored
 }
 
+/** Under a hand the board keeps still: dishes leave and cards come or move this long after the last touch. */
+const stillFor = 700
+let waiting: ReturnType<typeof setTimeout> | undefined
+
 function showKnown() {
+  clearTimeout(waiting)
   const now = Date.now()
+  const wait = page.lastInteractionAt + stillFor - now
+  if (wait > 0) {
+    waiting = setTimeout(showKnown, wait)
+    return
+  }
+  if (page.freshMoves.size) page.freshMoves = new Map()
   page.liveOrders = [...known.values()]
+    .map(asLeft)
     .filter(order => isForKitchen(order, now))
     .sort((a, b) => Date.parse(a.creado_el) - Date.parse(b.creado_el))
   redraw()
@@ -68,29 +92,31 @@ function withTable(row: Rows['comandas']): Order | null {
 type Step = (order: Rows['comandas']) => Partial<Pick<Order, 'items' | 'estado'>> | null
 
 /**
- * A step of the cook: on the screen at once, then stored. `step` is applied to the order as this screen shows it, and
- * again to the one that is stored by then. The answer is the error, or null; the screen then shows what is stored.
+ * A step of the cook: it stands at once and is stored after the ones before it. `step` is a pure function, applied to
+ * the order as it is stored by then. `done` says whether it still had something to do there. After an error the order
+ * stands as it is stored.
  */
 export async function changeOrder(id: string, step: Step) {
-  const shown = known.get(id)
-  if (shown) {
-    known.set(id, { ...shown, ...step(shown) })
-    showKnown()
+  const earlier = unstored.get(id) ?? []
+  let done = false
+  const write = async () => {
+    await earlier.at(-1)?.written
+    return changeRow('comandas', id, row => {
+      const changes = step(row)
+      done = changes !== null
+      return changes
+    })
   }
-  // steps on one order are stored one after another, in the order in which the cook made them
-  const before = writing.get(id)
-  const write = (async () => {
-    await before
-    return changeRow('comandas', id, step)
-  })()
-  writing.set(id, write)
-  const { data, error } = await write
-  if (writing.get(id) === write) {
-    writing.delete(id)
-    // a step that did not hold is forgotten by the next read, whatever its version
-    const asShown = known.get(id)
-    if (error && asShown) known.set(id, { ...asShown, version: -1 })
-    else if (data) takeOrder(data)
-  }
-  return error
+  const written = write()
+  const own = { step, written }
+  unstored.set(id, [...earlier, own])
+  showKnown()
+
+  const { data, error } = await written
+  if (data) takeOrder(data)
+  const others = (unstored.get(id) ?? []).filter(one => one !== own)
+  if (others.length) unstored.set(id, others)
+  else unstored.delete(id)
+  showKnown()
+  return { done: done && !error, error }
 }

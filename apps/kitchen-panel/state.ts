@@ -1,5 +1,6 @@
 /** Everything that the kitchen display remembers. The screen is drawn from here, and handlers change only this. */
 import type { Move } from '../../domain/orders/kitchen-steps.ts'
+import type { LineState } from '../../domain/orders/order-line.ts'
 import type {
   CancelledCard,
   Category,
@@ -44,8 +45,8 @@ export const page = {
   // ---- marks on dishes, by row key: "<order id>-<line>" or "<order id>-<line>-<dish of its set menu>"
   /** Just added to an order that was here before. */
   newItemMarks: new Set<string>() as ReadonlySet<string>,
-  /** Being served: the row flashes green before the dish goes. */
-  servingMarks: new Map<string, 'green'>() as ReadonlyMap<string, 'green'>,
+  /** Just moved by the cook: the row shows the dish's new state in its old place until the hand has left the board. */
+  freshMoves: new Map<string, LineState>() as ReadonlyMap<string, LineState>,
 
   // ---- this screen's settings (settings.ts)
   /** The stations whose dishes are shown; none: all. */
@@ -80,6 +81,8 @@ export interface UndoStep {
   orderId: string
   moves: Move[]
   estado: string
+  /** The step has only declared the order ready. */
+  completes: boolean
 }
 
 export const liveOrder = (id: string) => page.liveOrders.find(order => order.id === id)

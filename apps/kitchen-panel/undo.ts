@@ -1,5 +1,46 @@
-/** The steps of this screen, to take them back. */
-import { nothing } from 'lit-html'
+/** The last steps of this screen, to take them back one by one. */
+import { html, nothing } from 'lit-html'
+import { type Move, makeMoves, reversed } from '../../domain/orders/kitchen-steps.ts'
+import type { Rows } from '../../domain/rows.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { showToast } from '../shared/toast.ts'
+import { changeOrder } from './live-orders.ts'
+import { page, type UndoStep } from './state.ts'
 
-export function undoLast() {}
-export const undoButton = () => nothing
+const kept = 20
+
+/** Every tap on a dish counts as a step, also one that has moved nothing: "Deshacer" takes back tap by tap. */
+export function rememberStep({ id, estado }: Rows['comandas'], moves: Move[], completes = false) {
+  page.undoStack = [...page.undoStack, { orderId: id, estado, moves, completes }].slice(-kept)
+  redraw()
+}
+
+export async function undoLast() {
+  const step = page.undoStack.at(-1)
+  if (!step) return
+  page.undoStack = page.undoStack.slice(0, -1)
+  // the hand has left the board, so the dishes may come back at once
+  page.lastInteractionAt = 0
+  const { done, error } = await changeOrder(step.orderId, order => takeBack(order, step))
+  if (error) {
+    console.error('Error al deshacer:', error)
+    page.undoStack = [...page.undoStack, step]
+    redraw()
+    showToast(`No se ha podido deshacer: ${error.message}`, 'error')
+  } else if (!done && step.moves.length)
+    showToast('No hay nada que deshacer: los platos han cambiado desde entonces.', 'info')
+}
+
+function takeBack(order: Rows['comandas'], { moves, estado, completes }: UndoStep) {
+  if (completes) return order.estado === 'listo' ? { estado } : null
+  return makeMoves(order, reversed(moves), estado)
+}
+
+export function undoButton() {
+  const steps = page.undoStack.length
+  return html`<button class="btn btn-soft btn-warning" aria-label="Deshacer" ?disabled=${!steps} @click=${undoLast}>
+    ${icon('undo')} <span class="max-sm:hidden">Deshacer</span>
+    ${steps ? html`<span class="money">${steps}</span>` : nothing}
+  </button>`
+}

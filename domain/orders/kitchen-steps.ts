@@ -92,30 +92,20 @@ export const nextHeldCourse = (lines: OrderLine[]) =>
     .map(courseOf)
     .sort((a, b) => a - b)[0]
 
-/** Once handed over, an order is no longer the kitchen's. */
-const isWithKitchen = (order: Order) =>
-  !hasEnded(order) && !['en_reparto', 'entregado'].includes(order.estado ?? '')
-
-/** Adds to a step that the order is complete, once its last dish has been served. */
-export const withReady = (order: Order, step: Lines | null): Lines | null =>
-  step && isWithKitchen(order) && isAllServed(step.items) ? { ...step, estado: 'listo' } : step
-
-/** The kitchen is through with the order, whatever its dishes say. */
-export const completeOrder = (order: Order) =>
-  isWithKitchen(order) && order.estado !== 'listo' ? { estado: 'listo' } : null
-
 /** Brings a finished order back to the kitchen; its cancelled dishes stay cancelled. */
 export function reviveOrder(order: Order): Lines | null {
   const step = moveDishes(order, dish => (isServed(dish) ? 'en_cocina' : undefined))
   return hasEnded(order) ? step : { items: order.items, ...step, estado: 'en_cocina' }
 }
 
-/** What a step did to one dish. */
+// ---------------------------------------------------------------- steps of the kitchen display
+
+/** What a step does to one dish: `line` is the dish after it. */
 export interface Move extends SeenLine {
   from: LineState
 }
 
-/** The moves between an order's lines before and after a step, kept to undo it. */
+/** The moves that lead from an order's lines to the same lines after a step. */
 export function movesBetween(before: OrderLine[], after: OrderLine[]): Move[] {
   return after.flatMap((line, position) => {
     const was = before[position]
@@ -131,16 +121,35 @@ export function movesBetween(before: OrderLine[], after: OrderLine[]): Move[] {
 }
 
 /**
- * Undoes a step: its dishes go back, unless somebody has moved them on since; lines added later stay. An order that
- * the step had completed is in the kitchen again, in the state it had.
+ * Makes the moves that a cook has seen on the screen. Dishes that somebody else has moved since stay where they are,
+ * and so does every line that came later. With its last dish served the order is complete; when a served dish comes
+ * back it is not any more, and stands as `before`.
  */
-export function undoMoves(order: Order, moves: Move[], estado: string): Lines | null {
-  let items = order.items
-  for (const move of moves)
-    items =
-      changeSeen(items, move, line =>
-        stateOf(line) === stateOf(move.line) ? { ...line, estado_item: move.from } : line,
-      ) ?? items
-  if (items === order.items || isCancelled(order)) return null
-  return order.estado === 'listo' ? { items, estado } : { items }
+export function makeMoves(order: Order, moves: Move[], before = 'en_cocina'): Lines | null {
+  if (isCancelled(order)) return null
+  const move = (lines: OrderLine[], { from, ...seen }: Move) =>
+    changeSeen(lines, seen, dish =>
+      stateOf(dish) === from ? { ...dish, estado_item: stateOf(seen.line) } : dish,
+    ) ?? lines
+  const items = moves.reduce(move, order.items)
+  if (items === order.items) return null
+  if (isWithKitchen(order) && isAllServed(items)) return { items, estado: 'listo' }
+  const comesBack = order.estado === 'listo' && moves.some(({ from }) => from === 'servido')
+  return comesBack ? { items, estado: before } : { items }
 }
+
+/** The moves that take others back. */
+export const reversed = (moves: Move[]): Move[] =>
+  moves.map(move => ({
+    ...move,
+    line: { ...move.line, estado_item: move.from },
+    from: stateOf(move.line),
+  }))
+
+/** The kitchen is through with the order, whatever its dishes say. */
+export const markReady = (order: Order) =>
+  isWithKitchen(order) && order.estado !== 'listo' ? { estado: 'listo' } : null
+
+/** Once handed over, an order is no longer the kitchen's. */
+const isWithKitchen = (order: Order) =>
+  !hasEnded(order) && !['en_reparto', 'entregado'].includes(order.estado ?? '')

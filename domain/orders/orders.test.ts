@@ -1,15 +1,15 @@
 import { describe, expect, test } from 'vitest'
 import {
   cookingInCourse,
+  makeMoves,
   marchCourse,
   moveDish,
   movesBetween,
   releaseCourse,
+  reversed,
   reviveOrder,
   serveDish,
   servePass,
-  undoMoves,
-  withReady,
 } from './kitchen-steps.ts'
 import { cancelUnits, chooseDessert, deleteLine, toggleUrgent } from './line-changes.ts'
 import type { LineState, OrderLine } from './order-line.ts'
@@ -119,18 +119,29 @@ describe('kitchen steps', () => {
     expect(releaseCourse(held, 2, now)).toBeNull()
   })
 
-  test('an order is ready with its last dish, unless it is paid or has a cancelled one', () => {
-    const open = order(line('Sopa', 'servido'), line('Flan', 'en_pase'))
-    expect(withReady(open, servePass(open))?.estado).toBe('listo')
-    expect(withReady({ ...open, estado: 'pagada' }, servePass(open))?.estado).toBeUndefined()
-    const partly = order(line('Sopa', 'cancelado'), line('Flan', 'en_pase'))
-    expect(withReady(partly, servePass(partly))?.estado).toBeUndefined()
+  /** What a step makes of an order when it is stored, planned on what the screen shows. */
+  const store = (stored: Order, shown: Order, step: (order: Order) => { items: OrderLine[] } | null) =>
+    makeMoves(stored, movesBetween(shown.items, step(shown)?.items ?? []))
+
+  test.each<[string, Partial<Order>, LineState, string | undefined]>([
+    ['open', {}, 'servido', 'listo'],
+    ['to be taken along and paid in advance', { pagado: true }, 'servido', 'listo'],
+    ['with a cancelled dish', {}, 'cancelado', undefined],
+    ['paid meanwhile', { estado: 'pagada', pagado: true }, 'servido', undefined],
+    ['already on its way', { estado: 'en_reparto' }, 'servido', undefined],
+  ])('the last dish makes an order ready: one %s', (_name, standing, other, estado) => {
+    const shown = order(
+      ...[line('Sopa', other), line('Flan', 'en_pase'), line('-10 %', 'en_cocina', { es_descuento: true })],
+    )
+    const stored = store({ ...shown, ...standing }, shown, servePass)
+    expect(stored?.estado).toBe(estado)
+    expect(states(stored)).toEqual([other, 'servido', 'en_cocina'])
   })
 
-  test('what is taken along gets ready though it is paid, and stays handed over', () => {
-    const bag = { ...order(line('Sopa', 'en_pase'), line('-10 %', 'en_cocina', { es_descuento: true })) }
-    expect(withReady({ ...bag, pagado: true }, servePass(bag))?.estado).toBe('listo')
-    expect(withReady({ ...bag, estado: 'en_reparto' }, servePass(bag))?.estado).toBeUndefined()
+  test('a step moves what the cook has seen: neither new lines nor dishes that others have moved', () => {
+    const shown = order(line('Sopa', 'en_pase'), line('Pan', 'en_pase'), line('Flan', 'en_cocina'))
+    const stored = order(line('Pan', 'en_pase'), line('Flan', 'en_pase'), line('Sopa', 'en_cocina'))
+    expect(states(store(stored, shown, servePass))).toEqual(['servido', 'en_pase', 'en_cocina'])
   })
 
   test('nothing moves in a cancelled order, nor a dessert that the guests have still to choose', () => {
@@ -154,15 +165,16 @@ describe('kitchen steps', () => {
   test('undo takes back its own dishes only, and keeps what came later', () => {
     const before = order(line('Sopa', 'en_pase'), line('Flan', 'en_pase'))
     const after = servePass(before)?.items ?? []
-    const moves = movesBetween(before.items, after)
+    const back = reversed(movesBetween(before.items, after))
     const since = {
       ...order(after[0], { ...after[1], estado_item: 'cancelado' }, line('Café')),
       estado: 'listo',
     }
-    const undone = undoMoves(since, moves, 'en_cocina')
+    const undone = makeMoves(since, back, 'parcial')
     expect(states(undone)).toEqual(['en_pase', 'cancelado', undefined])
-    expect(undone?.estado).toBe('en_cocina')
-    expect(undoMoves({ ...since, estado: 'pagada' }, moves, 'en_cocina')).not.toHaveProperty('estado')
+    expect(undone?.estado).toBe('parcial')
+    expect(makeMoves({ ...since, estado: 'pagada' }, back)).not.toHaveProperty('estado')
+    expect(makeMoves({ ...since, estado: 'cancelada' }, back)).toBeNull()
   })
 })
 

@@ -87,3 +87,35 @@ function productFinder(products: readonly KitchenProduct[]) {
     return products[Math.min(...found)]
   }
 }
+
+// ---------------------------------------------------------------- the one station of a dish
+
+interface KitchenStation {
+  id: string
+  categorias_asignadas: string[] | null
+}
+
+interface Places<Station> {
+  /** In their order: of several that could cook a dish, the first one does. */
+  stations: readonly Station[]
+  products: readonly KitchenProduct[]
+  menuDishes: ReadonlyMap<string, MenuDish>
+}
+
+/** The station that works on a dish: it decides how many taps the dish takes, and prints its tickets. */
+export function stationOf<Station extends KitchenStation>(dish: OrderLine, places: Places<Station>) {
+  const withId = (id: Id) => places.stations.find(station => station.id === id)
+  const name = plain(dish.nombre)
+  const product = places.products.find(
+    ({ id, nombre }) =>
+      id === dish.product_id || id === dish.producto_id || (name !== '' && plain(nombre) === name),
+  )
+  const ofProduct = ({ id, categorias_asignadas }: KitchenStation) =>
+    id === product?.estacion_id ||
+    product?.estaciones_ids?.includes(id) ||
+    (!!product?.categoria_id && categorias_asignadas?.includes(product.categoria_id))
+  const ofMenu = dish.es_menu ? uuidsIn(dish.id).map(id => places.menuDishes.get(id)?.estacion_id) : []
+  return withId(dish.estacion_id) ?? places.stations.find(ofProduct) ?? withId(ofMenu.find(Boolean))
+}
+
+const plain = (name: string | null | undefined) => (name ?? '').trim().toLowerCase()
