@@ -1,8 +1,9 @@
 /** The embedded Postgres: a data folder and nothing else to install. */
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import { SettingsError } from '../settings.ts'
+import { lockFolder } from './folder-lock.ts'
 import type { Driver, Query } from './index.ts'
 
 /** The Postgres version of the embedded database; another version's files cannot be opened. */
@@ -11,8 +12,8 @@ const postgresVersion = '19'
 export async function openEmbedded(dataDir: string): Promise<Driver> {
   const folder = join(dataDir, 'postgres')
   refuseOtherVersion(folder)
-  mkdirSync(dataDir, { recursive: true })
-  const postgres = await PGlite.create(folder)
+  const unlock = await lockFolder(dataDir)
+  const postgres = await open(folder)
   return {
     own: work =>
       postgres.transaction(transaction => {
@@ -25,8 +26,22 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
     run: async script => {
       await postgres.exec(script)
     },
-    close: () => postgres.close(),
+    close: async () => {
+      await postgres.close()
+      await unlock()
+    },
   }
+}
+
+/** A new database gets its name once it is whole, so that a start that was cut short leaves none behind. */
+async function open(folder: string) {
+  if (!existsSync(folder)) {
+    const unfinished = `${folder}.new`
+    rmSync(unfinished, { recursive: true, force: true })
+    await (await PGlite.create(unfinished)).close()
+    renameSync(unfinished, folder)
+  }
+  return PGlite.create(folder)
 }
 
 function refuseOtherVersion(folder: string) {

@@ -16,8 +16,12 @@ function schemaScript() {
     .join('\n')
 }
 
+/** Changes with what the schema does, not with its comments and layout. */
 export function schemaVersion() {
-  return createHash('sha256').update(schemaScript()).digest('hex').slice(0, 16)
+  const meaning = schemaScript()
+    .replace(/--.*|\/\*.*?\*\//g, '')
+    .replace(/\s+/g, ' ')
+  return createHash('sha256').update(meaning).digest('hex').slice(0, 16)
 }
 
 export async function prepareDatabase(driver: Driver) {

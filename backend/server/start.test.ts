@@ -1,0 +1,35 @@
+/** What stops a start, and that it says why and leaves the data alone. */
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { startService } from './server.ts'
+import { readSettings } from './settings.ts'
+
+const data = mkdtempSync(join(tmpdir(), 'zantivo-'))
+afterAll(() => rmSync(data, { recursive: true, force: true }))
+const start = () => startService(readSettings({ PORT: '0', DATA_DIR: data, DEMO: '0' }))
+
+test.each([
+  [{ PORT: 'tres' }, 'PORT'],
+  [{ DEMO: 'quizá' }, 'DEMO'],
+  [{ DATABASE_URL: 'mysql://root:secreto@localhost' }, 'DATABASE_URL'],
+  [{ GOOGLE_CLIENT_ID: 'solo la mitad' }, 'GOOGLE_CLIENT_SECRET'],
+])('a wrong setting is named: %o', (given, named) => {
+  expect(() => readSettings(given)).toThrow(named)
+  expect(() => readSettings(given)).not.toThrow('secreto')
+})
+
+test('a data folder serves one process, and only the version that made it', async () => {
+  const service = await start()
+  await expect(start()).rejects.toThrow('ya trabaja con la carpeta')
+  await service.ground.db.own(query => query(`update private.schema_version set version = 'otra'`))
+  await service.close()
+
+  await expect(start()).rejects.toThrow('No se han tocado')
+
+  const version = join(data, 'postgres/PG_VERSION')
+  writeFileSync(version, '12\n')
+  await expect(start()).rejects.toThrow('es de otra versión de la base de datos')
+  expect(readFileSync(version, 'utf8')).toBe('12\n')
+})
