@@ -22,10 +22,9 @@ export const isCritical = (card: Card, now: number) => ageOf(card, now) >= criti
 export const orderCard = (card: Card, now: number) => {
   const age = ageOf(card, now)
   const folded = page.minimizedCards.has(card.order.id)
-  const { compactLayout, ticketFontSize, newItemMarks, freshMoves, priorityCategoryIds } = page
-  return guard(
-    [card, age, folded, compactLayout, ticketFontSize, newItemMarks, freshMoves, priorityCategoryIds],
-    () => (folded ? (compactLayout ? foldedCard(card, age) : strip(card, age)) : openCard(card, age)),
+  const { compactLayout, newItemMarks, freshMoves, priorityCategoryIds } = page
+  return guard([card, age, folded, compactLayout, newItemMarks, freshMoves, priorityCategoryIds], () =>
+    folded ? (compactLayout ? foldedCard(card, age) : strip(card, age)) : openCard(card, age),
   )
 }
 
@@ -41,7 +40,7 @@ function frame({ marched, order, takeaway, isActive }: Card, age: number) {
         : age >= critical
           ? 'border-accent'
           : 'border-base-300'
-  return `order-card card shrink-0 overflow-hidden border-2 bg-base-100 ${border} ${isActive ? '' : 'opacity-60 saturate-0'}`
+  return `order-card flex shrink-0 flex-col rounded-box overflow-hidden border-2 bg-base-100 ${border} ${isActive ? '' : 'opacity-60 saturate-0'}`
 }
 
 const banner = (
@@ -70,7 +69,7 @@ const ageChip = ({ takeaway }: Card, age: number) => html`
 // ---------------------------------------------------------------- open
 
 const openCard = (card: Card, age: number) => html`
-  <article class="${frame(card, age)} flex flex-col" data-id=${card.order.id} aria-label="Comanda ${card.title}">
+  <article class=${frame(card, age)} data-id=${card.order.id} aria-label="Comanda ${card.title}">
     ${banner(card, label => `MARCHAR ${label}`, 'URGENTE / REPETICIÓN')}
     <header class="card-handle flex cursor-grab items-center gap-2 py-2 pr-3 pl-1">
       <button
@@ -178,7 +177,7 @@ const strip = (card: Card, age: number) => html`
 // ---------------------------------------------------------------- cancelled
 
 export const cancelledCard = (card: CancelledCard) => html`
-  <article class="cancelled-card card shrink-0 overflow-hidden border-2 border-error bg-base-100" role="alert">
+  <article class="cancelled-card flex shrink-0 flex-col rounded-box overflow-hidden border-2 border-error bg-base-100" role="alert">
     <h2 class="shrink-0 bg-error px-4 py-2 text-xl font-bold text-error-content">⛔ ${card.customer?.toUpperCase() ?? `MESA ${card._mesaNum || '--'}`} — ANULADA</h2>
     <ul class="min-h-0 space-y-2 overflow-y-auto px-4 pt-3 text-lg font-semibold">
       ${card.items.map(

@@ -64,7 +64,7 @@ export function dishRow({ order }: Card, row: Row) {
         ${chips(row)}
         <p class="wrap-break-word">
           ${urgentChip(dish)}
-          <b class="${page.ticketFontSize} font-semibold ${look.name}">${dish.nombre.toUpperCase()}</b>
+          <b class="text-(length:--dish-name) font-semibold ${look.name}">${dish.nombre.toUpperCase()}</b>
         </p>
         ${details(row)}
       </div>
