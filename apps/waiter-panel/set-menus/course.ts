@@ -126,31 +126,36 @@ function doubling({ menu, half, doubled }: Composition, course: MenuCourse) {
 
 // ---------------------------------------------------------------- a dish
 
+/** What a tap on the dish does: it leaves a choice of products, asks for options, or is simply taken. */
+const taps = {
+  choice: openProductPicker,
+  options: waiterDmAddVariantFromItem,
+  plain: (courseId: string, dishId: string) => updateDmItemQty(courseId, dishId, 1),
+}
+
+const kindOf = (dish: MenuDish): keyof typeof taps =>
+  dish.opciones_productos?.length ? 'choice' : optionsOf(productOf(dish)).length ? 'options' : 'plain'
+
 function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) {
   const product = productOf(dish)
   const name = dishName(dish, product)
+  const kind = kindOf(dish)
   const picks = picksOfDish(composition, course.id, dish)
   const units = picks.reduce((sum, pick) => sum + pick.qty, 0)
   const full = isFull(composition, course.id)
-  const isChoice = !!dish.opciones_productos?.length
-  const hasOptions = !isChoice && optionsOf(product).length > 0
-  const add = isChoice
-    ? () => openProductPicker(course.id, dish.id)
-    : hasOptions
-      ? () => waiterDmAddVariantFromItem(course.id, dish.id)
-      : () => updateDmItemQty(course.id, dish.id, 1)
-  const mark = isChoice ? (units ? 'CAMBIAR' : 'ELEGIR') : hasOptions ? 'PERSONALIZABLE' : ''
-  const closed = full && !(isChoice && units)
+  // a product of a choice can still be swapped
+  const closed = full && !(kind === 'choice' && units)
+  const mark = { choice: units ? 'CAMBIAR' : 'ELEGIR', options: 'PERSONALIZABLE', plain: '' }[kind]
   return html`<article class="card relative bg-base-100 ${units ? 'outline-2 outline-primary' : full ? 'opacity-50' : ''}">
     <button
       class="card flex-1 overflow-hidden text-left active:bg-base-200"
-      aria-label="${isChoice ? 'Elegir' : 'Añadir'} ${name}"
+      aria-label="${kind === 'choice' ? 'Elegir' : 'Añadir'} ${name}"
       ?disabled=${closed}
       data-every-tap
-      @click=${add}
+      @click=${() => taps[kind](course.id, dish.id)}
     >
       ${
-        isChoice
+        kind === 'choice'
           ? html`<span class="grid h-16 w-full place-items-center bg-base-200 text-2xl text-secondary">${icon('list')}</span>`
           : picture({ imagen_url: product?.imagen_url ?? '' }, 'restaurant', 'h-16 w-full')
       }
@@ -165,18 +170,13 @@ function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) 
         </span>
       </span>
     </button>
-    ${units ? chosenTools(course, dish, name, units, isChoice || hasOptions ? undefined : picks[0]) : nothing}
+    ${units ? fewer(course, dish, name, units) : nothing}
+    ${units && kind === 'plain' ? noteButton(course, picks[0], name) : nothing}
   </article>`
 }
 
-/** They lie over the tile, so that nothing moves under the finger when the first unit is chosen. */
-const chosenTools = (
-  course: MenuCourse,
-  dish: MenuDish,
-  name: string,
-  units: number,
-  plain?: DishPick,
-) => html`
+/** Lies over the tile, so that nothing moves under the finger when the first unit is chosen. */
+const fewer = (course: MenuCourse, dish: MenuDish, name: string, units: number) => html`
   <span class="pointer-events-none absolute right-13 bottom-3 flex items-center gap-1">
     <button
       class="btn btn-circle btn-sm btn-soft btn-primary pointer-events-auto relative after:absolute after:-inset-1.5"
@@ -185,17 +185,15 @@ const chosenTools = (
       @click=${() => updateDmItemQty(course.id, dish.id, -1)}
     >−</button>
     <b class="money min-w-4 text-center">${units}</b>
-  </span>
-  ${
-    plain
-      ? html`<button
-          class="btn btn-circle absolute top-1 right-1 bg-base-100/90"
-          title="Añadir nota para cocina (sin sal, alérgenos, etc.)"
-          aria-label="Nota para ${name}"
-          @click=${() => waiterDmOpenPickCustomizer(course.id, plain.id)}
-        >${icon('edit_note')}</button>`
-      : nothing
-  }`
+  </span>`
+
+const noteButton = (course: MenuCourse, pick: DishPick, name: string) => html`
+  <button
+    class="btn btn-circle absolute top-1 right-1 bg-base-100/90"
+    title="Añadir nota para cocina (sin sal, alérgenos, etc.)"
+    aria-label="Nota para ${name}"
+    @click=${() => waiterDmOpenPickCustomizer(course.id, pick.id)}
+  >${icon('edit_note')}</button>`
 
 // ---------------------------------------------------------------- units that no tile tells apart
 

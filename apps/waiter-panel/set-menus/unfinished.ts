@@ -26,7 +26,7 @@ async function unpaidOrders(tableId: string): Promise<Pick<Order, 'items' | 'ses
     .eq('pagado', false)
     .not('estado', 'in', ['cancelada', 'pagada'])
     .order('creado_el')
-  const patience = new Promise<null>(resolve => setTimeout(resolve, 800, null))
+  const patience = new Promise<null>(resolve => setTimeout(resolve, 2000, null))
   const answer = await Promise.race([stored, patience])
   return answer?.data ?? page.orders.filter(order => order.mesa_id === tableId && !isClosed(order))
 }
