@@ -1,10 +1,12 @@
 /** Over the board: the clock, the stations, and the switches of this screen. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { toggleFullScreen } from '../shared/full-screen.ts'
 import { icon } from '../shared/icon.ts'
 import { clock } from './clock.ts'
 import { showHistory } from './history.ts'
-import { setFontSize, setStation, toggleFullScreen, toggleOcultarEspera } from './settings.ts'
+import { moduleButton } from './kitchen-module.ts'
+import { setFontSize, setStation, toggleOcultarEspera } from './settings.ts'
 import { toggleSound } from './sounds.ts'
 import { type FontSize, page } from './state.ts'
 
@@ -54,6 +56,7 @@ export const header = () => html`
       look: `max-md:hidden ${page.hideWaiting ? 'btn-active text-warning' : ''}`,
     })}
     ${tool({ sign: 'fullscreen', title: 'Pantalla Completa', tap: toggleFullScreen, look: 'max-md:hidden' })}
+    ${moduleButton()}
     <span id="zv-topbar-slot"></span>
   </header>`
 

@@ -18,39 +18,33 @@
  * state.ts holds everything the page remembers, view.ts draws it.
  */
 import '../shared/update-detector.ts'
-import { backendClient } from '../shared/backend/index.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
+import { toggleFullScreen } from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
+import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { toggleMinimize, updateInteractionTime } from './board.ts'
 import { dismissCancelled } from './cancellations.ts'
 import { fetchComandas, loadKitchenReference } from './data.ts'
 import { subscribeKitchenRealtime } from './feed.ts'
-import {
-  applyDeviceSettings,
-  setFontSize,
-  setStation,
-  toggleFullScreen,
-  toggleLayout,
-  toggleOcultarEspera,
-} from './settings.ts'
+import * as settings from './settings.ts'
 import { toggleSound } from './sounds.ts'
 import { page } from './state.ts'
 import { view } from './view.ts'
 
 publish({
-  ...{ setStation, setFontSize, toggleLayout, toggleOcultarEspera, toggleFullScreen, toggleSound },
+  ...settings,
+  ...{ toggleFullScreen, toggleSound },
   ...{ fetchComandas, updateInteractionTime, toggleMinimize, dismissCancelled },
 })
 
-applyDeviceSettings()
+settings.applyDeviceSettings()
 startDrawing(view)
 const session = await openStaffPage({ branded: false })
 await startKitchenDisplay()
 
 async function startKitchenDisplay() {
-  page.restaurantId =
-    session.local_id || localStorage.getItem('current_local_id') || (await firstRestaurant())
+  page.restaurantId = await ownRestaurant(session)
   if (!page.restaurantId) {
     page.start = 'none'
     return redraw()
@@ -60,10 +54,4 @@ async function startKitchenDisplay() {
   setInterval(fetchComandas, 3000)
   // the ages on the cards; a board that somebody is using keeps still
   setInterval(() => Date.now() - page.lastInteractionAt > 5000 && redraw(), 10_000)
-}
-
-async function firstRestaurant() {
-  const { data } = await backendClient.from('locales').select('id').limit(1).maybeSingle()
-  if (data) localStorage.setItem('current_local_id', data.id)
-  return data?.id ?? ''
 }

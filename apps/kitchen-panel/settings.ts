@@ -48,14 +48,3 @@ export function toggleOcultarEspera() {
   localStorage.setItem(keys.hideWaiting, String(page.hideWaiting))
   redraw()
 }
-
-export async function toggleFullScreen() {
-  try {
-    await (document.fullscreenElement
-      ? document.exitFullscreen()
-      : document.documentElement.requestFullscreen())
-  } catch (refusal) {
-    const { message, name } = refusal as Error
-    console.error(`Error attempting to enable full-screen mode: ${message} (${name})`)
-  }
-}

@@ -14,9 +14,10 @@
  */
 import '../shared/debug-console.ts'
 import '../shared/update-detector.ts'
-import { backendClient } from '../shared/backend/index.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
+import * as fullScreen from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
+import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import * as cart from './cart.ts'
 import * as cartRows from './cart-rows.ts'
@@ -26,7 +27,6 @@ import { fetchData, followChanges } from './data.ts'
 import * as diners from './diners.ts'
 import * as floor from './floor.ts'
 import * as freeTable from './free-table.ts'
-import * as fullScreen from './full-screen.ts'
 import * as modifiers from './modifiers.ts'
 import * as moveTable from './move-table.ts'
 import * as orderView from './order-view.ts'
@@ -61,11 +61,11 @@ publish({
 
 startDrawing(view)
 keepStepsBack()
-const { local_id } = await openStaffPage()
+const session = await openStaffPage()
 await waiterStart()
 
 async function waiterStart() {
-  page.restaurantId = local_id || localStorage.getItem('current_local_id') || (await firstRestaurant())
+  page.restaurantId = await ownRestaurant(session, () => waiterToast('Reconectando…', 3000))
   if (!page.restaurantId) {
     console.warn('No locales found for this user')
     page.start = 'none'
@@ -74,16 +74,4 @@ async function waiterStart() {
   await fetchData()
   followChanges()
   joinCashiers()
-}
-
-/** The first restaurant that the person may read. Without an answer it asks again: the network may come back. */
-async function firstRestaurant(): Promise<string> {
-  const { data, error } = await backendClient.from('locales').select('id').limit(1).maybeSingle()
-  if (error) {
-    waiterToast('Reconectando…', 3000)
-    await new Promise(resolve => setTimeout(resolve, 5000))
-    return firstRestaurant()
-  }
-  if (data) localStorage.setItem('current_local_id', data.id)
-  return data?.id ?? ''
 }
