@@ -1,7 +1,7 @@
 /** A Postgres server for the tests: own folder, free port, gone afterwards. */
 import { execFileSync, spawn } from 'node:child_process'
 import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
-import { createServer } from 'node:net'
+import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -44,6 +44,7 @@ export async function startPostgres(programs) {
     ],
     options,
   )
+  await listening(port)
   const url = `postgres://zantivo@127.0.0.1:${port}`
   return {
     url,
@@ -63,6 +64,23 @@ function unprivileged() {
   if (process.getuid?.() !== 0) return {}
   const id = flag => Number(execFileSync('id', [flag, 'nobody'], { encoding: 'utf8' }))
   return { uid: id('-u'), gid: id('-g') }
+}
+
+/** A server that has just been started answers a moment later. */
+async function listening(port) {
+  for (let tries = 0; tries < 100; tries++) {
+    const there = await new Promise(told => {
+      const visitor = connect(port, '127.0.0.1')
+      visitor.once('error', () => told(false))
+      visitor.once('connect', () => {
+        visitor.destroy()
+        told(true)
+      })
+    })
+    if (there) return
+    await new Promise(resolve => setTimeout(resolve, 100))
+  }
+  throw new Error('Postgres no arranca')
 }
 
 function freePort() {

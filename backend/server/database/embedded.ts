@@ -24,7 +24,7 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
       await postgres.listen(channel, hear)
     },
     run: async script => {
-      await postgres.exec(script)
+      await postgres.transaction(transaction => transaction.exec(script))
     },
     close: async () => {
       await postgres.close()

@@ -37,7 +37,7 @@ export interface Database {
   own<Result>(work: (query: Query) => Promise<Result>): Promise<Result>
   /** Hears `pg_notify` messages of every process on this database; `missed` is told when some may be lost. */
   listen(channel: string, hear: (payload: string) => void, missed?: () => void): Promise<void>
-  /** Runs a script of several statements. */
+  /** Runs a script of several statements, all or none. */
   run(script: string): Promise<void>
   close(): Promise<void>
 }

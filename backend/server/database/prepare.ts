@@ -33,12 +33,14 @@ export async function prepareDatabase(driver: Driver) {
       `Los datos son de otra versión del esquema (${stored}, aquí ${version}). No se han tocado. ` +
         'Arranca con la versión de Zantivo que los creó, o indica otra carpeta en DATA_DIR u otra base en DATABASE_URL.',
     )
-  await driver.run(`begin;
-    -- two processes may start on one empty database at the same time
-    select pg_advisory_xact_lock(7202701);
-    ${schemaScript()}
-    insert into private.schema_version (version) values ('${version}');
-    commit;`)
+  try {
+    await driver.run(`select pg_advisory_xact_lock(7202701);
+      ${schemaScript()}
+      insert into private.schema_version (version) values ('${version}');`)
+  } catch (error) {
+    // another process that started on the same empty database was first
+    if ((await storedVersion(driver)) !== version) throw error
+  }
 }
 
 async function storedVersion(driver: Driver): Promise<string | null> {

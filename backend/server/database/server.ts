@@ -20,7 +20,7 @@ export async function openServer(url: string): Promise<Driver> {
       })
     },
     run: async script => {
-      await server.unsafe(script).simple()
+      await server.begin(transaction => transaction.unsafe(script).simple())
     },
     close: () => server.end({ timeout: 5 }),
   }
