@@ -64,7 +64,6 @@ export function cartRow(line: CartLine, position: number) {
       <button
         class="btn btn-ghost btn-square opacity-70"
         aria-label="Quitar ${name}"
-        data-every-tap
         @click=${() => removeItemFromCart(position)}
       >${icon('delete')}</button>
     </div>
@@ -89,7 +88,6 @@ const courseButtons = (chosen: number, position: number) => html`
       course => html`<button
         class="btn join-item w-9 px-0 text-xs ${chosen === course ? 'btn-primary' : ''}"
         aria-pressed=${chosen === course}
-        data-every-tap
         @click=${() => setItemCourse(position, course)}
       >${course}º</button>`,
     )}
@@ -108,4 +106,5 @@ const noteField = (line: CartLine, position: number) => html`
     @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && toggleCartRow(position)}
   >`
 
-const startWriting = (field?: Element) => (field as HTMLElement | undefined)?.focus()
+/** The field is not on the page yet when it is made. */
+const startWriting = (field?: Element) => queueMicrotask(() => (field as HTMLElement | undefined)?.focus())

@@ -73,9 +73,14 @@ const swipeUp = onSwipe((_right, down) => {
   if (down < -50) toggleOrderSummary(true)
 })
 
-export function cartBar() {
+/** What the table's guests have ordered and not yet paid. */
+export function sentTotal() {
   const table = selectedTable()
-  const sent = table ? sumMoney(ordersOf(table).map(order => order.total)) : 0
+  return table ? sumMoney(ordersOf(table).map(order => order.total)) : 0
+}
+
+export function cartBar() {
+  const sent = sentTotal()
   const { lines } = page.cart
   const cart = totalOfCart(lines)
   const words = lines.length

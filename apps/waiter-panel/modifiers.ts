@@ -78,17 +78,17 @@ function optionGroup(choice: OptionChoice, place: number) {
     ${group.opciones.map(
       ({ nombre, precio }, at) => html`<label
         class="flex min-h-12 items-center gap-2 rounded-field border border-base-300 px-3 py-1 leading-tight has-checked:border-primary has-checked:bg-primary/10"
-        data-every-tap
       >
         <input
-          class=${single ? 'radio radio-primary radio-sm' : 'checkbox checkbox-primary checkbox-sm'}
+          class=${single ? 'radio radio-primary radio-sm' : 'checkbox checkbox-primary checkbox-sm rounded-md'}
           type=${single ? 'radio' : 'checkbox'}
           name="options-${place}"
           .checked=${choice.chosen[place].includes(at)}
           @change=${() => choose(choice, place, at)}
         >
-        <span class="min-w-0 flex-1 break-words">${nombre}</span>
-        ${Number(precio) ? html`<span class="money text-sm">+${formatPrice(precio)}</span>` : nothing}
+        <span class="min-w-0 break-words">
+          ${nombre} ${Number(precio) ? html`<small class="money">+${formatPrice(precio)}</small>` : nothing}
+        </span>
       </label>`,
     )}
   </fieldset>`

@@ -147,7 +147,6 @@ const courseTabs = () => html`<div class="tabs tabs-box flex-nowrap bg-base-200 
       class="tab flex-1 px-1 text-[.8rem] whitespace-nowrap ${page.course === place + 1 ? 'tab-active font-semibold' : ''}"
       role="tab"
       aria-selected=${page.course === place + 1}
-      data-every-tap
       @click=${() => switchCourse(place + 1)}
     >
       ${words}
@@ -161,7 +160,6 @@ const courseCircles = () => html`<div class="flex justify-center gap-3">
       class="btn btn-circle ${page.course === course ? 'btn-primary' : ''}"
       role="tab"
       aria-selected=${page.course === course}
-      data-every-tap
       @click=${() => switchCourse(course)}
     >
       ${course}º
@@ -188,7 +186,6 @@ const categoryTab = (id: string, words: unknown) => html`
     id="category-${id}"
     class="btn shrink-0 rounded-full px-4 ${page.categoryId === id ? 'btn-primary' : 'bg-base-100 font-medium'}"
     aria-current=${page.categoryId === id}
-    data-every-tap
     @click=${() => switchCategory(id)}
   >
     ${words}
@@ -211,7 +208,6 @@ function columnButton(id: string, words: unknown, color?: string | null) {
     class="min-h-12 rounded-field px-1 py-2 text-xs leading-tight font-semibold break-words uppercase ${ground ? 'text-white' : 'bg-base-200'} ${shown ? 'outline-2 outline-offset-1 outline-base-content' : ''}"
     style=${ground ? `background:${ground}` : ''}
     aria-current=${shown}
-    data-every-tap
     @click=${() => switchCategory(id)}
   >
     ${words}

@@ -16,7 +16,7 @@ import { page, setMenusCategory } from './state.ts'
 export const productGrid = (compact: boolean) => html`
   <main
     id="products"
-    class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain p-3 ${compact ? 'grid-cols-3 gap-2' : 'grid-cols-2 gap-3 pt-1'}"
+    class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain p-3 contain-strict ${compact ? 'grid-cols-3 gap-2' : 'grid-cols-2 gap-3 pt-1'}"
   >
     ${page.categoryId === setMenusCategory ? setMenus() : dishes(compact)}
   </main>`
@@ -59,13 +59,19 @@ const card = (product: Product, units: number, icono: string) => html`
       <span class="flex w-full flex-1 flex-col justify-between gap-1 p-3">
         <span class="line-clamp-2 text-sm leading-snug font-medium">${product.nombre || 'Sin nombre'}</span>
         <span class="flex items-center justify-between">
-          <span class="money">${formatPrice(product.precio_base)}</span>
+          <span class="money">${priceOf(product)}</span>
           <span class="btn btn-circle btn-sm btn-primary text-xl ${units ? '' : 'btn-soft'}">+</span>
         </span>
       </span>
     </button>
     ${units ? html`${fewer(product, units)} ${badge(units)}` : nothing}
   </article>`
+
+/** Dishes sold by weight have a price for a unit of it. */
+export const priceOf = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso }: Product) =>
+  precio_tipo === 'peso'
+    ? html`${formatPrice(precio_por_kg)}<small>/${unidad_peso || 'kg'}</small>`
+    : formatPrice(precio_base)
 
 /** Lies over the card, left of its plus sign. */
 const fewer = (product: Product, units: number) => html`
@@ -94,7 +100,7 @@ const smallTile = (product: Product, units: number) => html`
 
 /** Behind the picture stands the sign of its category, for as long as there is no picture. */
 export const picture = ({ imagen_url }: Pick<Product, 'imagen_url'>, icono: string, box: string) => html`
-  <span class="${box} relative grid place-items-center overflow-hidden bg-base-200">
+  <span class="${box} relative grid place-items-center overflow-hidden bg-base-300/50">
     ${icon(icono, 'text-2xl opacity-30')}
     ${
       imagen_url
@@ -128,7 +134,6 @@ function subcategoryTile({ id, nombre }: Category) {
   const chosen = page.cart.lines.some(line => isProduct(line) && line.product.categoria_id === id)
   return html`<button
     class="${tile} ${chosen ? 'border-primary' : 'border-base-300'}"
-    data-every-tap
     @click=${() => setWaiterSubcategory(id)}
   >
     <span class="flex items-center gap-2 text-sm font-semibold">${icon('folder', 'opacity-70')} ${nombre}</span>

@@ -1,14 +1,13 @@
 /** The product search over the order view. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { opened } from '../shared/modal.ts'
 import { addToCart } from './cart.ts'
 import { unitsByProduct } from './cart-lines.ts'
 import { categoryOf } from './menu-tree.ts'
-import { picture } from './product-grid.ts'
+import { picture, priceOf } from './product-grid.ts'
 import type { Product } from './records.ts'
 import { page } from './state.ts'
 
@@ -100,13 +99,13 @@ function result(product: Product, units: number) {
       <span class="min-w-0 leading-tight">
         <b class="block font-medium">${name}</b>
         <small class="opacity-70">${category?.nombre}</small>
-        <span class="money block text-sm">${formatPrice(product.precio_base)}</span>
+        <span class="money block text-sm">${priceOf(product)}</span>
       </span>
     </button>
     ${
       units
         ? html`<button
-              class="btn btn-circle btn-soft btn-primary"
+              class="btn btn-circle btn-soft btn-primary text-xl"
               aria-label="Quitar ${name}"
               data-every-tap
               @click=${() => _searchAddToCart(product.id, -1)}
@@ -115,7 +114,7 @@ function result(product: Product, units: number) {
         : nothing
     }
     <button
-      class="btn btn-circle btn-primary"
+      class="btn btn-circle btn-primary text-xl"
       aria-label="Añadir ${name}"
       data-every-tap
       @click=${() => _searchAddToCart(product.id, 1)}

@@ -174,7 +174,7 @@ export function releaseButton() {
   const course = releasing ?? heldCourse()
   if (course === undefined) return nothing
   return html`<button
-    class="btn btn-soft btn-info btn-block"
+    class="btn btn-block border-info bg-info/10"
     ?disabled=${releasing !== undefined}
     @click=${marcharSiguientePase}
   >

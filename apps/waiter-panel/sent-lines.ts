@@ -94,16 +94,16 @@ export async function deleteItemFromComanda(orderId: string, position: number) {
 // ---------------------------------------------------------------- one line
 
 const looks: Record<string, [badge: string, words: string]> = {
-  en_cocina: ['badge-soft badge-info', 'COCINA'],
-  en_espera: ['badge-ghost', 'ESPERA'],
+  en_cocina: ['bg-info/15', 'COCINA'],
+  en_espera: ['bg-base-300', 'ESPERA'],
   en_pase: ['badge-warning', 'EN PASE'],
-  servido: ['badge-soft badge-success', 'SERVIDO'],
+  servido: ['bg-success/20', 'SERVIDO'],
 }
 
 export function sentRow({ order, position, line }: SentLine) {
   if (isToBeChosen(line)) return pendingDessert(order, position, line)
   const state = stateOf(line)
-  const [badge, words] = looks[state] ?? ['badge-ghost', 'SERVIDO']
+  const [badge, words] = looks[state] ?? ['bg-base-200', 'SERVIDO']
   const ready = state === 'en_pase'
   const served = state === 'servido'
   const urgent = line.urgente === true
@@ -112,7 +112,7 @@ export function sentRow({ order, position, line }: SentLine) {
     <span class="min-w-0 flex-1 leading-tight">
       <span class="break-words ${served ? 'line-through opacity-60' : 'font-medium'}">${line.nombre}</span>
       <span class="mt-1 flex items-center gap-2 text-xs">
-        <span class="badge badge-sm ${badge}">${words}</span>
+        <span class="badge badge-sm border-0 ${badge}">${words}</span>
         <span class="opacity-70">Pase ${courseOf(line)}º</span>
         ${ready ? icon('pan_tool') : noteOf(line) ? icon('notes', 'opacity-70') : nothing}
       </span>

@@ -1,10 +1,11 @@
 /** The order summary: what is in the cart above what the table has been sent, and the buttons to send and to charge. */
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { opened } from '../shared/modal.ts'
-import { toggleOrderSummary } from './cart.ts'
+import { sentTotal, toggleOrderSummary } from './cart.ts'
 import { totalOfCart } from './cart-lines.ts'
 import { cartRow } from './cart-rows.ts'
 import { openPaymentTerminalModal } from './checkout.ts'
@@ -67,8 +68,12 @@ export function orderSummary() {
     >
       ${head(lines.length + sent.length, close)}
       <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain border-y border-base-300" data-lines>
-        ${section('Nuevos ítems (Sin enviar)', lines.map(cartRow))}
-        ${section('Historial de la mesa', sent.map(sentRow))}
+        ${section(
+          'Nuevos ítems (Sin enviar)',
+          lines.length,
+          repeat(lines, line => line, cartRow),
+        )}
+        ${section('Historial de la mesa', sent.length, sent.map(sentRow))}
         ${lines.length || sent.length ? nothing : html`<p class="py-16 text-center opacity-70">Mesa sin pedidos</p>`}
       </div>
       ${foot()}
@@ -76,9 +81,9 @@ export function orderSummary() {
   </dialog>`
 }
 
-const section = (words: string, rows: unknown[]) =>
-  rows.length
-    ? html`<h3 class="sticky top-0 z-1 bg-base-200 px-3 py-1 text-xs font-semibold">${words}</h3>
+const section = (words: string, count: number, rows: unknown) =>
+  count
+    ? html`<h3 class="sticky top-0 z-1 bg-base-200 px-3 py-1 font-sans text-xs font-semibold">${words}</h3>
         <ul class="divide-y divide-base-200">${rows}</ul>`
     : nothing
 
@@ -108,17 +113,20 @@ const head = (count: number, close: () => void) => html`
 
 function foot() {
   const { lines, sending } = page.cart
+  const sent = sentTotal()
   return html`<footer class="grid gap-2 px-3 pt-2 pb-[calc(.75rem+env(safe-area-inset-bottom))]">
-    <p class="flex items-baseline justify-between">
-      Total Comanda <b class="money text-2xl">${formatPrice(totalOfCart(lines))}</b>
+    <p class="flex items-baseline gap-2">
+      Total Comanda
+      <small class="flex-1 opacity-70">${sent ? `${formatPrice(sent)} ya enviado` : nothing}</small>
+      <b class="money text-2xl">${formatPrice(totalOfCart(lines))}</b>
     </p>
     <div data-urgente-toggle></div>
     <div class="flex gap-2">
-      <button class="btn btn-lg px-4 ${lines.length ? '' : 'btn-success flex-1'}" @click=${openPaymentTerminalModal}>
+      <button class="btn btn-lg px-4 ${lines.length ? '' : 'btn-success'}" @click=${openPaymentTerminalModal}>
         COBRAR MESA
       </button>
       <button
-        class="btn btn-lg flex-1 px-4 ${lines.length ? 'btn-primary' : ''}"
+        class="btn btn-lg flex-1 px-2 ${lines.length ? 'btn-primary' : ''}"
         ?disabled=${sending}
         @click=${enviarComanda}
       >
