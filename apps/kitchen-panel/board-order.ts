@@ -24,7 +24,7 @@ export function orderCards(cards: Card[], { isUrgent, hasPriorities, manualOrder
   const byItself = hasPriorities || cards.some(card => card.marched || card.order.urgente)
   return cards.toSorted(
     (a, b) =>
-      Number(b.isActive) - Number(a.isActive) ||
+      Number(b.isPending) - Number(a.isPending) ||
       (isDragged
         ? place(a) - place(b)
         : byItself

@@ -20,7 +20,7 @@ let madeFor: unknown[] = []
 
 /** What a card shows is worked out once for each change of its order, and again when this screen shows other dishes. */
 function cardFor(order: Order) {
-  const now = [page.selectedStations, page.hideWaiting, page.productList]
+  const now = [page.selectedStations, page.hideWaiting, page.stationsById]
   if (now.some((each, place) => each !== madeFor[place])) {
     made = new WeakMap()
     madeFor = now

@@ -46,6 +46,8 @@ export interface Card {
   marched: { course: number; label: string; releasedAt: string | null } | null
   /** Something is cooking or at the pass. */
   isActive: boolean
+  /** Stands among the cards with work to do: a set menu does until its last course is served. */
+  isPending: boolean
   /** Nothing waits but at the pass: all can go at once. */
   allAtPass: boolean
   sections: Section[]
@@ -80,6 +82,7 @@ export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | n
     takeaway: isTakeaway(order),
     marched: marched && { ...marched, label: marchedCourseLabel(dishes, marched.course) },
     isActive: dishes.some(isActive),
+    isPending: rows.some(({ dish, menu }) => isActive(menu ?? dish)),
     allAtPass: going.length > 0 && going.every(({ dish }) => stateOf(dish) === 'en_pase'),
     sections: sectionsOf(shown, rows),
   }

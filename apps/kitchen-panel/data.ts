@@ -6,13 +6,14 @@ import { showCancelledCard } from './cancellations.ts'
 import { kitchenStates, longestWait } from './kitchen-orders.ts'
 import { takeOrders, takeTables } from './live-orders.ts'
 import type { Category, MenuSlot, Order, PrinterSettings, Product, Station } from './records.ts'
+import { learnRouting } from './selection.ts'
 import { chosenHideWaiting } from './settings.ts'
 import { page } from './state.ts'
 
-/** Stations, menu and settings; the first orders follow. */
+/** Stations, menu and settings; the first orders follow. What could not be read is asked for again. */
 export async function loadKitchenReference() {
   const here = page.restaurantId
-  const [stations, categories, products, slots, tables, settings] = await Promise.all([
+  const answers = await Promise.all([
     backendClient.from('kds_stations').select<Station>('*').eq('local_id', here).order('orden'),
     backendClient.from('categorias').select<Category>('id, nombre, prioridad').eq('local_id', here),
     backendClient
@@ -30,17 +31,18 @@ export async function loadKitchenReference() {
       .eq('id', here)
       .maybeSingle(),
   ])
-  page.stationList = stations.data ?? []
+  const [stations, categories, products, slots, tables, settings] = answers
+  page.stationList = stations.data ?? page.stationList
   page.stationsById = new Map(page.stationList.map(station => [station.id, station]))
-  page.productList = products.data ?? []
   page.menuSlotsById = new Map((slots.data ?? []).map(slot => [slot.id, slot]))
-  takeCategories(categories.data ?? [])
+  page.productList = products.data ?? page.productList
+  learnRouting()
+  takeCategories(categories.data ?? page.categoryList)
   takeTables(tables.data ?? [])
   page.hideWaiting = chosenHideWaiting() ?? settings.data?.config_kds?.ocultar_espera === true
-  page.printerConfig = settings.data?.config_impresoras ?? {}
+  page.printerConfig = settings.data?.config_impresoras ?? page.printerConfig
+  if (answers.some(({ error }) => error)) setTimeout(loadKitchenReference, 5000)
   await fetchComandas()
-  page.start = 'running'
-  redraw()
 }
 
 interface Settings {
@@ -68,6 +70,7 @@ export const fetchComandas = oneAtATime(async () => {
     .order('creado_el')
   if (error) return console.error('❌ Error fetching comandas:', error)
   takeOrders([...data, ...(await vanishedOrders(data))])
+  page.start = 'running'
 })
 
 /**
