@@ -1,5 +1,107 @@
-/** Today's finished orders, which can come back. */
-import { nothing } from 'lit-html'
+/** Today's finished orders. One that was closed too early can come back to the board. */
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { reviveOrder } from '../../domain/orders/kitchen-steps.ts'
+import { backendClient } from '../shared/backend/index.ts'
+import { redraw } from '../shared/draw.ts'
+import { showToast } from '../shared/toast.ts'
+import { closeDrawer, drawer, openDrawer } from './drawer.ts'
+import { changeOrder, orderNow } from './live-orders.ts'
+import type { Order } from './records.ts'
+import { page } from './state.ts'
 
-export function showHistory() {}
-export const historyDrawer = () => nothing
+export async function showHistory() {
+  page.history = { orders: 'loading', asked: null }
+  openDrawer('history')
+  const { data, error } = await backendClient
+    .from('comandas')
+    .select<Order>('*, mesas(numero_mesa)')
+    .eq('local_id', page.restaurantId)
+    .in('estado', ['listo', 'entregado'])
+    .gte('creado_el', startOfDay(new Date()).toISOString())
+    .order('creado_el', { ascending: false })
+    .limit(50)
+  if (error) console.error('Error fetching history:', error)
+  renderHistory(data ?? 'failed')
+}
+
+/** A kitchen's day ends when the last guests have gone, not at midnight. */
+function startOfDay(now: Date) {
+  const start = new Date(now)
+  start.setHours(now.getHours() < 6 ? -18 : 6, 0, 0, 0)
+  return start
+}
+
+export const hideHistory = closeDrawer
+
+export function renderHistory(orders: Order[] | 'failed') {
+  page.history = { orders, asked: null }
+  redraw()
+}
+
+// ---------------------------------------------------------------- bringing one back
+
+export function showReviveConfirm(orderId: string) {
+  page.history.asked = orderId
+  redraw()
+}
+
+export function cancelRevive(_orderId?: string) {
+  page.history.asked = null
+  redraw()
+}
+
+export async function reviveComanda(orderId: string) {
+  cancelRevive()
+  const { done, error } = await changeOrder(orderId, reviveOrder)
+  if (error) return alert(`Error al revivir: ${error.message}`)
+  if (!done) return alert('Error al revivir: la comanda se ha cerrado mientras tanto.')
+  closeDrawer()
+  if (orderNow(orderId)?.kds_archivada)
+    showToast('La comanda vuelve a cocina, pero no sale en el tablero: su caja ya está cerrada.', 'warning')
+}
+
+// ---------------------------------------------------------------- the drawer
+
+export function historyDrawer() {
+  if (page.drawer?.name !== 'history') return nothing
+  return drawer({
+    title: 'Historial de Hoy',
+    body: list(page.history.orders),
+    foot: 'Pulsa una comanda para volver a activarla',
+  })
+}
+
+function list(orders: Order[] | 'loading' | 'failed') {
+  if (orders === 'loading')
+    return Array.from({ length: 4 }, () => html`<div class="skeleton mb-3 h-36" aria-busy="true"></div>`)
+  if (orders === 'failed') return message('Error al cargar el historial')
+  if (!orders.length) return message('No hay comandas archivadas hoy')
+  return html`<ul class="space-y-3">${repeat(orders, order => order.id, entry)}</ul>`
+}
+
+const message = (text: string) => html`<p class="py-12 text-center text-lg">${text}</p>`
+
+const entry = ({ id, mesas, creado_el, items }: Order) => html`
+  <li class="rounded-box bg-base-200 p-4">
+    <p class="flex items-baseline gap-2">
+      <b class="font-display min-w-0 truncate text-2xl">${mesas?.numero_mesa ? `Mesa ${mesas.numero_mesa}` : 'S/M'}</b>
+      <span class="flex-1 opacity-75">#${id.slice(0, 4)}</span>
+      <time class="money text-xl">${hourAndMinutes(creado_el)}</time>
+    </p>
+    <p class="mb-3 opacity-75">${items.length} platos servidos</p>
+    ${page.history.asked === id ? question(id) : reviveButton(id)}
+  </li>`
+
+const hourAndMinutes = (time: string) =>
+  new Date(time).toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })
+
+const reviveButton = (id: string) => html`
+  <button class="btn btn-soft btn-primary btn-block h-14" @click=${() => showReviveConfirm(id)}>Revivir comanda</button>`
+
+const question = (id: string) => html`
+  <p class="mb-2 font-semibold">¿Reactivar esta comanda en cocina?</p>
+  <div class="grid grid-cols-2 gap-2">
+    <button class="btn h-14" @click=${() => cancelRevive(id)}>No</button>
+    <button class="btn btn-primary h-14" @click=${() => reviveComanda(id)}>Sí, revivir</button>
+  </div>`

@@ -6,10 +6,10 @@
  *   board.ts              the cards in their order (board-order.ts); card.ts draws one (card-view.ts says what it shows)
  *   workflow.ts           taps, long presses, marching a course, "TODO LISTO"; undo.ts takes steps back
  *   pass-tickets.ts       the tickets that go with dishes to the pass
- *   table-strip.ts        the active tables under the board, and the quick view of one
+ *   table-strip.ts        the active tables under the board; quick-view.ts shows one whole
  *   summary.ts            how many portions of each dish are to be made
  *   history.ts            today's finished orders, which can come back
- *   tasks.ts              the kitchen's jobs that are no orders
+ *   kitchen-module.ts     the kitchen's own affairs, over the page: its tasks (tasks.ts, task-list.ts)
  *
  *   data.ts               reads the restaurant and its orders; feed.ts follows them
  *   live-orders.ts        keeps the orders as they stand, and stores the cook's steps (`changeOrder`)
@@ -27,15 +27,28 @@ import { toggleMinimize, updateInteractionTime } from './board.ts'
 import { dismissCancelled } from './cancellations.ts'
 import { fetchComandas, loadKitchenReference } from './data.ts'
 import { subscribeKitchenRealtime } from './feed.ts'
+import { cancelRevive, hideHistory, reviveComanda, showHistory, showReviveConfirm } from './history.ts'
+import { closeCocinaModule, openCocinaModule } from './kitchen-module.ts'
+import { closeMesaQuickView, openMesaQuickView } from './quick-view.ts'
 import * as settings from './settings.ts'
 import { toggleSound } from './sounds.ts'
 import { page } from './state.ts'
+import { hideSummary, showSummary } from './summary.ts'
+import { toggleMesaCarousel } from './table-strip.ts'
+import * as tasks from './tasks.ts'
+import { undoLast } from './undo.ts'
 import { view } from './view.ts'
+import * as workflow from './workflow.ts'
 
 publish({
   ...settings,
   ...{ toggleFullScreen, toggleSound },
   ...{ fetchComandas, updateInteractionTime, toggleMinimize, dismissCancelled },
+  ...workflow,
+  ...{ undoLast, showSummary, hideSummary },
+  ...{ showHistory, hideHistory, showReviveConfirm, cancelRevive, reviveComanda },
+  ...{ toggleMesaCarousel, openMesaQuickView, closeMesaQuickView },
+  ...{ openCocinaModule, closeCocinaModule, ...tasks },
 })
 
 settings.applyDeviceSettings()

@@ -1,5 +1,44 @@
-/** How many portions of each dish are to be made. */
-import { nothing } from 'lit-html'
+/** How many portions of each dish are to be made, as it was when the drawer was opened. */
+import { html, nothing } from 'lit-html'
+import { closeDrawer, drawer, openDrawer } from './drawer.ts'
+import { type Portions, portionsToMake } from './portions.ts'
+import { routesToSelection } from './selection.ts'
+import { page } from './state.ts'
 
-export function showSummary() {}
-export const summaryDrawer = () => nothing
+export function showSummary() {
+  const stations = [...page.selectedStations].map(id => page.stationsById.get(id)?.nombre ?? id)
+  page.summary = {
+    title: stations.length ? `Resumen — ${stations.join(' + ')}` : 'Resumen Global',
+    ...portionsToMake(page.liveOrders, stations.length ? routesToSelection : () => true),
+  }
+  openDrawer('summary')
+}
+
+export const hideSummary = closeDrawer
+
+export function summaryDrawer() {
+  if (page.drawer?.name !== 'summary' || !page.summary) return nothing
+  const { title, preparing, waiting } = page.summary
+  const isEmpty = !preparing.length && !waiting.length
+  return drawer({
+    title,
+    body: isEmpty
+      ? html`<p class="py-12 text-center text-lg">No hay platos pendientes en este momento</p>`
+      : [section('EN PREPARACIÓN', preparing), section('PRÓXIMOS PASES (EN ESPERA)', waiting, 'opacity-60')],
+    foot: 'Resumen total platos pendientes',
+  })
+}
+
+const section = (title: string, dishes: Portions, look = '') =>
+  dishes.length
+    ? html`<section class="mb-6 ${look}">
+        <h3 class="py-2 text-sm font-bold tracking-wide text-accent">${title}</h3>
+        <ul class="divide-y divide-base-300">
+          ${dishes.map(
+            ([dish, portions]) => html`<li class="flex items-baseline gap-4 py-3 text-lg leading-snug">
+              <span class="min-w-0 flex-1 wrap-break-word">${dish}</span><b class="money text-2xl">${portions}</b>
+            </li>`,
+          )}
+        </ul>
+      </section>`
+    : nothing

@@ -1,5 +1,81 @@
-/** The active tables under the board, and the quick view of one. */
-import { nothing } from 'lit-html'
+/** The active tables at a glance, under the board: what each still waits for, and what is urgent. */
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { dishesOf, isDish } from '../../domain/orders/readers.ts'
+import { isDone } from '../../domain/orders/states.ts'
+import { openMarchedCourse } from '../../domain/orders/urgency.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { type Card, isTakeaway } from './card-view.ts'
+import { openMesaQuickView } from './quick-view.ts'
+import type { Order } from './records.ts'
+import { isUrgentOrder } from './selection.ts'
+import { page } from './state.ts'
 
-export const tableStrip = () => nothing
-export const quickView = () => nothing
+const key = 'kds_carousel_minimized'
+page.stripFolded = localStorage.getItem(key) === 'true'
+
+export function toggleMesaCarousel() {
+  page.stripFolded = !page.stripFolded
+  localStorage.setItem(key, String(page.stripFolded))
+  redraw()
+}
+
+/** The orders that have a card, the oldest first, wherever their cards stand. */
+export function tableStrip(cards: Card[]) {
+  if (!cards.length) return nothing
+  const onBoard = new Set(cards.map(card => card.order.id))
+  const orders = page.liveOrders.filter(order => onBoard.has(order.id))
+  const urgent = orders.filter(isUrgentOrder)
+  return html`<section class="flex min-h-14 items-center gap-2 px-4" aria-label="Mesas activas">
+    <button class="btn btn-ghost shrink-0 px-2" aria-expanded=${!page.stripFolded} @click=${toggleMesaCarousel}>
+      ${icon(page.stripFolded ? 'expand_less' : 'expand_more')} Mesas activas (${orders.length})
+    </button>
+    ${
+      urgent.length
+        ? html`<span class="badge badge-error font-bold motion-safe:animate-pulse">${urgent.length} URG</span>`
+        : nothing
+    }
+    ${
+      page.stripFolded
+        ? nothing
+        : html`<ul class="flex min-w-0 flex-1 gap-3 overflow-x-auto p-2">
+            ${repeat(
+              orders,
+              order => order.id,
+              order => square(order, urgent.includes(order)),
+            )}
+          </ul>`
+    }
+  </section>`
+}
+
+/** How an order is called where there is little room. */
+export const shortName = (order: Order) =>
+  order.mesas?.numero_mesa || (isTakeaway(order) ? `#${order.id.slice(-4)}` : 'BAR')
+
+export const squareLook = (order: Order) =>
+  isTakeaway(order) ? 'bg-secondary text-secondary-content' : 'bg-base-100'
+
+function square(order: Order, urgent: boolean) {
+  const pending = order.items.flatMap(dishesOf).filter(dish => isDish(dish) && !isDone(dish)).length
+  const ring = openMarchedCourse(order) ? 'strip-ring text-info' : urgent ? 'strip-ring text-error' : ''
+  const name = shortName(order)
+  return html`<li class="relative shrink-0 rounded-field ${ring}">
+    <button
+      class="btn h-12 min-w-12 px-2 text-lg ${squareLook(order)}"
+      title="${pending} item(s) pendiente(s)"
+      aria-label="${name}: ${pending} item(s) pendiente(s)"
+      @click=${() => openMesaQuickView(order.id)}
+    >
+      <span class="max-w-24 truncate">${name}</span>
+    </button>
+    ${
+      pending
+        ? html`<span class="badge badge-warning badge-sm pointer-events-none absolute -top-2 -right-2 px-1.5 font-bold">
+            ${pending}
+          </span>`
+        : nothing
+    }
+  </li>`
+}

@@ -4,14 +4,16 @@ import { board, cardsOnBoard } from './board.ts'
 import { footer } from './footer.ts'
 import { header } from './header.ts'
 import { historyDrawer } from './history.ts'
+import { kitchenModule } from './kitchen-module.ts'
+import { quickView } from './quick-view.ts'
 import { summaryDrawer } from './summary.ts'
-import { quickView, tableStrip } from './table-strip.ts'
+import { tableStrip } from './table-strip.ts'
 
 export function view() {
   const cards = cardsOnBoard()
   return html`
     <div class="flex h-dvh flex-col overflow-hidden">
-      ${header()} ${board(cards)} ${tableStrip()} ${footer(cards)}
+      ${header()} ${board(cards)} ${tableStrip(cards)} ${footer(cards)}
     </div>
-    ${summaryDrawer()} ${historyDrawer()} ${quickView()}`
+    ${summaryDrawer()} ${historyDrawer()} ${quickView()} ${kitchenModule()}`
 }

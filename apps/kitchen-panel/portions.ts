@@ -1,0 +1,28 @@
+/** Counts the portions of each dish that the kitchen has to make. */
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { dishesOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
+import { hasEnded, stateOf } from '../../domain/orders/states.ts'
+import type { Order } from './records.ts'
+
+/** Dishes with their portions, the most frequent first. */
+export type Portions = [dish: string, portions: number][]
+
+type Counted = Pick<Order, 'estado' | 'entregado_el' | 'items'>
+
+export function portionsToMake(orders: Counted[], isShown: (dish: OrderLine) => boolean) {
+  const dishes = orders
+    .filter(isOpen)
+    .flatMap(order => order.items.flatMap(dishesOf))
+    .filter(dish => isDish(dish) && !isToBeChosen(dish) && isShown(dish))
+  const count = (state: string): Portions => {
+    const portions = new Map<string, number>()
+    for (const dish of dishes)
+      if (stateOf(dish) === state)
+        portions.set(dish.nombre, (portions.get(dish.nombre) ?? 0) + (Math.trunc(dish.cantidad ?? 1) || 1))
+    return [...portions].sort(([, a], [, b]) => b - a)
+  }
+  return { preparing: count('en_cocina'), waiting: count('en_espera') }
+}
+
+const isOpen = (order: Counted) =>
+  !hasEnded(order) && !['entregado', 'listo'].includes(order.estado) && !order.entregado_el

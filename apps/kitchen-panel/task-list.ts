@@ -1,0 +1,146 @@
+/** Draws the kitchen's tasks, and the form for a new one. */
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { icon } from '../shared/icon.ts'
+import { modal } from '../shared/modal.ts'
+import type { Task } from './records.ts'
+import { page } from './state.ts'
+import {
+  closeNewTareaModal,
+  deleteTarea,
+  filterTareas,
+  filterTareasEstado,
+  lastAuthor,
+  openNewTareaModal,
+  saveTarea,
+  toggleTarea,
+} from './tasks.ts'
+
+const shifts = { todas: 'Todas', mañana: 'Mañana', tarde: 'Tarde', noche: 'Noche' }
+const states = { pendientes: 'Pendientes', hechas: 'Hechas' }
+
+export function taskList() {
+  const { shift, state } = page.taskFilter
+  const tasks = page.tasks.filter(
+    task =>
+      (shift === 'todas' || [shift, 'todos'].includes(task.turno)) &&
+      (task.estado === 'hecha') === (state === 'hechas'),
+  )
+  return html`
+    <nav class="flex flex-wrap gap-x-6 gap-y-2 px-4 pb-3">
+      ${choice('Turno', shifts, shift, filterTareas)} ${choice('Estado', states, state, filterTareasEstado)}
+    </nav>
+    <div class="min-h-0 flex-1 overflow-y-auto px-4">
+      ${
+        tasks.length
+          ? html`<ul class="space-y-2 pb-4">${repeat(tasks, task => task.id, entry)}</ul>`
+          : html`<p class="py-16 text-center text-lg">No hay tareas</p>`
+      }
+    </div>
+    <footer class="p-4 text-right">
+      <button class="btn btn-primary btn-lg" @click=${openNewTareaModal}>${icon('add')} Nueva Tarea</button>
+    </footer>`
+}
+
+const choice = (
+  name: string,
+  choices: Record<string, string>,
+  chosen: string,
+  choose: (value: string) => void,
+) =>
+  html`<div class="join" role="group" aria-label=${name}>
+    ${Object.entries(choices).map(
+      ([value, label]) => html`<button
+        class="btn join-item ${value === chosen ? 'btn-primary' : 'bg-base-100'}"
+        aria-pressed=${value === chosen}
+        @click=${() => choose(value)}
+      >${label}</button>`,
+    )}
+  </div>`
+
+const shiftNames: Record<string, string> = {
+  todos: 'Todos',
+  mañana: '🌅 Mañana',
+  tarde: '☀️ Tarde',
+  noche: '🌙 Noche',
+}
+
+function entry({ id, descripcion, turno, prioridad, estado, creado_por, creado_el }: Task) {
+  const isDone = estado === 'hecha'
+  const isUrgent = prioridad === 'urgente'
+  return html`<li
+    class="flex items-center gap-3 rounded-box p-2 ${isDone ? 'bg-base-100 opacity-60' : isUrgent ? 'bg-error/20' : 'bg-base-100'}"
+  >
+    <button
+      class="btn btn-circle size-14 shrink-0 ${isDone ? 'btn-success' : ''}"
+      role="checkbox"
+      aria-checked=${isDone}
+      aria-label=${descripcion}
+      @click=${() => toggleTarea(id, estado)}
+    >
+      ${isDone ? icon('check') : nothing}
+    </button>
+    <div class="min-w-0 flex-1">
+      <p class="text-lg leading-snug wrap-break-word ${isDone ? 'line-through' : ''}">${descripcion}</p>
+      <p class="text-sm opacity-75">
+        ${isUrgent ? '🔴 Urgente' : 'Normal'} · ${shiftNames[turno] ?? turno}
+        ${creado_por ? `· ${creado_por}` : nothing} · ${dateAndTime(creado_el)}
+      </p>
+    </div>
+    <button
+      class="btn btn-ghost btn-square size-14 shrink-0"
+      aria-label="Eliminar: ${descripcion}"
+      @click=${() => deleteTarea(id)}
+    >
+      ${icon('delete')}
+    </button>
+  </li>`
+}
+
+const dateAndTime = (time: string) =>
+  new Date(time).toLocaleString('es-ES', {
+    day: '2-digit',
+    month: '2-digit',
+    hour: '2-digit',
+    minute: '2-digit',
+  })
+
+// ---------------------------------------------------------------- a new task
+
+export function taskForm() {
+  if (!page.taskFormOpen) return nothing
+  return modal({
+    title: 'Nueva Tarea',
+    body: html`<form id="new-task" class="grid grid-cols-2 gap-4" novalidate @submit=${saveTarea}>
+      <textarea
+        class="textarea col-span-2 w-full text-lg"
+        name="descripcion"
+        rows="3"
+        placeholder="Describe la tarea..."
+        aria-label="Descripción"
+        autofocus
+      ></textarea>
+      ${select('Turno', 'turno', { todos: 'Todos', mañana: 'Mañana', tarde: 'Tarde', noche: 'Noche' })}
+      ${select('Prioridad', 'prioridad', { normal: 'Normal', urgente: 'Urgente 🔴' })}
+      <input
+        class="input input-lg col-span-2 w-full"
+        name="autor"
+        placeholder="Tu nombre (opcional)"
+        aria-label="Tu nombre (opcional)"
+        value=${lastAuthor()}
+      />
+    </form>`,
+    actions: html`
+      <button class="btn btn-lg" @click=${closeNewTareaModal}>Cancelar</button>
+      <button class="btn btn-primary btn-lg" form="new-task">Guardar</button>`,
+    close: closeNewTareaModal,
+  })
+}
+
+const select = (label: string, name: string, choices: Record<string, string>) => html`
+  <label class="grid gap-1">
+    <span class="text-sm">${label}</span>
+    <select class="select select-lg w-full" name=${name}>
+      ${Object.entries(choices).map(([value, text]) => html`<option value=${value}>${text}</option>`)}
+    </select>
+  </label>`
