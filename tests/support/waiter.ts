@@ -2,6 +2,7 @@
 import type { Browser, Dialog, Page } from 'playwright-core'
 import type { Service } from '../../backend/server/server.ts'
 import { sizes } from './browser.ts'
+import { enterPin } from './pin.ts'
 
 const settings = {
   bar: '/impresora/barra',
@@ -42,10 +43,7 @@ export async function openWaiterPage(browser: Browser, service: Service, restaur
   const context = await browser.newContext({ viewport: sizes.handset, hasTouch: true, isMobile: true })
   context.setDefaultTimeout(10_000)
   const page = await context.newPage()
-  await page.goto(`${service.url}/admin-panel/login?local=${restaurant}`)
-  await page.getByText('Acceso de empleados (PIN)').click()
-  await page.getByText('Introduce tu PIN de empleado').waitFor()
-  for (const digit of '2468') await page.getByRole('button', { name: digit, exact: true }).click()
+  await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, '2468')
   await page.waitForURL('**/waiter-panel/index')
   await page.getByText('Comedor').waitFor()
   return page

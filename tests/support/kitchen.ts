@@ -1,0 +1,52 @@
+/** A kitchen at work: two stations, a cook, and the display on its screen, signed in by PIN. */
+import type { Browser } from 'playwright-core'
+import type { Service } from '../../backend/server/server.ts'
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { sizes } from './browser.ts'
+import { enterPin } from './pin.ts'
+import { openRestaurant } from './waiter.ts'
+
+/** Dishes with these as their `estacion_id` are cooked there. */
+export const stations = {
+  grill: '10000000-0000-4000-8000-000000000001',
+  cold: '10000000-0000-4000-8000-000000000002',
+}
+
+/** The waiters' restaurant, with the stations "Plancha" and "Fríos" and a cook whose PIN is 1357. */
+export async function openKitchen(service: Service) {
+  const restaurant = await openRestaurant(service)
+  await service.ground.db.own(async query => {
+    await query(
+      `insert into kds_stations (local_id, id, nombre, orden)
+       values ($1::text::uuid, $2::text::uuid, 'Plancha', 1), ($1::text::uuid, $3::text::uuid, 'Fríos', 2)`,
+      [restaurant, stations.grill, stations.cold],
+    )
+    await query(
+      `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Toni', 'Cocina', '1357')`,
+      [restaurant],
+    )
+  })
+  return restaurant
+}
+
+export async function openKitchenPage(browser: Browser, service: Service, restaurant: string) {
+  const context = await browser.newContext({ viewport: sizes.till })
+  context.setDefaultTimeout(10_000)
+  const page = await context.newPage()
+  await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, '1357')
+  await page.waitForURL('**/kitchen-panel/index')
+  await page.getByText('Fríos').waitFor()
+  return page
+}
+
+/** A waiter elsewhere sends dishes from a table; the answer is the order's id. */
+export async function sendOrder(service: Service, table: string, items: OrderLine[], urgente = false) {
+  const [{ id }] = await service.ground.db.own(query =>
+    query<{ id: string }>(
+      `insert into comandas (local_id, mesa_id, items, urgente)
+       select local_id, id, $2::text::jsonb, $3::text::boolean from mesas where numero_mesa = $1 returning id`,
+      [table, JSON.stringify(items), String(urgente)],
+    ),
+  )
+  return id
+}
