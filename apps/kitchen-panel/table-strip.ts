@@ -28,12 +28,14 @@ export function tableStrip(cards: Card[]) {
   const orders = page.liveOrders.filter(order => onBoard.has(order.id))
   const urgent = orders.filter(isUrgentOrder)
   return html`<section class="flex min-h-14 items-center gap-2 px-4" aria-label="Mesas activas">
-    <button class="btn btn-ghost shrink-0 px-2" aria-expanded=${!page.stripFolded} @click=${toggleMesaCarousel}>
+    <button
+      class="btn btn-ghost h-14 shrink-0 gap-1 px-2 max-sm:w-32 max-sm:text-left max-sm:leading-tight"
+      aria-expanded=${!page.stripFolded} @click=${toggleMesaCarousel}>
       ${icon(page.stripFolded ? 'expand_less' : 'expand_more')} Mesas activas (${orders.length})
     </button>
     ${
       urgent.length
-        ? html`<span class="badge badge-error font-bold motion-safe:animate-pulse">${urgent.length} URG</span>`
+        ? html`<span class="badge badge-error strip-pulse font-bold">${urgent.length} URG</span>`
         : nothing
     }
     ${
@@ -54,16 +56,20 @@ export function tableStrip(cards: Card[]) {
 export const shortName = (order: Order) =>
   order.mesas?.numero_mesa || (isTakeaway(order) ? `#${order.id.slice(-4)}` : 'BAR')
 
-export const squareLook = (order: Order) =>
-  isTakeaway(order) ? 'bg-secondary text-secondary-content' : 'bg-base-100'
+export const squareLook = (order: Order, atTable: string) =>
+  isTakeaway(order) ? 'bg-secondary text-secondary-content' : atTable
 
 function square(order: Order, urgent: boolean) {
   const pending = order.items.flatMap(dishesOf).filter(dish => isDish(dish) && !isDone(dish)).length
-  const ring = openMarchedCourse(order) ? 'strip-ring text-info' : urgent ? 'strip-ring text-error' : ''
+  const ring = openMarchedCourse(order)
+    ? 'strip-pulse outline-3 outline-info'
+    : urgent
+      ? 'strip-pulse outline-3 outline-error'
+      : ''
   const name = shortName(order)
   return html`<li class="relative shrink-0 rounded-field ${ring}">
     <button
-      class="btn h-12 min-w-12 px-2 text-lg ${squareLook(order)}"
+      class="btn h-12 min-w-12 px-2 text-lg ${squareLook(order, 'bg-base-100')}"
       title="${pending} item(s) pendiente(s)"
       aria-label="${name}: ${pending} item(s) pendiente(s)"
       @click=${() => openMesaQuickView(order.id)}

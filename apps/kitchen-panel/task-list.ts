@@ -111,7 +111,7 @@ export function taskForm() {
   if (!page.taskFormOpen) return nothing
   return modal({
     title: 'Nueva Tarea',
-    body: html`<form id="new-task" class="grid grid-cols-2 gap-4" novalidate @submit=${saveTarea}>
+    body: html`<form id="new-task" class="grid grid-cols-2 gap-4 p-1" novalidate @submit=${saveTarea}>
       <textarea
         class="textarea col-span-2 w-full text-lg"
         name="descripcion"
