@@ -69,7 +69,7 @@ const ageChip = ({ takeaway }: Card, age: number) => html`
 // ---------------------------------------------------------------- open
 
 const openCard = (card: Card, age: number) => html`
-  <article class=${frame(card, age)} data-id=${card.order.id} aria-label="Comanda ${card.title}">
+  <article class=${frame(card, age)} data-id=${card.order.id} aria-label="Comanda ${card.title} ${card.number}">
     ${banner(card, label => `MARCHAR ${label}`, 'URGENTE / REPETICIÓN')}
     <header class="card-handle flex cursor-grab items-center gap-2 py-2 pr-3 pl-1">
       <button
@@ -81,12 +81,10 @@ const openCard = (card: Card, age: number) => html`
         ${icon('unfold_less')}
       </button>
       <div class="min-w-0 flex-1">
-        <h2 class="flex items-baseline gap-1 font-bold ${card.title.length > 6 ? 'text-xl' : 'text-3xl'}">
-          <span class="truncate">${card.title}</span>${card.number && html`<small>${card.number}</small>`}
-        </h2>
+        <h2 class="truncate font-bold ${card.title.length > 6 ? 'text-xl' : 'text-3xl'}">${card.title}</h2>
         ${page.compactLayout ? nothing : whoFor(card)}
       </div>
-      <div class="grid justify-items-end gap-1">${ageChip(card, age)} ${pickUp(card)}</div>
+      <div class="grid justify-items-end gap-1">${ageChip(card, age)} ${card.number && html`<b class="leading-none">${card.number}</b>`} ${pickUp(card)}</div>
     </header>
     <div
       class="min-h-0 flex-1 overflow-y-auto border-t border-base-300"
@@ -125,7 +123,9 @@ const pickUp = ({ order }: Card) => {
 const sectionOf = (card: Card, { menu, courses }: Section) => html`
   <section class=${menu ? 'm-2 overflow-hidden rounded-field border-2 border-secondary/60' : ''}>
     ${menu ? html`<h3 class="bg-secondary/20 px-3 py-1 font-bold text-secondary">${menu}</h3>` : nothing}
-    ${courses.map(
+    ${repeat(
+      courses,
+      ({ course }) => course,
       ({ label, course, held, rows }) => html`
         ${
           course

@@ -17,9 +17,9 @@ const fontSizes: [FontSize, string][] = [
 ]
 
 export const header = () => html`
-  <header class="flex items-center gap-2 py-2 pr-2 pl-4">
-    <time class="money mr-2 hidden text-2xl sm:block">${clock()}</time>
-    <nav class="stations flex min-w-0 flex-1 gap-2 overflow-x-auto py-1" aria-label="Estaciones">
+  <header class="flex items-center justify-end gap-x-2 py-1 pr-2 pl-4 max-md:flex-wrap [&_.btn]:h-14">
+    <time class="money mr-auto text-2xl max-[360px]:hidden md:mr-2">${clock()}</time>
+    <nav class="stations flex min-w-0 flex-1 gap-2 overflow-x-auto max-md:order-last max-md:basis-full" aria-label="Estaciones">
       ${stationTab('TODOS', 'TODOS', page.selectedStations.size === 0)}
       ${repeat(
         page.stationList,
@@ -32,10 +32,10 @@ export const header = () => html`
           ),
       )}
     </nav>
-    <div class="join hidden md:flex" role="group" aria-label="Tamaño del texto">
+    <div class="join hidden md:flex [&_.btn]:w-11" role="group" aria-label="Tamaño del texto">
       ${fontSizes.map(
         ([size, label]) => html`<button
-          class="btn btn-square join-item size-11 ${page.ticketFontSize === size ? 'btn-primary' : 'bg-base-100'}"
+          class="btn btn-square join-item ${page.ticketFontSize === size ? 'btn-primary' : 'bg-base-100'}"
           aria-pressed=${page.ticketFontSize === size}
           @click=${() => setFontSize(size)}
         >${label}</button>`,
