@@ -5,7 +5,7 @@ import { noteOf, optionNames } from '../../domain/orders/readers.ts'
 import { stateOf } from '../../domain/orders/states.ts'
 import type { Card, Row } from './card-view.ts'
 import { page } from './state.ts'
-import { itemTouchEnd, itemTouchStart, marcharPase } from './workflow.ts'
+import { itemTouchEnd, itemTouchStart, marcharPase, toggleItemStatus } from './workflow.ts'
 
 interface Look {
   row: string
@@ -43,31 +43,32 @@ const looks: Partial<Record<LineState, Look>> = {
   },
 }
 
+/** A finger taps or presses it long; a click without a finger comes from a keyboard or a screen reader. */
 export function dishRow({ order }: Card, row: Row) {
   const { key, position, place, dish, course } = row
   const look = looks[page.freshMoves.get(key) ?? stateOf(dish)] ?? cooking
   return html`
     ${row.marches ? marchButton(order.id, course) : nothing}
-    <li
-      id="item-${key}"
-      class="dish-row flex min-h-16 gap-2 py-3 pr-3 pl-1 select-none ${look.row}"
-      @pointerdown=${(event: Event) => itemTouchStart(event, order.id, position, place)}
-      @pointerup=${itemTouchEnd}
-    >
-      <div class="grid w-18 shrink-0 content-start justify-items-center gap-1.5">
-        <span class="money text-2xl leading-none ${look === looks.en_pase ? 'text-warning' : ''}">
-          ${dish.cantidad || 1}x
+    <li>
+      <button
+        id="item-${key}"
+        class="flex min-h-16 w-full gap-2 py-3 pr-3 pl-1 text-left leading-snug select-none ${look.row}"
+        @pointerdown=${(event: Event) => itemTouchStart(event, order.id, position, place)}
+        @pointerup=${itemTouchEnd}
+        @click=${({ detail }: MouseEvent) => detail === 0 && toggleItemStatus(order.id, position, place)}
+      >
+        <span class="grid w-18 shrink-0 content-start justify-items-center gap-1.5">
+          <span class="money text-2xl leading-none ${look === looks.en_pase ? 'text-warning' : ''}">
+            ${dish.cantidad || 1}x
+          </span>
+          <span class="badge badge-sm px-2 ${look.badge}">${look.word}</span>
         </span>
-        <span class="badge badge-sm px-2 ${look.badge}">${look.word}</span>
-      </div>
-      <div class="min-w-0 flex-1 leading-snug">
-        ${chips(row)}
-        <p class="wrap-break-word">
-          ${urgentChip(dish)}
+        <span class="min-w-0 flex-1 wrap-break-word">
+          ${chips(row)} ${urgentChip(dish)}
           <b class="text-(length:--dish-name) font-semibold ${look.name}">${dish.nombre.toUpperCase()}</b>
-        </p>
-        ${details(row)}
-      </div>
+          ${details(row)}
+        </span>
+      </button>
     </li>`
 }
 
@@ -81,7 +82,7 @@ const marchButton = (orderId: string, course: number) => html`
 const chips = ({ key, dish, menu }: Row) => {
   const isNew = page.newItemMarks.has(key)
   if (!isNew && !menu) return nothing
-  return html`<p class="mb-1 flex flex-wrap gap-1">
+  return html`<span class="mb-1 flex flex-wrap gap-1">
     ${isNew ? html`<span class="badge badge-success badge-sm font-bold">NUEVO</span>` : nothing}
     ${
       menu
@@ -89,7 +90,7 @@ const chips = ({ key, dish, menu }: Row) => {
             <span class="badge badge-ghost badge-sm">${dish.pase_nombre || 'PLATO'}</span>`
         : nothing
     }
-  </p>`
+  </span>`
 }
 
 const urgentChip = (dish: OrderLine) =>
@@ -101,8 +102,8 @@ function details({ dish, menu }: Row) {
   const options = optionNames(dish).join(' · ')
   const note = noteOf(dish).toUpperCase()
   return html`
-    ${menu ? html`<p class="text-sm opacity-70">${menu.nombre}</p>` : nothing}
-    ${dish.comensal_nombre ? html`<p class="text-sm opacity-70">Por: ${dish.comensal_nombre}</p>` : nothing}
-    ${options ? html`<p class="text-warning">${options}</p>` : nothing}
-    ${note ? html`<p class="text-warning">${note}</p>` : nothing}`
+    ${menu ? html`<span class="block text-sm opacity-70">${menu.nombre}</span>` : nothing}
+    ${dish.comensal_nombre ? html`<span class="block text-sm opacity-70">Por: ${dish.comensal_nombre}</span>` : nothing}
+    ${options ? html`<span class="block text-warning">${options}</span>` : nothing}
+    ${note ? html`<span class="block text-warning">${note}</span>` : nothing}`
 }
