@@ -44,7 +44,7 @@ export function cartRow(line: CartLine, position: number) {
     <span class="min-w-0 flex-1 text-sm leading-tight">
       <span class="font-medium break-words">${name}</span>
       ${line._especial ? html`<span class="badge badge-accent badge-xs">ESPECIAL</span>` : nothing}
-      <small class="block opacity-70">${line._especial ? whereTo(line) : html`Pase ${line.course}º`}${line.note?.trim() ? ' · 📝' : ''}</small>
+      <small class="block opacity-70">${line._especial ? whereTo(line) : html`Pase ${line.course}º`}${line.note?.trim() ? ` · 📝 ${line.note}` : ''}</small>
       ${isProduct(line) ? extras(line) : nothing}
       ${line.isMenuHeader ? line.subItems.map(dishOfMenu) : nothing}
     </span>`

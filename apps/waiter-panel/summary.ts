@@ -89,7 +89,7 @@ const section = (words: string, count: number, rows: unknown) =>
 
 const head = (count: number, close: () => void) => html`
   <header class="grid gap-2 px-3 pb-3">
-    <button class="mx-auto w-24 py-2" aria-label="Cerrar" tabindex="-1" @click=${close}>
+    <button class="mx-auto w-24 py-2" aria-hidden="true" tabindex="-1" @click=${close}>
       <span class="mx-auto block h-1 w-10 rounded-full bg-base-300"></span>
     </button>
     <div class="flex items-center gap-2">

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import { totalOf } from '../../domain/orders/prices.ts'
+import { type CartLine, lineOf, orderLinesOf, totalOfCart, unitsByProduct } from './cart-lines.ts'
+import type { Product } from './records.ts'
+
+const now = '2026-05-04T13:00:00.000Z'
+const product = (id: string, precio_base: number) =>
+  ({ id, nombre: id, precio_base, categoria_id: 'c1', estacion_id: 's1', estaciones_ids: ['s1'] }) as Product
+
+const rare = { nombre: 'Poco hecho', precio: 0 }
+const sauce = { nombre: 'Roquefort', precio: 1.5 }
+const steak: CartLine = {
+  product: product('Solomillo', 24.1),
+  quantity: 2,
+  course: 2,
+  modifiers: [rare, sauce],
+  note: ' sin sal ',
+}
+const starter: CartLine = { product: product('Croquetas', 9.5), quantity: 1, course: 1, modifiers: [] }
+const fish: CartLine = {
+  product: product('Dorada', 0),
+  quantity: 1,
+  course: 1,
+  modifiers: [],
+  _pesoGramos: 250,
+  _precioOverride: 10.5,
+}
+const special = (_pase: 0 | 1): CartLine => ({
+  _especial: true,
+  _nombre: 'Tataki',
+  _precio: 4.5,
+  _pase,
+  _estacion_id: 's2',
+  _estacion_nombre: 'Plancha',
+  quantity: 3,
+  course: 1,
+})
+const menu: CartLine = {
+  id: 'menu_1',
+  nombre: 'MENU: Del día',
+  precio_base: 15,
+  isMenuHeader: true,
+  subItems: [
+    { id: 'd1', nombre: 'Sopa', pase: 1 },
+    { id: 'd2', nombre: 'Pollo', pase: 2 },
+  ],
+  quantity: 1,
+  course: 1,
+}
+const cart = [starter, steak, fish, special(0), special(1), menu]
+
+test('the order costs what the cart showed', () => {
+  expect(totalOfCart(cart)).toBe(113.2)
+  expect(totalOf(orderLinesOf(cart, false, now))).toBe(113.2)
+})
+
+test('the kitchen reads weight, note and options, and knows where each dish is cooked', () => {
+  const lines = orderLinesOf(cart, false, now)
+  expect(
+    lines.map(line => [line.nombre, line.cantidad, line.precio_unitario, line.pase, line.notas]),
+  ).toEqual([
+    ['Croquetas', 1, 9.5, 1, ''],
+    ['Solomillo', 2, 25.6, 2, 'sin sal | Poco hecho | Roquefort'],
+    ['Dorada', 1, 10.5, 1, '250g'],
+    ['Tataki', 3, 4.5, 1, '⭐ Plato especial · Plancha'],
+    ['Tataki', 3, 4.5, 1, '⭐ Plato especial · Plancha'],
+    ['Sopa', undefined, 15, 1, undefined],
+    ['Pollo', undefined, 0, 2, undefined],
+  ])
+  expect(lines[1]).toMatchObject({ producto_id: 'Solomillo', estacion_id: 's1', estaciones_ids: ['s1'] })
+})
+
+test('sent by courses, only the first course and what goes directly reach the kitchen', () => {
+  const states = (byCourse: boolean) => orderLinesOf(cart, byCourse, now).map(line => line.estado_item)
+  const held = 'en_espera'
+  const cooked = 'en_cocina'
+  expect(states(true)).toEqual([cooked, held, cooked, cooked, held, cooked, held])
+  expect(new Set(states(false))).toEqual(new Set([cooked]))
+})
+
+test('one more unit joins a line only with the same course and options, and never a weighing', () => {
+  expect(lineOf(cart, 'Solomillo', 2, [rare, sauce])).toBe(steak)
+  expect(lineOf(cart, 'Solomillo', 2, [rare])).toBeUndefined()
+  expect(lineOf(cart, 'Solomillo', 1, [rare, sauce])).toBeUndefined()
+  expect(lineOf(cart, 'Dorada', 1, [])).toBeUndefined()
+  expect([...unitsByProduct([...cart, { ...steak, quantity: 5 }], 2)]).toEqual([['Solomillo', 2]])
+})

@@ -1,0 +1,164 @@
+/** A waiter takes orders: courses, options, weighed and special dishes; lost answers and other waiters do no harm. */
+import type { Browser, Page, Route } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { OrderLine } from '../domain/orders/order-line.ts'
+import { openBrowser } from './support/browser.ts'
+import { testService } from './support/service.ts'
+import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+let page: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openRestaurant(service)
+  await sql(
+    `with choice as (
+       insert into modificadores (local_id, nombre, tipo, opciones)
+       values ($1::text::uuid, 'Punto', 'radio', '[{"nombre":"Poco hecho"},{"nombre":"Al punto","precio":1.5}]') returning id
+     ), menu as (
+       insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id
+     )
+     insert into productos (local_id, categoria_id, nombre, precio_base, precio_tipo, precio_por_kg, modificadores_ids)
+     select $1::text::uuid, menu.id, dish.*, case dish.column1 when 'Solomillo' then array[choice.id] else '{}' end
+     from choice, menu, (values ('Croquetas', 9.5, 'fijo', null), ('Solomillo', 24, 'fijo', null), ('Dorada', 0, 'peso', 42)) dish`,
+    [restaurant],
+  )
+  page = await openWaiterPage(browser, service, restaurant)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.own(query => query<Row>(text, values))
+
+interface Stored {
+  items: OrderLine[]
+  total: number
+  urgente: boolean
+  datos_cliente: object
+}
+
+const ordersAt = (table: string) =>
+  sql<Stored>(
+    `select items, total::float, urgente, datos_cliente from comandas
+     where items <> '[]' and mesa_id = (select id from mesas where numero_mesa = $1) order by creado_el`,
+    [table],
+  )
+
+const press = (name: string | RegExp, on = page) =>
+  on.getByRole('button', { name, exact: typeof name === 'string' }).click()
+
+async function openTable(number: string, on = page) {
+  await press(new RegExp(`^${number} `), on)
+  const opening = on.getByRole('button', { name: 'ABRIR MESA' })
+  await opening
+    .or(on.getByText(`Mesa ${number}`))
+    .first()
+    .waitFor()
+  if (await opening.isVisible()) await opening.click()
+  await on.getByText('Pax: ').waitFor()
+}
+
+const review = (on = page) => press(/Pulsa para revisar pedido/, on)
+
+test('an order in two courses: options, a dish by weight, a special one; the second course waits until it is released', async () => {
+  await openTable('1')
+  await press('Añadir Croquetas')
+  await press('Añadir Croquetas')
+  await press('Añadir Dorada')
+  await page.getByLabel('Peso en gramos').fill('250')
+  await press('Confirmar')
+  await page.getByRole('tab', { name: '2º Plato' }).click()
+  await press('Añadir Solomillo')
+  await page.getByText('Al punto').click()
+  await press('Añadir')
+  await press('Añadir plato especial')
+  await page.getByLabel('Nombre del plato').fill('Tataki')
+  await page.getByLabel('Precio').fill('14,50')
+  await press('Añadir')
+
+  await review()
+  await press('PASES')
+  await page.getByTitle('Añadir nota').first().click()
+  await page.keyboard.type('sin gluten')
+  await press('ENVIAR COMANDA')
+  await page.getByText('Pedido enviado a cocina').waitFor()
+
+  const [order] = await ordersAt('1')
+  expect(
+    order.items.map(line => [line.nombre, line.cantidad, line.precio_unitario, line.notas, line.estado_item]),
+  ).toEqual([
+    ['Croquetas', 2, 9.5, 'sin gluten', 'en_cocina'],
+    ['Dorada', 1, 10.5, '250g', 'en_cocina'],
+    ['Solomillo', 1, 25.5, 'Al punto', 'en_espera'],
+    ['Tataki', 1, 14.5, '⭐ Plato especial', 'en_cocina'],
+  ])
+  expect(order).toMatchObject({ total: 69.5, datos_cliente: { comensales: 1, creado_por: 'Eva' } })
+
+  await openTable('1')
+  await review()
+  await press('Marchar Pase 2º')
+  const states = async () => (await ordersAt('1'))[0].items.map(line => line.estado_item)
+  await expect.poll(states).toEqual(Array(4).fill('en_cocina'))
+  await press('Cerrar')
+  await press('Volver')
+})
+
+test('an order whose answer was lost is stored once, and what was added before the second press is sent too', async () => {
+  await openTable('2')
+  await press('Añadir Croquetas')
+  await review()
+  await page.route(
+    '**/rest/comandas*',
+    async (route: Route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  expect(await agreeTo(page, () => press('ENVIAR COMANDA'))).toEqual([
+    expect.stringContaining('Error al insertar sub-comanda'),
+  ])
+  await press('Cerrar')
+  await press('Añadir Croquetas')
+  await review()
+  await press('ENVIAR COMANDA')
+  await page.getByText('Pedido enviado a cocina').waitFor()
+  expect((await ordersAt('2')).map(({ total }) => total)).toEqual([9.5, 9.5])
+})
+
+test('two waiters change one order at once, and neither undoes the other', async () => {
+  await sql(
+    `insert into comandas (local_id, mesa_id, items, total)
+     select local_id, id, '[{"nombre":"Paella","precio_unitario":30},{"nombre":"Flan","precio_unitario":5}]', 35
+     from mesas where numero_mesa = '3'`,
+  )
+  const other = await openWaiterPage(browser, service, restaurant)
+  for (const on of [page, other]) {
+    await openTable('3', on)
+    await review(on)
+  }
+  // this waiter's change has read the order, and reaches the backend after the other's
+  let goOn = () => {}
+  const deleted = new Promise<void>(resolve => {
+    goOn = resolve
+  })
+  await page.route(
+    '**/rest/comandas?*version=eq*',
+    async route => {
+      await deleted
+      await route.continue()
+    },
+    { times: 1 },
+  )
+  await press('Sale Ya: Flan')
+  await agreeTo(other, () => press('Borrar Paella', other))
+  await other.getByText('Cancelado: Paella').waitFor()
+  goOn()
+  await page.getByText('Item marcado como Sale Ya').waitFor()
+  const [{ items, total }] = await ordersAt('3')
+  expect(items).toMatchObject([{ nombre: 'Flan', urgente: true }])
+  expect(total).toBe(5)
+})
