@@ -98,5 +98,5 @@ const allDone = html`<div class="absolute inset-0 grid place-content-center just
 
 const loadingCards = html`<main class="board board-row min-h-0 flex-1" aria-busy="true">
   <p class="sr-only">Esperando pedidos...</p>
-  ${Array.from({ length: 4 }, () => html`<div class="skeleton w-80 shrink-0"></div>`)}
+  ${Array.from({ length: 4 }, () => html`<div class="skeleton shrink-0 opacity-50"></div>`)}
 </main>`

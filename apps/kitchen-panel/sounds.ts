@@ -50,8 +50,14 @@ const cancellation: Tone[] = [0, 0.45].map(second => ({
   lasts: 0.5,
 }))
 
-const play = (tones: Tone[], complaint: string) => {
-  if (page.soundEnabled) playTones(tones).catch(refusal => console.warn(complaint, refusal))
+let last = { tones: urgentDing, at: 0 }
+
+/** Several of a kind at one moment, as after a lost connection, sound once. */
+function play(tones: Tone[], complaint: string) {
+  const now = Date.now()
+  if (!page.soundEnabled || (last.tones === tones && now - last.at < 500)) return
+  last = { tones, at: now }
+  playTones(tones).catch(refusal => console.warn(complaint, refusal))
 }
 
 export const playNewOrderSound = () => play(newOrder, 'Audio blocked')
