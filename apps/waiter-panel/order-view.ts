@@ -192,7 +192,7 @@ const categoryTab = (id: string, words: unknown) => html`
   </button>`
 
 const categoryColumn = () => html`
-  <nav class="flex w-24 shrink-0 flex-col gap-1 overflow-y-auto bg-base-100 p-1" aria-label="Categorías">
+  <nav class="flex w-22 shrink-0 flex-col gap-1 overflow-y-auto bg-base-100 p-1" aria-label="Categorías">
     ${columnButton(setMenusCategory, 'MENÚ')}
     ${menuTree().roots.map(category =>
       columnButton(category.id, html`${category.nombre} ${folder(category)}`, category.color),
@@ -205,7 +205,7 @@ function columnButton(id: string, words: unknown, color?: string | null) {
   const ground = color || (shown ? '#137fec' : null)
   return html`<button
     id="category-${id}"
-    class="min-h-12 rounded-field px-1 py-2 text-xs leading-tight font-semibold break-words uppercase ${ground ? 'text-white' : 'bg-base-200'} ${shown ? 'outline-2 outline-offset-1 outline-base-content' : ''}"
+    class="min-h-12 rounded-field px-1 py-2 text-[.7rem] leading-tight font-semibold break-words hyphens-auto uppercase ${ground ? 'text-white' : 'bg-base-200'} ${shown ? 'outline-2 outline-offset-1 outline-base-content' : ''}"
     style=${ground ? `background:${ground}` : ''}
     aria-current=${shown}
     @click=${() => switchCategory(id)}

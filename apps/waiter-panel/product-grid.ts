@@ -18,7 +18,7 @@ export const productGrid = (compact: boolean) => html`
     id="products"
     class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain p-3 contain-strict ${compact ? 'grid-cols-3 gap-2' : 'grid-cols-2 gap-3 pt-1'}"
   >
-    ${page.categoryId === setMenusCategory ? setMenus() : dishes(compact)}
+    ${page.categoryId === setMenusCategory ? setMenus(compact) : dishes(compact)}
   </main>`
 
 function dishes(compact: boolean) {
@@ -90,12 +90,12 @@ const badge = (units: number) => html`
 
 const smallTile = (product: Product, units: number) => html`
   <button
-    class="relative grid min-h-16 place-items-center rounded-box bg-base-100 p-2 text-center text-xs leading-tight font-semibold uppercase ${lazily} [contain-intrinsic-height:auto_4rem] active:bg-base-300 ${units ? 'outline-2 outline-primary' : ''}"
+    class="relative grid min-h-16 place-items-center rounded-box bg-base-100 px-1 py-2 text-center text-[.7rem] leading-tight font-semibold uppercase active:bg-base-300 ${units ? 'outline-2 outline-primary' : `${lazily} [contain-intrinsic-height:auto_4rem]`}"
     data-every-tap
     @click=${() => addToCart(product.id, 1)}
   >
-    <span class="line-clamp-4 w-full break-words">${product.nombre || 'Sin nombre'}</span>
-    ${units ? html`<span class="badge badge-primary badge-sm money absolute top-1 right-1">${units}</span>` : nothing}
+    <span class="line-clamp-4 w-full break-words hyphens-auto">${product.nombre || 'Sin nombre'}</span>
+    ${units ? html`<span class="badge badge-primary money absolute -top-2 -right-1">${units}</span>` : nothing}
   </button>`
 
 /** Behind the picture stands the sign of its category, for as long as there is no picture. */
@@ -119,10 +119,10 @@ export const picture = ({ imagen_url }: Pick<Product, 'imagen_url'>, icono: stri
 // ---------------------------------------------------------------- the other tiles
 
 const tile =
-  'flex min-h-16 flex-col justify-center gap-1 rounded-box border-2 bg-base-100 p-3 text-left active:bg-base-200'
+  'flex min-h-16 flex-col justify-center gap-1 rounded-box border-2 bg-base-100 p-2 text-left break-words hyphens-auto active:bg-base-200'
 
 const backTile = (subcategory: Category) => html`
-  <button class="${tile} border-base-300" @click=${clearWaiterSubcategory}>
+  <button class="${tile} col-span-full border-base-300" @click=${clearWaiterSubcategory}>
     <span class="flex items-center gap-1 text-sm font-semibold uppercase">
       ${icon('arrow_back')} Volver a ${categoryOf(page.categoryId)?.nombre}
     </span>
@@ -136,7 +136,7 @@ function subcategoryTile({ id, nombre }: Category) {
     class="${tile} ${chosen ? 'border-primary' : 'border-base-300'}"
     @click=${() => setWaiterSubcategory(id)}
   >
-    <span class="flex items-center gap-2 text-sm font-semibold">${icon('folder', 'opacity-70')} ${nombre}</span>
+    <span class="text-sm leading-tight font-semibold">${icon('folder', 'align-middle opacity-70')} ${nombre}</span>
     <small class="opacity-70">${count} ${count === 1 ? 'ítem' : 'ítems'}</small>
   </button>`
 }
@@ -149,13 +149,16 @@ const specialDishTile = (words: string) => html`
     ${icon('star', 'text-warning')} ${words}
   </button>`
 
-const setMenus = () =>
+const setMenus = (compact: boolean) =>
   page.menus.length
-    ? repeat(page.menus, menu => menu.id, setMenuTree)
+    ? page.menus.map(menu => setMenuCard(menu, compact))
     : html`<p class="col-span-full py-16 text-center opacity-70">No hay menús dinámicos activos.</p>`
 
-const setMenuTree = ({ id, nombre, precio_base, menu_pases }: SetMenu) => html`
-  <button class="card gap-2 bg-base-100 p-4 text-left active:bg-base-200" @click=${() => handleMenuClick(id)}>
+const setMenuCard = ({ id, nombre, precio_base, menu_pases }: SetMenu, wide: boolean) => html`
+  <button
+    class="card gap-2 bg-base-100 p-4 text-left active:bg-base-200 ${wide ? 'col-span-full' : ''}"
+    @click=${() => handleMenuClick(id)}
+  >
     <span class="flex items-center gap-2 text-secondary">
       ${icon('menu_book')} <small class="font-semibold">${menu_pases.length} PASES</small>
     </span>
