@@ -40,7 +40,8 @@ function frame({ marched, order, takeaway, isActive }: Card, age: number) {
         : age >= critical
           ? 'border-accent'
           : 'border-base-300'
-  return `order-card flex shrink-0 flex-col rounded-box overflow-hidden border-2 bg-base-100 ${border} ${isActive ? '' : 'opacity-60 saturate-0'}`
+  const dimmed = isActive ? '' : 'opacity-60 saturate-0'
+  return `order-card flex shrink-0 flex-col overflow-hidden rounded-box border-2 bg-base-100 ${border} ${dimmed}`
 }
 
 const banner = (
@@ -49,13 +50,9 @@ const banner = (
   urgent: string,
 ) =>
   marched
-    ? html`<p class="card-banner bg-info text-info-content">
-        ${marching(marched.label, marched.course)}
-      </p>`
+    ? html`<p class="card-banner bg-info text-info-content">${marching(marched.label, marched.course)}</p>`
     : order.urgente
-      ? html`<p class="card-banner bg-error text-error-content">
-          ${urgent}
-        </p>`
+      ? html`<p class="card-banner bg-error text-error-content">${urgent}</p>`
       : nothing
 
 const ageLook = (age: number, takeaway: boolean) =>
@@ -84,7 +81,9 @@ const openCard = (card: Card, age: number) => html`
         <h2 class="truncate font-bold ${card.title.length > 6 ? 'text-xl' : 'text-3xl'}">${card.title}</h2>
         ${page.compactLayout ? nothing : whoFor(card)}
       </div>
-      <div class="grid justify-items-end gap-1">${ageChip(card, age)} ${card.number && html`<b class="leading-none">${card.number}</b>`} ${pickUp(card)}</div>
+      <div class="grid justify-items-end gap-1">
+        ${ageChip(card, age)} ${card.number && html`<b class="leading-none">${card.number}</b>`} ${pickUp(card)}
+      </div>
     </header>
     <div
       class="min-h-0 flex-1 overflow-y-auto border-t border-base-300"
@@ -177,13 +176,20 @@ const strip = (card: Card, age: number) => html`
 // ---------------------------------------------------------------- cancelled
 
 export const cancelledCard = (card: CancelledCard) => html`
-  <article class="cancelled-card flex shrink-0 flex-col rounded-box overflow-hidden border-2 border-error bg-base-100" role="alert">
-    <h2 class="shrink-0 bg-error px-4 py-2 text-xl font-bold text-error-content">⛔ ${card.customer?.toUpperCase() ?? `MESA ${card._mesaNum || '--'}`} — ANULADA</h2>
+  <article
+    class="cancelled-card flex shrink-0 flex-col overflow-hidden rounded-box border-2 border-error bg-base-100"
+    role="alert"
+  >
+    <h2 class="shrink-0 bg-error px-4 py-2 text-xl font-bold text-error-content">
+      ⛔ ${card.customer?.toUpperCase() ?? `MESA ${card._mesaNum || '--'}`} — ANULADA
+    </h2>
     <ul class="min-h-0 space-y-2 overflow-y-auto px-4 pt-3 text-lg font-semibold">
       ${card.items.map(
         dish =>
           html`<li class="line-through">${dish.cantidad || 1}x ${(dish.nombre || 'PLATO').toUpperCase()}</li>`,
       )}
     </ul>
-    <button class="btn btn-error m-3 h-14 shrink-0 text-xl" @click=${() => dismissCancelled(card.id)}>ENTENDIDO</button>
+    <button class="btn btn-error m-3 h-14 shrink-0 text-xl" @click=${() => dismissCancelled(card.id)}>
+      ENTENDIDO
+    </button>
   </article>`

@@ -19,7 +19,10 @@ const fontSizes: [FontSize, string][] = [
 export const header = () => html`
   <header class="flex items-center justify-end gap-x-2 py-1 pr-2 pl-4 max-md:flex-wrap [&_.btn]:h-14">
     <time class="money mr-auto text-2xl max-[360px]:hidden md:mr-2">${clock()}</time>
-    <nav class="stations flex min-w-0 flex-1 gap-2 overflow-x-auto max-md:order-last max-md:basis-full" aria-label="Estaciones">
+    <nav
+      class="flex min-w-0 flex-1 gap-2 overflow-x-auto [scrollbar-width:none] max-md:order-last max-md:basis-full"
+      aria-label="Estaciones"
+    >
       ${stationTab('TODOS', 'TODOS', page.selectedStations.size === 0)}
       ${repeat(
         page.stationList,
