@@ -11,7 +11,8 @@ import { testService } from './support/service.ts'
 let service: Service
 let browser: Browser
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  const settings = { GOOGLE_STAND_IN: '1' }
+  ;[service, browser] = await Promise.all([testService({ dev: true, settings }), openBrowser()])
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
@@ -29,7 +30,7 @@ async function openLogin(size: keyof typeof sizes = 'till', search = '') {
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
 
-async function signUp(page: Page, email: string, restaurant: string, country = 'España') {
+async function signUp(page: Page, email: string, restaurant: string, country: string) {
   await press(page, 'Crear cuenta gratis')
   await page.getByLabel('Nombre del Restaurante').fill(restaurant)
   await page.getByLabel('Dirección del local').fill('Calle Mayor 3')
@@ -39,10 +40,29 @@ async function signUp(page: Page, email: string, restaurant: string, country = '
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Contraseña').fill(password)
   await press(page, 'Crear cuenta gratis →')
+}
+
+/** The master PIN that the page shows once; then into the restaurant. */
+async function enterNew(page: Page, restaurant: string) {
   await see(page, `${restaurant} ya está en marcha`)
   const pin = (await page.getByText(/^\s*\d{4}\s*$/).innerText()).trim()
   await press(page, 'Entrar')
   return pin
+}
+
+async function post(path: string, body: object, token = '') {
+  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+  const reply = await fetch(service.url + path, { method: 'POST', headers, body: JSON.stringify(body) })
+  return reply.json()
+}
+
+/** The sign-in of a new account. */
+const newAccount = (email: string) => post('/auth/sign-up', { email, password })
+
+/** An owner with a restaurant, made without the page. */
+async function newOwner(email: string, nombre: string): Promise<{ id: string; pin_maestro: string }> {
+  const { access_token } = await newAccount(email)
+  return post('/functions/create-free-restaurant', { nombre }, access_token)
 }
 
 async function signIn(page: Page, email: string, secret = password) {
@@ -65,24 +85,20 @@ function mailTo(email: string, subject: string) {
   return readFileSync(join(folder, name ?? 'none'), 'utf8')
 }
 
-async function hire(restaurant: string, nombre: string, rol: string, pin: string) {
-  const [{ id }] = await service.ground.db.own(query =>
-    query<{ id: string }>('select id from locales where nombre = $1', [restaurant]),
-  )
-  await service.ground.db.own(query =>
+const hire = (restaurant: string, nombre: string, rol: string, pin: string) =>
+  service.ground.db.own(query =>
     query('insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, $2, $3, $4)', [
-      id,
+      restaurant,
       nombre,
       rol,
       pin,
     ]),
   )
-  return id
-}
 
 test('an owner signs up, and comes back with the master PIN: after logging out, and on another device', async () => {
   const page = await openLogin()
-  const pin = await signUp(page, 'ana@casa.es', 'Casa Ana', 'Colombia')
+  await signUp(page, 'ana@casa.es', 'Casa Ana', 'Colombia')
+  const pin = await enterNew(page, 'Casa Ana')
   await page.waitForURL('**/admin-panel/index')
   expect(await sessionOf(page)).toMatchObject({
     restaurant: 'Casa Ana',
@@ -112,13 +128,14 @@ test('an owner signs up, and comes back with the master PIN: after logging out, 
     localStorage.setItem('zantivo-auth-token', tab as string)
   })
   await press(phone, '← Cerrar sesión')
+  await press(phone, 'Cerrar sesión')
   await see(phone, 'Continuar con Google')
 })
 
 test('a waiter enters with a PIN on a handset of the restaurant; three wrong ones lock the pad', async () => {
-  await signUp(await openLogin(), 'luis@casa.es', 'Casa Luis')
-  const restaurant = await hire('Casa Luis', 'Eva', 'Cocina, Camarero', '2468')
-  const page = await openLogin('handset', `?local=${restaurant}`)
+  const { id } = await newOwner('luis@casa.es', 'Casa Luis')
+  await hire(id, 'Eva', 'Cocina, Camarero', '2468')
+  const page = await openLogin('handset', `?local=${id}`)
   await page.clock.install()
   await press(page, '🏷️ Acceso de empleados (PIN)')
   expect(page.url()).not.toContain('local=')
@@ -154,17 +171,21 @@ test('tabs of one browser stay signed in through renewals, each as its own accou
       return data?.map(row => row.nombre)
     })
 
+  const enter = async (tab: Page, email: string, { pin_maestro }: { pin_maestro: string }) => {
+    await signIn(tab, email)
+    await typePin(tab, pin_maestro)
+    await tab.waitForURL('**/admin-panel/index')
+  }
+
   const first = await openLogin()
-  await signUp(first, 'pau@casa.es', 'Casa Pau')
-  await first.waitForURL('**/admin-panel/index')
+  await enter(first, 'pau@casa.es', await newOwner('pau@casa.es', 'Casa Pau'))
   const [copy] = await Promise.all([
     first.context().waitForEvent('page'),
     first.evaluate(() => void window.open('/cashier-panel/index')),
   ])
   const other = await first.context().newPage()
   await other.goto(`${service.url}/admin-panel/login?force_reauth=1`)
-  await signUp(other, 'rosa@casa.es', 'Casa Rosa')
-  await other.waitForURL('**/admin-panel/index')
+  await enter(other, 'rosa@casa.es', await newOwner('rosa@casa.es', 'Casa Rosa'))
   await Promise.all([first, copy, other].map(tab => see(tab, 'todavía no está disponible')))
 
   for (let round = 0; round < 3; round++)
@@ -179,7 +200,7 @@ test('tabs of one browser stay signed in through renewals, each as its own accou
 })
 
 test('a forgotten password is replaced through the mailed link, which works once', async () => {
-  await signUp(await openLogin(), 'olga@casa.es', 'Casa Olga')
+  await newOwner('olga@casa.es', 'Casa Olga')
   const page = await openLogin('handset')
   await press(page, '¿Olvidaste tu contraseña?')
   await page.getByLabel('Email del restaurante').fill('olga@casa.es')
@@ -208,13 +229,67 @@ test('a forgotten password is replaced through the mailed link, which works once
   expect(await late.getByRole('button', { name: 'Guardar nueva contraseña' }).isDisabled()).toBe(true)
 })
 
+test('an owner comes back from Google, also on a device of another restaurant', async () => {
+  const { id } = await newOwner('marta@casa.es', 'Casa Marta')
+  const { id: other } = await newOwner('noa@casa.es', 'Casa Noa')
+  const page = await openLogin('handset', `?local=${other}`)
+  await press(page, 'Continuar con Google')
+  await page.getByLabel('Correo').fill('Marta@casa.es')
+  await page.getByLabel('Nombre').fill('Marta')
+  await press(page, 'Continuar')
+  await see(page, 'Casa Marta')
+  expect(page.url()).toBe(`${service.url}/admin-panel/login`)
+  expect(await page.evaluate(() => localStorage.getItem('admin_local_id'))).toBe(id)
+})
+
+test('no address signs anybody in as somebody else', async () => {
+  const { access_token, refresh_token } = await newAccount('mallory@casa.es')
+  const leaving = {
+    return_to: `${service.url}/admin-panel/login`,
+    proof: 'only in the browser of Mallory herself',
+  }
+  const { url } = await post('/auth/google', leaving)
+  const back = await fetch(`${url}&email=mallory@casa.es&name=Mallory`)
+  const crafted = [`#access_token=${access_token}&refresh_token=${refresh_token}`, new URL(back.url).search]
+  expect(crafted[1]).toContain('?code=')
+  for (const address of crafted) {
+    const page = await openLogin('till', address)
+    await see(page, 'Continuar con Google')
+    expect(await page.evaluate(() => ({ ...localStorage }))).toEqual({})
+  }
+})
+
+test('a restaurant that waits for its owner is made when the page opens, at the second try if need be', async () => {
+  const signedIn = await newAccount('sara@casa.es')
+  const page = await openLogin()
+  await page.evaluate(
+    ([account, waiting]) => {
+      localStorage.setItem('zantivo-auth-token', account)
+      localStorage.setItem('pendingOnboardingData', waiting)
+      sessionStorage.clear()
+    },
+    [
+      JSON.stringify({ ...signedIn, expires_at: Date.now() / 1000 + 3600 }),
+      JSON.stringify({ nombre: 'Casa Sara', timestamp: Date.now(), geo_city: 'Jerez' }),
+    ],
+  )
+  await page.route('**/functions/*', route => route.abort(), { times: 1 })
+  await page.reload()
+  await see(page, 'No se pudo crear tu restaurante')
+  await press(page, 'Reintentar')
+  await enterNew(page, 'Casa Sara')
+  await page.waitForURL('**/admin-panel/index')
+  expect(await page.evaluate(() => localStorage.getItem('pendingOnboardingData'))).toBeNull()
+
+  // the tab has its session, but the device has forgotten the restaurant
+  await page.evaluate(() => localStorage.removeItem('admin_local_id'))
+  await page.goto(`${service.url}/admin-panel/login`)
+  await page.waitForURL('**/admin-panel/index')
+})
+
 test('the page opens where the device was left', async () => {
-  await signUp(await openLogin(), 'ines@casa.es', 'Casa Inés')
-  await signUp(await openLogin(), 'juan@casa.es', 'Casa Juan')
-  const [ines, juan] = [
-    await hire('Casa Inés', 'Leo', 'Cajero', '1111'),
-    await hire('Casa Juan', 'Mar', '', '1111'),
-  ]
+  const { id: ines } = await newOwner('ines@casa.es', 'Casa Inés')
+  const { id: juan } = await newOwner('juan@casa.es', 'Casa Juan')
   const remembered = { admin_local_id: ines, zv_device_local_id: ines }
   const cases = [
     { left: remembered, shows: 'Casa Inés', keeps: remembered },
@@ -248,7 +323,7 @@ test('the page opens where the device was left', async () => {
 })
 
 test('an owner whose restaurant was closed by the operator is told so, and one without a restaurant may make one', async () => {
-  await signUp(await openLogin(), 'raul@casa.es', 'Casa Raúl')
+  await newOwner('raul@casa.es', 'Casa Raúl')
   await service.ground.db.own(query =>
     query(`update locales set eliminado_el = now() where nombre = 'Casa Raúl'`),
   )

@@ -101,8 +101,8 @@ function placeMenu(event: ToggleEvent) {
 }
 
 /** The device stays with its restaurant: the login page shows its PIN pad. */
-async function logOut() {
+function logOut() {
   sessionStorage.removeItem('zv_session')
-  await backendClient.auth.signOut()
+  backendClient.auth.signOut()
   location.replace('/admin-panel/login')
 }

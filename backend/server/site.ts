@@ -45,8 +45,6 @@ export default async function site(app: FastifyInstance, { ground, dev }: { grou
 const publicSettings = ({ settings, tokens }: Ground) => ({
   backendUrl: '',
   backendAnonKey: tokens.anonKey,
-  /** Begins the names under which browsers keep a sign-in. */
-  backendPrefix: 'zantivo',
   siteUrl: settings.siteUrl,
 })
 

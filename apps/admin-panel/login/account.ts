@@ -12,6 +12,6 @@ export const signedInEmail = async () => (await backendClient.auth.getSession())
  */
 export async function signOut() {
   const email = await signedInEmail()
-  if (email && kept(sharedKey())?.user?.email === email) forget(sharedKey())
-  await backendClient.auth.signOut()
+  if (email && kept(sharedKey)?.user?.email === email) forget(sharedKey)
+  backendClient.auth.signOut()
 }

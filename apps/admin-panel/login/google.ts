@@ -1,19 +1,18 @@
 /** The sign-in with a Google account, in a browser and in the app on phones and tablets. */
 import { backendClient } from '../../shared/backend/index.ts'
-import type { BackendError } from '../../shared/backend/request.ts'
 import { shell } from '../../shared/shell.ts'
 import { showToast } from '../../shared/toast.ts'
-import { signedInEmail } from './account.ts'
 import { enterAsOwner } from './owner.ts'
 import { show } from './state.ts'
 
 export async function signInWithGoogle() {
   const returnTo = shell() ? 'com.zantivo.app://auth' : location.origin + location.pathname
   const openPage = shell() ? openInShell : undefined
+  show('loading')
   const { error } = await backendClient.auth.signInWithGoogle({ returnTo, openPage })
-  if (!error) return
-  console.error('[ZV] Google OAuth error:', error)
-  showToast(error.message, 'error')
+  if (error) console.error('[ZV] Google OAuth error:', error)
+  // inside the app the page stays, under the one of Google
+  if (error || shell()) show('login', { error: error?.message })
 }
 
 async function openInShell(url: string) {
@@ -36,36 +35,26 @@ export function hearReturningLinks(ready: Promise<unknown>) {
 }
 
 export async function handleAuthDeepLink(url: string) {
-  if (!/access_token|code=|error=/.test(url)) return
-  if (url.includes('#')) await takeTokens(url.slice(url.indexOf('#')))
-  else if (url.includes('?')) await takeCode(url)
+  if (/code=|error=/.test(url)) await comeBackFromGoogle(url)
 }
 
-/** Signs in with the tokens of an address fragment, then goes on as its account. */
-export async function takeTokens(fragment: string) {
-  const given = new URLSearchParams(fragment.slice(1))
-  const access_token = given.get('access_token')
-  if (!access_token) return
-  const refresh_token = given.get('refresh_token') ?? ''
-  const { error } = await backendClient.auth.setSession({ access_token, refresh_token })
-  if (error) return turnBack('setSession error:', error)
-  await goOn(await signedInEmail())
-}
-
-/** Exchanges the code of a return address for a sign-in, then goes on as its account. */
-export async function takeCode(address: string) {
-  const { data, error } = await backendClient.auth.exchangeCode(address)
-  if (error) return turnBack('PKCE exchange error:', error)
-  await goOn(data.user?.email)
-}
-
-async function goOn(email: string | null | undefined) {
-  if (!email) return
+/**
+ * Goes on as the account with which somebody comes back from Google; false when they are not signed in. Only a code
+ * counts, and only in the tab that left for it: an address that brought tokens could sign people in as anybody.
+ */
+export async function comeBackFromGoogle(address: string): Promise<boolean> {
   history.replaceState(null, '', location.pathname)
-  await enterAsOwner(email)
-}
-
-function turnBack(where: string, error: BackendError) {
-  console.error(where, error)
-  show('login', { error: 'No se ha podido entrar con Google. Inténtalo de nuevo.' })
+  const { searchParams, hash } = new URL(address)
+  // whoever turned back there knows it
+  if (hash === '#error=access_denied') return false
+  const { data, error } = searchParams.has('code')
+    ? await backendClient.auth.exchangeCode(address)
+    : { data: null, error: hash }
+  if (data?.user?.email) {
+    await enterAsOwner(data.user.email)
+    return true
+  }
+  console.error('PKCE exchange error:', error)
+  showToast('No se ha podido entrar con Google. Inténtalo de nuevo.', 'error')
+  return false
 }

@@ -7,9 +7,12 @@ import { enterAsOwner } from './owner.ts'
 import { openPinPadOf } from './pin-pad.ts'
 import { fail, page, show, whileBusy } from './state.ts'
 
+const or = html`<div class="divider my-0 text-sm">o</div>`
+
 export const loginScreen = () => html`
   <form class="flex flex-col gap-4" novalidate @submit=${signIn}>
     <h2 class="sr-only">Iniciar sesión</h2>
+    ${page.employeesOf ? employeesDoor : nothing}
     ${answerLines(page)}
     ${field({ name: 'email', label: 'Email', type: 'email', value: page.email, autocomplete: 'username' })}
     ${field({ name: 'password', label: 'Contraseña', type: 'password', autocomplete: 'current-password' })}
@@ -17,17 +20,10 @@ export const loginScreen = () => html`
       ¿Olvidaste tu contraseña?
     </button>
     ${sendButton('Iniciar sesión', page.busy)}
-    <div class="divider my-0 text-sm">o</div>
+    ${or}
     <button class="btn btn-lg btn-block border-base-300 bg-base-100" type="button" @click=${signInWithGoogle}>
       ${googleSign} Continuar con Google
     </button>
-    ${
-      page.employeesOf
-        ? html`<button class="btn btn-lg btn-block" type="button" @click=${openEmployees}>
-            🏷️ Acceso de empleados (PIN)
-          </button>`
-        : nothing
-    }
     <p class="text-center text-sm">
       ¿No tienes cuenta?
       <button class="link py-2 font-semibold" type="button" @click=${() => show('restaurant-form')}>
@@ -36,15 +32,20 @@ export const loginScreen = () => html`
     </p>
   </form>`
 
+/** First of all: on a device of the restaurant it is mostly staff who come. */
+const employeesDoor = html`
+  <button class="btn btn-lg btn-block" type="button" @click=${openEmployees}>🏷️ Acceso de empleados (PIN)</button>
+  ${or}`
+
 async function signIn(event: SubmitEvent) {
   const { email, password } = textsOf<'email' | 'password'>(event)
   page.email = email.trim()
   if (!page.email || !password) return fail('Introduce email y contraseña.')
   await whileBusy(async () => {
     const { data, error } = await backendClient.auth.signInWithPassword({ email: page.email, password })
-    if (error?.code === 'network') return fail(error.message)
-    if (!data) return fail('Email o contraseña incorrectos.')
-    await enterAsOwner(data.user?.email ?? page.email)
+    if (!error) return enterAsOwner(data.user?.email ?? page.email)
+    const refused = ['invalid_credentials', 'invalid_email'].includes(error.code)
+    fail(refused ? 'Email o contraseña incorrectos.' : error.message)
   })
 }
 
@@ -55,8 +56,12 @@ function openForgot(event: Event) {
 }
 
 async function openEmployees() {
-  if ((await openPinPadOf(page.employeesOf ?? '')) === 'missing')
-    fail('El restaurante de este dispositivo ya no está en Zantivo.')
+  show('loading')
+  const found = await openPinPadOf(page.employeesOf as string)
+  if (found === 'open') return
+  show('login', {
+    error: found === 'missing' ? 'El restaurante de este dispositivo ya no está en Zantivo.' : '',
+  })
 }
 
 const googleSign = html`<svg class="size-5" viewBox="0 0 24 24" aria-hidden="true">

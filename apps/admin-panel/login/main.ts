@@ -7,7 +7,7 @@ import { publish } from '../../shared/handlers.ts'
 import { addressOf } from '../../shared/panels.ts'
 import { session } from '../../shared/session.ts'
 import { signedInEmail, signOut } from './account.ts'
-import { handleAuthDeepLink, hearReturningLinks, takeCode, takeTokens } from './google.ts'
+import { comeBackFromGoogle, handleAuthDeepLink, hearReturningLinks } from './google.ts'
 import { enterAsOwner } from './owner.ts'
 import { checkPin, enterAs, openPinPadOf } from './pin-pad.ts'
 import { page, show } from './state.ts'
@@ -33,14 +33,14 @@ async function start() {
     cleanAddress()
     return show('login')
   }
+  // before the restaurant of the device, whose PIN pad would stand in the owner's way
+  const fromGoogle = address.searchParams.has('code') || address.hash.startsWith('#error=')
+  if (fromGoogle && (await comeBackFromGoogle(address.href))) return
   if (waitingRestaurant()) return goOnSignedIn()
   bindDevice()
   if (await openRestaurantOfDevice()) return
-  if (/access_token|error/.test(address.hash)) await takeTokens(address.hash)
-  else if (address.searchParams.has('code')) await takeCode(address.href)
-  else
-    return (await signedInEmail()) && session() ? location.assign(addressOf('admin-panel')) : goOnSignedIn()
-  if (page.screen === 'starting') show('login')
+  if (session() && (await signedInEmail())) return location.assign(addressOf('admin-panel'))
+  await goOnSignedIn()
 }
 
 /** The back office has asked for a full sign-out. */

@@ -24,7 +24,9 @@ export async function enterAsOwner(email: string): Promise<void> {
     const id = remembered.find(Boolean)
     const restaurant = restaurants.find(one => one.id === id) ?? restaurants[0]
     rememberRestaurant(restaurant.id)
-    return openPinPad(restaurant)
+    openPinPad(restaurant)
+    page.notice = 'Con tu PIN maestro entras como encargado.'
+    return
   }
   if (await turnAwaySuspended()) return
   forgetWaitingRestaurant()

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { paint } from '../../shared/brand.ts'
+import { confirmDelete } from '../../shared/confirm.ts'
 import { redraw } from '../../shared/draw.ts'
 import logo from '../../shared/logo.svg'
 import { addressOf, firstPanel, onPhone } from '../../shared/panels.ts'
@@ -33,7 +34,7 @@ export const pinScreen = () => html`
       <p class="text-sm opacity-75">Introduce tu PIN de empleado</p>
     </div>
     ${dots()}
-    <p class="min-h-10 content-center text-sm font-medium" role=${pad.lockedUntil ? 'timer' : 'alert'}>${line()}</p>
+    <p class="min-h-10 content-center text-sm font-medium ${page.error ? 'text-error' : ''}" role=${pad.lockedUntil ? 'timer' : 'alert'}>${line()}</p>
     <div class="grid w-full max-w-80 grid-cols-3 gap-3 transition-opacity ${pad.lockedUntil ? 'opacity-40' : ''}">
       ${[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digit => key(String(digit), () => type(String(digit))))}
       <span></span>
@@ -68,7 +69,7 @@ const key = (sign: string, press: () => void, label = sign) => html`
 
 function line() {
   if (pad.lockedUntil) return `Bloqueado por ${Math.ceil((pad.lockedUntil - Date.now()) / 1000)} segundos`
-  return page.error || nothing
+  return page.error || page.notice || nothing
 }
 
 /** Digits of the keyboard count while the pad is shown. */
@@ -100,17 +101,18 @@ export function openPinPad(restaurant: SessionRestaurant) {
 }
 
 function type(digit: string) {
+  // whoever tries again at once loses no digit
+  if (pad.refused) emptyPad()
   if (pad.lockedUntil || pad.typed.length === digits) return
   page.error = ''
   pad.typed += digit
-  pad.refused = false
   if (pad.typed.length === digits) setTimeout(checkPin, 200)
   redraw()
 }
 
 function deleteDigit() {
+  if (pad.refused) return emptyPad()
   pad.typed = pad.typed.slice(0, -1)
-  pad.refused = false
   redraw()
 }
 
@@ -129,11 +131,12 @@ export async function checkPin() {
   const signedIn = person?.renewal_token
     ? await backendClient.auth.setSession({ refresh_token: person.renewal_token })
     : null
-  pad.checking = false
   const lost = error ?? signedIn?.error
-  if (lost) return refuse(lost.message)
-  if (person) return enterAs(person.es_master ? manager : person)
-  countAttempt()
+  // the pad stays as it is until the app is there
+  if (person && !lost) return enterAs(person.es_master ? manager : person)
+  pad.checking = false
+  if (lost) refuse(lost.message)
+  else countAttempt()
 }
 
 function countAttempt() {
@@ -159,7 +162,7 @@ function refuse(error: string) {
   page.error = error
   pad.refused = true
   redraw()
-  setTimeout(emptyPad, 600)
+  setTimeout(() => pad.refused && emptyPad(), 600)
 }
 
 function emptyPad() {
@@ -174,8 +177,10 @@ export function enterAs(person: Person) {
   location.assign(addressOf(firstPanel(roles, onPhone())))
 }
 
-/** Takes the device from the restaurant: whoever comes next signs in by e-mail. */
+/** Takes the device from the restaurant, which is more than a waiter who ends the shift may think. */
 async function leaveRestaurant() {
+  const question = `Este dispositivo dejará de ser de ${page.restaurant?.nombre}. Para volver hará falta el email del restaurante o el enlace de empleados.`
+  if (!(await confirmDelete(question, '🚪', 'Cerrar sesión'))) return
   for (const key of ['zv_device_local_id', 'admin_local_id', 'current_local_id']) localStorage.removeItem(key)
   await signOut()
   sessionStorage.clear()

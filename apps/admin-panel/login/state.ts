@@ -3,7 +3,7 @@ import { redraw } from '../../shared/draw.ts'
 import type { SessionRestaurant } from '../../shared/session.ts'
 
 export type Screen =
-  | 'starting'
+  | 'loading'
   | 'login'
   | 'forgot'
   | 'pin'
@@ -15,7 +15,7 @@ export type Screen =
   | 'trouble'
 
 export const page = {
-  screen: 'starting' as Screen,
+  screen: 'loading' as Screen,
   /** The answer to a form of this screen is on its way. */
   busy: false,
   error: '',

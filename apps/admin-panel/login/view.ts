@@ -13,7 +13,8 @@ import { page, type Screen } from './state.ts'
 import { troubleScreen } from './trouble.ts'
 
 const screens: Record<Screen, () => unknown> = {
-  starting: () => html`<span class="loading loading-spinner loading-lg mx-auto my-16 text-primary"></span>`,
+  loading: () =>
+    html`<span class="loading loading-spinner loading-lg mx-auto my-16 text-primary" role="status" aria-label="Cargando"></span>`,
   login: loginScreen,
   forgot: forgotScreen,
   pin: pinScreen,

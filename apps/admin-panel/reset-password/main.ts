@@ -7,7 +7,15 @@ import { redraw, startDrawing } from '../../shared/draw.ts'
 import { answerLines, field, sendButton, textsOf } from '../login/fields.ts'
 import { frame } from '../login/frame.ts'
 
-const page = { busy: false, error: '', linkIsDead: false, done: false }
+const page = {
+  /** Whose password it is; null until the link has signed in. */
+  email: null as string | null,
+  busy: false,
+  error: '',
+  /** There was no connection, so the link is still good. */
+  untried: false,
+  done: false,
+}
 
 const view = () => (page.done ? frame(success) : frame(form(), wayBack))
 
@@ -17,6 +25,7 @@ const form = () => html`
       <h2 class="text-xl font-bold">Nueva contraseña</h2>
       <p class="mt-1 text-sm opacity-75">Introduce tu nueva contraseña para acceder al panel.</p>
     </div>
+    <input class="-mt-2 truncate font-medium" name="email" autocomplete="username" aria-label="Email" readonly .value=${page.email ?? ''} ?hidden=${!page.email} />
     ${answerLines(page)}
     ${field({
       name: 'password',
@@ -32,7 +41,13 @@ const form = () => html`
       autocomplete: 'new-password',
       placeholder: 'Repite la contraseña',
     })}
-    ${sendButton('Guardar nueva contraseña', page.busy, page.busy || page.linkIsDead)}
+    ${
+      page.untried
+        ? html`<button class="btn btn-primary btn-lg btn-block" type="button" @click=${() => location.reload()}>
+            Reintentar
+          </button>`
+        : sendButton('Guardar nueva contraseña', page.busy, page.busy || !page.email)
+    }
   </form>`
 
 const wayBack = html`<a class="link link-hover self-center p-3 text-sm" href="login">← Volver al inicio de sesión</a>`
@@ -64,5 +79,7 @@ function tell(news: Partial<typeof page>) {
 
 startDrawing(view)
 await connectBackend(_zvAuthOpts())
-const { data: signIn } = await backendClient.auth.getSession()
-if (!signIn) tell({ error: 'Enlace inválido o expirado. Solicita uno nuevo.', linkIsDead: true })
+const { data: signIn, error } = await backendClient.auth.getSession()
+if (signIn?.user?.email) tell({ email: signIn.user.email })
+else if (error) tell({ error: error.message, untried: true })
+else tell({ error: 'Enlace inválido o expirado. Solicita uno nuevo.' })

@@ -84,7 +84,7 @@ test('a tab takes over what another one has renewed, without asking the backend'
 })
 
 test('a new tab starts with the shared sign-in and gets one of its own', async () => {
-  const { auth: shared, email } = await signedUp(sharedKey())
+  const { auth: shared, email } = await signedUp(sharedKey)
   const { storageKey } = _zvAuthOpts()
   const tab = open(storageKey)
   expect(await emailIn(tab)).toBe(email)

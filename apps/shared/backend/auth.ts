@@ -1,6 +1,6 @@
 /** Who is signed in on this page: signing in and out, and the token that every request carries. */
 import { alone, forget, type KeptSignIn, keep, kept } from './kept-sign-in.ts'
-import { type BackendError, type Connection, request } from './request.ts'
+import { type BackendError, type Connection, request, type Sent } from './request.ts'
 
 export interface User {
   id: string
@@ -49,8 +49,8 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     },
   }
 
-  async function call<Data>(path: string, json?: object, method = 'POST'): Promise<AuthAnswer<Data>> {
-    const { data, error } = await request(connection, `/auth/${path}`, { method, json })
+  async function call<Data>(path: string, json?: object, more: Sent = {}): Promise<AuthAnswer<Data>> {
+    const { data, error } = await request(connection, `/auth/${path}`, { method: 'POST', json, ...more })
     return error ? { data: null, error } : { data: data as Data, error: null }
   }
 
@@ -120,20 +120,23 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
   }
 
   /** Takes a sign-in that the page's address brings: from a password mail, or back from Google. */
-  async function takeFromAddress() {
+  async function takeFromAddress(): Promise<BackendError | null> {
     const address = new URL(location.href)
     const fragment = new URLSearchParams(address.hash.slice(1))
     const token = fragment.get('token')
     if (fragment.get('type') === 'recovery' && token) {
-      history.replaceState(history.state, '', `${address.pathname}${address.search}#type=recovery`)
       // a link that no longer works must not leave the form to whoever else is signed in here
       letGo()
-      await enter('verify', { type: 'recovery', token })
+      const { error } = await enter('verify', { type: 'recovery', token })
+      // without a connection the link is still good: the page can be loaded again
+      if (error?.code === 'network') return error
+      history.replaceState(history.state, '', `${address.pathname}${address.search}#type=recovery`)
     } else if (address.searchParams.has('code') && sessionStorage.getItem(googleProof)) {
       await exchangeCode(address.href)
       address.searchParams.delete('code')
       history.replaceState(history.state, '', address)
     }
+    return null
   }
 
   /** Turns the code in a return address into a sign-in; asked twice for one code, it answers the same. */
@@ -151,19 +154,21 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
 
   /** Waits for the sign-in that the address brings, and for a new token where the old one has run out. */
   async function ready() {
-    await started
+    const untried = await started
     if (held && secondsLeft(held) < 10) await renew()
+    return untried
   }
 
   return {
     storageKey,
 
-    /** The sign-in of this page, or null. */
+    /** The sign-in of this page, or null. An error says that a mailed link could not be tried. */
     async getSession(): Promise<AuthAnswer<SignIn | null>> {
-      await ready()
+      const untried = await ready()
+      if (untried && !held) return { data: null, error: untried }
       const signIn = held
       if (signIn && !signIn.user) {
-        const { data } = await call<User>('user', undefined, 'GET')
+        const { data } = await call<User>('user', undefined, { method: 'GET' })
         if (data && held === signIn) hold({ ...signIn, user: data })
       }
       return { data: held, error: null }
@@ -172,7 +177,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     /** The signed-in person as the backend knows them now, or null. */
     async getUser(): Promise<AuthAnswer<User | null>> {
       await ready()
-      return held ? call<User>('user', undefined, 'GET') : { data: null, error: null }
+      return held ? call<User>('user', undefined, { method: 'GET' }) : { data: null, error: null }
     },
 
     /** The token for a request; the anonymous key when nobody is signed in. */
@@ -231,16 +236,19 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
 
     async updatePassword(password: string): Promise<AuthAnswer<User>> {
       await ready()
-      return call<User>('user', { password }, 'PUT')
+      return call<User>('user', { password }, { method: 'PUT' })
     },
 
-    /** Ends this page's sign-in; other tabs and devices of the account stay signed in. */
+    /**
+     * Ends this page's sign-in; other tabs and devices of the account stay signed in. The page need not wait for the
+     * answer, and may be left at once.
+     */
     async signOut(): Promise<AuthAnswer<object>> {
       const ended = held
       letGo()
       forget(storageKey)
       if (!ended?.refresh_token || ended.copied) return { data: {}, error: null }
-      return call<object>('sign-out', { refresh_token: ended.refresh_token })
+      return call<object>('sign-out', { refresh_token: ended.refresh_token }, { keepalive: true })
     },
   }
 }

@@ -11,7 +11,7 @@ export interface ConnectOptions {
   storageKey?: string
 }
 
-function build(settings: BackendSettings, { storageKey = sharedKey() }: ConnectOptions) {
+function build(settings: BackendSettings, { storageKey = sharedKey }: ConnectOptions) {
   const { backendUrl, backendAnonKey: anonKey } = settings
   const auth = openAuth({ backendUrl, anonKey, storageKey })
   const connection: Connection = { settings, auth }

@@ -32,6 +32,8 @@ export interface Sent {
   body?: BodyInit
   /** Milliseconds after which a request without an answer is given up. */
   timeout?: number
+  /** Goes out even if the page is left meanwhile. */
+  keepalive?: boolean
 }
 
 export type Received =
@@ -48,7 +50,7 @@ export async function request(connection: Connection, path: string, sent: Sent =
 }
 
 async function attempt(connection: Connection, path: string, sent: Sent) {
-  const { method = 'GET', json, timeout = 15_000 } = sent
+  const { method = 'GET', json, timeout = 15_000, keepalive } = sent
   const body = json === undefined ? sent.body : JSON.stringify(json)
   try {
     const headers = {
@@ -57,7 +59,8 @@ async function attempt(connection: Connection, path: string, sent: Sent) {
       ...sent.headers,
     }
     const signal = AbortSignal.timeout(timeout)
-    const response = await fetch(connection.settings.backendUrl + path, { method, headers, body, signal })
+    const asked = { method, headers, body, signal, keepalive }
+    const response = await fetch(connection.settings.backendUrl + path, asked)
     const text = await response.text()
     const data = text ? JSON.parse(text) : null
     const answer = { status: response.status, headers: response.headers }

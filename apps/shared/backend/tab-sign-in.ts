@@ -3,18 +3,16 @@ import { shell } from '../shell.ts'
 import type { Auth } from './auth.ts'
 import { keep, kept } from './kept-sign-in.ts'
 
-const defaultPrefix = 'zantivo'
-
 /** Where pages without a sign-in of their own tab keep theirs. */
-export const sharedKey = (prefix = defaultPrefix) => `${prefix}-auth-token`
+export const sharedKey = 'zantivo-auth-token'
 
 /**
  * Where this tab keeps its sign-in. A tab without one starts with the sign-in that other pages share,
  * unless `copyShared` is false.
  */
-export function _zvAuthOpts({ copyShared = true, prefix = defaultPrefix } = {}) {
-  const storageKey = `${prefix}-auth-${tabId()}${shell() ? '-native' : ''}`
-  const shared = copyShared && !kept(storageKey) && kept(sharedKey(prefix))
+export function _zvAuthOpts({ copyShared = true } = {}) {
+  const storageKey = `zantivo-auth-${tabId()}${shell() ? '-native' : ''}`
+  const shared = copyShared && !kept(storageKey) && kept(sharedKey)
   if (shared) keep(storageKey, { ...shared, copied: true })
   return { storageKey }
 }

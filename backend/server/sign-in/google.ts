@@ -31,6 +31,9 @@ export default async function googleSignIn(app: FastifyInstance, { ground }: { g
           'El acceso con Google no está configurado en este sitio.',
         )
       const { return_to, proof } = request.body
+      // a guessed one would let somebody else's way back sign a person in
+      if (proof.length < 32)
+        throw new RequestError(400, 'weak_proof', 'El acceso con Google no se puede empezar así.')
       const [secrets] = await db.own(query =>
         query<{ nonce: string; proof: string }>(
           'select private.new_secret() as nonce, private.hash($1) as proof',

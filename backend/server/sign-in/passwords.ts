@@ -90,6 +90,8 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
       await query(`delete from private.codes where account_id = $1::text::uuid and purpose = 'recovery'`, [
         person.id,
       ])
+      // whoever forgot the password has tried it, and must not be locked out with the new one
+      await query(`delete from private.tries where what = 'password' and who = $1`, [person.email])
       await query('delete from private.sign_ins where account_id = $1::text::uuid and id <> $2::text::uuid', [
         person.id,
         person.session,

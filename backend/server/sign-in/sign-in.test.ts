@@ -66,6 +66,17 @@ describe('passwords', () => {
     expect((await signIn('limit@casa.es')).status).toBe(200)
   })
 
+  test('whoever tried a forgotten password too often gets in with the new one', async () => {
+    await signUp('tired@casa.es')
+    for (let n = 0; n < 10; n++) await signIn('tired@casa.es', `era ${n}`)
+    const { access_token: token } = await ask('/auth/verify', {
+      type: 'recovery',
+      token: await recoveryToken('tired@casa.es'),
+    })
+    await ask('/auth/user', { password: 'otra cosa' }, { token, method: 'PUT' })
+    expect((await signIn('tired@casa.es', 'otra cosa')).status).toBe(200)
+  })
+
   test('a new password ends the other sign-ins of the account', async () => {
     const here = await signUp('change@casa.es')
     const there = await signIn('change@casa.es')
@@ -197,10 +208,11 @@ describe('mail', () => {
 
 describe('Google', () => {
   const returnTo = () => `${service.url}/demo?step=phone`
+  const mine = 'a word that only the page that left knows'
   const follow = async (address: string) =>
     (await fetch(new URL(address, service.url), { redirect: 'manual' })).headers.get('location') ?? ''
   const leave = async (return_to: string) =>
-    (await ask('/auth/google', { return_to, proof: 'mine' })).url as string
+    (await ask('/auth/google', { return_to, proof: mine })).url as string
 
   test('the way back brings a code that only the page that left can use, once', async () => {
     const back = new URL(
@@ -209,12 +221,12 @@ describe('Google', () => {
     expect(back.href).toContain(`${returnTo()}&code=`)
     const code = back.searchParams.get('code')
     expect((await ask('/auth/code', { code, proof: 'not mine' })).code).toBe('invalid_code')
-    const { user } = await ask('/auth/code', { code, proof: 'mine' })
+    const { user } = await ask('/auth/code', { code, proof: mine })
     expect(user).toMatchObject({
       email: 'bea@casa.es',
       metadata: { full_name: 'Bea Paz', given_name: 'Bea' },
     })
-    expect((await ask('/auth/code', { code, proof: 'mine' })).code).toBe('invalid_code')
+    expect((await ask('/auth/code', { code, proof: mine })).code).toBe('invalid_code')
   })
 
   test('who turns back there returns with an error, to the app as well', async () => {
@@ -223,8 +235,9 @@ describe('Google', () => {
       'com.zantivo.app://auth#error=access_denied',
     )
     expect((await fetch(`${service.url}/auth/google/return?code=x&state=made-up`)).status).toBe(400)
-    expect((await ask('/auth/google', { return_to: 'https://example.org/', proof: 'x' })).code).toBe(
+    expect((await ask('/auth/google', { return_to: 'https://example.org/', proof: mine })).code).toBe(
       'invalid_return_address',
     )
+    expect((await ask('/auth/google', { return_to: returnTo(), proof: '' })).code).toBe('weak_proof')
   })
 })
