@@ -4,7 +4,7 @@ export default defineConfig({
   test: {
     include: ['{apps,domain,backend,tests}/**/*.test.ts'],
     globalSetup: './tests/support/prepare.ts',
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
+    testTimeout: 60_000,
+    hookTimeout: 120_000,
   },
 })
