@@ -106,7 +106,7 @@ test('an order in two courses: options, a dish by weight, a special one; the sec
   await press('Volver')
 })
 
-test('an order whose answer was lost is stored once, and what was added before the second press is sent too', async () => {
+test('an order whose answer was lost is stored once, though the page was loaded anew; what was added later is sent too', async () => {
   await openTable('2')
   await press('Añadir Croquetas')
   await review()
@@ -121,7 +121,8 @@ test('an order whose answer was lost is stored once, and what was added before t
   expect(await agreeTo(page, () => press('ENVIAR COMANDA'))).toEqual([
     expect.stringContaining('Error al insertar sub-comanda'),
   ])
-  await press('Cerrar')
+  await page.reload()
+  await openTable('2')
   await press('Añadir Croquetas')
   await review()
   await press('ENVIAR COMANDA')

@@ -4,7 +4,8 @@
  *   floor.ts          the table map; tiles.ts, calls.ts and pass.ts tell what it shows
  *   diners.ts         how many sit down: opens a table
  *   order-view.ts     taking an order: courses, categories, products; search.ts finds a product
- *   cart.ts           what has been picked; modifiers.ts, weight.ts and special-dish.ts ask for more about a dish
+ *   cart.ts           what has been picked; modifiers.ts, weight.ts and special-dish.ts ask for more about a dish,
+ *                     kept-carts.ts keeps it until it is sent
  *   set-menus/        set menus, course by course: builder, options of a dish, unfinished menus
  *   summary.ts        the table's whole order, line by line; send.ts sends it and releases courses
  *   move-table.ts     moves or joins tables; free-table.ts, virtual-table.ts
@@ -27,6 +28,7 @@ import { fetchData, followChanges } from './data.ts'
 import * as diners from './diners.ts'
 import * as floor from './floor.ts'
 import * as freeTable from './free-table.ts'
+import { keepCarts } from './kept-carts.ts'
 import * as modifiers from './modifiers.ts'
 import * as moveTable from './move-table.ts'
 import * as orderView from './order-view.ts'
@@ -61,6 +63,7 @@ publish({
 
 startDrawing(view)
 keepStepsBack()
+keepCarts()
 const session = await openStaffPage()
 await waiterStart()
 

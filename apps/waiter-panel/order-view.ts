@@ -35,6 +35,7 @@ export async function openComanderoView(tableId: string, diners?: number) {
     page.subcategoryId = null
   }
   redraw()
+  requestAnimationFrame(() => document.getElementById('products')?.scrollTo(0, 0))
   fetchData()
   const unfinished = await findIncompleteMenus(tableId, table.sesion_actual_id)
   if (unfinished.length && page.screen === 'order' && page.tableId === tableId)
@@ -144,7 +145,7 @@ const courseRow = (compact: boolean) => html`
 const courseTabs = () => html`<div class="tabs tabs-box flex-nowrap bg-base-200 p-1">
   ${courses.map(
     (words, place) => html`<button
-      class="tab flex-1 px-1 text-[.8rem] whitespace-nowrap ${page.course === place + 1 ? 'tab-active font-semibold' : ''}"
+      class="tab flex-1 px-1 text-[.8rem] whitespace-nowrap ${page.course === place + 1 ? 'tab-active font-semibold' : 'text-base-content/70'}"
       role="tab"
       aria-selected=${page.course === place + 1}
       @click=${() => switchCourse(place + 1)}

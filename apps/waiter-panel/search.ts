@@ -49,6 +49,7 @@ export function searchScreen() {
       event.preventDefault()
       closeProductSearch()
     }}
+    @close=${(event: Event) => (event.target as Element).isConnected && closeProductSearch()}
   >
     <header class="mx-auto flex w-full max-w-2xl items-center gap-1 bg-base-100 p-2">
       <button class="btn btn-ghost btn-square" aria-label="Volver" @click=${closeProductSearch}>${icon('arrow_back')}</button>

@@ -41,12 +41,13 @@ export async function enviarComanda() {
   cart.sending = false
   redraw()
   if (!open) return
+  // the waiter may be at another table by now
+  const where = page.cart === cart ? '' : `Mesa ${table.numero_mesa}: `
   if (error) {
     console.error('Error fatal en enviarComanda:', error)
-    const where = page.cart === cart ? '' : `Mesa ${table.numero_mesa}: `
     return alert(`${where}Error: Error al insertar sub-comanda: ${error.message}`)
   }
-  waiterToast('✅ Pedido enviado a cocina')
+  waiterToast(`${where}✅ Pedido enviado a cocina`)
   if (page.cart === cart && page.screen === 'order' && !cart.lines.length) closeComanderoView()
 }
 

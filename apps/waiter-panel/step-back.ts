@@ -2,7 +2,6 @@
 import { afterDrawing } from '../shared/draw.ts'
 import { showFloor } from './floor.ts'
 import { closeComanderoView } from './order-view.ts'
-import type { Table } from './records.ts'
 import { page } from './state.ts'
 
 export function keepStepsBack() {
@@ -16,13 +15,4 @@ export function keepStepsBack() {
     else if (page.screen === 'order') closeComanderoView()
     else showFloor()
   })
-  addEventListener('beforeunload', event => {
-    if (page.tables.some(hasUnsentDishes)) event.preventDefault()
-  })
-}
-
-/** What was picked for guests who have left does not count. */
-function hasUnsentDishes({ id, sesion_actual_id }: Table) {
-  const cart = page.carts.get(id)
-  return !!cart?.lines.length && (!cart.seating || cart.seating === sesion_actual_id)
 }

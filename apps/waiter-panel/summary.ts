@@ -57,6 +57,7 @@ export function orderSummary() {
       event.preventDefault()
       close()
     }}
+    @close=${(event: Event) => (event.target as Element).isConnected && close()}
     @click=${(event: Event) => event.target === event.currentTarget && close()}
   >
     <section
@@ -126,7 +127,7 @@ function foot() {
         COBRAR MESA
       </button>
       <button
-        class="btn btn-lg flex-1 px-2 ${lines.length ? 'btn-primary' : ''}"
+        class="btn btn-lg flex-1 px-2 ${lines.length ? 'btn-primary disabled:bg-primary disabled:text-primary-content' : ''}"
         ?disabled=${sending}
         @click=${enviarComanda}
       >
