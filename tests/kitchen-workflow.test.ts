@@ -1,0 +1,194 @@
+/** Cooks at work on two screens, while waiters and the till change the same orders. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { OrderLine } from '../domain/orders/order-line.ts'
+import { openBrowser } from './support/browser.ts'
+import { openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+let page: Page
+let other: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([
+    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    openBrowser(),
+  ])
+  const restaurant = await openKitchen(service)
+  page = await openKitchenPage(browser, service, restaurant)
+  other = await openKitchenPage(browser, service, restaurant)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.own(query => query<Row>(text, values))
+
+const dish = (nombre: string, more: Partial<OrderLine> = {}): OrderLine => ({
+  ...{ nombre, creado_el: new Date().toISOString(), estacion_id: stations.grill, estado_item: 'en_cocina' },
+  ...more,
+})
+
+const row = (name: string, on = page) => on.locator('[id^=item-]', { hasText: name.toUpperCase() })
+const press = (name: string, on = page) => on.getByRole('button', { name, exact: true }).click()
+
+/** Where an order and its dishes stand: "en_cocina: Sopa en_pase, Flan servido". */
+const standing = async (id: string) => {
+  const [order] = await sql<{ estado: string; items: OrderLine[] }>(
+    'select estado, items from comandas where id = $1::text::uuid',
+    [id],
+  )
+  return `${order.estado}: ${order.items.map(line => `${line.nombre} ${line.estado_item}`).join(', ')}`
+}
+
+const printed = async (): Promise<string[]> => {
+  const { tickets } = await (await fetch(`${service.url}/impresora/estado`)).json()
+  return tickets.map((ticket: { text: string }) => ticket.text)
+}
+
+/** Each test begins with an empty board, as after the closing of the till. */
+beforeEach(async () => {
+  await sql('update comandas set kds_archivada = true')
+  await Promise.all([page, other].map(screen => screen.getByText('Todo al día').waitFor()))
+})
+
+test('two screens move the dishes of one order, each its own and one dish together', async () => {
+  const order = await sendOrder(service, '1', [dish('Sopa'), dish('Pulpo'), dish('Flan')])
+  await Promise.all([row('Sopa').waitFor(), row('Sopa', other).waitFor()])
+  const tap = async (on: Page, dishes: string[]) => {
+    for (const name of dishes) await row(name, on).click()
+  }
+  await Promise.all([tap(page, ['Flan', 'Sopa']), tap(other, ['Flan', 'Pulpo'])])
+  await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_pase, Pulpo en_pase, Flan en_pase')
+  await Promise.all([page, other].map(screen => screen.getByText('TODO LISTO').waitFor()))
+  await expect.poll(printed).toHaveLength(3)
+
+  await press('TODO LISTO')
+  await row('Sopa', other).waitFor({ state: 'detached' })
+  expect(await standing(order)).toBe('listo: Sopa servido, Pulpo servido, Flan servido')
+})
+
+test('undo takes back what the cook did, not what the waiter has done since', async () => {
+  const order = await sendOrder(service, '2', [dish('Sopa'), dish('Pulpo')])
+  await row('Sopa').click()
+  await row('Pulpo').click()
+  await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_pase, Pulpo en_pase')
+  await sql(
+    `update comandas set items = jsonb_set(items, '{1,estado_item}', '"servido"') || $2::text::jsonb
+     where id = $1::text::uuid`,
+    [order, JSON.stringify(dish('Café'))],
+  )
+  await row('Café').waitFor()
+  await press('Deshacer')
+  await page.getByText('No hay nada que deshacer').waitFor()
+  await press('Deshacer')
+  await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_cocina, Pulpo servido, Café en_cocina')
+})
+
+test('a paid order stays paid while its last dishes go out, and when one comes back', async () => {
+  const order = await sendOrder(service, '3', [dish('Sopa', { estado_item: 'en_pase' })])
+  await row('Sopa').waitFor()
+  await sql(`update comandas set estado = 'pagada', pagado = true where id = $1::text::uuid`, [order])
+  await row('Sopa').click()
+  await row('Sopa').waitFor({ state: 'detached' })
+  expect(await standing(order)).toBe('pagada: Sopa servido')
+  await press('Deshacer')
+  await row('Sopa').getByText('EN PASE').waitFor()
+  await expect.poll(() => standing(order)).toBe('pagada: Sopa en_pase')
+})
+
+test('a tap holds on the screen while it is stored, and is put back with a word when it is refused', async () => {
+  const order = await sendOrder(service, '4', [dish('Sopa')])
+  await row('Sopa').waitFor()
+  let answer = (_status: number) => {}
+  const decided = new Promise<number>(resolve => {
+    answer = resolve
+  })
+  await page.route('**/rest/comandas?*', async route => {
+    if (route.request().method() !== 'PATCH') return route.fallback()
+    await route.fulfill({ status: await decided, json: { message: 'Sin permiso', code: '42501' } })
+  })
+  await row('Sopa').click()
+  // longer than the hand rests on the board: by then the stored order has been read again
+  await page.waitForTimeout(1000)
+  await press('Actualizar')
+  await page.waitForTimeout(300)
+  expect(await row('Sopa').getByText('EN PASE').count()).toBe(1)
+  answer(403)
+  await page.getByText('No se ha guardado: Sin permiso').waitFor()
+  await row('Sopa').getByText('COCINA').waitFor()
+  expect(await standing(order)).toBe('en_cocina: Sopa en_cocina')
+  await page.unrouteAll()
+})
+
+test('a long press takes a dish back, a finger that slides does nothing', async () => {
+  const order = await sendOrder(service, '5', [dish('Sopa', { estado_item: 'en_pase' }), dish('Flan')])
+  await row('Flan').hover()
+  await page.mouse.down()
+  await page.mouse.move(200, 600, { steps: 3 })
+  await page.mouse.up()
+  await row('Sopa').click({ delay: 800 })
+  await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_cocina, Flan en_cocina')
+})
+
+test('marching a course serves the rest and prints its dishes; a printer without paper holds nobody up', async () => {
+  const order = await sendOrder(service, '6', [
+    ...[dish('Sopa', { pase: 1 }), dish('Pan', { pase: 1, estado_item: 'en_pase' })],
+    ...[
+      dish('Pulpo', { pase: 2, estado_item: 'en_espera' }),
+      dish('Lubina', { pase: 2, estado_item: 'en_espera' }),
+    ],
+  ])
+  const before = (await printed()).length
+  await press('Marchar Pase 2º y Servir Resto')
+  await expect
+    .poll(() => standing(order))
+    .toBe('en_cocina: Sopa servido, Pan servido, Pulpo en_cocina, Lubina en_cocina')
+  await expect.poll(async () => (await printed()).length - before).toBe(3)
+  expect(await printed()).toContainEqual(expect.stringMatching(/MESA 6\nPlancha.*1x PULPO.*1x LUBINA/s))
+
+  await fetch(`${service.url}/impresora/cocina`, {
+    method: 'PUT',
+    headers: { 'content-type': 'application/json' },
+    body: '{"paperOut":true}',
+  })
+  await row('Pulpo').click()
+  await page.getByText('Error ePOS (EPTR_REC_EMPTY): revisa papel/tapa — Pase M6 · Pulpo').waitFor()
+  expect(await standing(order)).toContain('Pulpo en_pase')
+})
+
+test('a finished order comes back from the history', async () => {
+  const order = await sendOrder(service, '1', [
+    dish('Sopa', { estado_item: 'servido' }),
+    dish('Pan', { estado_item: 'cancelado' }),
+  ])
+  await sql(`update comandas set estado = 'listo' where id = $1::text::uuid`, [order])
+  await press('Historial')
+  // the newest stands first
+  await page.getByRole('button', { name: 'Revivir comanda' }).first().click()
+  await press('Sí, revivir')
+  await row('Sopa').getByText('COCINA').waitFor()
+  expect(await standing(order)).toBe('en_cocina: Sopa en_cocina, Pan cancelado')
+})
+
+test('the tasks of the kitchen are one list on all of its screens', async () => {
+  await Promise.all([press('Cocina'), press('Cocina', other)])
+  await press('Nueva Tarea')
+  await press('Guardar')
+  await page.getByText('Escribe una descripción').waitFor()
+  await page.getByPlaceholder('Describe la tarea...').fill('Afilar cuchillos')
+  await page.getByLabel('Turno').last().selectOption('Mañana')
+  await page.getByPlaceholder('Tu nombre (opcional)').fill('Toni')
+  await press('Guardar')
+
+  const task = (on: Page) => on.getByRole('listitem').filter({ hasText: 'Afilar cuchillos' })
+  await task(other).getByText('· Toni').waitFor()
+  await press('Tarde', other)
+  await task(other).waitFor({ state: 'detached' })
+  await press('Todas', other)
+  await task(other).getByRole('checkbox').click()
+  await task(page).waitFor({ state: 'detached' })
+  await press('Hechas')
+  await task(page).waitFor()
+})
