@@ -1,7 +1,7 @@
 /** At which stations dishes are cooked. */
 import { expect, test } from 'vitest'
 import type { OrderLine } from './order-line.ts'
-import { routing } from './stations.ts'
+import { routing, stationOf } from './stations.ts'
 
 const slot = (digit: number) => `${digit}0000000-0000-4000-8000-000000000000`
 
@@ -10,23 +10,26 @@ const product = (id: string, nombre: string, rest = {}) => ({
   ...rest,
 })
 
+const stations = [
+  { id: 'grill', categorias_asignadas: ['meat'] },
+  { id: 'cold', categorias_asignadas: ['salads'] },
+  { id: 'general', categorias_asignadas: [] },
+]
+const products = [
+  product('steak', 'Solomillo', { categoria_id: 'meat' }),
+  product('salad', 'Ensalada', { estacion_id: 'cold' }),
+  product('tuna', 'Atún', { estacion_id: 'cold', estaciones_ids: ['cold', 'grill'], categoria_id: 'meat' }),
+  product('other steak', 'solomillo', { estacion_id: 'cold' }),
+]
+const menuDishes = new Map([
+  [slot(1), { estacion_id: 'grill', producto_id: 'salad', nombre_libre: null }],
+  [slot(2), { estacion_id: null, producto_id: 'salad', nombre_libre: null }],
+  [slot(3), { estacion_id: null, producto_id: null, nombre_libre: 'Sopa del día' }],
+])
 const routes = routing({
-  stations: new Map([
-    ['grill', { categorias_asignadas: ['meat'] }],
-    ['cold', { categorias_asignadas: ['salads'] }],
-    ['general', { categorias_asignadas: [] }],
-  ]),
-  products: [
-    product('steak', 'Solomillo', { categoria_id: 'meat' }),
-    product('salad', 'Ensalada', { estacion_id: 'cold' }),
-    product('tuna', 'Atún', { estacion_id: 'cold', estaciones_ids: ['cold', 'grill'], categoria_id: 'meat' }),
-    product('other steak', 'solomillo', { estacion_id: 'cold' }),
-  ],
-  menuDishes: new Map([
-    [slot(1), { estacion_id: 'grill', producto_id: 'salad', nombre_libre: null }],
-    [slot(2), { estacion_id: null, producto_id: 'salad', nombre_libre: null }],
-    [slot(3), { estacion_id: null, producto_id: null, nombre_libre: 'Sopa del día' }],
-  ]),
+  stations: new Map(stations.map(station => [station.id, station])),
+  products,
+  menuDishes,
 })
 
 const menuDish = (id: string, rest = {}) => ({ es_menu: true, id: `menu_${id}_0`, nombre: 'Sopa', ...rest })
@@ -66,4 +69,15 @@ test.each<[what: string, dish: Partial<OrderLine>, stations: string[]]>([
 
 test('a free dish of a menu shows when one of several chosen stations is a general one', () => {
   expect(routes(menuDish(slot(3)), new Set(['grill', 'general']))).toBe(true)
+})
+
+test.each<[what: string, dish: Partial<OrderLine>, station: string | undefined]>([
+  ['its own', { estacion_id: 'cold', producto_id: 'steak' }, 'cold'],
+  ['the first one of its product', { producto_id: 'tuna' }, 'grill'],
+  ['that of a product with its name', { nombre: ' ensalada ' }, 'cold'],
+  ['that of its product when its own is gone', { estacion_id: 'gone', producto_id: 'steak' }, 'grill'],
+  ['that of its place in a menu', menuDish(slot(1)), 'grill'],
+  ['none when nothing names one', menuDish(slot(3)), undefined],
+])('the station that works on a dish is %s', (_what, dish, station) => {
+  expect(stationOf({ nombre: 'Plato', ...dish }, { stations, products, menuDishes })?.id).toBe(station)
 })

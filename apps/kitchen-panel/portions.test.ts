@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { portionsToMake } from './portions.ts'
+import { anOrder } from './test-order.ts'
+
+const dish = (nombre: string, cantidad?: number, estado_item?: OrderLine['estado_item']): OrderLine => ({
+  nombre,
+  cantidad,
+  estado_item,
+})
+
+test('portions of a dish add up over the orders, those of set menus included', () => {
+  const menu = {
+    nombre: 'MENÚ',
+    isMenuHeader: true,
+    subItems: [dish('Sopa', 1), dish('Flan', 1, 'en_espera')],
+  }
+  const orders = [
+    anOrder({ items: [dish('Pan', 0.5), dish('Sopa', 2, 'en_cocina'), dish('Vino', 4, 'en_pase'), menu] }),
+    anOrder({ items: [dish('Sopa', 3), dish('Flan', 2, 'en_espera'), dish('Para más tarde')] }),
+    anOrder({ items: [dish('Sopa', 9)], estado: 'pagada' }),
+    anOrder({ items: [dish('Sopa', 9)], entregado_el: '2026-05-01T21:00:00Z' }),
+  ]
+  expect(portionsToMake(orders, () => true)).toEqual({
+    preparing: [
+      ['Sopa', 6],
+      ['Pan', 1],
+    ],
+    waiting: [['Flan', 3]],
+  })
+  expect(portionsToMake(orders, ({ nombre }) => nombre === 'Flan').preparing).toEqual([])
+})
