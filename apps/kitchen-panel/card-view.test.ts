@@ -74,6 +74,14 @@ test.each<[what: string, items: OrderLine[], expected: Partial<Card>]>([
   expect(cardOf(anOrder({ items }), all)).toMatchObject(expected)
 })
 
+test('a dessert still to be chosen neither keeps a card nor starts with its course', () => {
+  const later = dish('Para más tarde', 2, held)
+  expect(cardOf(anOrder({ items: [dish('Sopa', 1, served), later] }), all)).toBeNull()
+  const card = cardOf(anOrder({ items: [dish('Sopa', 1), later, dish('Flan', 5, held)] }), all)
+  const rows = card?.sections.flatMap(section => section.courses.flatMap(course => course.rows))
+  expect(rows?.map(row => !!row.marches)).toEqual([false, false, true])
+})
+
 test('a card says who it is for, and which course is on its way', () => {
   expect(cardOf(anOrder(), all)).toMatchObject({ title: '7', number: '', takeaway: false, marched: null })
   const away = { mesas: null, tipo: 'Para Llevar', datos_cliente: { nombre: 'Marta' } }

@@ -1,6 +1,6 @@
 /** What the card of an order shows: worked out once for each change of the order, drawn by card.ts. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { courseOf, dishListOf, isDish } from '../../domain/orders/readers.ts'
+import { courseOf, dishListOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
 import { isServed, stateOf } from '../../domain/orders/states.ts'
 import { openMarchedCourse } from '../../domain/orders/urgency.ts'
 import type { Order } from './records.ts'
@@ -63,13 +63,14 @@ interface Choice {
 export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | null {
   if (gone.includes(order.estado) || order.entregado_el) return null
   const rows = rowsOf(order).filter(row => isShown(row.dish))
-  if (!rows.some(row => !isServed(row.dish))) return null
+  // a dessert still to be chosen keeps no card on the board
+  if (rows.every(({ dish }) => isServed(dish) || isToBeChosen(dish))) return null
 
   const shown = rows
     .filter(row => !isServed(row.dish) && !(hideWaiting && isHeld(row)))
     .sort((a, b) => byMenu(a, b) || a.course - b.course)
-  const heldCourse = Math.min(...rows.filter(isHeld).map(row => row.course))
-  const first = shown.find(row => isHeld(row) && row.course === heldCourse)
+  const heldCourse = Math.min(...rows.filter(canStart).map(row => row.course))
+  const first = shown.find(row => canStart(row) && row.course === heldCourse)
   if (first) first.marches = true
 
   const dishes = rows.map(row => row.dish)
@@ -90,6 +91,7 @@ export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | n
 
 const gone = ['listo', 'entregado', 'cancelada', 'cancelado']
 const isHeld = (row: Row) => stateOf(row.dish) === 'en_espera'
+const canStart = (row: Row) => isHeld(row) && !isToBeChosen(row.dish)
 const isActive = (dish: OrderLine) => ['en_cocina', 'en_pase'].includes(stateOf(dish))
 
 function rowsOf(order: Order): Row[] {

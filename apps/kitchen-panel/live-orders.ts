@@ -2,6 +2,10 @@
  * The orders as they stand now, in `page.liveOrders`. Stored rows come from the change feed, the poll and this screen's
  * own steps, in any order: the newest version stands.
  */
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { dishListOf, isToBeChosen } from '../../domain/orders/readers.ts'
+import { withDishes } from '../../domain/orders/seen-line.ts'
+import { isDone } from '../../domain/orders/states.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
 import { redraw } from '../shared/draw.ts'
@@ -48,8 +52,16 @@ export function takeOrder(row: Rows['comandas'], before?: Rows['comandas']) {
 function newest(stored: Order, before?: Rows['comandas']): Order {
   const last = known.get(stored.id)
   if (last && last.version >= stored.version) return last
-  tellNews(last ? asLeft(last) : before, asLeft(stored))
-  return stored
+  const order = { ...stored, items: stored.items.map(asCooked) }
+  tellNews(last ? asLeft(last) : before, asLeft(order))
+  return order
+}
+
+/** A dessert still to be chosen waits, whatever its line says: the kitchen hears of it when it is chosen. */
+function asCooked(line: OrderLine): OrderLine {
+  const dishes = dishListOf(line)
+  if (dishes) return withDishes(line, dishes.map(asCooked))
+  return isToBeChosen(line) && !isDone(line) ? { ...line, estado_item: 'en_espera' } : line
 }
 
 /** Under a hand the board keeps still: dishes leave and cards come or move this long after the last touch. */
