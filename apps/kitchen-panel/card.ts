@@ -90,6 +90,7 @@ const openCard = (card: Card, age: number) => html`
       @scroll=${updateInteractionTime}
       @pointermove=${itemTouchMove}
       @pointercancel=${itemTouchMove}
+      @contextmenu=${(event: Event) => event.preventDefault()}
     >
       ${repeat(
         card.sections,

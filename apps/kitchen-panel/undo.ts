@@ -12,7 +12,15 @@ const kept = 20
 
 /** Every tap on a dish counts as a step, also one that has moved nothing: "Deshacer" takes back tap by tap. */
 export function rememberStep({ id, estado }: Rows['comandas'], moves: Move[], completes = false) {
-  page.undoStack = [...page.undoStack, { orderId: id, estado, moves, completes }].slice(-kept)
+  const step: UndoStep = { orderId: id, estado, moves, completes }
+  page.undoStack = [...page.undoStack, step].slice(-kept)
+  redraw()
+  return step
+}
+
+/** A step that could not be stored has been put back already. */
+export function forgetStep(step?: UndoStep) {
+  page.undoStack = page.undoStack.filter(other => other !== step)
   redraw()
 }
 

@@ -22,7 +22,7 @@ import { printCourse, printPassTicket, stationFor } from './pass-tickets.ts'
 import type { Order } from './records.ts'
 import { routesToSelection } from './selection.ts'
 import { liveOrder, page } from './state.ts'
-import { rememberStep } from './undo.ts'
+import { forgetStep, rememberStep } from './undo.ts'
 
 // ---------------------------------------------------------------- presses on a dish
 
@@ -136,9 +136,12 @@ export async function completeOrder(orderId: string) {
   if (!order) return
   if (passAll(order)) return passWithTickets(order)
   if (servePass(order)) return void take(orderId, now => servePass(now))
-  rememberStep(order, [], true)
+  const undo = rememberStep(order, [], true)
   const { done, error } = await changeOrder(orderId, markReady)
-  if (error) return alert(`Error: ${error.message}`)
+  if (error) {
+    forgetStep(undo)
+    return alert(`Error: ${error.message}`)
+  }
   const { canal_reparto, email } = order.datos_cliente
   if (!done || canal_reparto !== 'web' || !email) return
   const answer = await backendClient.functions.invoke('send-order-ready', { comanda_id: orderId })
@@ -173,12 +176,15 @@ async function take(
   const order = orderNow(orderId)
   if (!order) return null
   const moves = movesBetween(order.items, step(order)?.items ?? order.items)
-  if (canBeUndone) rememberStep(order, moves)
+  const undo = canBeUndone ? rememberStep(order, moves) : undefined
   if (!moves.length) return null
   const states = moves.map(move => [rowKey(orderId, move), stateOf(move.line)] as const)
   page.freshMoves = new Map([...page.freshMoves, ...states])
   redraw()
   const { done, error } = await changeOrder(orderId, now => makeMoves(now, moves))
-  if (error) tell(error.message)
+  if (error) {
+    forgetStep(undo)
+    tell(error.message)
+  }
   return done ? (orderNow(orderId) ?? null) : null
 }
