@@ -113,7 +113,7 @@ export function sentRow({ order, position, line }: SentLine) {
       <span class="break-words ${served ? 'line-through opacity-60' : 'font-medium'}">${line.nombre}</span>
       <span class="mt-1 flex items-center gap-2 text-xs">
         <span class="badge badge-sm border-0 ${badge}">${words}</span>
-        <span class="opacity-70">Pase ${courseOf(line)}º</span>
+        ${courseOf(line) ? html`<span class="opacity-70">Pase ${courseOf(line)}º</span>` : nothing}
         ${ready ? icon('pan_tool') : noteOf(line) ? icon('notes', 'opacity-70') : nothing}
       </span>
       ${noteOf(line) ? html`<small class="opacity-70">${noteOf(line)}</small>` : nothing}
