@@ -301,6 +301,11 @@ test('the page opens where the device was left', async () => {
       shows: 'Continuar con Google',
       keeps: {},
     },
+    {
+      left: { pendingOnboardingData: '{"nombre":"A medias"}' },
+      search: `?local=${juan}`,
+      shows: 'Acceso de empleados',
+    },
     { left: { pendingOnboardingData: '{no' }, shows: 'Continuar con Google', keeps: {} },
     { left: { admin_local_id: 'global' }, shows: 'Continuar con Google' },
   ]

@@ -105,15 +105,15 @@ export function paint(color: string | null) {
     '--brand-color-light': color && `${color}20`,
     '--brand-color-glow': color && `${color}40`,
     '--color-primary': hex,
-    '--color-primary-content': hex && (isLight(hex) ? '#13203a' : '#ffffff'),
+    '--color-primary-content': hex && (isLight(hex) ? '#000000' : '#ffffff'),
   }
   for (const [name, value] of Object.entries(styles)) document.documentElement.style.setProperty(name, value)
 }
 
-/** Whether dark letters stand out more than white ones. */
+/** Whether black letters stand out more than white ones; the better ones reach a contrast of 4.5 on any colour. */
 function isLight(hex: string) {
   const [red, green, blue] = [1, 3, 5]
     .map(start => Number.parseInt(hex.slice(start, start + 2), 16) / 255)
     .map(part => (part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4))
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.2
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.179
 }

@@ -63,7 +63,7 @@ function avatar({ nombre, foto_url }: StaffSession) {
   const name = nombre ?? ''
   const sum = [...name].reduce((total, letter) => total + letter.charCodeAt(0), 0)
   return html`<span
-    class="relative grid size-9 shrink-0 place-items-center overflow-hidden rounded-full text-sm font-bold text-white"
+    class="relative grid size-9 shrink-0 place-items-center overflow-hidden rounded-full text-sm font-bold text-black"
     style="background:${colours[sum % colours.length]}"
   >${initials(name)}${
     foto_url
@@ -90,12 +90,14 @@ function placeMenu(event: ToggleEvent) {
   if (event.newState !== 'open') return
   const menu = event.target as HTMLElement
   const pill = (menu.previousElementSibling as HTMLElement).getBoundingClientRect()
-  const upward = innerHeight - pill.bottom < 280 && pill.top > 280
+  const below = innerHeight - pill.bottom
+  const upward = below < 280 && pill.top > 280
   const fromRight = pill.right > innerWidth / 2
   Object.assign(menu.style, {
     top: upward ? 'auto' : `${pill.bottom + gap}px`,
     bottom: upward ? `${innerHeight - pill.top + gap}px` : 'auto',
     left: fromRight ? 'auto' : `${pill.left}px`,
+    maxHeight: `${(upward ? pill.top : below) - 2 * gap}px`,
     right: fromRight ? `${document.documentElement.clientWidth - pill.right}px` : 'auto',
   })
 }

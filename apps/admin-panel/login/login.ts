@@ -16,7 +16,7 @@ export const loginScreen = () => html`
     ${answerLines(page)}
     ${field({ name: 'email', label: 'Email', type: 'email', value: page.email, autocomplete: 'username' })}
     ${field({ name: 'password', label: 'Contraseña', type: 'password', autocomplete: 'current-password' })}
-    <button class="link link-hover -mt-1 self-end py-2 text-sm" type="button" @click=${openForgot}>
+    <button class="link link-hover -my-2 self-end py-3 text-sm" type="button" @click=${openForgot}>
       ¿Olvidaste tu contraseña?
     </button>
     ${sendButton('Iniciar sesión', page.busy)}
@@ -24,9 +24,9 @@ export const loginScreen = () => html`
     <button class="btn btn-lg btn-block border-base-300 bg-base-100" type="button" @click=${signInWithGoogle}>
       ${googleSign} Continuar con Google
     </button>
-    <p class="text-center text-sm">
+    <p class="-my-2 text-center text-sm">
       ¿No tienes cuenta?
-      <button class="link py-2 font-semibold" type="button" @click=${() => show('restaurant-form')}>
+      <button class="link py-3 font-semibold" type="button" @click=${() => show('restaurant-form')}>
         Crear cuenta gratis
       </button>
     </p>

@@ -36,11 +36,13 @@ async function start() {
   // before the restaurant of the device, whose PIN pad would stand in the owner's way
   const fromGoogle = address.searchParams.has('code') || address.hash.startsWith('#error=')
   if (fromGoogle && (await comeBackFromGoogle(address.href))) return
-  if (waitingRestaurant()) return goOnSignedIn()
+  const email = await signedInEmail()
+  if (waitingRestaurant() && email) return enterAsOwner(email)
   bindDevice()
-  if (await openRestaurantOfDevice()) return
-  if (session() && (await signedInEmail())) return location.assign(addressOf('admin-panel'))
-  await goOnSignedIn()
+  if (await openRestaurantOfDevice(email)) return
+  if (email && session()) location.assign(addressOf('admin-panel'))
+  else if (email) await enterAsOwner(email)
+  else show('login')
 }
 
 /** The back office has asked for a full sign-out. */
@@ -54,12 +56,6 @@ async function finishLogout() {
   show('login')
 }
 
-async function goOnSignedIn() {
-  const email = await signedInEmail()
-  if (email) await enterAsOwner(email)
-  else show('login')
-}
-
 /** The link that employees get ties their device to the restaurant. */
 function bindDevice() {
   const restaurant = address.searchParams.get('local')
@@ -69,10 +65,10 @@ function bindDevice() {
 }
 
 /** Shows the PIN pad, or on a device that no owner has used, the way to it; false when the page has to go on. */
-async function openRestaurantOfDevice() {
+async function openRestaurantOfDevice(email: string | null) {
   const bound = localStorage.getItem('zv_device_local_id')
   const chosen = localStorage.getItem('admin_local_id')
-  if (bound && !chosen && !(await signedInEmail())) {
+  if (bound && !chosen && !email) {
     page.employeesOf = bound
     show('login')
     return true

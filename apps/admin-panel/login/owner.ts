@@ -25,7 +25,7 @@ export async function enterAsOwner(email: string): Promise<void> {
     const restaurant = restaurants.find(one => one.id === id) ?? restaurants[0]
     rememberRestaurant(restaurant.id)
     openPinPad(restaurant)
-    page.notice = 'Con tu PIN maestro entras como encargado.'
+    page.notice = 'Entra con tu PIN maestro: te lo enviamos por correo al crear el restaurante.'
     return
   }
   if (await turnAwaySuspended()) return

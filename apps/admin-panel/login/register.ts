@@ -21,9 +21,9 @@ export const registerScreen = () => html`
       autocomplete: 'new-password',
     })}
     ${sendButton('Crear cuenta gratis →', page.busy)}
-    <p class="text-center text-sm">
+    <p class="-my-2 text-center text-sm">
       ¿Ya tienes cuenta?
-      <button class="link py-2 font-semibold" type="button" @click=${() => show('login')}>Iniciar sesión</button>
+      <button class="link py-3 font-semibold" type="button" @click=${() => show('login')}>Iniciar sesión</button>
     </p>
   </form>`
 
