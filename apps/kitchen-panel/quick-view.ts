@@ -47,7 +47,7 @@ const titleOf = (order: Order) =>
 function standing(order: Order) {
   const minutes = Math.floor((Date.now() - Date.parse(order.creado_el)) / 60_000)
   return html`<p class="flex items-center gap-3 pb-3">
-    <b class="font-display grid h-12 min-w-12 place-items-center rounded-field px-2 text-lg ${squareLook(order, 'bg-base-300')}">
+    <b class="font-display grid min-h-12 min-w-12 place-items-center rounded-field px-2 text-lg ${squareLook(order, 'bg-base-300')}">
       ${shortName(order)}
     </b>
     <span>

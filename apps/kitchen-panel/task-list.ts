@@ -97,13 +97,12 @@ function entry({ id, descripcion, turno, prioridad, estado, creado_por, creado_e
   </li>`
 }
 
-const dateAndTime = (time: string) =>
-  new Date(time).toLocaleString('es-ES', {
-    day: '2-digit',
-    month: '2-digit',
-    hour: '2-digit',
-    minute: '2-digit',
-  })
+/** "04/05 13:05" */
+function dateAndTime(time: string) {
+  const at = new Date(time)
+  const two = (part: number) => String(part).padStart(2, '0')
+  return `${two(at.getDate())}/${two(at.getMonth() + 1)} ${two(at.getHours())}:${two(at.getMinutes())}`
+}
 
 // ---------------------------------------------------------------- a new task
 
