@@ -9,6 +9,7 @@ import { addMenu } from './menu.ts'
 import { addRestaurant, asCashier, owner, pins, restaurantId } from './restaurant.ts'
 import { addSales } from './sales.ts'
 import { addSetMenus } from './set-menus.ts'
+import { addTasks } from './tasks.ts'
 
 export function fillDemo(db: Database) {
   return db.own(async query => {
@@ -24,6 +25,7 @@ export function fillDemo(db: Database) {
     await addSetMenus(query)
     await addDeliveries(query)
     const clock = clockFrom(Date.now())
+    await addTasks(query, clock)
     await addCustomers(query, clock)
     await asCashier(query, async () => {
       await addSales(query, clock)
