@@ -59,8 +59,8 @@ const card = (product: Product, units: number, icono: string) => html`
       <span class="flex w-full flex-1 flex-col justify-between gap-1 p-3">
         <span class="line-clamp-2 text-sm leading-snug font-medium">${product.nombre || 'Sin nombre'}</span>
         <span class="flex items-center justify-between">
-          <span class="money">${priceOf(product)}</span>
-          <span class="btn btn-circle btn-sm btn-primary text-xl ${units ? '' : 'btn-soft'}">+</span>
+          <span class="money ${units ? 'text-sm' : ''}">${priceOf(product)}</span>
+          <span class="btn btn-circle btn-primary size-8 text-xl ${units ? '' : 'btn-soft'}">+</span>
         </span>
       </span>
     </button>
@@ -70,19 +70,19 @@ const card = (product: Product, units: number, icono: string) => html`
 /** Dishes sold by weight have a price for a unit of it. */
 export const priceOf = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso }: Product) =>
   precio_tipo === 'peso'
-    ? html`${formatPrice(precio_por_kg)}<small>/${unidad_peso || 'kg'}</small>`
+    ? html`${formatPrice(precio_por_kg)}<small class="block leading-none">/${unidad_peso || 'kg'}</small>`
     : formatPrice(precio_base)
 
 /** Lies over the card, left of its plus sign. */
 const fewer = (product: Product, units: number) => html`
-  <span class="pointer-events-none absolute right-12 bottom-3 flex items-center gap-1">
+  <span class="pointer-events-none absolute right-11 bottom-3 flex items-center">
     <button
-      class="btn btn-circle btn-sm btn-soft btn-primary pointer-events-auto text-xl relative after:absolute after:-inset-1.5"
+      class="btn btn-circle btn-soft btn-primary pointer-events-auto relative size-8 text-xl after:absolute after:-inset-2"
       aria-label="Quitar ${product.nombre}"
       data-every-tap
       @click=${() => addToCart(product.id, -1)}
     >−</button>
-    <b class="money min-w-4 text-center">${units}</b>
+    <b class="money min-w-6 text-center">${units}</b>
   </span>`
 
 const badge = (units: number) => html`

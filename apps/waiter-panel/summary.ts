@@ -123,11 +123,11 @@ function foot() {
     </p>
     <div data-urgente-toggle></div>
     <div class="flex gap-2">
-      <button class="btn btn-lg px-4 ${lines.length ? '' : 'btn-success'}" @click=${openPaymentTerminalModal}>
+      <button class="btn btn-lg px-4 text-base ${lines.length ? '' : 'btn-success'}" @click=${openPaymentTerminalModal}>
         COBRAR MESA
       </button>
       <button
-        class="btn btn-lg flex-1 px-2 ${lines.length ? 'btn-primary disabled:bg-primary disabled:text-primary-content' : ''}"
+        class="btn btn-lg flex-1 px-2 text-base ${lines.length ? 'btn-primary disabled:bg-primary disabled:text-primary-content' : ''}"
         ?disabled=${sending}
         @click=${enviarComanda}
       >
