@@ -31,46 +31,52 @@ const longPress = 600
 /** Pixels that a finger may slide while it taps. */
 const slip = 10
 
-let press: { x: number; y: number; tap: () => void; timer: ReturnType<typeof setTimeout> } | undefined
+interface Press {
+  x: number
+  y: number
+  tap: () => void
+  timer: ReturnType<typeof setTimeout>
+}
+
+/** By finger: a cook may tap with both hands. */
+const presses = new Map<number, Press>()
 
 export function itemTouchStart(event: Event, orderId: string, position: number, place?: number) {
   const { clientX: x, clientY: y, button, pointerId } = event as PointerEvent
   if (button > 0) return
   updateInteractionTime()
-  release()
   // the release is heard wherever the finger goes
   ;(event.currentTarget as Element).setPointerCapture(pointerId)
   const takeBack = () => {
-    press = undefined
+    presses.delete(pointerId)
     undoItemStatus(orderId, position, place)
   }
-  press = {
-    ...{ x, y },
-    tap: () => toggleItemStatus(orderId, position, place),
-    timer: setTimeout(takeBack, longPress),
-  }
+  const tap = () => toggleItemStatus(orderId, position, place)
+  presses.set(pointerId, { x, y, tap, timer: setTimeout(takeBack, longPress) })
 }
 
 /** A finger that slides scrolls the card. */
 export function itemTouchMove(event: Event) {
+  const { clientX, clientY, type, pointerId } = event as PointerEvent
+  const press = presses.get(pointerId)
   if (!press) return
   updateInteractionTime()
-  const { clientX, clientY, type } = event as PointerEvent
   const slid = Math.max(Math.abs(clientX - press.x), Math.abs(clientY - press.y)) > slip
-  if (slid || type === 'pointercancel') release()
+  if (slid || type === 'pointercancel') release(pointerId)
 }
 
 export function itemTouchEnd(event: Event) {
+  const { pointerId } = event as PointerEvent
+  const press = presses.get(pointerId)
   if (!press) return
   event.stopPropagation()
-  const { tap } = press
-  release()
-  tap()
+  release(pointerId)
+  press.tap()
 }
 
-function release() {
-  clearTimeout(press?.timer)
-  press = undefined
+function release(pointerId: number) {
+  clearTimeout(presses.get(pointerId)?.timer)
+  presses.delete(pointerId)
 }
 
 // ---------------------------------------------------------------- one dish
