@@ -5,7 +5,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { type CartLine, isProduct, nameOf, type ProductLine, type SpecialDishLine } from './cart-lines.ts'
+import { type CartLine, isProduct, nameOf, type ProductLine } from './cart-lines.ts'
 import { dishOfMenu } from './sent-lines.ts'
 import { page } from './state.ts'
 
@@ -38,13 +38,14 @@ export function removeItemFromCart(position: number) {
 
 export function cartRow(line: CartLine, position: number) {
   const name = nameOf(line)
+  const note = line.note?.trim() ?? ''
   const colour = line._especial ? 'bg-accent/15' : line.isMenuHeader ? 'bg-secondary/15' : 'bg-primary/15'
   const facts = html`
     <span class="money grid size-9 shrink-0 place-items-center rounded-field ${colour}">${line.quantity}</span>
     <span class="min-w-0 flex-1 text-sm leading-tight">
       <span class="font-medium break-words">${name}</span>
       ${line._especial ? html`<span class="badge badge-accent badge-xs">ESPECIAL</span>` : nothing}
-      <small class="block opacity-70">${line._especial ? whereTo(line) : html`Pase ${line.course}º`}${line.note?.trim() ? ` · 📝 ${line.note}` : ''}</small>
+      <small class="block opacity-70">${whereTo(line)}${note && ` · 📝 ${note}`}</small>
       ${isProduct(line) ? extras(line) : nothing}
       ${line.isMenuHeader ? line.subItems.map(dishOfMenu) : nothing}
     </span>`
@@ -71,10 +72,11 @@ export function cartRow(line: CartLine, position: number) {
   </li>`
 }
 
-const whereTo = (line: SpecialDishLine) =>
-  [line._pase ? `Pase ${line._pase}º` : 'Directo', line._estacion_nombre, formatPrice(line._precio)]
-    .filter(Boolean)
-    .join(' · ')
+function whereTo(line: CartLine) {
+  if (!line._especial) return `Pase ${line.course}º`
+  const course = line._pase ? `Pase ${line._pase}º` : 'Directo'
+  return [course, line._estacion_nombre, formatPrice(line._precio)].filter(Boolean).join(' · ')
+}
 
 /** What was chosen along with the dish. */
 const extras = ({ _pesoGramos, modifiers }: ProductLine) => {

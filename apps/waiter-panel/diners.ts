@@ -70,7 +70,7 @@ async function open(mesa_id: string, diners: number) {
     Object.assign(table, { estado: 'ocupada', sesion_actual_id: session.id, pax: diners })
   await storeEmptyOrder(mesa_id, session.id, diners)
   tellCashiers('force_sync', { mesa_id })
-  openComanderoView(mesa_id, diners)
+  openComanderoView(mesa_id)
 }
 
 /** An opened table has an order, so that every screen sees its guests before they have ordered. */

@@ -44,7 +44,7 @@ export async function handleMesaClick(id: string) {
   if (!table) return
   if (table.llamada_camarero && ((await silenceCall(table)) || page.screen !== 'floor')) return
   if (table.estado === 'libre') return askDiners(table)
-  openComanderoView(id, table.pax || 1)
+  openComanderoView(id)
 }
 
 /** The tap on the bell: shows the first table that calls. */

@@ -77,7 +77,8 @@ function optionGroup(choice: OptionChoice, place: number) {
     </legend>
     ${group.opciones.map(
       ({ nombre, precio }, at) => html`<label
-        class="flex min-h-12 items-center gap-2 rounded-field border border-base-300 px-3 py-1 leading-tight has-checked:border-primary has-checked:bg-primary/10"
+        class="flex min-h-12 items-center gap-2 rounded-field border border-base-300 px-3 py-1
+          leading-tight has-checked:border-primary has-checked:bg-primary/10"
       >
         <input
           class=${single ? 'radio radio-primary radio-sm' : 'checkbox checkbox-primary checkbox-sm rounded-md'}

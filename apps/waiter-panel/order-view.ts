@@ -10,7 +10,7 @@ import { liberarMesaCamarero } from './free-table.ts'
 import { categoryOf, menuTree } from './menu-tree.ts'
 import { openChangeTableCamarero } from './move-table.ts'
 import { reenviarComandaCamarero } from './printing.ts'
-import { productGrid } from './product-grid.ts'
+import { narrow, productGrid } from './product-grid.ts'
 import type { Category } from './records.ts'
 import { openProductSearch } from './search.ts'
 import { _waiterShowIncompleteMenusPopup, findIncompleteMenus } from './set-menus/unfinished.ts'
@@ -20,7 +20,7 @@ import { tableLabel } from './tiles.ts'
 
 // ---------------------------------------------------------------- opening and closing
 
-export async function openComanderoView(tableId: string, diners?: number) {
+export async function openComanderoView(tableId: string) {
   page.tableId = tableId
   if (!selectedTable()) {
     console.error('Mesa no encontrada para abrir comandero:', tableId)
@@ -28,7 +28,6 @@ export async function openComanderoView(tableId: string, diners?: number) {
   }
   const table = selectedTable()
   if (!table) return
-  table.pax ||= diners ?? 1
   Object.assign(page, { screen: 'order', cart: cartAt(table), course: 1, noteOf: null })
   if (!categoryOf(page.categoryId)) {
     page.categoryId = (menuTree().roots[0] ?? page.categories[0])?.id ?? null
@@ -206,7 +205,8 @@ function columnButton(id: string, words: unknown, color?: string | null) {
   const ground = color || (shown ? '#137fec' : null)
   return html`<button
     id="category-${id}"
-    class="min-h-12 rounded-field px-1 py-2 text-[.7rem] leading-tight font-semibold break-words hyphens-auto uppercase ${ground ? 'text-white' : 'bg-base-200'} ${shown ? 'outline-2 outline-offset-1 outline-base-content' : ''}"
+    class="${narrow} min-h-12 rounded-field
+      ${ground ? 'text-white' : 'bg-base-200'} ${shown ? 'outline-2 outline-offset-1 outline-base-content' : ''}"
     style=${ground ? `background:${ground}` : ''}
     aria-current=${shown}
     @click=${() => switchCategory(id)}

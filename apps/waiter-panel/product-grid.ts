@@ -16,7 +16,8 @@ import { page, setMenusCategory } from './state.ts'
 export const productGrid = (compact: boolean) => html`
   <main
     id="products"
-    class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain p-3 contain-strict ${compact ? 'grid-cols-3 gap-2' : 'grid-cols-2 gap-3 pt-1'}"
+    class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain p-3 contain-strict
+      ${compact ? 'grid-cols-3 gap-2' : 'grid-cols-2 gap-3 pt-1'}"
   >
     ${page.categoryId === setMenusCategory ? setMenus(compact) : dishes(compact)}
   </main>`
@@ -88,13 +89,17 @@ const fewer = (product: Product, units: number) => html`
 const badge = (units: number) => html`
   <span class="badge badge-primary money pointer-events-none absolute top-2 right-2" aria-hidden="true">${units}</span>`
 
+/** Names in capitals that have little room. */
+export const narrow = 'px-1 py-2 text-[.7rem] leading-tight font-semibold break-words hyphens-auto uppercase'
+
 const smallTile = (product: Product, units: number) => html`
   <button
-    class="relative grid min-h-16 place-items-center rounded-box bg-base-100 px-1 py-2 text-center text-[.7rem] leading-tight font-semibold uppercase active:bg-base-300 ${units ? 'outline-2 outline-primary' : `${lazily} [contain-intrinsic-height:auto_4rem]`}"
+    class="${narrow} relative grid min-h-16 place-items-center rounded-box bg-base-100 text-center active:bg-base-300
+      ${units ? 'outline-2 outline-primary' : `${lazily} [contain-intrinsic-height:auto_4rem]`}"
     data-every-tap
     @click=${() => addToCart(product.id, 1)}
   >
-    <span class="line-clamp-4 w-full break-words hyphens-auto">${product.nombre || 'Sin nombre'}</span>
+    <span class="line-clamp-4 w-full">${product.nombre || 'Sin nombre'}</span>
     ${units ? html`<span class="badge badge-primary money absolute -top-2 -right-1">${units}</span>` : nothing}
   </button>`
 
@@ -143,7 +148,8 @@ function subcategoryTile({ id, nombre }: Category) {
 
 const specialDishTile = (words: string) => html`
   <button
-    class="grid min-h-16 place-content-center place-items-center gap-1 rounded-box border-2 border-dashed border-base-300 p-2 text-center text-sm font-medium"
+    class="grid min-h-16 place-content-center place-items-center gap-1 rounded-box border-2 border-dashed
+      border-base-300 p-2 text-center text-sm font-medium"
     @click=${openEspecialSheet}
   >
     ${icon('star', 'text-warning')} ${words}

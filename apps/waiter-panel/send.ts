@@ -33,7 +33,8 @@ export async function enviarComanda() {
   const { cart } = page
   const table = selectedTable()
   if (!cart.lines.length) return alert('El carrito está vacío')
-  if (cart.sending || !table) return
+  if (!table) return alert('Error: No se ha especificado la mesa.')
+  if (cart.sending) return
   cart.sending = true
   redraw()
   const open = await _waiterCheckCajaAbierta()
@@ -58,7 +59,7 @@ export async function enviarComanda() {
 async function store(cart: Cart, table: Table): Promise<BackendError | null> {
   const now = new Date().toISOString()
   cart.tries.set(now, new Map(cart.lines.map(line => [line, line.quantity])))
-  cart.urgent ||= _consumeUrgenteFlag()
+  cart.urgent = _consumeUrgenteFlag() || cart.urgent
   const items = orderLinesOf(cart.lines, page.sendMode === 'PASES', now)
   const { data, error } = await whileShown(() =>
     backendClient

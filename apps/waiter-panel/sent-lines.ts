@@ -37,16 +37,26 @@ export function sentLines(): SentLine[] {
 
 type Change = (order: Order) => Partial<Pick<Order, 'items' | 'total' | 'estado'>> | null
 
-/** Changes an order on the screen at once, and then where it is stored. What was refused is shown as it was. */
+/**
+ * Changes an order on the screen at once, and then where it is stored. What was refused is shown as it was. `done` is
+ * false when another device had left nothing to change.
+ */
 async function changeOrder(id: string, change: Change) {
   const before = page.orders
   const shown = before.map(order => (order.id === id ? { ...order, ...change(order) } : order))
   page.orders = shown
   redraw()
-  const { error } = await whileShown(() => changeRow('comandas', id, change))
+  let done = false
+  const { error } = await whileShown(() =>
+    changeRow('comandas', id, order => {
+      const changes = change(order)
+      done = changes !== null
+      return changes
+    }),
+  )
   if (error && page.orders === shown) page.orders = before
   redraw()
-  return error
+  return { error, done }
 }
 
 const orderOf = (id: string) => page.orders.find(order => order.id === id)
@@ -54,7 +64,7 @@ const orderOf = (id: string) => page.orders.find(order => order.id === id)
 export async function toggleItemServed(orderId: string, position: number) {
   const seen = seeLine(orderOf(orderId)?.items ?? [], position)
   if (!seen || stateOf(seen.line) !== 'en_pase') return
-  const error = await changeOrder(orderId, order => serveDish(order, seen))
+  const { error } = await changeOrder(orderId, order => serveDish(order, seen))
   if (!error) return
   console.error('Error al servir item:', error)
   waiterToast('❌ No se pudo marcar como servido. Inténtalo de nuevo.', 3000)
@@ -64,8 +74,8 @@ export async function _toggleItemUrgente(orderId: string, position: number) {
   const seen = seeLine(orderOf(orderId)?.items ?? [], position)
   if (!seen) return console.error('[SaleYa-waiter] item no encontrado')
   const now = new Date().toISOString()
-  const error = await changeOrder(orderId, order => toggleUrgent(order, seen, now))
-  if (error) waiterToast('❌ Error al marcar Sale Ya')
+  const { error, done } = await changeOrder(orderId, order => toggleUrgent(order, seen, now))
+  if (error || !done) waiterToast('❌ Error al marcar Sale Ya')
   else waiterToast(seen.line.urgente ? '✓ Item ya no es urgente' : '🚨 Item marcado como Sale Ya')
 }
 
@@ -75,17 +85,16 @@ export async function deleteItemFromComanda(orderId: string, position: number) {
   const seen = seeLine(order.items, position)
   if (!seen) return alert('No se pudo localizar el item. Recarga la mesa.')
   if (!confirm(`¿Estás seguro de que deseas borrar "${seen.line.nombre}" del pedido?`)) return
-  let deleted: OrderLine | undefined
-  const error = await changeOrder(orderId, now => {
-    const changes = deleteLine(now, seen)
-    deleted = changes ? now.items[placeOf(now.items, seen)] : undefined
-    return changes
+  let deleted = seen.line
+  const { error, done } = await changeOrder(orderId, now => {
+    deleted = now.items[placeOf(now.items, seen)] ?? deleted
+    return deleteLine(now, seen)
   })
   if (error) {
     console.error('Error al borrar item:', error)
     return alert(`Error al borrar: ${error.message}`)
   }
-  if (!deleted) return alert('No se pudo localizar el item. Recarga la mesa.')
+  if (!done) return alert('No se pudo localizar el item. Recarga la mesa.')
   const number = page.tables.find(({ id }) => id === order.mesa_id)?.numero_mesa ?? order.mesa_id?.slice(0, 6)
   tellCashiers('print_cancel_item', { mesa_num: String(number ?? '—'), items: [deleted] })
   waiterToast(`🚫 Cancelado: ${deleted.nombre}`)
