@@ -71,6 +71,37 @@ test('whoever has no session, no post at the back office, or has left the team i
   await page.getByText('Introduce tu PIN').waitFor()
 })
 
+test('a second tab stays with its person when somebody else enters in the first, and asks when it is loaded again', async () => {
+  const { page: first, id } = await signInEva('Casa Mar', { rol: 'Cajero' })
+  await sql(
+    `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Leo', 'Cajero', '1357')`,
+    id,
+  )
+  const [second] = await Promise.all([
+    first.context().waitForEvent('page'),
+    first.evaluate(() => void window.open('/cashier-panel/index')),
+  ])
+  const pill = (page: Page, name: string) => page.getByRole('button', { name: `${name}: cambiar de panel` })
+  await pill(second, 'Eva').waitFor()
+
+  await pill(first, 'Eva').click()
+  await first.getByRole('button', { name: 'Cerrar sesión', exact: true }).click()
+  await first.getByText('Introduce tu PIN').waitFor()
+  await first.keyboard.type('1357')
+  await pill(first, 'Leo').waitFor()
+  const who = await second.evaluate(async () => {
+    const { backendClient } = globalThis as unknown as {
+      backendClient: import('../apps/shared/backend/index.ts').BackendClient
+    }
+    const { data } = await backendClient.auth.getUser()
+    return data?.id
+  })
+  const [eva] = await sql(`select id from employees where local_id = $1::text::uuid and nombre = 'Eva'`, id)
+  expect(who).toBe(eva.id)
+  await second.reload()
+  await second.getByText('Introduce tu PIN').waitFor()
+})
+
 test('only an operator of the service opens a restaurant by its address', async () => {
   const [{ id }] = await sql(
     `insert into locales (nombre, config_fiscal) values ('Casa Rosa', '{"moneda_simbolo":"$"}') returning id`,

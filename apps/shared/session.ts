@@ -85,14 +85,14 @@ export function sessionOf(person: Person, restaurant: SessionRestaurant): StaffS
   }
 }
 
-export const rolesOf = (rol: string) =>
+const rolesOf = (rol: string) =>
   rol
     .split(',')
     .map(role => role.trim())
     .filter(Boolean)
 
 /** The currency and the tax in a session; a stored 0 counts. */
-export function moneyOf(config_fiscal: unknown) {
+function moneyOf(config_fiscal: unknown) {
   const stored = (config_fiscal ?? {}) as Record<string, string | number | null | undefined>
   return {
     moneda_simbolo: String(stored.moneda_simbolo || '€'),

@@ -41,7 +41,17 @@ async function leaveWhenSignedOut() {
   setInterval(check, 5000)
 }
 
-const isSignedIn = async () => (await backendClient.auth.getSession()).data !== null
+/**
+ * Whether the sign-in is that of the session. A tab that was opened from this one shares its sign-in, and somebody else
+ * may have entered there since.
+ */
+async function isSignedIn() {
+  const { data: signIn } = await backendClient.auth.getSession()
+  const now = session()
+  if (!signIn || !now) return false
+  const { user } = signIn
+  return !user || user.id === (now.employee_id ?? (user.email ? user.id : now.local_id))
+}
 
 /** The page ends here, so its own start must not go on. */
 function leave() {

@@ -4,7 +4,11 @@ import fastify from 'fastify'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { printToEpson, printWithRetries } from '../../apps/shared/printer.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { buildChivatoXml, buildTicketVentaXml } from '../../domain/tickets/basic-tickets.ts'
+import {
+  buildChivatoXml,
+  buildTestTicketXml,
+  buildTicketVentaXml,
+} from '../../domain/tickets/basic-tickets.ts'
 import { cut, line, picture, qrCode, ticketDocument } from '../../domain/tickets/document.ts'
 import { groupedPassTicket, passTicket } from '../../domain/tickets/pass-tickets.ts'
 import { saleTicket } from '../../domain/tickets/table-tickets.ts'
@@ -115,6 +119,7 @@ SEGUNDOS -----------------------
     expect(await paperOf(buildChivatoXml({ mesa: '1', pase: 2, items: [{}] }, now))).toMatch(
       /── PASE 2 ──\n=+\n1x PRODUCTO\n/,
     )
+    expect(await paperOf(buildTestTicketXml(now))).toMatch(/Impresora conectada\n4\/5\/2026/)
   })
 
   test('each line has its own size, place and look; codes and pictures are drawn', () => {

@@ -25,7 +25,7 @@ export async function enterAsOwner(email: string): Promise<void> {
     const restaurant = restaurants.find(one => one.id === id) ?? restaurants[0]
     rememberRestaurant(restaurant.id)
     openPinPad(restaurant)
-    page.notice = 'Entra con tu PIN maestro: te lo enviamos por correo al crear el restaurante.'
+    page.notice = 'Entra con tu PIN maestro. Si no lo recuerdas, búscalo en tu correo.'
     return
   }
   if (await turnAwaySuspended()) return

@@ -77,6 +77,9 @@ function tell(news: Partial<typeof page>) {
   redraw()
 }
 
+// a newer link, opened in the same tab, differs only in its last part
+addEventListener('hashchange', () => location.reload())
+
 startDrawing(view)
 await connectBackend(_zvAuthOpts())
 const { data: signIn, error } = await backendClient.auth.getSession()

@@ -50,7 +50,10 @@ export function __zvInstallAuthSync(client: Client) {
     try {
       const theirs = kept(auth.storageKey)
       const { data: mine } = await auth.getSession()
-      if (theirs?.refresh_token && theirs.access_token !== mine?.access_token) await auth.setSession(theirs)
+      if (!theirs?.refresh_token || theirs.access_token === mine?.access_token) return
+      // somebody else has signed in there: this page goes on as who it was
+      if (theirs.user && mine?.user && theirs.user.id !== mine.user.id) return
+      await auth.setSession(theirs)
     } catch (error) {
       console.warn('[zv-auth-sync] error sincronizando sesión:', error)
     } finally {
