@@ -67,6 +67,9 @@ test('two screens move the dishes of one order, each its own and one dish togeth
   await press('TODO LISTO')
   await row('Sopa', other).waitFor({ state: 'detached' })
   expect(await standing(order)).toBe('listo: Sopa servido, Pulpo servido, Flan servido')
+  await press('Deshacer')
+  await row('Sopa', other).waitFor()
+  expect(await standing(order)).toBe('en_cocina: Sopa en_pase, Pulpo en_pase, Flan en_pase')
 })
 
 test('undo takes back what the cook did, not what the waiter has done since', async () => {

@@ -133,7 +133,7 @@ export async function marcharPase(orderId: string, course: number) {
 export async function todoListoEstacion(orderId: string) {
   updateInteractionTime()
   const isShown = page.selectedStations.size ? routesToSelection : () => true
-  await take(orderId, order => servePass(order, isShown), { canBeUndone: false })
+  await take(orderId, order => servePass(order, isShown))
 }
 
 /** Completes an order step by step: all to the pass, all to the table, then the customer hears that it is ready. */
