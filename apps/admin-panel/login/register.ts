@@ -37,6 +37,7 @@ async function register(event: SubmitEvent) {
     const { error } = await backendClient.auth.signUp({ email: page.email, password })
     if (!error) return enterAsOwner(page.email)
     console.error('[register] error:', error)
+    if (error.code === 'user_exists') return fail('Ya hay una cuenta con este email. Inicia sesión con ella.')
     fail(`Error: ${error.message || 'No se pudo crear la cuenta'}`)
   })
 }
