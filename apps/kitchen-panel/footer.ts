@@ -34,7 +34,7 @@ export function footer(cards: Card[]) {
 }
 
 const figure = (label: string, value: string | number, look = '') => html`
-  <p class="mr-3 leading-tight ${look}">
+  <p class="leading-tight sm:mr-3 ${look}">
     <span class="block text-xs">${label}</span><b class="money text-xl">${value}</b>
   </p>`
 

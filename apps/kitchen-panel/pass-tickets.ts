@@ -74,7 +74,7 @@ function tellNoPrinter(station: Station | undefined, dish: OrderLine) {
 
 // ---------------------------------------------------------------- printing
 
-/** Seconds between the tries, while the printer cannot be reached. */
+/** Milliseconds between the tries, while the printer cannot be reached. */
 const waits = [1000, 3000, 7000]
 
 async function print(address: string, ticket: string, label: string) {

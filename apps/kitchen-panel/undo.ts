@@ -10,7 +10,6 @@ import { page, type UndoStep } from './state.ts'
 
 const kept = 20
 
-/** Every tap on a dish counts as a step, also one that has moved nothing: "Deshacer" takes back tap by tap. */
 export function rememberStep({ id, estado }: Rows['comandas'], moves: Move[], completes = false) {
   const step: UndoStep = { orderId: id, estado, moves, completes }
   page.undoStack = [...page.undoStack, step].slice(-kept)
@@ -36,8 +35,7 @@ export async function undoLast() {
     page.undoStack = [...page.undoStack, step]
     redraw()
     showToast(`No se ha podido deshacer: ${error.message}`, 'error')
-  } else if (!done && step.moves.length)
-    showToast('No hay nada que deshacer: los platos han cambiado desde entonces.', 'info')
+  } else if (!done) showToast('No hay nada que deshacer: los platos han cambiado desde entonces.', 'info')
 }
 
 function takeBack(order: Rows['comandas'], { moves, estado, completes }: UndoStep) {
@@ -47,7 +45,7 @@ function takeBack(order: Rows['comandas'], { moves, estado, completes }: UndoSte
 
 export function undoButton() {
   const steps = page.undoStack.length
-  return html`<button class="btn btn-soft btn-warning" aria-label="Deshacer" ?disabled=${!steps} @click=${undoLast}>
+  return html`<button class="btn btn-soft btn-warning max-sm:px-3" aria-label="Deshacer" ?disabled=${!steps} @click=${undoLast}>
     ${icon('undo')} <span class="max-sm:hidden">Deshacer</span>
     ${steps ? html`<span class="money">${steps}</span>` : nothing}
   </button>`

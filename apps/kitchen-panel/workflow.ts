@@ -125,8 +125,8 @@ const rowKey = (orderId: string, { position, dish }: Pick<Move, 'position' | 'di
 export async function marcharPase(orderId: string, course: number) {
   updateInteractionTime()
   const tell = (message: string) => alert(`Error al marchar pase: ${message}`)
-  const marched = await take(orderId, order => marchCourse(order, Number(course)), { tell })
-  if (marched) printCourse(marched, Number(course))
+  const marched = await take(orderId, order => marchCourse(order, course), { tell })
+  if (marched) printCourse(marched, course)
 }
 
 /** "TODO LISTO": what stands at the pass goes to the table, as far as this screen shows it. */
@@ -182,8 +182,8 @@ async function take(
   const order = orderNow(orderId)
   if (!order) return null
   const moves = movesBetween(order.items, step(order)?.items ?? order.items)
-  const undo = canBeUndone ? rememberStep(order, moves) : undefined
   if (!moves.length) return null
+  const undo = canBeUndone ? rememberStep(order, moves) : undefined
   const states = moves.map(move => [rowKey(orderId, move), stateOf(move.line)] as const)
   page.freshMoves = new Map([...page.freshMoves, ...states])
   redraw()
