@@ -142,9 +142,12 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
   /** Turns the code in a return address into a sign-in; asked twice for one code, it answers the same. */
   function exchangeCode(address: string): Promise<AuthAnswer<SignIn>> {
     const code = new URL(address).searchParams.get('code') ?? ''
-    const exchange =
-      exchanges.get(code) ?? enter('code', { code, proof: sessionStorage.getItem(googleProof) ?? '' })
-    exchanges.set(code, exchange)
+    let exchange = exchanges.get(code)
+    if (!exchange) {
+      exchange = enter('code', { code, proof: sessionStorage.getItem(googleProof) ?? '' })
+      sessionStorage.removeItem(googleProof)
+      exchanges.set(code, exchange)
+    }
     return exchange
   }
 
