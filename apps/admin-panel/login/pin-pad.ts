@@ -28,7 +28,7 @@ const lockSeconds = 30
 export const pinScreen = () => html`
   <div class="pin-pad flex flex-col items-center gap-3 text-center">
     <button class="btn btn-ghost -ml-3 -mt-2 self-start" @click=${leaveRestaurant}>← Cerrar sesión</button>
-    <img class="size-16 rounded-2xl object-contain" src=${page.restaurant?.logo_url || logo} alt="" />
+    <img class="h-16 max-w-52 rounded-2xl object-contain" src=${page.restaurant?.logo_url || logo} alt="" />
     <div>
       <h2 class="line-clamp-2 text-xl font-bold wrap-break-word">${page.restaurant?.nombre || 'Restaurante'}</h2>
       <p class="text-sm opacity-75">Introduce tu PIN de empleado</p>
@@ -53,7 +53,7 @@ const dots = () => html`
       const look = pad.refused
         ? 'border-error'
         : place < pad.typed.length
-          ? 'border-primary bg-primary'
+          ? 'border-base-content/50 bg-primary'
           : 'border-base-content/30'
       return html`<span class="size-4 rounded-full border-2 ${look}"></span>`
     })}
