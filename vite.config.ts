@@ -16,7 +16,7 @@ const pages = readdirSync(apps, { recursive: true, encoding: 'utf8' })
 
 export default defineConfig({
   root: apps,
-  plugins: [onlyUsedIcons(), tailwindcss(), pageVersion(), compressedCopies()],
+  plugins: [onlyUsedIcons(), tailwindcss(), noPageScans(), pageVersion(), compressedCopies()],
   build: {
     outDir: '../dist',
     emptyOutDir: true,
@@ -28,6 +28,19 @@ export default defineConfig({
     },
   },
 })
+
+/**
+ * Takes out of the theme the rules by which the page looks for open dialogs: at every change the browser would search
+ * all of it again, which takes longer than to draw the change. `modal.ts` does what they were for.
+ */
+function noPageScans(): Plugin {
+  return {
+    name: 'no-page-scans',
+    enforce: 'pre',
+    transform: (code, id) =>
+      id.includes('theme.css') ? code.replace(/:root:has\([^{}]*\)\s*\{[^{}]*\}/g, '') : null,
+  }
+}
 
 /** Loads each page's main script as `main.js?v=<version>`: open pages see by it that a new version is out. */
 function pageVersion(): Plugin {

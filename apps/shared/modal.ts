@@ -52,6 +52,14 @@ export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
 /** Dragging a text selection out of the dialog is no tap beside it. */
 let pressedBeside = false
 
+let openDialogs = 0
+
+/** The page behind a dialog does not scroll. */
+function holdPage(change: 1 | -1) {
+  openDialogs += change
+  document.documentElement.style.overflow = openDialogs ? 'hidden' : ''
+}
+
 /** Opens a `<dialog>` as soon as it is on the page: the browser then keeps the focus inside, and gives it back. */
 class Opened extends AsyncDirective {
   private dialog?: HTMLDialogElement
@@ -64,6 +72,7 @@ class Opened extends AsyncDirective {
     if (!this.dialog) {
       const dialog = part.element as HTMLDialogElement
       this.dialog = dialog
+      holdPage(1)
       queueMicrotask(() => dialog.isConnected && dialog.showModal())
       // a phone's second step back closes it without asking: when the page keeps it, it is shown again
       dialog.addEventListener('close', () => setTimeout(() => this.isConnected && dialog.showModal(), 100))
@@ -73,6 +82,7 @@ class Opened extends AsyncDirective {
 
   override disconnected() {
     this.dialog?.close()
+    holdPage(-1)
   }
 }
 export const opened = directive(Opened)
