@@ -1,4 +1,4 @@
-/** What reaches the kitchen by itself: every change of the restaurant's orders, and the till's word of a cancellation. */
+/** What reaches the kitchen by itself: every change of an order, and the till's word that a table was cancelled. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'
 import type { Change } from '../shared/backend/channel.ts'

@@ -4,6 +4,7 @@
  *
  *   header.ts, footer.ts  the frame: stations, switches, figures; settings.ts keeps what is set there
  *   board.ts              the cards in their order (board-order.ts); card.ts draws one (card-view.ts says what it shows)
+ *                         card-sorting.ts lets cards be dragged, keep-place.ts keeps the board still
  *   workflow.ts           taps, long presses, marching a course, "TODO LISTO"; undo.ts takes steps back
  *   pass-tickets.ts       the tickets that go with dishes to the pass
  *   table-strip.ts        the active tables under the board; quick-view.ts shows one whole
@@ -13,7 +14,7 @@
  *
  *   data.ts               reads the restaurant and its orders; feed.ts follows them
  *   live-orders.ts        keeps the orders as they stand, and stores the cook's steps (`changeOrder`)
- *   cancellations.ts      the red cards; sounds.ts
+ *   news.ts               tells what has changed in an order: sounds.ts, marks on new dishes, red cards (cancellations.ts)
  *
  * state.ts holds everything the page remembers, view.ts draws it.
  */

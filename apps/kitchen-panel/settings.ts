@@ -1,4 +1,4 @@
-/** What a cook sets on this screen: stations, text size, layout, held dishes. All but the stations stays on the device. */
+/** What a cook sets on this screen: stations, text size, layout, held dishes. The device remembers all but the first. */
 import { redraw } from '../shared/draw.ts'
 import { type FontSize, page } from './state.ts'
 
