@@ -1404,6 +1404,7 @@ export interface Functions {
     args: {
       p_local_id: string | null
       p_pin: string | null
+      p_dispositivo?: string | null
     }
     answer: {
       es_master: boolean

@@ -13,6 +13,16 @@ create table private.pins (
 create unique index on private.pins (local_id) where employee_id is null;
 comment on table private.pins is 'A PIN belongs to one person of a restaurant: the hash alone finds whose it is.';
 
+create table private.pin_devices (
+  local_id uuid references public.locales on delete cascade,
+  -- of a word that the device keeps
+  hash text,
+  primary key (local_id, hash)
+);
+comment on table private.pin_devices is
+  'Devices on which a PIN was right. They have tries of their own: whoever guesses PINs over the same network, where a
+   restaurant''s guests are too, does not lock its staff out.';
+
 /** The same PIN has another hash in every restaurant. Many rounds make each guess take its time. */
 create function private.pin_hash(restaurant uuid, pin text) returns bytea
   language plpgsql stable set search_path = '' as $$
@@ -58,17 +68,38 @@ create trigger sign_leaver_out after update of estado on public.employees
 create trigger sign_deleted_out after delete on public.employees
   for each row execute function private.sign_leaver_out();
 
+/** Where a PIN is tried: a known device, the account of a manager, or just some address. */
+create function private.pin_place(restaurant uuid, device text) returns text
+  language sql stable set search_path = '' as $$
+  select restaurant || ' ' || coalesce(
+    (select hash from private.pin_devices where local_id = restaurant and hash = private.hash(device)),
+    (select access.account()::text where restaurant in (select access.managed())),
+    private.source())
+$$;
+
+/** Few a day: somebody with a PIN of their own must not get the tries of many devices to find another. */
+create function private.know_device(restaurant uuid, device text) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  if device is null or exists (select from private.pin_devices where local_id = restaurant and hash = device) then
+    return;
+  end if;
+  if private.may_try('pin device', restaurant::text, 5, interval '1 day') then
+    insert into private.pin_devices values (restaurant, device) on conflict do nothing;
+  end if;
+end $$;
+
 /**
  * Whose PIN it is: at most one row, and nothing for a wrong one. `renewal_token` signs the device in for that
  * person; it is null for an account that manages the restaurant and is signed in already.
  * After too many wrong PINs from one place every answer is that of a wrong PIN for a while.
  */
-create function public.rpc_verificar_pin(p_local_id uuid, p_pin text)
+create function public.rpc_verificar_pin(p_local_id uuid, p_pin text, p_dispositivo text default null)
   returns table (es_master boolean, id uuid, nombre text, rol text, foto_url text, renewal_token text)
   language plpgsql security definer set search_path = '' as $$
 #variable_conflict use_column
 declare
-  place text := p_local_id || ' ' || private.source();
+  place text := private.pin_place(p_local_id, p_dispositivo);
   pin private.pins;
   person public.employees;
 begin
@@ -85,6 +116,7 @@ begin
   if pin.hash is null or pin.employee_id is distinct from person.id then return; end if;
 
   perform private.forgive_try('pin', place);
+  perform private.know_device(p_local_id, private.hash(p_dispositivo));
   if pin.employee_id is not null then
     return query select false, person.id, person.nombre, person.rol, person.foto_url,
       private.start_sign_in(null, p_local_id, person.id);

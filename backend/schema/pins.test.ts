@@ -17,12 +17,15 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 
-const enter = async (pin: string, { caller = nobody, place = '1.1.1.1', at = restaurant } = {}) =>
+const enter = async (
+  pin: string,
+  { caller = nobody, place = '1.1.1.1', at = restaurant, device = null as string | null } = {},
+) =>
   (
     await db.as({ ...caller, address: place }, query =>
       query<{ es_master: boolean; id: string | null; nombre: string; renewal_token: string | null }>(
-        'select * from public.rpc_verificar_pin($1::text::uuid, $2)',
-        [at, pin],
+        'select * from public.rpc_verificar_pin($1::text::uuid, $2, $3)',
+        [at, pin, device],
       ),
     )
   )[0]
@@ -93,11 +96,19 @@ test('PINs have four digits and belong to one person of a restaurant', async () 
   expect(stored).toEqual([])
 })
 
-test('after ten wrong PINs a place gets no answer for a while, not even for the right one', async () => {
+test('after ten wrong PINs a place gets no answer for a while; the restaurant’s own devices and owner do', async () => {
   const place = '2.2.2.2'
-  for (let n = 0; n < 10; n++) expect(await enter(`000${n}`, { place })).toBeUndefined()
+  const device = 'a word that the handset of the bar keeps'
+  expect(await enter('9999', { place, device })).toBeDefined()
+  for (let n = 0; n < 10; n++)
+    expect(await enter(`000${n}`, { place, device: `guest ${n}, with a new word each time` })).toBeUndefined()
   expect(await enter('9999', { place })).toBeUndefined()
   expect(await enter('9999')).toBeDefined()
+  expect(await enter('9999', { place, device })).toBeDefined()
+  expect(await enter('9999', { place, caller: owner })).toBeDefined()
+
+  for (let n = 0; n < 10; n++) await enter(`000${n}`, { place, device })
+  expect(await enter('9999', { place, device })).toBeUndefined()
   await db.own(query => query(`update private.tries set at = at - interval '11 minutes'`))
   expect(await enter('9999', { place })).toBeDefined()
 })

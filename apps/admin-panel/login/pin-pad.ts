@@ -125,6 +125,7 @@ export async function checkPin() {
   const { data, error } = await backendClient.rpc('rpc_verificar_pin', {
     p_local_id: restaurant.id,
     p_pin: pad.typed,
+    p_dispositivo: deviceWord(),
   })
   const person = data?.[0]
   // a manager who is signed in already keeps that sign-in: no token comes for them
@@ -137,6 +138,14 @@ export async function checkPin() {
   pad.checking = false
   if (lost) refuse(lost.message)
   else countAttempt()
+}
+
+/** By this word the backend knows a device of the restaurant again, whatever others try over the same network. */
+function deviceWord() {
+  const key = 'zv_device_word'
+  const word = localStorage.getItem(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('-')
+  localStorage.setItem(key, word)
+  return word
 }
 
 function countAttempt() {
