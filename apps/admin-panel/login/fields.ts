@@ -1,5 +1,5 @@
 /** The parts of which the forms of the sign-in pages are made. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { icon } from '../../shared/icon.ts'
 
 interface Field {
@@ -35,16 +35,16 @@ export const field = ({
     />
   </label>`
 
-/** What went wrong, and what went well, where the form's reader looks next. */
-export const answerLines = ({ error = '', notice = '' }) =>
-  html`<div aria-live="assertive" class="empty:hidden">${error && errorLine(error)}${notice && noticeLine(notice)}</div>`
-
-const errorLine = (text: string) => html`
-  <p class="flex items-center gap-2 rounded-field bg-error/10 p-3 text-sm">
-    ${icon('error', 'text-error')}<span>${text}</span>
-  </p>`
-
-const noticeLine = (text: string) => html`<p class="rounded-field bg-success/10 p-3 text-sm">${text}</p>`
+/** What went wrong, or what went well, where the form's reader looks next. */
+export function answerLines({ error = '', notice = '' }) {
+  if (error)
+    return html`<p class="flex items-center gap-2 rounded-field bg-error/10 p-3 text-sm" role="alert">
+      ${icon('error', 'text-error')}<span>${error}</span>
+    </p>`
+  return notice
+    ? html`<p class="rounded-field bg-success/10 p-3 text-sm" role="status">${notice}</p>`
+    : nothing
+}
 
 /** The one main button of a form; it turns while the answer is on its way. */
 export const sendButton = (label: unknown, busy: boolean, disabled = busy) => html`
