@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { installPackages, root, run, stop } from './install.mjs'
 
 installPackages()
-if (newest(['apps', 'domain', 'vite.config.ts', 'package-lock.json']) > newest(['dist/index.json'])) {
+if (newest(['apps', 'domain', 'vite.config.ts', 'package-lock.json']) > newest(['dist'])) {
   console.log('Preparando las páginas…')
   if (run('npx', ['vite', 'build', '--logLevel', 'warn']) !== 0)
     stop('No se han podido preparar las páginas.')
