@@ -3,6 +3,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser, sizes } from './support/browser.ts'
+import { enterPin } from './support/pin.ts'
 import { testService } from './support/service.ts'
 
 let service: Service
@@ -29,10 +30,7 @@ async function signInEva(restaurant: string, { rol = 'Camarero', logo = '' } = {
   )
   const page = await (await browser.newContext({ viewport: sizes.till })).newPage()
   page.setDefaultTimeout(10_000)
-  await page.goto(`${service.url}/admin-panel/login?local=${id}`)
-  await page.getByRole('button', { name: /Acceso de empleados/ }).click()
-  await page.getByText('Introduce tu PIN').waitFor()
-  await page.keyboard.type('2468')
+  await enterPin(page, `${service.url}/admin-panel/login?local=${id}`, '2468')
   await page.waitForURL('**/*-panel/index')
   return { page, id }
 }
