@@ -1,48 +1,107 @@
 /** The embedded Postgres: a data folder and nothing else to install. */
 import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { PGlite } from '@electric-sql/pglite'
 import { SettingsError } from '../settings.ts'
+import { EmbeddedPostgres } from './embedded-postgres.ts'
 import { lockFolder } from './folder-lock.ts'
-import type { Driver, Query } from './index.ts'
+import { type Driver, longestSeconds, type Query } from './index.ts'
 
 /** The Postgres version of the embedded database; another version's files cannot be opened. */
 const postgresVersion = '19'
+
+const upkeepSeconds = 60
 
 export async function openEmbedded(dataDir: string): Promise<Driver> {
   const folder = join(dataDir, 'postgres')
   refuseOtherVersion(folder)
   const unlock = await lockFolder(dataDir)
-  const postgres = await open(folder)
+  const listeners = new Map<string, { hear: (payload: string) => void; missed?: () => void }>()
+
+  const start = () =>
+    EmbeddedPostgres.open(folder, (channel, payload) => listeners.get(channel)?.hear(payload))
+  await makeDatabase(folder)
+  let postgres = await start()
+  let closing = false
+  const upkeep = setInterval(
+    () => inTurn(tidyUp).catch(error => console.error('[database] upkeep', error)),
+    upkeepSeconds * 1000,
+  )
+
+  /** Transactions wait for each other. A database that had to be cut off is opened again for the next one. */
+  let last: Promise<unknown> = Promise.resolve()
+  function inTurn<Result>(work: (postgres: EmbeddedPostgres) => Promise<Result>): Promise<Result> {
+    const done = last.then(async () => {
+      if (postgres.ended && !closing) await startAgain()
+      return work(postgres)
+    })
+    last = done.catch(() => {})
+    return done
+  }
+
+  async function startAgain() {
+    postgres = await start()
+    for (const channel of listeners.keys()) await postgres.ask({ channel })
+    for (const { missed } of listeners.values()) missed?.()
+  }
+
+  const own: Driver['own'] = work =>
+    inTurn(async postgres => {
+      const query: Query = (sql, values = []) => postgres.ask({ sql, values }, longestSeconds)
+      try {
+        // what follows need not wait for the answer
+        postgres.ask({ sql: 'begin' }).catch(() => {})
+        const result = await work(query)
+        await postgres.ask({ sql: 'commit' }, longestSeconds)
+        return result
+      } catch (error) {
+        await postgres.ask({ sql: 'rollback' }).catch(() => {})
+        throw error
+      }
+    })
+
   return {
-    own: work =>
-      postgres.transaction(transaction => {
-        const query: Query = async (sql, values) => (await transaction.query(sql, values)).rows as never
-        return work(query)
+    own,
+    listen: (channel, hear, missed) => {
+      listeners.set(channel, { hear, missed })
+      return inTurn(async postgres => {
+        await postgres.ask({ channel })
+      })
+    },
+    run: script =>
+      inTurn(async postgres => {
+        await postgres.ask({ sql: `begin; ${script} commit` }).catch(async error => {
+          await postgres.ask({ sql: 'rollback' })
+          throw error
+        })
       }),
-    listen: async (channel, hear) => {
-      await postgres.listen(channel, hear)
-    },
-    run: async script => {
-      await postgres.transaction(transaction => transaction.exec(script))
-    },
     close: async () => {
-      await postgres.close()
+      clearInterval(upkeep)
+      closing = true
+      await inTurn(postgres => postgres.close())
       await unlock()
     },
   }
 }
 
 /** A new database gets its name once it is whole, so that a start that was cut short leaves none behind. */
-async function open(folder: string) {
-  if (!existsSync(folder)) {
-    const unfinished = `${folder}.new`
-    rmSync(unfinished, { recursive: true, force: true })
-    await (await PGlite.create(unfinished)).close()
-    renameSync(unfinished, folder)
-  }
-  return PGlite.create(folder)
+async function makeDatabase(folder: string) {
+  if (existsSync(folder)) return
+  const unfinished = `${folder}.new`
+  rmSync(unfinished, { recursive: true, force: true })
+  await (await EmbeddedPostgres.open(unfinished, () => {})).close()
+  renameSync(unfinished, folder)
 }
+
+/** What a Postgres server does by itself: keeps its log short, gives the room of old rows back, counts the rows. */
+async function tidyUp(postgres: EmbeddedPostgres) {
+  await postgres.ask({ sql: 'checkpoint' })
+  const [table] = await postgres.ask<{ name: string }>({ sql: untidiest, values: [] })
+  if (table) await postgres.ask({ sql: `vacuum (analyze) ${table.name}` })
+}
+
+const untidiest = `select relid::regclass::text as name from pg_stat_user_tables
+  where n_dead_tup > 50 + 0.2 * n_live_tup or n_mod_since_analyze > 50 + 0.1 * n_live_tup
+  order by n_dead_tup + n_mod_since_analyze desc limit 1`
 
 function refuseOtherVersion(folder: string) {
   const file = join(folder, 'PG_VERSION')
