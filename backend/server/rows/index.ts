@@ -1,4 +1,6 @@
 /** Rows and functions of the database over HTTP, after PostgREST's conventions. */
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Caller, Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
@@ -22,6 +24,7 @@ type RowsRequest = FastifyRequest<{ Params: { table: string }; Querystring: Sear
 
 export default async function rows(app: FastifyInstance, { ground }: { ground: Ground }) {
   const catalogue = await ground.db.own(readCatalogue)
+  app.addHook('onSend', compress)
 
   const built = latest<{ sql: string; values: Value[] }>(500)
 
@@ -118,6 +121,15 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     const [found] = await ground.db.as(caller, query => query<{ body: string | null }>(sql, statement.values))
     return sendJson(reply, found.body || 'null')
   })
+}
+
+/** Lists shrink to a tenth, which counts on a handset at the far end of the terrace. */
+async function compress(request: FastifyRequest, reply: FastifyReply, body: unknown) {
+  if (typeof body !== 'string' || body.length < 2000) return body
+  reply.header('Vary', 'Accept-Encoding')
+  if (!request.headers['accept-encoding']?.includes('gzip')) return body
+  reply.header('Content-Encoding', 'gzip')
+  return promisify(gzip)(body, { level: 2 })
 }
 
 /** How the answer is wanted. */

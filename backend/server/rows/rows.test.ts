@@ -1,4 +1,5 @@
 /** Requests for rows and what they answer, on a small menu of its own. */
+import { gunzipSync } from 'node:zlib'
 import fastify, { type FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { testService } from '../../../tests/support/service.ts'
@@ -353,6 +354,21 @@ describe('functions', () => {
   ])('%s(%o) is refused with %s', async (name, body, code) => {
     expect((await ask('POST', `rpc/${name}`, { body })).json.code).toBe(code)
   })
+})
+
+test('long answers are compressed for whoever can read that', async () => {
+  const long = [{ n: 'ñ'.repeat(5000) }]
+  const ask = (headers: object) =>
+    app.inject({
+      method: 'POST',
+      url: '/rest/rpc/nombres',
+      headers,
+      payload: { p_datos: { a: long[0].n }, p_lista: [] },
+    })
+  const squeezed = await ask({ 'accept-encoding': 'gzip, br' })
+  expect(squeezed.rawPayload.length).toBeLessThan(500)
+  expect(JSON.parse(gunzipSync(squeezed.rawPayload).toString())).toEqual(long)
+  expect((await ask({})).json()).toEqual(long)
 })
 
 test('a question that nests without end, or is long and senseless, is refused at once', async () => {
