@@ -146,6 +146,7 @@ export interface Rows {
     ultimo_pase_marchado: number | null
     ultimo_pase_marchado_el: string | null
     kds_archivada: boolean
+    por_servir: boolean | null
     entregado_el: string | null
     impresa: boolean
     impresa_el: string | null

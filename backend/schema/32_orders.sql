@@ -24,6 +24,13 @@ create table public.comandas (
   ultimo_pase_marchado integer,
   ultimo_pase_marchado_el timestamptz,
   kds_archivada boolean not null default false,
+  -- a set menu's dishes count in its place
+  por_servir boolean generated always as (
+    items @? '$[*] ? (!(@.es_menu == true && exists(@.sub_items[*])) && !(@.estado_item == "servido"
+      || @.estado_item == "listo" || @.estado_item == "entregado" || @.estado_item == "cancelado"))'
+    or items @? '$[*].sub_items[*] ? (!(@.estado_item == "servido"
+      || @.estado_item == "listo" || @.estado_item == "entregado" || @.estado_item == "cancelado"))'
+  ) stored,
   entregado_el timestamptz,
 
   impresa boolean not null default false,
@@ -49,6 +56,8 @@ comment on column public.comandas.idempotency_key is
   'Made by the sender: an order that is delivered twice is stored once.';
 comment on column public.comandas.ultimo_pase_marchado is 'The course that the waiter released last.';
 comment on column public.comandas.kds_archivada is 'Off the kitchen display since the till was closed.';
+comment on column public.comandas.por_servir is
+  'Something is neither served nor cancelled, so the kitchen still follows the order; guests may pay before that.';
 comment on column public.comandas.device_imprimiendo is
   'The till that is printing the kitchen ticket, until `lock_expires_at`.';
 
@@ -60,6 +69,7 @@ create index on public.comandas (mesa_id, creado_el desc);
 create index on public.comandas (sesion_id);
 create index on public.comandas (cliente_id, creado_el desc) where cliente_id is not null;
 create index unarchived_orders on public.comandas (local_id) where not kds_archivada;
+create index unserved_orders on public.comandas (local_id, creado_el) where por_servir and not kds_archivada;
 
 alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;

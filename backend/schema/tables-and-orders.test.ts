@@ -165,6 +165,28 @@ test('the kitchen can finish the lines of a paid order, but nobody reopens or ca
   )
 })
 
+test('the kitchen follows an order, paid or not, until the last dish is served or cancelled', async () => {
+  const served = { estado_item: 'servido' }
+  const menu = (...sub_items: object[]) => ({ es_menu: true, sub_items })
+  const orders: [lines: object[], unserved: boolean][] = [
+    [[], false],
+    [[{ nombre: 'Paella' }], true],
+    [[{ estado_item: null }], true],
+    [[served, { estado_item: 'en_pase' }], true],
+    [[served, { estado_item: 'cancelado' }], false],
+    [[menu(served, { estado_item: 'en_espera' })], true],
+    [[menu(served, { estado_item: 'entregado' })], false],
+  ]
+  const stored = await db.own(query =>
+    query<{ por_servir: boolean }>(
+      `insert into comandas (local_id, estado, pagado, items)
+       select $1::text::uuid, 'pagada', true, lines from jsonb_array_elements($2::text::jsonb) lines returning por_servir`,
+      [restaurant, JSON.stringify(orders.map(([lines]) => lines))],
+    ),
+  )
+  expect(stored.map(order => order.por_servir)).toEqual(orders.map(([, unserved]) => unserved))
+})
+
 test('each caller reaches its own part of the restaurant', async () => {
   const table = await aTable('1')
   await order(table, 15)
