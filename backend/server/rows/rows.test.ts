@@ -358,7 +358,7 @@ describe('functions', () => {
 
 test('long answers are compressed for whoever can read that', async () => {
   const long = [{ n: 'ñ'.repeat(5000) }]
-  const ask = (headers: object) =>
+  const ask = (headers: Record<string, string>) =>
     app.inject({
       method: 'POST',
       url: '/rest/rpc/nombres',
