@@ -1,0 +1,114 @@
+/** How soon a waiter's order reaches the kitchen display while 60 devices are connected and do what their pages do. */
+import { setTimeout as pause } from 'node:timers/promises'
+import { WebSocket } from 'ws'
+import { type Channel, openChannels, type Wish } from '../../apps/shared/backend/channel.ts'
+import { some } from '../../backend/demo/orders.ts'
+import { pins, restaurantId } from '../../backend/demo/restaurant.ts'
+import type { Rows } from '../../domain/rows.ts'
+import { type Figure, median, quantile } from './figures.ts'
+import { recordRequests } from './pages.ts'
+import { fullHouse } from './restaurant.ts'
+import { ask, signIn, startService } from './service.ts'
+
+const orders = 100
+/** A full house sends an order every half minute; here it sends one a second. */
+const between = 1000
+
+export async function measureFeed(): Promise<Figure[]> {
+  Object.assign(globalThis, { WebSocket })
+  const service = await startService(await fullHouse())
+  const { url } = service
+  const requests = await recordRequests(url)
+  const [waiter, cook, cashier] = await Promise.all(
+    [pins.waiter, pins.kitchen, pins.cashier].map(pin => signIn(url, pin)),
+  )
+  const { backendAnonKey: nobody } = JSON.parse(await ask(url, '/settings.json'))
+  const tables: Rows['mesas'][] = JSON.parse(await ask(url, '/rest/mesas?numero_mesa=neq.MUR', waiter))
+
+  const channels: Channel[] = []
+  const joined: Promise<void>[] = []
+  /** A device of its own, which hears of these changes. */
+  function connect(
+    token: string,
+    wishes: Wish<'mesas' | 'comandas'>[],
+    hear = (_row: { id?: string }) => {},
+    tableToken = '',
+  ) {
+    const auth = { accessToken: async () => token, renew: async () => ({ data: null, error: null }) }
+    const line = openChannels({ settings: { backendUrl: url, backendAnonKey: nobody }, auth, tableToken })
+    const channel = line.channel('changes')
+    for (const wish of wishes) channel.onChange(wish, change => hear(change.new))
+    joined.push(new Promise(resolve => channel.join(status => status === 'SUBSCRIBED' && resolve())))
+    channels.push(channel)
+  }
+
+  /** Pages read again after a change, and once more when there was another meanwhile. */
+  function reader(token: string, paths: string[], after = 0) {
+    let reading: Promise<unknown> | undefined
+    let again = false
+    return async function read() {
+      again = true
+      if (reading) return
+      while (again) {
+        await pause(after)
+        again = false
+        reading = Promise.all(paths.map(path => ask(url, path, token)))
+        await reading
+      }
+      reading = undefined
+    }
+  }
+
+  const filter = `local_id=eq.${restaurantId}`
+  const wholeHouse = [
+    { table: 'mesas', filter },
+    { table: 'comandas', filter },
+  ] as const
+  const arrived = new Map<string, number>()
+  for (let screen = 0; screen < 3; screen++) {
+    const read = reader(cook, requests.kitchen, 250)
+    connect(cook, [{ table: 'comandas', filter }], ({ id }) => {
+      if (id && !arrived.has(id)) arrived.set(id, performance.now())
+      read()
+    })
+  }
+  for (let handset = 0; handset < 8; handset++)
+    connect(waiter, [...wholeHouse], reader(waiter, requests.floor))
+  for (let till = 0; till < 3; till++) connect(cashier, [...wholeHouse], reader(cashier, requests.floor))
+  for (const { id, qr_code_data } of tables.slice(0, 46)) {
+    const own = [
+      { table: 'mesas', filter: `id=eq.${id}` },
+      { table: 'comandas', filter: `mesa_id=eq.${id}` },
+    ] as const
+    connect(nobody, [...own], undefined, qr_code_data ?? '')
+  }
+  await Promise.all(joined)
+
+  const sent = new Map<string, number>()
+  for (let order = 0; order < orders; order++) {
+    const id = crypto.randomUUID()
+    sent.set(id, performance.now())
+    await ask(url, '/rest/comandas', waiter, {
+      id,
+      local_id: restaurantId,
+      mesa_id: tables[order % tables.length].id,
+      items: ['Caña', 'Ensaladilla', 'Croquetas de jamón'].map(dish => some(1, dish, 'en_cocina')),
+      total: 20,
+    })
+    await pause(2 * between * Math.random())
+  }
+  const times = Array.from(sent, ([id, at]) => (arrived.get(id) ?? Infinity) - at)
+  for (const channel of channels) channel.leave()
+  const { most } = service.memory()
+  await service.stop()
+  return [
+    { what: 'Del envío de un pedido a la cocina, mediana', measured: median(times), most: 25, unit: 'ms' },
+    {
+      what: 'Del envío de un pedido a la cocina, 99 de 100',
+      measured: quantile(times, 0.99),
+      most: 100,
+      unit: 'ms',
+    },
+    { what: 'Memoria con 60 dispositivos', measured: most, most: 800, unit: 'MB' },
+  ]
+}

@@ -1,0 +1,51 @@
+/** What each staff app brings over the line until its first screen stands, as a device does that has never been there. */
+import type { Page } from 'playwright-core'
+import type { pins } from '../../backend/demo/restaurant.ts'
+import type { Figure } from './figures.ts'
+import { openBrowser, openPage } from './pages.ts'
+import { fullHouse } from './restaurant.ts'
+import { startService } from './service.ts'
+
+const apps: Record<string, keyof typeof pins> = {
+  'waiter-panel': 'waiter',
+  'kitchen-panel': 'kitchen',
+  'cashier-panel': 'cashier',
+  'rider-panel': 'rider',
+  'admin-panel': 'master',
+}
+
+export async function measureFirstLoad(): Promise<Figure[]> {
+  const service = await startService(await fullHouse())
+  const browser = await openBrowser()
+  const figures: Figure[] = []
+  for (const [app, who] of Object.entries(apps)) {
+    const page = await openPage(browser, service.url, who)
+    const measured = (await transferred(page, `${service.url}/${app}/`)) / 1000
+    figures.push({ what: `Primera carga de /${app}/`, measured, most: 150, unit: 'kB' })
+    await page.context().close()
+  }
+  await browser.close()
+  await service.stop()
+  return figures
+}
+
+/** The bytes of all that the page has asked for by the time it waits for nothing more, fonts aside. */
+async function transferred(page: Page, address: string) {
+  const network = await page.context().newCDPSession(page)
+  await network.send('Network.enable')
+  await network.send('Network.setCacheDisabled', { cacheDisabled: true })
+  const asked = new Set<string>()
+  const arrived = new Map<string, number>()
+  network.on('Network.requestWillBeSent', ({ requestId, type }) => type === 'Font' || asked.add(requestId))
+  network.on('Network.loadingFinished', ({ requestId, encodedDataLength }) =>
+    arrived.set(requestId, encodedDataLength),
+  )
+  await page.goto(address, { waitUntil: 'commit' })
+  await page.waitForFunction(
+    () =>
+      document.querySelector('#app > *') && !document.querySelector('.skeleton, .loading, [aria-busy=true]'),
+  )
+  const first = [...asked]
+  await page.waitForLoadState('networkidle')
+  return first.reduce((sum, request) => sum + (arrived.get(request) ?? 0), 0)
+}

@@ -1,0 +1,57 @@
+/** The staff's pages in a real browser, and what they ask of the service. */
+import type { Browser, BrowserContextOptions, Page, Request } from 'playwright-core'
+import { pins, restaurantId } from '../../backend/demo/restaurant.ts'
+import { openBrowser, sizes } from '../../tests/support/browser.ts'
+
+export { openBrowser, sizes }
+
+/** A page signed in with a PIN, at the app to which that person belongs. */
+export async function openPage(
+  browser: Browser,
+  url: string,
+  who: keyof typeof pins,
+  options: BrowserContextOptions = {},
+) {
+  const context = await browser.newContext({ viewport: sizes.tablet, ...options })
+  const page = await context.newPage()
+  await page.goto(`${url}/admin-panel/login?local=${restaurantId}`)
+  await page.getByText('Acceso de empleados (PIN)').click()
+  await page.getByText('Introduce tu PIN de empleado').waitFor()
+  for (const digit of pins[who]) await page.getByRole('button', { name: digit, exact: true }).click()
+  await page.waitForURL(new RegExp(`${url}/[a-z]+-panel/(?!login)`))
+  return page
+}
+
+/** The orders, tables and payments that the floor, the kitchen and the bill of a table ask for through the day. */
+export async function recordRequests(url: string) {
+  const browser = await openBrowser()
+  const waiter = await openPage(browser, url, 'waiter', { viewport: sizes.handset })
+  const floor = await askedBy(waiter, () =>
+    waiter
+      .getByRole('button', { name: / ocupada/ })
+      .first()
+      .click(),
+  )
+  const bill = await askedBy(waiter, async () => {
+    const billed = waiter.waitForResponse(/\/rest\/pagos/)
+    await waiter.getByText('Pulsa para revisar pedido').click()
+    await waiter.getByRole('button', { name: 'COBRAR MESA' }).click()
+    await billed
+  })
+  const cook = await openPage(browser, url, 'kitchen')
+  const kitchen = await askedBy(cook, () => cook.waitForResponse(/\/rest\/comandas/))
+  await browser.close()
+  return { floor, kitchen, bill: bill.filter(address => /mesa_(sesion_)?id=eq/.test(address)) }
+}
+
+async function askedBy(page: Page, act: () => Promise<unknown>) {
+  const asked = new Set<string>()
+  const note = (request: Request) => {
+    const { pathname, search } = new URL(request.url())
+    if (/^\/rest\/(mesas|comandas|pagos)$/.test(pathname)) asked.add(pathname + search)
+  }
+  page.on('request', note)
+  await act()
+  page.off('request', note)
+  return [...asked]
+}

@@ -1,0 +1,101 @@
+/** The service as a restaurant runs it: a process of its own, on temporary data. */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { restaurantId } from '../../backend/demo/restaurant.ts'
+
+export interface Service {
+  url: string
+  /** From the command to the line that says it runs, in milliseconds. */
+  startedIn: number
+  /** Resident memory in MB, and the most it has been. */
+  memory(): { now: number; most: number }
+  stop(): Promise<void>
+}
+
+const running = new Set<ChildProcess>()
+const folders: string[] = []
+process.once('exit', () => {
+  for (const service of running) service.kill('SIGKILL')
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true })
+})
+
+export function temporaryFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'zantivo-bench-'))
+  folders.push(folder)
+  return folder
+}
+
+/** Starts on a copy of this data folder, or without one on an empty folder. */
+export async function startService(data?: string): Promise<Service> {
+  const folder = temporaryFolder()
+  if (data) cpSync(data, folder, { recursive: true })
+  const started = performance.now()
+  const process_ = spawn(process.execPath, [join(import.meta.dirname, '../start.mjs')], {
+    env: { ...process.env, PORT: '0', DATA_DIR: folder, SITE_URL: '', DATABASE_URL: '' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  running.add(process_)
+  const said = await saysItRuns(process_)
+  const startedIn = performance.now() - started
+  // pages that had to be built first say nothing about the start
+  if (said.includes('Preparando las páginas')) {
+    await stop(process_, folder)
+    return startService(data)
+  }
+  return {
+    url: /http:\/\/localhost:\d+/.exec(said)?.[0] as string,
+    startedIn,
+    memory: () => memoryOf(process_),
+    stop: () => stop(process_, folder),
+  }
+}
+
+function saysItRuns(process_: ChildProcess) {
+  return new Promise<string>((resolve, reject) => {
+    let said = ''
+    process_.stdout?.on('data', text => {
+      said += text
+      if (/en marcha.*PIN/s.test(said)) resolve(said)
+    })
+    process_.once('exit', () => reject(new Error(`El servicio no ha arrancado.\n${said}`)))
+  })
+}
+
+async function stop(process_: ChildProcess, folder: string) {
+  const ended = once(process_, 'exit')
+  process_.kill('SIGTERM')
+  await ended
+  running.delete(process_)
+  rmSync(folder, { recursive: true, force: true })
+}
+
+function memoryOf({ pid }: ChildProcess) {
+  const status = readFileSync(`/proc/${pid}/status`, 'utf8')
+  const read = (name: string) => (Number(new RegExp(`${name}:\\s+(\\d+)`).exec(status)?.[1]) * 1024) / 1e6
+  return { now: read('VmRSS'), most: read('VmHWM') }
+}
+
+/** The token of whoever has this PIN. */
+export async function signIn(url: string, pin: string) {
+  const found = await ask(url, '/rest/rpc/rpc_verificar_pin', undefined, {
+    p_local_id: restaurantId,
+    p_pin: pin,
+  })
+  const [{ renewal_token: refresh_token }] = JSON.parse(found)
+  return JSON.parse(await ask(url, '/auth/renew', undefined, { refresh_token })).access_token as string
+}
+
+/** The answer to a request as that caller; a refusal is an error. */
+export async function ask(url: string, path: string, token?: string, body?: object) {
+  const answer = await fetch(url + path, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
+    body: body && JSON.stringify(body),
+  })
+  const text = await answer.text()
+  if (!answer.ok) throw new Error(`${path}: ${answer.status} ${text}`)
+  return text
+}
