@@ -3,7 +3,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
-import { openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
+import { listen, openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
 import { testService } from './support/service.ts'
 
 let service: Service
@@ -23,21 +23,8 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const steak = { nombre: 'Solomillo', estacion_id: stations.grill }
 const salad = { nombre: 'Ensaladilla', estacion_id: stations.cold }
 
-/** Counts the tones that the page plays from now on. */
-async function listen() {
-  await page.evaluate(() => {
-    const { start } = OscillatorNode.prototype
-    Object.assign(globalThis, { tones: 0 })
-    OscillatorNode.prototype.start = function (...when) {
-      ;(globalThis as unknown as { tones: number }).tones++
-      return start.apply(this, when)
-    }
-  })
-  return () => page.evaluate(() => (globalThis as unknown as { tones: number }).tones)
-}
-
 test('an order stands on the board as soon as it is sent, with its sound and the dishes of the station', async () => {
-  const heard = await listen()
+  const heard = await listen(page)
   await press('Fríos')
   // nothing can be read meanwhile: the order comes with the message that tells of it
   await page.route('**/rest/comandas?*', route => route.abort())

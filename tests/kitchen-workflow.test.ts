@@ -113,16 +113,27 @@ test('a tap holds on the screen while it is stored, and is put back with a word 
     await route.fulfill({ status: await decided, json: { message: 'Sin permiso', code: '42501' } })
   })
   await row('Sopa').click()
-  // longer than the hand rests on the board: by then the stored order has been read again
-  await page.waitForTimeout(1000)
-  await press('Actualizar')
-  await page.waitForTimeout(300)
-  expect(await row('Sopa').getByText('EN PASE').count()).toBe(1)
+  // the stored order, which the tap has not reached yet
+  await Promise.all([page.waitForResponse('**/rest/comandas?*'), press('Actualizar')])
+  await row('Sopa').getByText('EN PASE').waitFor()
   answer(403)
   await page.getByText('No se ha guardado: Sin permiso').waitFor()
   await row('Sopa').getByText('COCINA').waitFor()
   expect(await standing(order)).toBe('en_cocina: Sopa en_cocina')
   await page.unrouteAll()
+})
+
+test('without a network the board says so, and taps are stored when it is back', async () => {
+  const order = await sendOrder(service, '4', [dish('Sopa')])
+  await row('Sopa').waitFor()
+  await page.context().setOffline(true)
+  await row('Sopa').click()
+  await page.clock.setFixedTime(Date.now() + 20_000)
+  await page.getByText('Sin conexión desde las').waitFor()
+  await page.clock.setSystemTime(Date.now())
+  await page.context().setOffline(false)
+  await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_pase')
+  await row('Sopa').getByText('EN PASE').waitFor()
 })
 
 test('a long press takes a dish back, a finger that slides does nothing', async () => {
@@ -133,6 +144,46 @@ test('a long press takes a dish back, a finger that slides does nothing', async 
   await page.mouse.up()
   await row('Sopa').click({ delay: 800 })
   await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_cocina, Flan en_cocina')
+})
+
+test('nothing moves under a hand: new cards stand behind, served dishes leave when it is gone', async () => {
+  await sendOrder(service, '1', [dish('Sopa', { estado_item: 'en_pase' }), dish('Pan'), dish('Pulpo')])
+  await row('Pulpo').waitFor()
+  const before = await row('Pulpo').boundingBox()
+  const now = Date.now() + 60_000
+  await page.clock.setFixedTime(now)
+  await row('Sopa').tap()
+  await row('Sopa').getByText('SERVIDO').waitFor()
+  await sendOrder(service, '2', [dish('Flan')], true)
+  await row('Flan').waitFor()
+  // a knuckle that bounces
+  await row('Pan').tap()
+  await row('Pan').tap()
+  await row('Pan').getByText('EN PASE').waitFor()
+  expect(await row('Pulpo').boundingBox()).toEqual(before)
+
+  await page.clock.setFixedTime(now + 2000)
+  await row('Sopa').waitFor({ state: 'detached' })
+  const cards = page.getByRole('article')
+  await expect.poll(() => cards.first().textContent()).toContain('FLAN')
+  expect(await row('Pan').getByText('EN PASE').count()).toBe(1)
+  await page.clock.setSystemTime(Date.now())
+})
+
+test('a finger that comes down on another dish than it was aimed at moves neither', async () => {
+  const order = await sendOrder(service, '1', [dish('Sopa'), dish('Pan')])
+  await row('Sopa').waitFor()
+  const now = Date.now() + 120_000
+  await page.clock.setFixedTime(now)
+  const place = await row('Sopa').boundingBox()
+  const urgent = await sendOrder(service, '2', [dish('Flan')], true)
+  await expect.poll(() => page.getByRole('article').first().textContent()).toContain('FLAN')
+  if (place) await page.touchscreen.tap(place.x + 20, place.y + place.height - 10)
+  await page.clock.setFixedTime(now + 1000)
+  await row('Pan').tap()
+  await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_cocina, Pan en_pase')
+  expect(await standing(urgent)).toBe('en_cocina: Flan en_cocina')
+  await page.clock.setSystemTime(Date.now())
 })
 
 test('marching a course serves the rest and prints its dishes; a printer without paper holds nobody up', async () => {
@@ -172,7 +223,7 @@ test('a finished order comes back from the history', async () => {
   await page.getByRole('button', { name: 'Revivir comanda' }).first().click()
   await press('Sí, revivir')
   await row('Sopa').getByText('COCINA').waitFor()
-  expect(await standing(order)).toBe('en_cocina: Sopa en_cocina, Pan cancelado')
+  await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_cocina, Pan cancelado')
 })
 
 test('the tasks of the kitchen are one list on all of its screens', async () => {

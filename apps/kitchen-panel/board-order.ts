@@ -40,3 +40,12 @@ const releasedAt = ({ marched }: Card) =>
   marched ? (marched.releasedAt ? Date.parse(marched.releasedAt) : 1) : 0
 
 const createdAt = ({ order }: Card) => Date.parse(order.creado_el)
+
+/** The cards as they stood; what has come since stands behind them, where it moves nothing. */
+export function inPlace(cards: Card[], standing: string[]): Card[] {
+  const place = (card: Card) => {
+    const found = standing.indexOf(card.order.id)
+    return found < 0 ? standing.length : found
+  }
+  return cards.toSorted((a, b) => place(a) - place(b))
+}

@@ -4,11 +4,12 @@ import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { orderCards } from './board-order.ts'
+import { inPlace, orderCards } from './board-order.ts'
 import { cancelledCard, orderCard } from './card.ts'
 import { bindCardSorting } from './card-sorting.ts'
 import { type Card, cardOf } from './card-view.ts'
-import { rememberPlace } from './keep-place.ts'
+import { aim, handStaysFor, hit, updateInteractionTime } from './hand.ts'
+import { isScrolledByHand, rememberPlace } from './keep-place.ts'
 import type { Order } from './records.ts'
 import { isUrgentOrder, routesToSelection } from './selection.ts'
 import { page } from './state.ts'
@@ -17,24 +18,32 @@ import { page } from './state.ts'
 
 let made = new WeakMap<Order, Card | null>()
 let madeFor: unknown[] = []
+/** The cards as they were drawn last. Under a cook's hand they keep their places, and served dishes stay in theirs. */
+let standing = new Map<string, Card>()
 
 /** What a card shows is worked out once for each change of its order, and again when this screen shows other dishes. */
 function cardFor(order: Order) {
-  const now = [page.selectedStations, page.hideWaiting, page.stationsById]
-  if (now.some((each, place) => each !== madeFor[place])) {
-    made = new WeakMap()
-    madeFor = now
-  }
-  if (!made.has(order)) {
-    const isShown = page.selectedStations.size ? routesToSelection : () => true
-    made.set(order, cardOf(order, { isShown, hideWaiting: page.hideWaiting }))
-  }
-  return made.get(order) ?? null
+  const known = made.get(order)
+  if (known !== undefined && (!known?.isLeaving || handStaysFor())) return known
+  const isShown = page.selectedStations.size ? routesToSelection : () => true
+  const staying = handStaysFor() ? rowKeysOf(standing.get(order.id)) : undefined
+  const card = cardOf(order, { isShown, hideWaiting: page.hideWaiting, staying })
+  made.set(order, card)
+  return card
 }
 
+const rowKeysOf = (card?: Card) =>
+  new Set(card?.sections.flatMap(({ courses }) => courses.flatMap(({ rows }) => rows.map(({ key }) => key))))
+
 /** The cards in the order in which they stand, for the board and for the figures under it. */
-export const cardsOnBoard = (): Card[] =>
-  orderCards(
+export function cardsOnBoard(): Card[] {
+  const choice = [page.selectedStations, page.hideWaiting, page.stationsById]
+  if (choice.some((each, place) => each !== madeFor[place])) {
+    made = new WeakMap()
+    madeFor = choice
+    standing = new Map()
+  }
+  const inOrder = orderCards(
     page.liveOrders.flatMap(order => cardFor(order) ?? []),
     {
       isUrgent: card => isUrgentOrder(card.order),
@@ -42,16 +51,15 @@ export const cardsOnBoard = (): Card[] =>
       manualOrder: page.manualCardOrder,
     },
   )
+  const cards = handStaysFor() ? inPlace(inOrder, [...standing.keys()]) : inOrder
+  standing = new Map(cards.map(card => [card.order.id, card]))
+  return cards
+}
 
 // ---------------------------------------------------------------- handlers
 
-/** Somebody is using the board. */
-export function updateInteractionTime(_event?: Event) {
-  page.lastInteractionAt = Date.now()
-}
-
 function scrolled(event: Event) {
-  updateInteractionTime()
+  if (isScrolledByHand(event)) updateInteractionTime()
   rememberPlace(event)
 }
 
@@ -67,7 +75,11 @@ export function board(cards: Card[]) {
   if (page.start === 'loading') return loadingCards
   const now = Date.now()
   const isEmpty = !cards.length && !page.cancelledCards.size
-  return html`<main class="relative flex min-h-0 flex-1 max-md:flex-col">
+  return html`<main
+    class="relative flex min-h-0 flex-1 max-md:flex-col"
+    @pointerdown=${{ handleEvent: aim, capture: true }}
+    @click=${{ handleEvent: hit, capture: true }}
+  >
     <div
       class="board ${page.compactLayout ? 'board-stacked' : 'board-row'}"
       style="--dish-name: var(--${page.ticketFontSize})"

@@ -32,6 +32,7 @@ export function bindCardSorting(board?: Element) {
       // back to where it was drawn: the next drawing puts it, and all others, in its new place
       if (after?.isConnected) after.before(item)
       else item.remove()
+      page.lastInteractionAt = 0
       redraw()
     },
   })

@@ -1,7 +1,7 @@
 /** What the card of an order shows: worked out once for each change of the order, drawn by card.ts. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { courseOf, dishListOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
-import { isServed, stateOf } from '../../domain/orders/states.ts'
+import { isCancelled, isServed, stateOf } from '../../domain/orders/states.ts'
 import { openMarchedCourse } from '../../domain/orders/urgency.ts'
 import type { Order } from './records.ts'
 
@@ -46,6 +46,8 @@ export interface Card {
   marched: { course: number; label: string; releasedAt: string | null } | null
   /** Something is cooking or at the pass. */
   isActive: boolean
+  /** Some of its dishes are served and stand there only until the cook's hand is gone. */
+  isLeaving: boolean
   /** Stands among the cards with work to do: a set menu does until its last course is served. */
   isPending: boolean
   /** Nothing waits but at the pass: all can go at once. */
@@ -57,17 +59,18 @@ interface Choice {
   /** Whether a dish is shown on this screen. */
   isShown: (dish: OrderLine) => boolean
   hideWaiting: boolean
+  /** Keys of the rows that keep their places, served or not. */
+  staying?: ReadonlySet<string>
 }
 
 /** Null when this screen has nothing to do for the order. */
-export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | null {
-  if (gone.includes(order.estado) || order.entregado_el) return null
+export function cardOf(order: Order, { isShown, hideWaiting, staying }: Choice): Card | null {
   const rows = rowsOf(order).filter(row => isShown(row.dish))
-  // a dessert still to be chosen keeps no card on the board
-  if (rows.every(({ dish }) => isServed(dish) || isToBeChosen(dish))) return null
+  const leaving = rows.filter(row => isServed(row.dish) && staying?.has(row.key))
+  if (isCancelled(order) || (!leaving.length && hasNothingToDo(order, rows))) return null
 
   const shown = rows
-    .filter(row => !isServed(row.dish) && !(hideWaiting && isHeld(row)))
+    .filter(row => leaving.includes(row) || (!isServed(row.dish) && !(hideWaiting && isHeld(row))))
     .sort((a, b) => byMenu(a, b) || a.course - b.course)
   const heldCourse = Math.min(...rows.filter(canStart).map(row => row.course))
   const first = shown.find(row => canStart(row) && row.course === heldCourse)
@@ -75,7 +78,7 @@ export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | n
 
   const dishes = rows.map(row => row.dish)
   const marched = openMarchedCourse({ ...order, items: dishes })
-  const going = shown.filter(({ dish }) => !['en_espera', 'cancelado'].includes(stateOf(dish)))
+  const going = shown.filter(({ dish }) => isActive(dish))
   return {
     order,
     title: titleOf(order),
@@ -83,13 +86,19 @@ export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | n
     takeaway: isTakeaway(order),
     marched: marched && { ...marched, label: marchedCourseLabel(dishes, marched.course) },
     isActive: dishes.some(isActive),
+    isLeaving: leaving.length > 0,
     isPending: rows.some(({ dish, menu }) => isActive(menu ?? dish)),
     allAtPass: going.length > 0 && going.every(({ dish }) => stateOf(dish) === 'en_pase'),
     sections: sectionsOf(shown, rows),
   }
 }
 
-const gone = ['listo', 'entregado', 'cancelada', 'cancelado']
+/** A dessert still to be chosen keeps no card on the board. */
+const hasNothingToDo = (order: Order, rows: Row[]) =>
+  ['listo', 'entregado'].includes(order.estado) ||
+  !!order.entregado_el ||
+  rows.every(({ dish }) => isServed(dish) || isToBeChosen(dish))
+
 const isHeld = (row: Row) => stateOf(row.dish) === 'en_espera'
 const canStart = (row: Row) => isHeld(row) && !isToBeChosen(row.dish)
 const isActive = (dish: OrderLine) => ['en_cocina', 'en_pase'].includes(stateOf(dish))

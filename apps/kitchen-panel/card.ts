@@ -3,13 +3,14 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { icon } from '../shared/icon.ts'
-import { toggleMinimize, updateInteractionTime } from './board.ts'
+import { toggleMinimize } from './board.ts'
 import { dismissCancelled } from './cancellations.ts'
 import type { Card, Section } from './card-view.ts'
 import { dishRow } from './dish-row.ts'
+import { itemTouchMove, updateInteractionTime } from './hand.ts'
 import type { CancelledCard } from './records.ts'
 import { page } from './state.ts'
-import { itemTouchMove, todoListoEstacion } from './workflow.ts'
+import { todoListoEstacion } from './workflow.ts'
 
 /** Minutes after which a card is late. */
 const critical = 15
@@ -22,15 +23,15 @@ export const isCritical = (card: Card, now: number) => ageOf(card, now) >= criti
 export const orderCard = (card: Card, now: number) => {
   const age = ageOf(card, now)
   const folded = page.minimizedCards.has(card.order.id)
-  const { compactLayout, newItemMarks, freshMoves, priorityCategoryIds } = page
-  return guard([card, age, folded, compactLayout, newItemMarks, freshMoves, priorityCategoryIds], () =>
+  const { compactLayout, newItemMarks, priorityCategoryIds } = page
+  return guard([card, age, folded, compactLayout, newItemMarks, priorityCategoryIds], () =>
     folded ? (compactLayout ? foldedCard(card, age) : strip(card, age)) : openCard(card, age),
   )
 }
 
 // ---------------------------------------------------------------- what all forms share
 
-function frame({ marched, order, takeaway, isActive }: Card, age: number) {
+function frame({ marched, order, takeaway, isActive, isLeaving }: Card, age: number) {
   const border = marched
     ? 'border-info'
     : order.urgente
@@ -40,7 +41,7 @@ function frame({ marched, order, takeaway, isActive }: Card, age: number) {
         : age >= critical
           ? 'border-accent'
           : 'border-base-300'
-  const dimmed = isActive ? '' : 'opacity-60 saturate-0'
+  const dimmed = isActive || isLeaving ? '' : 'opacity-60 saturate-0'
   return `order-card flex shrink-0 flex-col overflow-hidden rounded-box border-2 bg-base-100 ${border} ${dimmed}`
 }
 
@@ -97,6 +98,7 @@ const openCard = (card: Card, age: number) => html`
         section => section.key,
         section => sectionOf(card, section),
       )}
+      <p class="more-below">${icon('keyboard_double_arrow_down')}</p>
     </div>
     ${
       card.allAtPass

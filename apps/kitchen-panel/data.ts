@@ -68,7 +68,11 @@ export const fetchComandas = oneAtATime(async () => {
     .in('estado', kitchenStates)
     .gte('creado_el', new Date(Date.now() - longestWait).toISOString())
     .order('creado_el')
-  if (error) return console.error('❌ Error fetching comandas:', error)
+  if (error) {
+    console.error('❌ Error fetching comandas:', error)
+    return redraw()
+  }
+  page.readAt = Date.now()
   takeOrders([...data, ...(await vanishedOrders(data))])
   page.start = 'running'
 })

@@ -4,8 +4,9 @@ import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
 import { noteOf, optionNames } from '../../domain/orders/readers.ts'
 import { stateOf } from '../../domain/orders/states.ts'
 import type { Card, Row } from './card-view.ts'
+import { itemTouchEnd } from './hand.ts'
 import { page } from './state.ts'
-import { itemTouchEnd, itemTouchStart, marcharPase, toggleItemStatus } from './workflow.ts'
+import { itemTouchStart, marcharPase, toggleItemStatus } from './workflow.ts'
 
 interface Look {
   row: string
@@ -46,7 +47,7 @@ const looks: Partial<Record<LineState, Look>> = {
 /** A finger taps or presses it long; a click without a finger comes from a keyboard or a screen reader. */
 export function dishRow({ order }: Card, row: Row) {
   const { key, position, place, dish, course } = row
-  const look = looks[page.freshMoves.get(key) ?? stateOf(dish)] ?? cooking
+  const look = looks[stateOf(dish)] ?? cooking
   return html`
     ${row.marches ? marchButton(order.id, course) : nothing}
     <li>

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { reviveOrder } from '../../domain/orders/kitchen-steps.ts'
+import { hourAndMinutes } from '../../domain/tickets/texts.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { showToast } from '../shared/toast.ts'
@@ -54,8 +55,8 @@ export function cancelRevive(_orderId?: string) {
 export async function reviveComanda(orderId: string) {
   cancelRevive()
   const { done, error } = await changeOrder(orderId, reviveOrder)
-  if (error) return alert(`Error al revivir: ${error.message}`)
-  if (!done) return alert('Error al revivir: la comanda se ha cerrado mientras tanto.')
+  if (error) return showToast(`Error al revivir: ${error.message}`, 'error')
+  if (!done) return showToast('Error al revivir: la comanda se ha cerrado mientras tanto.', 'error')
   closeDrawer()
   if (orderNow(orderId)?.kds_archivada)
     showToast('La comanda vuelve a cocina, pero no sale en el tablero: su caja ya está cerrada.', 'warning')
@@ -87,14 +88,11 @@ const entry = ({ id, mesas, creado_el, items }: Order) => html`
     <p class="flex items-baseline gap-2">
       <b class="font-display min-w-0 truncate text-2xl">${mesas?.numero_mesa ? `Mesa ${mesas.numero_mesa}` : 'S/M'}</b>
       <span class="flex-1 opacity-75">#${id.slice(0, 4)}</span>
-      <time class="money text-xl">${hourAndMinutes(creado_el)}</time>
+      <time class="money text-xl">${hourAndMinutes(new Date(creado_el))}</time>
     </p>
     <p class="mb-3 opacity-75">${items.length} platos servidos</p>
     ${page.history.asked === id ? question(id) : reviveButton(id)}
   </li>`
-
-const hourAndMinutes = (time: string) =>
-  new Date(time).toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })
 
 const reviveButton = (id: string) => html`
   <button class="btn btn-soft btn-primary btn-block h-14" @click=${() => showReviveConfirm(id)}>Revivir comanda</button>`

@@ -5,6 +5,12 @@ let board: HTMLElement | undefined
 /** The cards in sight, with the place where each stood. */
 let inSight: { card: HTMLElement; left: number }[] = []
 
+/** Where this file has scrolled the board to, to tell it from what a hand does. */
+let own = -1
+
+export const isScrolledByHand = ({ currentTarget }: Event) =>
+  (currentTarget as HTMLElement).scrollLeft !== own
+
 /** Takes note of what is in sight. At its beginning the board shows whatever comes first. */
 export function rememberPlace({ currentTarget }: Event) {
   board = currentTarget as HTMLElement
@@ -24,5 +30,7 @@ afterDrawing(() => {
     .filter(({ card }) => card.isConnected)
     .map(({ card, left }) => card.offsetLeft - scrollLeft - left)
     .sort((a, b) => Math.abs(a) - Math.abs(b))
-  if (moves[0]) board.scrollLeft += moves[0]
+  if (!moves[0]) return
+  board.scrollLeft += moves[0]
+  own = board.scrollLeft
 })

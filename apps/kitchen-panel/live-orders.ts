@@ -9,6 +9,7 @@ import { isDone } from '../../domain/orders/states.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
 import { redraw } from '../shared/draw.ts'
+import { boardMoves, handStaysFor } from './hand.ts'
 import { isForKitchen } from './kitchen-orders.ts'
 import { tellNews } from './news.ts'
 import type { Order } from './records.ts'
@@ -64,24 +65,21 @@ function asCooked(line: OrderLine): OrderLine {
   return isToBeChosen(line) && !isDone(line) ? { ...line, estado_item: 'en_espera' } : line
 }
 
-/** Under a hand the board keeps still: dishes leave and cards come or move this long after the last touch. */
-const stillFor = 700
-let waiting: ReturnType<typeof setTimeout> | undefined
+let settling: ReturnType<typeof setTimeout> | undefined
 
+/** Everything shows at once. Only what leaves the board waits until no hand is there, so that nothing moves under it. */
 function showKnown() {
-  clearTimeout(waiting)
+  clearTimeout(settling)
+  boardMoves()
   const now = Date.now()
-  const wait = page.lastInteractionAt + stillFor - now
-  if (wait > 0) {
-    waiting = setTimeout(showKnown, wait)
-    return
-  }
-  if (page.freshMoves.size) page.freshMoves = new Map()
+  const staysFor = handStaysFor()
+  const standing = new Set(staysFor ? page.liveOrders.map(({ id }) => id) : [])
   page.liveOrders = [...known.values()]
     .map(asLeft)
-    .filter(order => isForKitchen(order, now))
+    .filter(order => isForKitchen(order, now) || standing.has(order.id))
     .sort((a, b) => Date.parse(a.creado_el) - Date.parse(b.creado_el))
   redraw()
+  if (staysFor) settling = setTimeout(showKnown, staysFor)
 }
 
 // ---------------------------------------------------------------- tables
@@ -103,23 +101,28 @@ function withTable(row: Rows['comandas']): Order | null {
 
 type Step = (order: Rows['comandas']) => Partial<Pick<Order, 'items' | 'estado'>> | null
 
+/** Milliseconds after which a step is sent again while there is no network. */
+const patience = 2000
+
 /**
- * A step of the cook: it stands at once and is stored after the ones before it. `step` is a pure function, applied to
- * the order as it is stored by then. `done` says whether it still had something to do there. After an error the order
- * stands as it is stored.
+ * A step of the cook: it stands at once and is stored after the ones before it, when there is a network. `step` is a
+ * pure function, applied to the order as it is stored by then. `done` says whether it still had something to do there.
+ * After a refusal the order stands as it is stored.
  */
 export async function changeOrder(id: string, step: Step) {
   const earlier = unstored.get(id) ?? []
   let done = false
-  const write = async () => {
-    await earlier.at(-1)?.written
-    return changeRow('comandas', id, row => {
+  const write = async (): ReturnType<typeof changeRow<'comandas'>> => {
+    const answer = await changeRow('comandas', id, row => {
       const changes = step(row)
       done = changes !== null
       return changes
     })
+    if (answer.error?.code !== 'network') return answer
+    await new Promise(resolve => setTimeout(resolve, patience))
+    return write()
   }
-  const written = write()
+  const written = Promise.resolve(earlier.at(-1)?.written).then(write)
   const own = { step, written }
   unstored.set(id, [...earlier, own])
   showKnown()

@@ -5,9 +5,11 @@
  *   header.ts, footer.ts  the frame: stations, switches, figures; settings.ts keeps what is set there
  *   board.ts              the cards in their order (board-order.ts); card.ts draws one (card-view.ts says what it shows)
  *                         card-sorting.ts lets cards be dragged, keep-place.ts keeps the board still
+ *   hand.ts               the cook's fingers on a dish; the board keeps still under them
  *   workflow.ts           taps, long presses, marching a course, "TODO LISTO"; undo.ts takes steps back
  *   pass-tickets.ts       the tickets that go with dishes to the pass
  *   table-strip.ts        the active tables under the board; quick-view.ts shows one whole
+ *                         cut-off.ts stands there while no orders arrive
  *   summary.ts            how many portions of each dish are to be made
  *   history.ts            today's finished orders, which can come back
  *   kitchen-module.ts     the kitchen's own affairs, over the page: its tasks (tasks.ts, task-list.ts)
@@ -24,10 +26,11 @@ import { toggleFullScreen } from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
-import { toggleMinimize, updateInteractionTime } from './board.ts'
+import { toggleMinimize } from './board.ts'
 import { dismissCancelled } from './cancellations.ts'
 import { fetchComandas, loadKitchenReference } from './data.ts'
 import { subscribeKitchenRealtime } from './feed.ts'
+import { itemTouchEnd, itemTouchMove, updateInteractionTime } from './hand.ts'
 import { cancelRevive, hideHistory, reviveComanda, showHistory, showReviveConfirm } from './history.ts'
 import { closeCocinaModule, openCocinaModule } from './kitchen-module.ts'
 import { closeMesaQuickView, openMesaQuickView } from './quick-view.ts'
@@ -45,7 +48,7 @@ publish({
   ...settings,
   ...{ toggleFullScreen, toggleSound },
   ...{ fetchComandas, updateInteractionTime, toggleMinimize, dismissCancelled },
-  ...workflow,
+  ...{ ...workflow, itemTouchMove, itemTouchEnd },
   ...{ undoLast, showSummary, hideSummary },
   ...{ showHistory, hideHistory, showReviveConfirm, cancelRevive, reviveComanda },
   ...{ toggleMesaCarousel, openMesaQuickView, closeMesaQuickView },

@@ -8,11 +8,11 @@ import { redraw } from '../shared/draw.ts'
 import { modal } from '../shared/modal.ts'
 import { isTakeaway } from './card-view.ts'
 import type { Order } from './records.ts'
-import { liveOrder, page } from './state.ts'
+import { page } from './state.ts'
 import { shortName, squareLook } from './table-strip.ts'
 
 export function openMesaQuickView(orderId: string) {
-  page.quickView = liveOrder(orderId) ?? null
+  page.quickView = page.liveOrders.find(({ id }) => id === orderId) ?? null
   redraw()
 }
 

@@ -50,11 +50,11 @@ const cancellation: Tone[] = [0, 0.45].map(second => ({
   lasts: 0.5,
 }))
 
-let last = { tones: urgentDing, at: 0 }
+let last = { tones: [] as Tone[], at: 0 }
 
 /** Several of a kind at one moment, as after a lost connection, sound once. */
 function play(tones: Tone[], complaint: string) {
-  const now = Date.now()
+  const now = performance.now()
   if (!page.soundEnabled || (last.tones === tones && now - last.at < 500)) return
   last = { tones, at: now }
   playTones(tones).catch(refusal => console.warn(complaint, refusal))

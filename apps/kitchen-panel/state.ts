@@ -1,6 +1,5 @@
 /** Everything that the kitchen display remembers. The screen is drawn from here, and handlers change only this. */
 import type { Move } from '../../domain/orders/kitchen-steps.ts'
-import type { LineState } from '../../domain/orders/order-line.ts'
 import type { Portions } from './portions.ts'
 import type {
   CancelledCard,
@@ -39,6 +38,8 @@ export const page = {
   // ---- the orders (live-orders.ts, cancellations.ts)
   /** Orders on which the kitchen still has work, the oldest first. */
   liveOrders: [] as Order[],
+  /** When they were last read, in milliseconds. */
+  readAt: 0,
   /** Red cards, by their id, until the kitchen has taken note. */
   cancelledCards: new Map<string, CancelledCard>(),
   /** Red cards that were taken note of, so that they do not come back. */
@@ -47,8 +48,6 @@ export const page = {
   // ---- marks on dishes, by row key: "<order id>-<line>" or "<order id>-<line>-<dish of its set menu>"
   /** Just added to an order that was here before. */
   newItemMarks: new Set<string>() as ReadonlySet<string>,
-  /** Just moved by the cook: the row shows the dish's new state in its old place until the hand has left the board. */
-  freshMoves: new Map<string, LineState>() as ReadonlyMap<string, LineState>,
 
   // ---- this screen's settings (settings.ts)
   /** The stations whose dishes are shown; none: all. */
@@ -108,5 +107,3 @@ export interface UndoStep {
   /** The step has only declared the order ready. */
   completes: boolean
 }
-
-export const liveOrder = (id: string) => page.liveOrders.find(order => order.id === id)

@@ -27,8 +27,6 @@ export async function undoLast() {
   const step = page.undoStack.at(-1)
   if (!step) return
   page.undoStack = page.undoStack.slice(0, -1)
-  // the hand has left the board, so the dishes may come back at once
-  page.lastInteractionAt = 0
   const { done, error } = await changeOrder(step.orderId, order => takeBack(order, step))
   if (error) {
     console.error('Error al deshacer:', error)

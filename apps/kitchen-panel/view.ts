@@ -1,6 +1,7 @@
 /** The whole screen, drawn from the state. */
 import { html } from 'lit-html'
 import { board, cardsOnBoard } from './board.ts'
+import { cutOffNotice, isCutOff } from './cut-off.ts'
 import { footer } from './footer.ts'
 import { header } from './header.ts'
 import { historyDrawer } from './history.ts'
@@ -13,7 +14,7 @@ export function view() {
   const cards = cardsOnBoard()
   return html`
     <div class="flex h-dvh flex-col overflow-hidden">
-      ${header()} ${board(cards)} ${tableStrip(cards)} ${footer(cards)}
+      ${header()} ${board(cards)} ${isCutOff() ? cutOffNotice() : tableStrip(cards)} ${footer(cards)}
     </div>
     ${summaryDrawer()} ${historyDrawer()} ${quickView()} ${kitchenModule()}`
 }

@@ -1,6 +1,5 @@
 /** How a cook moves dishes: a tap takes one on, a long press takes it back; courses and whole cards go at once. */
 import {
-  type Move,
   makeMoves,
   marchCourse,
   markReady,
@@ -11,81 +10,48 @@ import {
   takeBackDish,
 } from '../../domain/orders/kitchen-steps.ts'
 import type { LineState } from '../../domain/orders/order-line.ts'
-import { seeLine } from '../../domain/orders/seen-line.ts'
+import { type SeenLine, seeLine } from '../../domain/orders/seen-line.ts'
 import { stateOf } from '../../domain/orders/states.ts'
 import { backendClient } from '../shared/backend/index.ts'
-import { redraw } from '../shared/draw.ts'
 import { showToast } from '../shared/toast.ts'
-import { updateInteractionTime } from './board.ts'
+import { press, updateInteractionTime } from './hand.ts'
 import { changeOrder, orderNow } from './live-orders.ts'
 import { printCourse, printPassTicket, stationFor } from './pass-tickets.ts'
 import type { Order } from './records.ts'
 import { routesToSelection } from './selection.ts'
-import { liveOrder, page } from './state.ts'
+import { page } from './state.ts'
 import { forgetStep, rememberStep } from './undo.ts'
-
-// ---------------------------------------------------------------- presses on a dish
-
-/** Milliseconds after which a press counts as a long one. */
-const longPress = 600
-/** Pixels that a finger may slide while it taps. */
-const slip = 10
-
-interface Press {
-  x: number
-  y: number
-  tap: () => void
-  timer: ReturnType<typeof setTimeout>
-}
-
-/** By finger: a cook may tap with both hands. */
-const presses = new Map<number, Press>()
-
-export function itemTouchStart(event: Event, orderId: string, position: number, place?: number) {
-  const { clientX: x, clientY: y, button, pointerId } = event as PointerEvent
-  if (button > 0) return
-  updateInteractionTime()
-  // the release is heard wherever the finger goes
-  ;(event.currentTarget as Element).setPointerCapture(pointerId)
-  const takeBack = () => {
-    presses.delete(pointerId)
-    undoItemStatus(orderId, position, place)
-  }
-  const tap = () => toggleItemStatus(orderId, position, place)
-  presses.set(pointerId, { x, y, tap, timer: setTimeout(takeBack, longPress) })
-}
-
-/** A finger that slides scrolls the card. */
-export function itemTouchMove(event: Event) {
-  const { clientX, clientY, type, pointerId } = event as PointerEvent
-  const press = presses.get(pointerId)
-  if (!press) return
-  updateInteractionTime()
-  const slid = Math.max(Math.abs(clientX - press.x), Math.abs(clientY - press.y)) > slip
-  if (slid || type === 'pointercancel') release(pointerId)
-}
-
-export function itemTouchEnd(event: Event) {
-  const { pointerId } = event as PointerEvent
-  const press = presses.get(pointerId)
-  if (!press) return
-  event.stopPropagation()
-  release(pointerId)
-  press.tap()
-}
-
-function release(pointerId: number) {
-  clearTimeout(presses.get(pointerId)?.timer)
-  presses.delete(pointerId)
-}
 
 // ---------------------------------------------------------------- one dish
 
-/** One tap: from the stove to the pass, from the pass to the table; at some stations to the table at once. */
-export async function toggleItemStatus(orderId: string, position: number, place?: number) {
-  updateInteractionTime()
-  const seen = dishOnScreen(orderId, position, place)
+/** A finger comes down on a dish: whatever it does then, it means the dish that was there. */
+export function itemTouchStart(event: Event, orderId: string, position: number, place?: number) {
+  const seen = dishAt(orderId, position, place)
   if (!seen) return
+  press(event as PointerEvent, {
+    tap: () => moveOn(orderId, seen),
+    hold: () => moveBack(orderId, seen),
+  })
+}
+
+export function toggleItemStatus(orderId: string, position: number, place?: number) {
+  const seen = dishAt(orderId, position, place)
+  if (seen) return moveOn(orderId, seen)
+}
+
+export function undoItemStatus(orderId: string, position: number, place?: number) {
+  const seen = dishAt(orderId, position, place)
+  if (seen) return moveBack(orderId, seen)
+}
+
+function dishAt(orderId: string, position: number, place?: number) {
+  const order = orderNow(orderId)
+  return order && seeLine(order.items, position, place)
+}
+
+/** One tap: from the stove to the pass, from the pass to the table; at some stations to the table at once. */
+async function moveOn(orderId: string, seen: SeenLine) {
+  updateInteractionTime()
   const station = stationFor(seen.line) ?? onlyStation()
   const next = nextState(stateOf(seen.line), station?.modo_flujo)
   const move = (order: Order) => (next ? moveDish(order, seen, next) : null)
@@ -103,29 +69,17 @@ const onlyStation = () =>
   page.selectedStations.size === 1 ? page.stationsById.get([...page.selectedStations][0]) : undefined
 
 /** One long press: a step back. */
-export async function undoItemStatus(orderId: string, position: number, place?: number) {
-  const seen = dishOnScreen(orderId, position, place)
-  if (seen) take(orderId, order => takeBackDish(order, seen), { canBeUndone: false })
-}
-
-/** The dish as its row shows it, with what the cook has made of it a moment ago. */
-function dishOnScreen(orderId: string, position: number, place?: number) {
-  const order = liveOrder(orderId)
-  const seen = order && seeLine(order.items, position, place)
-  const moved = page.freshMoves.get(rowKey(orderId, { position, dish: place }))
-  return seen && moved ? { ...seen, line: { ...seen.line, estado_item: moved } } : seen
-}
-
-const rowKey = (orderId: string, { position, dish }: Pick<Move, 'position' | 'dish'>) =>
-  [orderId, position, dish].filter(part => part !== undefined).join('-')
+const moveBack = (orderId: string, seen: SeenLine) =>
+  take(orderId, order => takeBackDish(order, seen), { canBeUndone: false })
 
 // ---------------------------------------------------------------- whole courses and cards
 
 /** Starts a held course; what is left of the courses before it is served. */
 export async function marcharPase(orderId: string, course: number) {
   updateInteractionTime()
-  const tell = (message: string) => alert(`Error al marchar pase: ${message}`)
-  const marched = await take(orderId, order => marchCourse(order, course), { tell })
+  const marched = await take(orderId, order => marchCourse(order, course), {
+    complaint: 'Error al marchar pase',
+  })
   if (marched) printCourse(marched, course)
 }
 
@@ -146,7 +100,7 @@ export async function completeOrder(orderId: string) {
   const { done, error } = await changeOrder(orderId, markReady)
   if (error) {
     forgetStep(undo)
-    return alert(`Error: ${error.message}`)
+    return showToast(`Error: ${error.message}`, 'error')
   }
   const { canal_reparto, email } = order.datos_cliente
   if (!done || canal_reparto !== 'web' || !email) return
@@ -164,11 +118,9 @@ async function passWithTickets({ id, items }: Order) {
 
 interface Choice {
   canBeUndone?: boolean
-  /** Says that the step could not be stored. */
-  tell?: (message: string) => void
+  /** What is told when the step could not be stored, before the reason. */
+  complaint?: string
 }
-
-const tellNotStored = (message: string) => showToast(`No se ha guardado: ${message}`, 'error')
 
 /**
  * Moves dishes as they stand on this screen: the rows show it at once, and it is stored for those that nobody else has
@@ -177,20 +129,17 @@ const tellNotStored = (message: string) => showToast(`No se ha guardado: ${messa
 async function take(
   orderId: string,
   step: (order: Order) => Pick<Order, 'items'> | null,
-  { canBeUndone = true, tell = tellNotStored }: Choice = {},
+  { canBeUndone = true, complaint = 'No se ha guardado' }: Choice = {},
 ) {
   const order = orderNow(orderId)
   if (!order) return null
   const moves = movesBetween(order.items, step(order)?.items ?? order.items)
   if (!moves.length) return null
   const undo = canBeUndone ? rememberStep(order, moves) : undefined
-  const states = moves.map(move => [rowKey(orderId, move), stateOf(move.line)] as const)
-  page.freshMoves = new Map([...page.freshMoves, ...states])
-  redraw()
   const { done, error } = await changeOrder(orderId, now => makeMoves(now, moves))
   if (error) {
     forgetStep(undo)
-    tell(error.message)
+    showToast(`${complaint}: ${error.message}`, 'error')
   }
   return done ? (orderNow(orderId) ?? null) : null
 }

@@ -1,5 +1,5 @@
 /** A kitchen at work: two stations, a cook, and the display on its screen, signed in by PIN. */
-import type { Browser } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import type { Service } from '../../backend/server/server.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { sizes } from './browser.ts'
@@ -30,7 +30,7 @@ export async function openKitchen(service: Service) {
 }
 
 export async function openKitchenPage(browser: Browser, service: Service, restaurant: string) {
-  const context = await browser.newContext({ viewport: sizes.till })
+  const context = await browser.newContext({ viewport: sizes.till, hasTouch: true })
   context.setDefaultTimeout(10_000)
   const page = await context.newPage()
   await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, '1357')
@@ -49,4 +49,17 @@ export async function sendOrder(service: Service, table: string, items: OrderLin
     ),
   )
   return id
+}
+
+/** Counts the tones that the page plays from now on. */
+export async function listen(page: Page) {
+  await page.evaluate(() => {
+    const { start } = OscillatorNode.prototype
+    Object.assign(globalThis, { tones: 0 })
+    OscillatorNode.prototype.start = function (...when) {
+      ;(globalThis as unknown as { tones: number }).tones++
+      return start.apply(this, when)
+    }
+  })
+  return () => page.evaluate(() => (globalThis as unknown as { tones: number }).tones)
 }
