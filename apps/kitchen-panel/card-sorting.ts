@@ -1,6 +1,7 @@
 /** Dragging the cards into another order, by their header. */
 import Sortable, { type SortableEvent } from 'sortablejs'
 import { redraw } from '../shared/draw.ts'
+import { updateInteractionTime } from './hand.ts'
 import { page } from './state.ts'
 
 let sorting: Sortable | undefined
@@ -27,6 +28,7 @@ export function bindCardSorting(board?: Element) {
     onStart: ({ item }: SortableEvent) => {
       after = item.nextSibling
     },
+    onMove: () => updateInteractionTime(),
     onEnd: ({ item }: SortableEvent) => {
       page.manualCardOrder = sorting?.toArray() ?? []
       // back to where it was drawn: the next drawing puts it, and all others, in its new place

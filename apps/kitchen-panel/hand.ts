@@ -43,9 +43,7 @@ const presses = new Map<number, Press>()
 
 export function press(event: PointerEvent, { tap, hold }: { tap: () => void; hold: () => void }) {
   const { clientX: x, clientY: y, button, pointerId } = event
-  if (button > 0) return
-  updateInteractionTime()
-  // the release is heard wherever the finger goes
+  if (button > 0) return // the release is heard wherever the finger goes
   ;(event.currentTarget as Element).setPointerCapture(pointerId)
   const holdOn = () => {
     presses.delete(pointerId)
@@ -104,6 +102,7 @@ let missed = false
 
 /** A finger comes down on the board. With a mouse one sees what lies under the pointer. */
 export function aim(event: PointerEvent) {
+  updateInteractionTime()
   missed = event.pointerType === 'touch' && since(before.at) < onItsWay && isOnAnother(event)
   if (missed) event.stopPropagation()
 }
