@@ -65,6 +65,7 @@ export const fetchComandas = oneAtATime(async () => {
     .select<Order>('*, mesas(numero_mesa)')
     .eq('local_id', page.restaurantId)
     .eq('kds_archivada', false)
+    .eq('por_servir', true)
     .in('estado', kitchenStates)
     .gte('creado_el', new Date(Date.now() - longestWait).toISOString())
     .order('creado_el')

@@ -10,7 +10,7 @@ import type { Rows } from '../../domain/rows.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
 import { redraw } from '../shared/draw.ts'
 import { boardMoves, handStaysFor } from './hand.ts'
-import { isForKitchen } from './kitchen-orders.ts'
+import { isForKitchen, longestWait } from './kitchen-orders.ts'
 import { tellNews } from './news.ts'
 import type { Order } from './records.ts'
 import { page } from './state.ts'
@@ -33,10 +33,14 @@ export function orderNow(id: string) {
   return stored && asLeft(stored)
 }
 
-/** Takes over all orders of the last hours. Whatever is not among them is gone. */
+/** Takes over all orders that the kitchen has work on. Whatever stood on the board and is not among them is gone. */
 export function takeOrders(stored: Order[]) {
   for (const { mesa_id, mesas } of stored) if (mesa_id && mesas) tableNumbers.set(mesa_id, mesas.numero_mesa)
-  known = new Map(stored.map(order => [order.id, newest(order)]))
+  const now = Date.now()
+  const finished = [...known.values()].filter(
+    order => !isForKitchen(order, now) && now - Date.parse(order.creado_el) <= longestWait,
+  )
+  known = new Map([...finished, ...stored.map(order => newest(order))].map(order => [order.id, order]))
   showKnown()
 }
 

@@ -41,7 +41,8 @@ export async function recordRequests(url: string) {
   const cook = await openPage(browser, url, 'kitchen')
   const kitchen = await askedBy(cook, () => cook.waitForResponse(/\/rest\/comandas/))
   await browser.close()
-  return { floor, kitchen, bill: bill.filter(address => /mesa_(sesion_)?id=eq/.test(address)) }
+  const ofTable = (address: string) => /mesa_(sesion_)?id=eq/.test(address)
+  return { floor: floor.filter(address => !ofTable(address)), kitchen, bill: bill.filter(ofTable) }
 }
 
 async function askedBy(page: Page, act: () => Promise<unknown>) {
