@@ -6,7 +6,10 @@ import type { Table } from './records.ts'
 import { page } from './state.ts'
 import { waiterToast } from './toast.ts'
 
-const bell = new Audio(new URL('./call-bell.wav', import.meta.url).href)
+const bell = new Audio()
+// it is a quarter of all that the page loads, and the first call may be an hour away
+bell.preload = 'none'
+bell.src = new URL('./call-bell.wav', import.meta.url).href
 
 /** A table as it reads now: rings when it did not call before. */
 export function ringForCall(changed: Pick<Table, 'id' | 'llamada_camarero'>) {
