@@ -9,7 +9,7 @@ import { fetchData } from './data.ts'
 import { openModifierSheet } from './modifiers.ts'
 import type { Product, Table } from './records.ts'
 import { spendBar } from './spend-bar.ts'
-import { ordersOf, page, selectedTable } from './state.ts'
+import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 import { onSwipe } from './swipe.ts'
 import { waiterToast } from './toast.ts'
 import { askWeight } from './weight.ts'
@@ -76,7 +76,7 @@ const swipeUp = onSwipe((_right, down) => {
 /** What the table's guests have ordered and not yet paid. */
 export function sentTotal() {
   const table = selectedTable()
-  return table ? sumMoney(ordersOf(table).map(order => order.total)) : 0
+  return table ? sumMoney(unpaidOrdersOf(table).map(order => order.total)) : 0
 }
 
 export function cartBar() {

@@ -11,7 +11,7 @@ import { type Bill, readBill } from './bill.ts'
 import { fetchData } from './data.ts'
 import { closeComanderoView } from './order-view.ts'
 import { printSaleTicket } from './printing.ts'
-import { ordersOf, page, selectedTable } from './state.ts'
+import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 
 const terminals = {
   stripe: 'Stripe Terminal',
@@ -93,7 +93,7 @@ export async function confirmPaymentMethod(method: string) {
   const { tableId } = page
   if (charging || !tableId) return
   const table = selectedTable()
-  const dessertsPending = table && ordersOf(table).some(order => order.items.some(isToBeChosen))
+  const dessertsPending = table && unpaidOrdersOf(table).some(order => order.items.some(isToBeChosen))
   const agreed =
     (!dessertsPending ||
       confirm(

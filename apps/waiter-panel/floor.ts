@@ -12,7 +12,7 @@ import { askDiners } from './diners.ts'
 import { openComanderoView } from './order-view.ts'
 import { passButton, watchPass } from './pass.ts'
 import type { Room } from './records.ts'
-import { ordersOf, page } from './state.ts'
+import { liveOrdersOf, page } from './state.ts'
 import { onSwipe } from './swipe.ts'
 import { isBusy, isOpenIn, isWall, type Tile, tileOf, visibleRooms } from './tiles.ts'
 import { crearMesaVirtual } from './virtual-table.ts'
@@ -115,9 +115,6 @@ function header() {
 
 function roomStrip() {
   if (page.start === 'loading') return html`<div class="skeleton mx-4 my-3 h-9 rounded-full"></div>`
-  const busy = page.tables.filter(
-    table => table.salon_id === page.roomId && !isWall(table) && isBusy(table, ordersOf(table)),
-  ).length
   return html`<div class="flex items-center gap-2 py-2 pr-4">
     <nav class="room-strip flex flex-1 gap-2 overflow-x-auto py-1 pr-6 pl-4" aria-label="Salones">
       ${repeat(
@@ -131,7 +128,7 @@ function roomStrip() {
       aria-pressed=${page.onlyBusy}
       @click=${toggleOccupiedFilter}
     >
-      ${icon('filter_alt')} ${page.onlyBusy ? html`Solo ocupadas <span class="badge badge-sm">${busy}</span>` : 'Todas'}
+      ${icon('filter_alt')} ${page.onlyBusy ? `Solo ocupadas (${shownTables().length})` : 'Todas'}
     </button>
   </div>`
 }
@@ -155,15 +152,23 @@ function roomTab(room: Room) {
 
 // ---------------------------------------------------------------- the tables
 
-function tableGrid() {
-  if (page.start === 'loading') return loadingTables
-  const room = page.rooms.find(known => known.id === page.roomId)
-  const tables = page.tables.filter(
+const shownRoom = () => page.rooms.find(room => room.id === page.roomId)
+
+/** The tables of the room shown: all of them, or the busy ones. At the bar nobody stands at a free table. */
+function shownTables() {
+  const bar = shownRoom()?.es_virtual
+  return page.tables.filter(
     table =>
       table.salon_id === page.roomId &&
       !isWall(table) &&
-      (room?.es_virtual ? table.estado !== 'libre' : !page.onlyBusy || isBusy(table, ordersOf(table))),
+      (bar ? table.estado !== 'libre' : !page.onlyBusy || isBusy(table, liveOrdersOf(table))),
   )
+}
+
+function tableGrid() {
+  if (page.start === 'loading') return loadingTables
+  const bar = shownRoom()?.es_virtual === true
+  const tables = shownTables()
   const now = Date.now()
   const symbol = currency().symbol
   return html`<main
@@ -171,16 +176,16 @@ function tableGrid() {
     @touchstart=${swipe.start}
     @touchend=${swipe.end}
   >
-    ${room?.es_virtual ? newVirtualTable : nothing}
+    ${bar ? newVirtualTable : nothing}
     ${repeat(
       tables,
       table => table.id,
       table => {
-        const tile = tileOf(table, ordersOf(table), symbol, now)
-        return guard(Object.values(tile), () => tableTile(tile, room?.es_virtual === true))
+        const tile = tileOf(table, liveOrdersOf(table), symbol, now)
+        return guard(Object.values(tile), () => tableTile(tile, bar))
       },
     )}
-    ${!tables.length && !room?.es_virtual ? noTables() : nothing}
+    ${!tables.length && !bar ? noTables() : nothing}
   </main>`
 }
 
@@ -215,7 +220,7 @@ function tableTile(tile: Tile, standing: boolean) {
   const seated = state !== 'free'
   return html`<button
     id="mesa-${id}"
-    class="card relative h-28 border-2 p-3 text-left transition-transform active:scale-[.98] ${look.box}"
+    class="card relative h-28 border-2 p-3 text-left active:scale-[.98] ${look.box}"
     @click=${() => handleMesaClick(id)}
   >
     <span class="flex items-center gap-1">

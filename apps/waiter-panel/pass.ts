@@ -1,5 +1,6 @@
 /** Dishes that wait at the pass: the button over the map, and the list in which they are marked as served. */
 import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { serveDish } from '../../domain/orders/kitchen-steps.ts'
 import {
@@ -14,10 +15,10 @@ import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { whileShown } from './data.ts'
 import type { Order } from './records.ts'
-import { page } from './state.ts'
+import { liveOrders, page } from './state.ts'
 import { waiterToast } from './toast.ts'
 
-const waitingDishes = () => dishesAtPass(page.orders, page.tables)
+const waitingDishes = () => dishesAtPass(liveOrders(), page.tables)
 
 // ---------------------------------------------------------------- handlers
 
@@ -86,8 +87,10 @@ function beep() {
 
 // ---------------------------------------------------------------- the button and its list
 
-export function passButton() {
-  const dishes = waitingDishes()
+export const passButton = () =>
+  guard([page.orders, page.tables, page.passOpen], () => buttonWithList(waitingDishes()))
+
+function buttonWithList(dishes: WaitingDish[]) {
   const waiting = dishes.length
   return html`<aside class="pointer-events-none fixed inset-x-0 bottom-0 mx-auto flex max-w-2xl flex-col items-end gap-3 p-4">
     ${passList(groupsAtPass(dishes), waiting)}

@@ -4,7 +4,7 @@ import { stateOf } from '../../domain/orders/states.ts'
 import { resentOrderTicket, saleTicket } from '../../domain/tickets/table-tickets.ts'
 import { currency } from '../shared/currency.ts'
 import { printToEpson } from '../shared/printer.ts'
-import { ordersOf, page, selectedTable } from './state.ts'
+import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 import { waiterToast } from './toast.ts'
 
 /** The printer meant for a ticket, else the other one; only printers that take such documents count. */
@@ -32,7 +32,7 @@ export async function reenviarComandaCamarero() {
   if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
   const table = selectedTable()
   const order =
-    table && ordersOf(table).find(({ estado, items }) => sentStates.includes(estado) && items.length)
+    table && unpaidOrdersOf(table).find(({ estado, items }) => sentStates.includes(estado) && items.length)
   if (!order) return waiterToast('⚠️ No hay comanda enviada para esta mesa.')
   const address = printer('kitchen', 'bar')
   if (!address) return waiterToast('⚠️ Sin impresora de cocina configurada.')

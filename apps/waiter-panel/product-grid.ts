@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPrice } from '../shared/currency.ts'
+import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { addToCart } from './cart.ts'
 import { isProduct, unitsByProduct } from './cart-lines.ts'
@@ -22,6 +23,16 @@ export const productGrid = (compact: boolean) => html`
     ${page.categoryId === setMenusCategory ? setMenus(compact) : dishes(compact)}
   </main>`
 
+/** A long category answers the tap at once: what fits the screen is drawn first, the rest within the next frames. */
+const drawn = { category: '', products: 0 }
+
+function soFar(products: Product[], category: string, fitting: number) {
+  drawn.products = category === drawn.category ? drawn.products * 2 : fitting
+  drawn.category = category
+  if (drawn.products < products.length) redraw()
+  return products.slice(0, drawn.products)
+}
+
 function dishes(compact: boolean) {
   const { children, offered } = menuTree()
   const subcategory = openSubcategory()
@@ -32,7 +43,7 @@ function dishes(compact: boolean) {
   return html`
     ${subcategory ? backTile(subcategory) : children.get(shown)?.map(subcategoryTile)}
     ${repeat(
-      offered.get(shown) ?? [],
+      soFar(offered.get(shown) ?? [], shown, compact ? 24 : 8),
       product => product.id,
       product => {
         const count = units.get(product.id) ?? 0

@@ -1,5 +1,4 @@
 /** What a load reads: one request for each table, and where its rows go. */
-import { isLiveAtTable } from '../../domain/orders/states.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import type {
   Category,
@@ -101,20 +100,10 @@ export const tablesAndOrders = (upToDate: () => boolean) => [
       .in('estado', liveStates)
       .order('creado_el'),
     orders => {
-      if (upToDate()) page.orders = stillLive(orders)
+      if (upToDate()) page.orders = orders
     },
   ),
 ]
-
-/** Orders without a table of ours, as takeaway ones, are kept whatever their age. */
-function stillLive(orders: Order[]) {
-  const tables = new Map(page.tables.map(table => [table.id, table]))
-  const now = Date.now()
-  return orders.filter(order => {
-    const table = order.mesa_id && tables.get(order.mesa_id)
-    return !table || isLiveAtTable(order, table, now)
-  })
-}
 
 export const menuCard = () => [
   ask(

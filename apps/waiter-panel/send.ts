@@ -18,7 +18,7 @@ import { typedDiners } from './diners.ts'
 import { closeComanderoView } from './order-view.ts'
 import type { Order, Table } from './records.ts'
 import { _waiterCheckCajaAbierta } from './register.ts'
-import { ordersOf, page, selectedTable } from './state.ts'
+import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 import { waiterToast } from './toast.ts'
 
 export function setSendMode(mode: typeof page.sendMode) {
@@ -106,7 +106,7 @@ function takeOut(cart: Cart, { items }: Pick<Order, 'items'>) {
 /** How many sit at the table: its own number, else that of its orders, else what was typed last. */
 const dinersAt = (table: Table) =>
   table.pax ||
-  ordersOf(table).find(order => order.datos_cliente.comensales)?.datos_cliente.comensales ||
+  unpaidOrdersOf(table).find(order => order.datos_cliente.comensales)?.datos_cliente.comensales ||
   typedDiners()
 
 /** Who sends the order, as the kitchen's ticket says it: a name set on the device, else whoever is signed in. */
@@ -140,7 +140,7 @@ export async function marcharSiguientePase() {
 
 function heldCourse() {
   const table = selectedTable()
-  return table && nextHeldCourse(ordersOf(table).flatMap(order => order.items))
+  return table && nextHeldCourse(unpaidOrdersOf(table).flatMap(order => order.items))
 }
 
 /** Gives the reason why nothing was released, if there is one. */

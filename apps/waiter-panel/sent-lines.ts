@@ -14,7 +14,7 @@ import { tellCashiers } from './cashiers.ts'
 import { whileShown } from './data.ts'
 import type { Order } from './records.ts'
 import { choosePendingDessert } from './set-menus/later-dessert.ts'
-import { ordersOf, page, selectedTable } from './state.ts'
+import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 import { waiterToast } from './toast.ts'
 
 interface SentLine {
@@ -27,7 +27,7 @@ interface SentLine {
 export function sentLines(): SentLine[] {
   const table = selectedTable()
   if (!table) return []
-  return ordersOf(table)
+  return unpaidOrdersOf(table)
     .flatMap(order => order.items.map((line, position) => ({ order, position, line })))
     .filter(({ line }) => stateOf(line) !== 'cancelado')
     .sort((one, other) => courseOf(one.line) - courseOf(other.line))

@@ -1,14 +1,14 @@
 /** How much each diner has spent, against the restaurant's target: the thin bar over the cart. */
 import { html, nothing } from 'lit-html'
 import { totalOfCart } from './cart-lines.ts'
-import { ordersOf, page, selectedTable } from './state.ts'
+import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 
 const counted = ['abierta', 'en_cocina', 'listo', 'en_espera']
 
 export function spendBar() {
   const table = selectedTable()
   if (!table) return nothing
-  const sent = ordersOf(table)
+  const sent = unpaidOrdersOf(table)
     .filter(order => counted.includes(order.estado))
     .reduce((sum, order) => sum + order.total, 0)
   const perDiner = (sent + totalOfCart(page.cart.lines)) / (table.capacidad || 1)

@@ -1,5 +1,5 @@
 /** Everything that the waiters' page remembers. Every screen is drawn from here, and handlers change only this. */
-import { isLiveAtTable } from '../../domain/orders/states.ts'
+import { isClosed, isLiveAtTable } from '../../domain/orders/states.ts'
 import type { UnfinishedMenu } from '../../domain/set-menus/index.ts'
 import type { Bill } from './bill.ts'
 import { type Cart, type CartLine, newCart } from './cart-lines.ts'
@@ -33,7 +33,7 @@ export const page = {
   rooms: [] as Room[],
   /** All tables, by number. */
   tables: [] as Table[],
-  /** The orders that are live: those of seated tables, takeaway and deliveries. */
+  /** The orders that are neither paid nor cancelled: those of tables, takeaway and deliveries. */
   orders: [] as Order[],
   /** Categories and sub-categories in their order. */
   categories: [] as Category[],
@@ -131,8 +131,8 @@ export const selectedTable = () => page.tables.find(table => table.id === page.t
 
 let grouped: { orders: Order[]; byTable: Map<string | null, Order[]> } | undefined
 
-/** The live orders of a table. */
-export function ordersOf(table: Table): Order[] {
+/** What the guests of a table have ordered and not yet paid. */
+export function unpaidOrdersOf(table: Table): Order[] {
   if (grouped?.orders !== page.orders) {
     grouped = { orders: page.orders, byTable: new Map() }
     for (const order of page.orders) {
@@ -141,6 +141,18 @@ export function ordersOf(table: Table): Order[] {
       else grouped.byTable.set(order.mesa_id, [order])
     }
   }
-  const now = Date.now()
-  return (grouped.byTable.get(table.id) ?? []).filter(order => isLiveAtTable(order, table, now))
+  return (grouped.byTable.get(table.id) ?? []).filter(order => !isClosed(order))
+}
+
+/** Those of them that are of this evening, as the map counts them. */
+export const liveOrdersOf = (table: Table) =>
+  unpaidOrdersOf(table).filter(order => isLiveAtTable(order, table, Date.now()))
+
+/** All orders of this evening, and what is taken along or delivered. */
+export function liveOrders(): Order[] {
+  const tables = new Map(page.tables.map(table => [table.id, table]))
+  return page.orders.filter(order => {
+    const table = order.mesa_id && tables.get(order.mesa_id)
+    return !table || isLiveAtTable(order, table, Date.now())
+  })
 }

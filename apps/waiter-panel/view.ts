@@ -36,4 +36,4 @@ export const view = () => html`
 
 /** A screen that comes back where it was left: while another is shown it stays on the page, hidden and as it is. */
 const screen = (name: typeof page.screen, draw: () => unknown) => html`
-  <div class="contents" ?hidden=${page.screen !== name}>${page.screen === name ? draw() : noChange}</div>`
+  <div ?hidden=${page.screen !== name}>${page.screen === name ? draw() : noChange}</div>`
