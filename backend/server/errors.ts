@@ -43,7 +43,14 @@ const statusOfCode: Record<string, number> = {
 /** A missing right in the database's own words; functions say theirs in Spanish. */
 const missingRight = /^(permission denied|new row violates row-level security)/
 
-/** The database's own refusals keep their code; anything unforeseen becomes a plain 500 without inner details. */
+/** What is nobody's fault but the server's is told without inner details. */
+const ownFault = 'Algo ha fallado en el servidor. Inténtalo de nuevo.'
+const ownFaults: Record<string, string> = {
+  '53100': 'El disco del servidor está lleno: no se puede guardar nada hasta que haya espacio.',
+  '57014': 'La consulta ha tardado demasiado y se ha detenido.',
+}
+
+/** The database's own refusals keep their code and text. */
 export function asRequestError(error: unknown): RequestError {
   if (error instanceof RequestError) return error
   const cause = error as {
@@ -55,12 +62,15 @@ export function asRequestError(error: unknown): RequestError {
   }
   if (typeof cause.code === 'string' && /^[0-9A-Z]{5}$/.test(cause.code)) {
     const status = statusOfCode[cause.code] ?? statusOfClass[cause.code.slice(0, 2)] ?? 500
+    if (status >= 500) return new RequestError(status, cause.code, ownFaults[cause.code] ?? ownFault)
     const message = cause.message ?? ''
-    return missingRight.test(message)
-      ? new RequestError(status, cause.code, 'No tienes permiso para hacer esto.', message)
-      : new RequestError(status, cause.code, message, cause.detail ?? null, cause.hint ?? null)
+    if (missingRight.test(message))
+      return new RequestError(status, cause.code, 'No tienes permiso para hacer esto.', message)
+    // a row that a function could not store may hold more than its caller may read
+    const detail = cause.detail?.startsWith('Failing row contains') ? null : cause.detail
+    return new RequestError(status, cause.code, message, detail ?? null, cause.hint ?? null)
   }
   if (cause.statusCode && cause.statusCode < 500)
     return new RequestError(cause.statusCode, 'HTTP', cause.message ?? '')
-  return new RequestError(500, 'XX000', 'Algo ha fallado en el servidor. Inténtalo de nuevo.')
+  return new RequestError(500, 'XX000', ownFault)
 }

@@ -10,7 +10,7 @@ import functions from './functions.ts'
 import type { Ground } from './ground.ts'
 import live from './live/index.ts'
 import rows from './rows/index.ts'
-import type { Settings } from './settings.ts'
+import { type Settings, SettingsError } from './settings.ts'
 import signIn from './sign-in/index.ts'
 import site from './site.ts'
 import { openTokens } from './tokens.ts'
@@ -41,7 +41,10 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   })
   app.addHook('onClose', () => db.close())
   await register(app, ground, dev)
-  const heard = await app.listen({ port: settings.port, host: '0.0.0.0' })
+  const heard = await app.listen({ port: settings.port, host: '0.0.0.0' }).catch(async error => {
+    await app.close()
+    throw asPortError(error, settings.port)
+  })
   const url = heard.replace('0.0.0.0', 'localhost').replace('127.0.0.1', 'localhost')
   // port 0 lets the system choose one, so only now is the site's own address known
   if (settings.siteUrl === 'http://localhost:0') settings.siteUrl = url
@@ -50,6 +53,14 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     ground,
     close: () => app.close(),
   }
+}
+
+function asPortError(error: { code?: string }, port: number) {
+  if (error.code === 'EADDRINUSE')
+    return new SettingsError(`PORT: otro programa usa ya el puerto ${port}. Detenlo o indica otro puerto.`)
+  if (error.code === 'EACCES')
+    return new SettingsError(`PORT: el sistema no deja usar el puerto ${port}. Indica uno a partir de 1024.`)
+  return error
 }
 
 async function register(app: FastifyInstance, ground: Ground, dev: boolean) {

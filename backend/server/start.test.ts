@@ -1,5 +1,8 @@
 /** What stops a start, and that it says why and leaves the data alone. */
+
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -8,7 +11,8 @@ import { readSettings } from './settings.ts'
 
 const data = mkdtempSync(join(tmpdir(), 'zantivo-'))
 afterAll(() => rmSync(data, { recursive: true, force: true }))
-const start = () => startService(readSettings({ PORT: '0', DATA_DIR: data, DEMO: '0' }))
+const start = (settings = {}) =>
+  startService(readSettings({ PORT: '0', DATA_DIR: data, DEMO: '0', ...settings }))
 
 test.each([
   [{ PORT: 'tres' }, 'PORT'],
@@ -18,6 +22,17 @@ test.each([
 ])('a wrong setting is named: %o', (given, named) => {
   expect(() => readSettings(given)).toThrow(named)
   expect(() => readSettings(given)).not.toThrow('secreto')
+})
+
+test('a taken port and a Postgres server that is not there are told in one line', async () => {
+  const other = createServer().listen(0)
+  await once(other, 'listening')
+  const { port } = other.address() as AddressInfo
+  await expect(start({ PORT: `${port}` })).rejects.toThrow(`otro programa usa ya el puerto ${port}`)
+  other.close()
+  const nowhere = `postgres://zantivo:secreto@127.0.0.1:${port}/zantivo`
+  const refused = start({ DATABASE_URL: nowhere }).catch(error => error.message)
+  expect(await refused).toMatch(/DATABASE_URL: no se puede entrar(?!.*secreto)/)
 })
 
 test('a data folder serves one process, and only the version that made it', async () => {

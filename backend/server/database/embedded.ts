@@ -11,7 +11,7 @@ const postgresVersion = '19'
 
 const upkeepSeconds = 60
 
-export async function openEmbedded(dataDir: string): Promise<Driver> {
+export async function openEmbedded(dataDir: string, patience = longestSeconds): Promise<Driver> {
   const folder = join(dataDir, 'postgres')
   refuseOtherVersion(folder)
   const unlock = await lockFolder(dataDir)
@@ -19,23 +19,27 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
 
   const start = () =>
     EmbeddedPostgres.open(folder, (channel, payload) => listeners.get(channel)?.hear(payload))
-  await makeDatabase(folder)
-  let postgres = await start()
+  let postgres = await makeDatabase(folder)
+    .then(start)
+    .catch(async error => {
+      await unlock()
+      throw cannotOpen(folder, error)
+    })
   let closing = false
   const upkeep = setInterval(
     () => inTurn(tidyUp).catch(error => console.error('[database] upkeep', error)),
     upkeepSeconds * 1000,
   )
 
-  /** Transactions wait for each other. A database that had to be cut off is opened again for the next one. */
+  /** One thing after the other. A database that had to be cut off is opened again for the next one. */
   let last: Promise<unknown> = Promise.resolve()
-  function inTurn<Result>(work: (postgres: EmbeddedPostgres) => Promise<Result>): Promise<Result> {
-    const done = last.then(async () => {
+  async function inTurn<Result>(work: (postgres: EmbeddedPostgres) => Promise<Result>): Promise<Result> {
+    const turn = last.then(async () => {
       if (postgres.ended && !closing) await startAgain()
       return work(postgres)
     })
-    last = done.catch(() => {})
-    return done
+    last = turn.catch(() => {})
+    return turn
   }
 
   async function startAgain() {
@@ -44,23 +48,32 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
     for (const { missed } of listeners.values()) missed?.()
   }
 
-  const own: Driver['own'] = work =>
-    inTurn(async postgres => {
-      const query: Query = (sql, values = []) => postgres.ask({ sql, values }, longestSeconds)
-      try {
-        // what follows need not wait for the answer
-        postgres.ask({ sql: 'begin' }).catch(() => {})
-        const result = await work(query)
-        await postgres.ask({ sql: 'commit' }, longestSeconds)
-        return result
-      } catch (error) {
-        await postgres.ask({ sql: 'rollback' }).catch(() => {})
-        throw error
-      }
-    })
-
   return {
-    own,
+    own: async work => {
+      let committed: Promise<unknown> | undefined
+      const result = await inTurn(async postgres => {
+        let isOver = false
+        const query: Query = async (sql, values = []) => {
+          // it would be put in the next transaction, with that one's rights
+          if (isOver) throw new Error('This transaction is over')
+          return postgres.ask({ sql, values }, patience)
+        }
+        // answers that say nothing need not be waited for
+        postgres.ask({ sql: 'begin' }).catch(() => {})
+        try {
+          const result = await work(query)
+          committed = postgres.ask({ sql: 'commit' }, patience)
+          return result
+        } catch (error) {
+          postgres.ask({ sql: 'rollback' }).catch(() => {})
+          throw error
+        } finally {
+          isOver = true
+        }
+      })
+      await committed
+      return result
+    },
     listen: (channel, hear, missed) => {
       listeners.set(channel, { hear, missed })
       return inTurn(async postgres => {
@@ -91,6 +104,12 @@ async function makeDatabase(folder: string) {
   await (await EmbeddedPostgres.open(unfinished, () => {})).close()
   renameSync(unfinished, folder)
 }
+
+/** `errno` 51 is the embedded system's word for a full disk. */
+const cannotOpen = (folder: string, { message, errno }: { message?: string; errno?: number }) =>
+  new SettingsError(
+    `DATA_DIR: no se puede abrir la base de datos en ${folder}: ${errno === 51 ? 'el disco está lleno' : message}.`,
+  )
 
 /** What a Postgres server does by itself: keeps its log short, gives the room of old rows back, counts the rows. */
 async function tidyUp(postgres: EmbeddedPostgres) {

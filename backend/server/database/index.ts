@@ -30,6 +30,9 @@ export interface Caller {
   address?: string
 }
 
+/** No page asks for anything that takes so long; it is stopped, and others get their turn. */
+export const longestSeconds = 30
+
 export interface Database {
   /** One transaction under the caller's own role: the access rules decide what it sees and changes. */
   as<Result>(caller: Caller, work: (query: Query) => Promise<Result>): Promise<Result>
@@ -63,13 +66,17 @@ export async function openDatabase(settings: Settings): Promise<Database> {
     ...driver,
     as: (caller, work) =>
       driver.own(async query => {
-        await query(takeOnRole, [
+        const role = query(takeOnRole, [
           `zantivo_${caller.role}`,
           JSON.stringify(caller.claims),
           caller.tableToken ?? '',
           caller.address ?? '',
         ])
-        return work(query)
+        // The work need not wait: in a transaction, what follows a refusal is refused too.
+        const [taken, done] = await Promise.allSettled([role, work(query)])
+        if (taken.status === 'rejected') throw taken.reason
+        if (done.status === 'rejected') throw done.reason
+        return done.value
       }),
   }
 }

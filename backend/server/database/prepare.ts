@@ -38,6 +38,10 @@ export async function prepareDatabase(driver: Driver) {
       ${schemaScript()}
       insert into private.schema_version (version) values ('${version}');`)
   } catch (error) {
+    if ((error as { code?: string }).code === '42501')
+      throw new SettingsError(
+        'DATABASE_URL: el usuario no puede preparar la base de datos: tiene que ser su dueño y poder crear roles (CREATEROLE).',
+      )
     // another process that started on the same empty database was first
     if ((await storedVersion(driver)) !== version) throw error
   }

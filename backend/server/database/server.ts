@@ -1,11 +1,25 @@
 /** A Postgres server, shared by any number of these processes. */
 import postgres from 'postgres'
-import type { Driver, Query } from './index.ts'
+import { SettingsError } from '../settings.ts'
+import { type Driver, longestSeconds, type Query } from './index.ts'
+
+const oldestVersion = 15
 
 export async function openServer(url: string): Promise<Driver> {
   // instants without a zone are read as UTC, as the embedded database does
-  const connection = { application_name: 'zantivo', TimeZone: 'UTC' }
-  const server = postgres(url, { max: 20, onnotice: () => {}, connection })
+  const connection = {
+    application_name: 'zantivo',
+    TimeZone: 'UTC',
+    statement_timeout: longestSeconds * 1000,
+  }
+  const server = postgres(url, {
+    max: 20,
+    onnotice: () => {},
+    connection,
+    // a server that was away is found again at once
+    backoff: 0.5,
+  })
+  await refuseUnfit(server)
   return {
     own: work =>
       server.begin(transaction => {
@@ -24,4 +38,17 @@ export async function openServer(url: string): Promise<Driver> {
     },
     close: () => server.end({ timeout: 5 }),
   }
+}
+
+async function refuseUnfit(server: postgres.Sql) {
+  const [{ version }] =
+    await server`select current_setting('server_version_num')::int / 10000 as version`.catch(
+      ({ message }) => {
+        throw new SettingsError(`DATABASE_URL: no se puede entrar en la base de datos: ${message}.`)
+      },
+    )
+  if (version < oldestVersion)
+    throw new SettingsError(
+      `DATABASE_URL: el servidor Postgres es de la versión ${version}; hace falta la ${oldestVersion} o posterior.`,
+    )
 }
