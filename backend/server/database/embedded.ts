@@ -1,4 +1,6 @@
 /** The embedded Postgres: a data folder and nothing else to install. */
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { SettingsError } from '../settings.ts'
@@ -101,7 +103,13 @@ async function makeDatabase(folder: string) {
   if (existsSync(folder)) return
   const unfinished = `${folder}.new`
   rmSync(unfinished, { recursive: true, force: true })
-  await (await EmbeddedPostgres.open(unfinished, () => {})).close()
+  const maker = fork(join(import.meta.dirname, 'embedded-new.mjs'), [unfinished])
+  let problem: object = new Error('no se ha podido crear')
+  maker.once('message', told => {
+    problem = told as object
+  })
+  const [[code]] = await Promise.all([once(maker, 'exit'), once(maker, 'disconnect')])
+  if (code !== 0) throw problem
   renameSync(unfinished, folder)
 }
 

@@ -53,6 +53,7 @@ export const unknownColumn = (code: string, table: Table, column: string) =>
 
 export function readSelection(search: Search, table: Table, catalogue: Catalogue): Selection {
   const selection = selectionOf(one(search.select) ?? '*', table, catalogue)
+  if (costOf(selection) > mostEmbedded) throw unreadable('select')
   for (const [key, given] of Object.entries(search)) {
     if (notConditions.has(key)) continue
     for (const text of [given ?? []].flat()) addCondition(selection, key, text)
@@ -85,6 +86,21 @@ function selectionOf(list: string, table: Table, catalogue: Catalogue): Selectio
     }
   }
   return selection
+}
+
+/** No page embeds more tables at once, or asks one for more columns. */
+const mostEmbedded = 10
+const mostColumns = 200
+
+/**
+ * How many tables are embedded. What a row points at belongs to many others too: a list in there would be read again
+ * for each of them, and one short question could keep everybody waiting.
+ */
+function costOf({ columns, embedded }: Selection, isShared = false): number {
+  if (columns.length > mostColumns) return Infinity
+  return embedded
+    .map(inside => (isShared && inside.many ? Infinity : 1 + costOf(inside, isShared || !inside.many)))
+    .reduce((sum, cost) => sum + cost, 0)
 }
 
 /** `menu_items!inner(*)`, `mesas!mesa_id(numero_mesa)`: the table, how it is linked where several ways lead there. */

@@ -5,7 +5,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Caller, Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground } from '../ground.ts'
-import { type Condition, one, readOrder, readSelection, type Search } from './address.ts'
+import { type Condition, one, readOrder, readSelection, type Search, unreadable } from './address.ts'
 import { callSql, findFunction } from './calls.ts'
 import { readCatalogue } from './catalogue.ts'
 import { Statement } from './sql.ts'
@@ -27,6 +27,11 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
   app.addHook('onSend', compress)
 
   const built = latest<{ sql: string; values: Value[] }>(500)
+
+  app.addHook('onRequest', async request => {
+    // the database's texts hold none, and a statement would end there
+    if (request.url.includes('%00')) throw unreadable('%00')
+  })
 
   /** What the address of a request asks for. */
   function read({ params, query }: RowsRequest, role: Caller['role']) {

@@ -373,9 +373,16 @@ test('long answers are compressed for whoever can read that', async () => {
 
 test('a question that nests without end, or is long and senseless, is refused at once', async () => {
   const nested = (times: number) => `${'pases(cartas('.repeat(times)}id${'))'.repeat(times)}`
-  for (const search of [`select=${nested(500)}`, `order=${' '.repeat(20_000)}.x`]) {
+  const beside = Array.from({ length: 1000 }, (_, n) => `p${n}:pases(*)`)
+  for (const path of [
+    `cartas?select=${nested(500)}`,
+    `cartas?select=${beside}`,
+    // every course would bring all courses along
+    'pases?select=cartas(pases(*))',
+    `cartas?order=${' '.repeat(20_000)}.x`,
+  ]) {
     const start = performance.now()
-    expect((await ask('GET', `cartas?${search}`)).status).toBe(400)
+    expect((await ask('GET', path)).status).toBe(400)
     expect(performance.now() - start).toBeLessThan(2000)
   }
 })
@@ -388,6 +395,7 @@ test('what is sent never becomes SQL', async () => {
     ask('GET', `pases?select=${evil}`),
     ask('GET', `pases?select=x:${evil}`),
     ask('GET', `pases?select=${evil}:id`),
+    ask('GET', `pases?select=${`x\0${evil}`}:id`),
     ask('GET', `pases?select=id,${evil}(id)`),
     ask('GET', `pases?select=id,${evil}:cartas(id)`),
     ask('GET', `pases?select=id,cartas!${evil}(id)`),
