@@ -28,6 +28,7 @@ export async function silenceCall(table: Table) {
     backendClient.from('mesas').update({ llamada_camarero: false }).eq('id', table.id),
   )
   if (!error) return true
+  table.llamada_camarero = true
   console.error('Error silencing mesa:', error)
   waiterToast('⚠️ No se pudo silenciar la llamada')
   return false

@@ -91,7 +91,7 @@ export function cartBar() {
   return html`<footer class="border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)]">
     ${spendBar()}
     <button
-      class="flex w-full items-center gap-3 p-3 text-left"
+      class="flex min-h-21 w-full items-center gap-3 p-3 text-left"
       @click=${() => toggleOrderSummary(true)}
       @touchstart=${swipeUp.start}
       @touchend=${swipeUp.end}

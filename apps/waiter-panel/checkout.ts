@@ -1,7 +1,6 @@
 /** Takes the payment of a whole table: cash, or one of the card terminals that the restaurant has switched on. */
 import { html, nothing } from 'lit-html'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { isToBeChosen } from '../../domain/orders/readers.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
@@ -12,6 +11,7 @@ import { fetchData } from './data.ts'
 import { closeComanderoView } from './order-view.ts'
 import { printSaleTicket } from './printing.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
+import { lacksDessert } from './tiles.ts'
 
 const terminals = {
   stripe: 'Stripe Terminal',
@@ -62,6 +62,7 @@ export function checkoutDialog() {
       <p class="money py-4 text-center text-5xl" aria-live="polite">
         ${page.bill ? formatPrice(page.bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
       </p>
+      ${page.cart.lines.length ? html`<p class="mb-4 rounded-field bg-warning/20 p-3 text-center text-sm">Hay productos sin enviar: no se cobran</p>` : nothing}
       <div class="grid gap-3" aria-busy=${charging}>
         ${way(cash_enabled !== false, 'payments', 'Efectivo', () => confirmPaymentMethod('Efectivo'))}
         ${way(stripe_enabled === true, 'credit_card', 'Stripe Terminal', () => processTerminalPayment('stripe'))}
@@ -93,9 +94,8 @@ export async function confirmPaymentMethod(method: string) {
   const { tableId } = page
   if (charging || !tableId) return
   const table = selectedTable()
-  const dessertsPending = table && unpaidOrdersOf(table).some(order => order.items.some(isToBeChosen))
   const agreed =
-    (!dessertsPending ||
+    (!(table && lacksDessert(unpaidOrdersOf(table))) ||
       confirm(
         '¡Atención! Hay postres pendientes de elegir en esta mesa. ¿Deseas cobrar la cuenta de todas formas?',
       )) &&

@@ -56,11 +56,9 @@ export async function abrirMesa() {
 
 async function open(mesa_id: string, diners: number) {
   const { restaurantId: local_id } = page
-  const { data, error } = await backendClient.rpc('rpc_abrir_mesa', {
-    p_mesa_id: mesa_id,
-    p_local_id: local_id,
-    p_pax: diners,
-  })
+  const { data, error } = await whileShown(() =>
+    backendClient.rpc('rpc_abrir_mesa', { p_mesa_id: mesa_id, p_local_id: local_id, p_pax: diners }),
+  )
   const session = data?.sesion
   if (!session?.id)
     return alert(`Error al abrir la mesa: ${error?.message ?? 'rpc_abrir_mesa no devolvió sesión'}`)
@@ -110,7 +108,11 @@ export async function editComanderoPax() {
   table.pax = diners
   redraw()
   const { error } = await whileShown(() => storeDiners(table.id, diners))
-  if (error) return alert(`Error al actualizar comensales: ${error.message}`)
+  if (error) {
+    table.pax = before
+    redraw()
+    return alert(`Error al actualizar comensales: ${error.message}`)
+  }
   waiterToast(`✓ Comensales actualizados a ${diners}`)
 }
 

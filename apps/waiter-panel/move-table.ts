@@ -8,6 +8,7 @@ import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
 import { closeComanderoView } from './order-view.ts'
 import { type MoveTarget, page, selectedTable } from './state.ts'
+import { byNumber, isWall } from './tiles.ts'
 import { waiterToast } from './toast.ts'
 
 export async function openChangeTableCamarero() {
@@ -17,12 +18,12 @@ export async function openChangeTableCamarero() {
   redraw()
   const { data, error } = await backendClient
     .from('mesas')
-    .select<MoveTarget>('id, numero_mesa, salon_id, estado')
+    .select<MoveTarget>('id, numero_mesa, salon_id, estado, forma')
     .eq('local_id', page.restaurantId)
     .in('estado', ['libre', 'ocupada'])
-    .order('numero_mesa')
   const bar = page.rooms.find(room => room.es_virtual)?.id
-  page.moveTargets = error ? 'failed' : data.filter(table => table.id !== tableId && table.salon_id !== bar)
+  const isTarget = (table: MoveTarget) => table.id !== tableId && table.salon_id !== bar && !isWall(table)
+  page.moveTargets = error ? 'failed' : data.filter(isTarget).sort(byNumber)
   if (error) waiterToast('❌ Error al obtener mesas')
   redraw()
 }
@@ -88,9 +89,12 @@ export const moveTableDialog = () =>
         ${targetOptions()}
       </select>
     </label>`,
-    actions: html`<button class="btn btn-primary btn-lg btn-block" ?disabled=${moving} @click=${confirmChangeTableCamarero}>
-      ${moving ? html`<span class="loading loading-spinner"></span>` : nothing} Mover a nueva mesa
-    </button>`,
+    actions:
+      page.moveTargets === 'failed'
+        ? html`<button class="btn btn-lg btn-block" @click=${openChangeTableCamarero}>Reintentar</button>`
+        : html`<button class="btn btn-primary btn-lg btn-block" ?disabled=${moving} @click=${confirmChangeTableCamarero}>
+            ${moving ? html`<span class="loading loading-spinner"></span>` : nothing} Mover a nueva mesa
+          </button>`,
   })
 
 function targetOptions() {

@@ -34,7 +34,7 @@ export async function enviarComanda() {
   const table = selectedTable()
   if (!cart.lines.length) return alert('El carrito está vacío')
   if (!table) return alert('Error: No se ha especificado la mesa.')
-  if (cart.sending) return
+  if (cart.sending || !(isStillFor(cart, table) || confirm(guestsHaveLeft(table)))) return
   cart.sending = true
   redraw()
   const open = await _waiterCheckCajaAbierta()
@@ -51,6 +51,13 @@ export async function enviarComanda() {
   waiterToast(`${where}✅ Pedido enviado a cocina`)
   if (page.cart === cart && page.screen === 'order' && !cart.lines.length) closeComanderoView()
 }
+
+/** Another waiter may have moved, charged or freed the table while this order was being taken. */
+const isStillFor = ({ seating }: Cart, { sesion_actual_id }: Table) =>
+  !seating || seating === sesion_actual_id
+
+const guestsHaveLeft = ({ numero_mesa }: Table) =>
+  `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${numero_mesa}.\n\n¿Enviarlo a esta mesa igualmente?`
 
 /**
  * Stores what the cart holds as one order and takes it out of the cart; what is picked meanwhile stays. When the answer

@@ -119,7 +119,7 @@ export const page = {
 export type Dialog =
   'modifiers' | 'weight' | 'special-dish' | 'move-table' | 'checkout' | 'unfinished-menus' | 'resume-menu'
 
-export type MoveTarget = Pick<Table, 'id' | 'numero_mesa' | 'salon_id' | 'estado'>
+export type MoveTarget = Pick<Table, 'id' | 'numero_mesa' | 'salon_id' | 'estado' | 'forma'>
 
 /** The pseudo-category that holds the set menus. */
 export const setMenusCategory = 'MENUS_CAT'

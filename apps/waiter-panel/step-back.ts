@@ -5,14 +5,17 @@ import { closeComanderoView } from './order-view.ts'
 import { page } from './state.ts'
 
 export function keepStepsBack() {
-  // away from the map there is always one step back within the page
-  afterDrawing(() => {
-    if (page.screen !== 'floor' && !history.state?.away) history.pushState({ away: true }, '')
-  })
+  afterDrawing(keepOneStep)
   addEventListener('popstate', () => {
     const onTop = [...document.querySelectorAll('dialog[open]')].at(-1)
     if (onTop) onTop.dispatchEvent(new Event('cancel', { cancelable: true }))
     else if (page.screen === 'order') closeComanderoView()
     else showFloor()
+    keepOneStep() // the next step may come before the page is drawn
   })
+}
+
+/** Away from the map there is always one step back within the page. */
+function keepOneStep() {
+  if (page.screen !== 'floor' && !history.state?.away) history.pushState({ away: true }, '')
 }

@@ -1,6 +1,6 @@
 /** What the map tells of tables and rooms at a glance. */
 import { isToBeChosen } from '../../domain/orders/readers.ts'
-import { isServed } from '../../domain/orders/states.ts'
+import { isDone } from '../../domain/orders/states.ts'
 import type { Order, Room, Table } from './records.ts'
 
 /** All that a tile shows: while it stays the same, so does the tile. */
@@ -38,23 +38,29 @@ export function tileOf(table: Table, orders: Order[], currencySymbol: string, no
       ? afterDiscount(ordered, table.valor_descuento_actual, currencySymbol)
       : ordered,
     seatedFor: orders.length && state !== 'free' ? elapsed(earliest(orders), now) : '',
-    dessertPending: orders.some(order => order.items.some(line => isToBeChosen(line) && !isServed(line))),
+    dessertPending: lacksDessert(orders),
   }
 }
 
+/** Guests of a set menu have still to choose their dessert. */
+export const lacksDessert = (orders: Order[]) =>
+  orders.some(order => order.items.some(line => isToBeChosen(line) && !isDone(line)))
+
+type Numbered = Pick<Table, 'numero_mesa'>
+
 /** "Mesa 12" is shown as 12. */
-export function tableLabel({ numero_mesa }: Pick<Table, 'numero_mesa'>) {
+export function tableLabel({ numero_mesa }: Numbered) {
   const number = String(numero_mesa ?? '').trim()
   return number.replace(/mesa/i, '').trim() || number || '?'
 }
 
 /** By the digits of their number; a number without digits comes first. */
-export function byNumber(one: Table, other: Table) {
-  const digits = ({ numero_mesa }: Table) => Number(String(numero_mesa ?? '').replace(/\D/g, ''))
+export function byNumber(one: Numbered, other: Numbered) {
+  const digits = ({ numero_mesa }: Numbered) => Number(String(numero_mesa ?? '').replace(/\D/g, ''))
   return digits(one) - digits(other)
 }
 
-export const isWall = (table: Table) => (table.forma ?? '').startsWith('wall')
+export const isWall = (table: Pick<Table, 'forma'>) => (table.forma ?? '').startsWith('wall')
 
 export const isBusy = (table: Table, orders: Order[]) =>
   table.estado !== 'libre' ||

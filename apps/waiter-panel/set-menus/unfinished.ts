@@ -58,7 +58,8 @@ export async function findIncompleteMenus(
 // ---------------------------------------------------------------- "Menús en curso", when the order is opened
 
 export function _waiterShowIncompleteMenusPopup(unfinished: UnfinishedMenu[]) {
-  if (!unfinished.length || page.menuRun || page.dialog) return
+  // whoever is busy with something else by now is not interrupted
+  if (!unfinished.length || page.menuRun || page.dialog || page.summaryOpen || page.searchOpen) return
   Object.assign(page, { unfinishedMenus: unfinished, dialog: 'unfinished-menus' })
   redraw()
 }
