@@ -1,8 +1,8 @@
 /** The red cards: what the kitchen must stop cooking, until somebody there has taken note of it. */
-
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { redraw } from '../shared/draw.ts'
 import { isTakeaway, titleOf } from './card-view.ts'
+import { boardMoves } from './hand.ts'
 import type { RemovedDish } from './kitchen-orders.ts'
 import type { CancelledCard, Order } from './records.ts'
 import { playCancellationSound } from './sounds.ts'
@@ -36,6 +36,7 @@ export function showRemovedDishes(order: Order, removed: RemovedDish[]) {
 
 function add(card: CancelledCard, leaves = true) {
   if (page.dismissedCancelIds.has(card.id) || page.cancelledCards.has(card.id)) return
+  boardMoves()
   page.cancelledCards.set(card.id, card)
   playCancellationSound()
   redraw()

@@ -60,6 +60,7 @@ export function takeCategories(categories: Category[]) {
 
 /** Reads the live orders afresh: whatever the change feed has missed is on the board after it. */
 export const fetchComandas = oneAtATime(async () => {
+  if (!page.restaurantId) return console.warn('[KDS] Todavía no hay restaurante')
   const { data, error } = await backendClient
     .from('comandas')
     .select<Order>('*, mesas(numero_mesa)')

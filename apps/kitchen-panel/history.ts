@@ -12,6 +12,7 @@ import type { Order } from './records.ts'
 import { page } from './state.ts'
 
 export async function showHistory() {
+  if (!page.restaurantId) return
   page.history = { orders: 'loading', asked: null }
   openDrawer('history')
   const { data, error } = await backendClient

@@ -8,6 +8,7 @@ import { taskForm, taskList } from './task-list.ts'
 import { loadTareas, subscribeTareas, unsubscribeTareas } from './tasks.ts'
 
 export function openCocinaModule() {
+  if (!page.restaurantId) return
   page.moduleOpen = true
   redraw()
   loadTareas()

@@ -74,9 +74,9 @@ let settling: ReturnType<typeof setTimeout> | undefined
 /** Everything shows at once. Only what leaves the board waits until no hand is there, so that nothing moves under it. */
 function showKnown() {
   clearTimeout(settling)
-  boardMoves()
   const now = Date.now()
   const staysFor = handStaysFor()
+  if (!staysFor) boardMoves()
   const standing = new Set(staysFor ? page.liveOrders.map(({ id }) => id) : [])
   page.liveOrders = [...known.values()]
     .map(asLeft)

@@ -15,6 +15,7 @@ import { cancelUnits, chooseDessert, deleteLine, toggleUrgent } from './line-cha
 import type { LineState, OrderLine } from './order-line.ts'
 import { dishesAtPass, groupsAtPass } from './pass-list.ts'
 import { totalOf, weighedPrice } from './prices.ts'
+import { optionNames } from './readers.ts'
 import { type SeenLine, seeLine } from './seen-line.ts'
 import { isLiveAtTable, type Order } from './states.ts'
 
@@ -50,6 +51,15 @@ describe('prices', () => {
   ])('250 g at %d per %s cost %d', (precio_por_kg, unidad_peso, price) => {
     expect(weighedPrice({ precio_por_kg, unidad_peso }, 250)).toBe(price)
   })
+})
+
+test.each<[Partial<OrderLine>, string[]]>([
+  [{ modifiers: [{ nombre: 'Poco hecho' }], modificaciones: [{ opcion: 'Poco hecho' }] }, ['Poco hecho']],
+  [{ modifiers: [], modificaciones: [{ opcion: 'Sin sal' }] }, ['Sin sal']],
+  [{ modifiers: ['Al punto'] }, ['Al punto']],
+  [{}, []],
+])('the options of a line with %j', (chosen, names) => {
+  expect(optionNames(line('Solomillo', undefined, chosen))).toEqual(names)
 })
 
 describe('orders of a table', () => {

@@ -20,8 +20,11 @@ export const noteOf = (line: OrderLine) => (line.notas || line.nota || '').trim(
 const optionName = (option: ChosenOption | string) =>
   typeof option === 'string' ? option : option.nombre || option.opcion || ''
 
+/** Writers that keep both lists may leave the first one empty. */
 export const optionNames = (line: OrderLine) =>
-  (line.modifiers ?? line.modificaciones ?? line._modifiers_flat ?? []).map(optionName).filter(Boolean)
+  ([line.modifiers, line.modificaciones, line._modifiers_flat].find(list => list?.length) ?? [])
+    .map(optionName)
+    .filter(Boolean)
 
 /** The dishes that the kitchen cooks for a line: a set menu's own ones, or the line itself. */
 export const dishesOf = (line: OrderLine): OrderLine[] => dishListOf(line) ?? [line]
