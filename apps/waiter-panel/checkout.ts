@@ -11,7 +11,7 @@ import { fetchData } from './data.ts'
 import { closeComanderoView } from './order-view.ts'
 import { printSaleTicket } from './printing.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
-import { lacksDessert } from './tiles.ts'
+import { lacksDessert, tableLabel } from './tiles.ts'
 
 const terminals = {
   stripe: 'Stripe Terminal',
@@ -94,17 +94,18 @@ export async function confirmPaymentMethod(method: string) {
   const { tableId } = page
   if (charging || !tableId) return
   const table = selectedTable()
+  const number = table ? tableLabel(table) : '--'
   const agreed =
     (!(table && lacksDessert(unpaidOrdersOf(table))) ||
       confirm(
         '¡Atención! Hay postres pendientes de elegir en esta mesa. ¿Deseas cobrar la cuenta de todas formas?',
       )) &&
-    confirm(`¿Confirmar cobro de mesa ${table?.numero_mesa ?? '--'} en ${method}?`)
+    confirm(`¿Confirmar cobro de mesa ${number} en ${method}?`)
   charging = agreed
   redraw()
   if (!agreed) return
   try {
-    await charge(tableId, table?.numero_mesa ?? '--', method)
+    await charge(tableId, number, method)
   } finally {
     charging = false
     redraw()

@@ -144,7 +144,7 @@ export function dinersScreen() {
     <header class="flex items-center gap-1 bg-base-100 px-2 py-2 shadow-xs">
       <button class="btn btn-ghost btn-square" aria-label="Volver" @click=${closePaxView}>${icon('arrow_back')}</button>
       <div class="min-w-0 flex-1 leading-tight">
-        <h1 class="truncate text-lg font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
+        <h1 class="line-clamp-2 text-lg leading-tight font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
         <p class="truncate text-xs opacity-70">${room?.nombre}</p>
       </div>
     </header>

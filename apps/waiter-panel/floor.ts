@@ -218,14 +218,15 @@ function tableTile(tile: Tile, standing: boolean) {
   const { id, label, state, seatedFor } = tile
   const look = looks[state]
   const seated = state !== 'free'
+  const isName = label.length > 3
   return html`<button
     id="mesa-${id}"
     class="card relative h-28 border-2 p-3 text-left active:scale-[.98] ${look.box}"
     @click=${() => handleMesaClick(id)}
   >
     <span class="flex items-center gap-1">
-      <span class="font-display min-w-0 flex-1 font-bold ${label.length > 3 ? 'line-clamp-3 text-xs leading-tight' : 'text-3xl'}">${label}</span>
-      <span class="badge badge-sm ${look.badge}" role="img" aria-label=${look.words}>${look.mark}</span>
+      <span class="font-display min-w-0 flex-1 font-bold ${isName ? 'line-clamp-3 text-[.65rem] leading-tight break-words hyphens-auto' : 'text-3xl'}">${label}</span>
+      <span class="badge ${isName ? 'badge-xs' : 'badge-sm'} ${look.badge}" role="img" aria-label=${look.words}>${look.mark}</span>
     </span>
     <span class="mt-auto flex items-center text-xs opacity-70">
       <span class="flex-1">${seatedFor}</span>

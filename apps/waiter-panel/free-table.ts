@@ -5,12 +5,14 @@ import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
 import { closeComanderoView } from './order-view.ts'
 import { page, selectedTable } from './state.ts'
+import { tableLabel } from './tiles.ts'
 import { patiently, waiterToast } from './toast.ts'
 
 export async function liberarMesaCamarero() {
   if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
   const table = selectedTable()
   if (!table) return waiterToast('⚠️ Mesa no encontrada.')
+  const number = tableLabel(table)
   const { data: orders, error: unread } = await patiently(
     backendClient
       .from('comandas')
@@ -25,16 +27,16 @@ export async function liberarMesaCamarero() {
   const unpaid = orders.filter(order => order.items.length || order.total)
   const owed = unpaid.reduce((sum, order) => sum + order.total, 0)
   const question = unpaid.length
-    ? `⚠️ Mesa ${table.numero_mesa} tiene ${unpaid.length} comanda(s) sin cobrar por ${formatPrice(owed)}.\n\n` +
+    ? `⚠️ Mesa ${number} tiene ${unpaid.length} comanda(s) sin cobrar por ${formatPrice(owed)}.\n\n` +
       '¿Liberar igualmente? Las comandas se cancelarán.'
-    : `¿Liberar Mesa ${table.numero_mesa}?`
+    : `¿Liberar Mesa ${number}?`
   if (!confirm(question)) return
   const { error } = await patiently(
     backendClient.rpc('rpc_liberar_mesa', { p_mesa_id: table.id, p_modo: 'cancelar' }),
   )
   if (error) return waiterToast(`❌ Error: ${error.message}`)
   tellCashiers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
-  waiterToast(`✅ Mesa ${table.numero_mesa} liberada`)
+  waiterToast(`✅ Mesa ${number} liberada`)
   closeComanderoView()
   await fetchData()
 }

@@ -8,7 +8,7 @@ import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
 import { closeComanderoView } from './order-view.ts'
 import { type MoveTarget, page, selectedTable } from './state.ts'
-import { byNumber, isWall } from './tiles.ts'
+import { byNumber, isWall, tableLabel } from './tiles.ts'
 import { waiterToast } from './toast.ts'
 
 export async function openChangeTableCamarero() {
@@ -43,7 +43,8 @@ export async function confirmChangeTableCamarero() {
   const { tableId } = page
   if (!tableId || moving) return
   const join = target.estado === 'ocupada'
-  if (join && !confirm(joinQuestion(selectedTable()?.numero_mesa ?? '?', target.numero_mesa))) return
+  const origin = selectedTable()
+  if (join && !confirm(joinQuestion(origin ? tableLabel(origin) : '?', tableLabel(target)))) return
   moving = true
   redraw()
   const { error } = await backendClient.rpc('rpc_cambiar_mesa', {
@@ -67,7 +68,7 @@ export async function confirmChangeTableCamarero() {
   await fetchData()
 }
 
-const joinQuestion = (origin: string, target: string | null) =>
+const joinQuestion = (origin: string, target: string) =>
   `¿Juntar Mesa ${origin} con Mesa ${target}?\n\n` +
   `Las comandas de la mesa ${origin} se trasladarán a la mesa ${target} (que ya está ocupada). ` +
   `La mesa ${origin} quedará libre.`
@@ -106,7 +107,7 @@ function targetOptions() {
     const tables = targets.filter(table => table.estado === estado)
     return tables.length
       ? html`<optgroup label=${label}>
-          ${tables.map(({ id, numero_mesa }) => html`<option value=${id}>Mesa ${numero_mesa} (${state})</option>`)}
+          ${tables.map(table => html`<option value=${table.id}>Mesa ${tableLabel(table)} (${state})</option>`)}
         </optgroup>`
       : nothing
   }

@@ -118,7 +118,7 @@ function header() {
   return html`<header class="flex items-center bg-base-100 px-1 py-2">
     ${tool('arrow_back', 'Volver', closeComanderoView)}
     <div class="min-w-0 flex-1 leading-tight">
-      <h1 class="truncate text-lg font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
+      <h1 class="line-clamp-2 text-lg leading-tight font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
       <button class="flex items-center gap-1 py-1 text-xs" title="Tocar para editar comensales" @click=${editComanderoPax}>
         <span class="opacity-70">Pax: ${table?.pax || 1}</span>
         ${table?.descuento_aplicado ? html`<span class="badge badge-secondary badge-xs">DESCUENTO</span>` : nothing}

@@ -5,6 +5,7 @@ import { resentOrderTicket, saleTicket } from '../../domain/tickets/table-ticket
 import { currency } from '../shared/currency.ts'
 import { printToEpson } from '../shared/printer.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
+import { tableLabel } from './tiles.ts'
 import { waiterToast } from './toast.ts'
 
 /** The printer meant for a ticket, else the other one; only printers that take such documents count. */
@@ -13,7 +14,7 @@ function printer(first: 'bar' | 'kitchen', second: 'bar' | 'kitchen') {
   return [first, second].map(name => printers[`${name}_epos`] === true && printers[name]).find(Boolean)
 }
 
-export async function printSaleTicket(lines: OrderLine[], table: string | null | undefined, method: string) {
+export async function printSaleTicket(lines: OrderLine[], table: string, method: string) {
   const address = printer('bar', 'kitchen')
   if (!address) return console.warn('[PRINT] No hay impresora ePOS configurada para tickets')
   const sale = { lines, table, method, design: page.ticketDesign, symbol: currency().symbol }
@@ -38,10 +39,7 @@ export async function reenviarComandaCamarero() {
   if (!address) return waiterToast('⚠️ Sin impresora de cocina configurada.')
   waiterToast('Reenviando a cocina…', 20_000)
   const lines = order.items.filter(line => stateOf(line) !== 'cancelado')
-  const { outcome } = await printToEpson(
-    address,
-    resentOrderTicket(lines, table.numero_mesa ?? table.id, new Date()),
-  )
+  const { outcome } = await printToEpson(address, resentOrderTicket(lines, tableLabel(table), new Date()))
   if (outcome === 'printed') waiterToast('✅ Comanda reenviada a cocina')
   else if (outcome === 'doubt')
     waiterToast('⚠️ La impresora no ha contestado: mira si ha salido el ticket.', 5000)

@@ -17,8 +17,8 @@ import { page, setMenusCategory } from './state.ts'
 export const productGrid = (compact: boolean) => html`
   <main
     id="products"
-    class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain p-3 contain-strict
-      ${compact ? 'grid-cols-3 gap-2' : 'grid-cols-2 gap-3 pt-1'}"
+    class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain contain-strict
+      ${compact ? 'grid-cols-3 gap-2 p-2' : 'grid-cols-2 gap-3 p-3 pt-1'}"
   >
     ${page.categoryId === setMenusCategory ? setMenus(compact) : dishes(compact)}
   </main>`
@@ -41,7 +41,7 @@ function dishes(compact: boolean) {
   const tile = compact ? smallTile : card
   const icono = categoryOf(shown)?.icono || 'restaurant'
   return html`
-    ${subcategory ? backTile(subcategory) : children.get(shown)?.map(subcategoryTile)}
+    ${subcategory ? backTile(subcategory) : children.get(shown)?.map(child => subcategoryTile(child, compact))}
     ${repeat(
       soFar(offered.get(shown) ?? [], shown, compact ? 24 : 8),
       product => product.id,
@@ -101,7 +101,8 @@ const badge = (units: number) => html`
   <span class="badge badge-primary money pointer-events-none absolute top-2 right-2" aria-hidden="true">${units}</span>`
 
 /** Names in capitals that have little room. */
-export const narrow = 'px-1 py-2 text-[.7rem] leading-tight font-semibold break-words hyphens-auto uppercase'
+export const narrow =
+  'px-0.5 py-2 text-[.7rem] leading-tight tracking-tight font-semibold break-words hyphens-auto uppercase'
 
 const smallTile = (product: Product, units: number) => html`
   <button
@@ -145,14 +146,16 @@ const backTile = (subcategory: Category) => html`
     <small class="uppercase opacity-70">EN: ${subcategory.nombre}</small>
   </button>`
 
-function subcategoryTile({ id, nombre }: Category) {
+function subcategoryTile({ id, nombre }: Category, compact: boolean) {
   const count = menuTree().offered.get(id)?.length ?? 0
   const chosen = page.cart.lines.some(line => isProduct(line) && line.product.categoria_id === id)
   return html`<button
     class="${tile} ${chosen ? 'border-primary' : 'border-base-300'}"
     @click=${() => setWaiterSubcategory(id)}
   >
-    <span class="text-sm leading-tight font-semibold">${icon('folder', 'align-middle opacity-70')} ${nombre}</span>
+    <span class="${compact ? 'text-xs' : 'text-sm'} leading-tight font-semibold">
+      ${icon('folder', 'align-middle opacity-70')} ${nombre}
+    </span>
     <small class="opacity-70">${count} ${count === 1 ? 'ítem' : 'ítems'}</small>
   </button>`
 }

@@ -19,6 +19,7 @@ import { closeComanderoView } from './order-view.ts'
 import type { Order, Table } from './records.ts'
 import { _waiterCheckCajaAbierta } from './register.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
+import { tableLabel } from './tiles.ts'
 import { waiterToast } from './toast.ts'
 
 export function setSendMode(mode: typeof page.sendMode) {
@@ -43,7 +44,7 @@ export async function enviarComanda() {
   redraw()
   if (!open) return
   // the waiter may be at another table by now
-  const where = page.cart === cart ? '' : `Mesa ${table.numero_mesa}: `
+  const where = page.cart === cart ? '' : `Mesa ${tableLabel(table)}: `
   if (error) {
     console.error('Error fatal en enviarComanda:', error)
     return alert(`${where}Error: Error al insertar sub-comanda: ${error.message}`)
@@ -56,8 +57,8 @@ export async function enviarComanda() {
 const isStillFor = ({ seating }: Cart, { sesion_actual_id }: Table) =>
   !seating || seating === sesion_actual_id
 
-const guestsHaveLeft = ({ numero_mesa }: Table) =>
-  `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${numero_mesa}.\n\n¿Enviarlo a esta mesa igualmente?`
+const guestsHaveLeft = (table: Table) =>
+  `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${tableLabel(table)}.\n\n¿Enviarlo a esta mesa igualmente?`
 
 /**
  * Stores what the cart holds as one order and takes it out of the cart; what is picked meanwhile stays. When the answer

@@ -12,6 +12,7 @@ import { openPaymentTerminalModal } from './checkout.ts'
 import { enviarComanda, releaseButton, setSendMode } from './send.ts'
 import { sentLines, sentRow } from './sent-lines.ts'
 import { page, selectedTable } from './state.ts'
+import { tableLabel } from './tiles.ts'
 
 // ---------------------------------------------------------------- pulled down, it closes
 
@@ -88,14 +89,15 @@ const section = (words: string, count: number, rows: unknown) =>
         <ul class="divide-y divide-base-200">${rows}</ul>`
     : nothing
 
-const head = (count: number, close: () => void) => html`
-  <header class="grid gap-2 px-3 pb-3">
+const head = (count: number, close: () => void) => {
+  const table = selectedTable()
+  return html`<header class="grid grid-cols-1 gap-2 px-3 pb-3">
     <button class="mx-auto w-24 py-2" aria-hidden="true" tabindex="-1" @click=${close}>
       <span class="mx-auto block h-1 w-10 rounded-full bg-base-300"></span>
     </button>
     <div class="flex items-center gap-2">
       <div class="min-w-0 flex-1 leading-tight">
-        <h2 class="truncate text-lg font-bold">Comanda ${selectedTable()?.numero_mesa ?? '--'}</h2>
+        <h2 class="line-clamp-2 text-lg leading-tight font-bold">Comanda ${table ? tableLabel(table) : '--'}</h2>
         <small class="opacity-70">${count} ítems en total</small>
       </div>
       <div class="join" role="group" aria-label="Cómo se envía">
@@ -111,6 +113,7 @@ const head = (count: number, close: () => void) => html`
     </div>
     ${releaseButton()}
   </header>`
+}
 
 function foot() {
   const { lines, sending } = page.cart
