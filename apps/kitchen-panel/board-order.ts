@@ -14,10 +14,7 @@ interface Rules {
  * is urgent, then the oldest; once somebody has dragged a card, their order holds and new cards follow.
  */
 export function orderCards(cards: Card[], { isUrgent, hasPriorities, manualOrder }: Rules): Card[] {
-  const place = (card: Card) => {
-    const found = manualOrder.indexOf(card.order.id)
-    return found < 0 ? manualOrder.length : found
-  }
+  const dragged = placeIn(manualOrder)
   // the order of yesterday's cards says nothing about today's
   const isDragged = cards.some(card => manualOrder.includes(card.order.id))
   const urgent = new Set(cards.filter(isUrgent))
@@ -26,7 +23,7 @@ export function orderCards(cards: Card[], { isUrgent, hasPriorities, manualOrder
     (a, b) =>
       Number(b.isPending) - Number(a.isPending) ||
       (isDragged
-        ? place(a) - place(b)
+        ? dragged(a) - dragged(b)
         : byItself
           ? releasedAt(b) - releasedAt(a) ||
             Number(urgent.has(b)) - Number(urgent.has(a)) ||
@@ -43,9 +40,12 @@ const createdAt = ({ order }: Card) => Date.parse(order.creado_el)
 
 /** The cards as they stood; what has come since stands behind them, where it moves nothing. */
 export function inPlace(cards: Card[], standing: string[]): Card[] {
-  const place = (card: Card) => {
-    const found = standing.indexOf(card.order.id)
-    return found < 0 ? standing.length : found
-  }
+  const place = placeIn(standing)
   return cards.toSorted((a, b) => place(a) - place(b))
+}
+
+/** Gives the place of a card in a list of orders; those that are not there come last. */
+const placeIn = (orders: string[]) => (card: Card) => {
+  const place = orders.indexOf(card.order.id)
+  return place < 0 ? orders.length : place
 }

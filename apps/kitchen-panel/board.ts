@@ -2,7 +2,6 @@
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { inPlace, orderCards } from './board-order.ts'
 import { cancelledCard, orderCard } from './card.ts'
@@ -56,19 +55,6 @@ export function cardsOnBoard(): Card[] {
   return cards
 }
 
-// ---------------------------------------------------------------- handlers
-
-function scrolled(event: Event) {
-  if (isScrolledByHand(event)) updateInteractionTime()
-  rememberPlace(event)
-}
-
-export function toggleMinimize(orderId: string) {
-  const others = [...page.minimizedCards].filter(id => id !== orderId)
-  page.minimizedCards = new Set(page.minimizedCards.has(orderId) ? others : [...others, orderId])
-  redraw()
-}
-
 // ---------------------------------------------------------------- the board
 
 export function board(cards: Card[]) {
@@ -95,6 +81,11 @@ export function board(cards: Card[]) {
     ${page.cancelledCards.size ? cancelledCards() : nothing}
     ${isEmpty ? allDone : nothing}
   </main>`
+}
+
+function scrolled(event: Event) {
+  if (isScrolledByHand(event)) updateInteractionTime()
+  rememberPlace(event)
 }
 
 /** Beside the board, so that they are seen wherever it has been scrolled to. */

@@ -1,6 +1,6 @@
 /** What the card of an order shows: worked out once for each change of the order, drawn by card.ts. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { courseOf, dishListOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
+import { courseNameOf, courseOf, dishListOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
 import { isCancelled, isServed, stateOf } from '../../domain/orders/states.ts'
 import { openMarchedCourse } from '../../domain/orders/urgency.ts'
 import type { Order } from './records.ts'
@@ -20,7 +20,7 @@ export interface Row {
 }
 
 /** Dishes of one course, under its name. */
-export interface CourseGroup {
+interface CourseGroup {
   /** 0 when the dishes have none. */
   course: number
   label: string
@@ -129,7 +129,7 @@ export const titleOf = ({ tipo, mesas, datos_cliente }: Pick<Order, 'tipo' | 'me
 const ordinals = ['PRIMEROS', 'SEGUNDOS', 'TERCEROS', 'CUARTOS', 'QUINTOS', 'SEXTOS']
 
 /** "SEGUNDOS", or what the set menu calls that course. */
-export const marchedCourseLabel = (dishes: OrderLine[], course: number) =>
+const marchedCourseLabel = (dishes: OrderLine[], course: number) =>
   dishes.find(dish => courseOf(dish) === course && dish.pase_nombre)?.pase_nombre?.toUpperCase() ||
   ordinals[course - 1] ||
   `PASE ${course}º`
@@ -137,7 +137,7 @@ export const marchedCourseLabel = (dishes: OrderLine[], course: number) =>
 const courseNames = ['1º Plato / Entrantes', '2º Plato', '3º Plato', 'Bebidas', 'Postres']
 
 const courseLabel = ({ dish, course }: Row) =>
-  dish.pase_nombre || dish.nombre_pase || courseNames[course - 1] || `Pase ${course}`
+  courseNameOf(dish) || courseNames[course - 1] || `Pase ${course}`
 
 // ---------------------------------------------------------------- set menus
 

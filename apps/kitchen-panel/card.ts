@@ -2,8 +2,8 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { toggleMinimize } from './board.ts'
 import { dismissCancelled } from './cancellations.ts'
 import type { Card, Section } from './card-view.ts'
 import { dishRow } from './dish-row.ts'
@@ -19,6 +19,13 @@ export const ageOf = ({ order }: Card, now: number) =>
   Math.floor((now - Date.parse(order.creado_el)) / 60_000)
 
 export const isCritical = (card: Card, now: number) => ageOf(card, now) >= critical
+
+/** Folds a card, and opens it again. */
+export function toggleMinimize(orderId: string) {
+  const others = [...page.minimizedCards].filter(id => id !== orderId)
+  page.minimizedCards = new Set(page.minimizedCards.has(orderId) ? others : [...others, orderId])
+  redraw()
+}
 
 export const orderCard = (card: Card, now: number) => {
   const age = ageOf(card, now)

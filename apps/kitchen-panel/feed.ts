@@ -28,7 +28,7 @@ export function subscribeKitchenRealtime() {
 
 let refetch: ReturnType<typeof setTimeout> | undefined
 
-export function scheduleRefetch() {
+function scheduleRefetch() {
   clearTimeout(refetch)
   refetch = setTimeout(fetchComandas, 250)
 }

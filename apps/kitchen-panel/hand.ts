@@ -43,13 +43,15 @@ const presses = new Map<number, Press>()
 
 export function press(event: PointerEvent, { tap, hold }: { tap: () => void; hold: () => void }) {
   const { clientX: x, clientY: y, button, pointerId } = event
-  if (button > 0) return // the release is heard wherever the finger goes
-  ;(event.currentTarget as Element).setPointerCapture(pointerId)
+  if (button > 0) return
   const holdOn = () => {
     presses.delete(pointerId)
     hold()
   }
   presses.set(pointerId, { x, y, tap, timer: setTimeout(holdOn, longPress) })
+  // the release is heard wherever the finger goes
+  const dish = event.currentTarget as Element
+  dish.setPointerCapture(pointerId)
 }
 
 /** A finger that slides scrolls the card. */

@@ -24,7 +24,8 @@ export async function showHistory() {
     .order('creado_el', { ascending: false })
     .limit(50)
   if (error) console.error('Error fetching history:', error)
-  renderHistory(data ?? 'failed')
+  page.history = { orders: data ?? 'failed', asked: null }
+  redraw()
 }
 
 /** A kitchen's day ends when the last guests have gone, not at midnight. */
@@ -35,11 +36,6 @@ function startOfDay(now: Date) {
 }
 
 export const hideHistory = closeDrawer
-
-export function renderHistory(orders: Order[] | 'failed') {
-  page.history = { orders, asked: null }
-  redraw()
-}
 
 // ---------------------------------------------------------------- bringing one back
 

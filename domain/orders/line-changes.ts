@@ -1,11 +1,11 @@
 /**
- * Changes of an order's lines by waiter and cashier, as pure functions for `changeRow`. Each gives the columns to
+ * Changes of an order's lines in the dining room, as pure functions for `changeRow`. Each gives the columns to
  * write, or null when there is nothing to do: the line is gone or paid, or its order is closed.
  */
 import type { OrderLine } from './order-line.ts'
-import { isOwed, quantityOf, totalOf, unitPrice } from './prices.ts'
-import { dishListOf, isToBeChosen, laterNote, noteOf } from './readers.ts'
-import { changeSeen, placeOf, type SeenLine, withDishes } from './seen-line.ts'
+import { isOwed, totalOf, unitPrice } from './prices.ts'
+import { isToBeChosen, laterNote, noteOf } from './readers.ts'
+import { changeSeen, placeOf, type SeenLine } from './seen-line.ts'
 import { isClosed, type Order } from './states.ts'
 
 /** "Sale Ya": marks the line as urgent, or takes the mark off that the person saw. */
@@ -43,58 +43,6 @@ function handMenuPriceOn(rest: OrderLine[], deleted: OrderLine) {
     precio_unitario: unitPrice(rest[heir]) + unitPrice(deleted),
     ...(_menu_batch && { _menu_batch, _menu_half, _menu_base_charged }),
   })
-}
-
-const cancelled = (line: OrderLine): OrderLine => {
-  const dishes = dishListOf(line)
-  const whole = dishes ? withDishes(line, dishes.map(cancelled)) : line
-  return { ...whole, estado_item: 'cancelado' }
-}
-
-export interface Cancellation {
-  /** What to write to the order; null when nothing was cancelled. */
-  changes: { items: OrderLine[]; total: number; estado?: string } | null
-  /** What the kitchen must no longer cook, for its cancellation ticket. */
-  cancelled: OrderLine[]
-}
-
-/** The cashier takes one unit off each of these lines; a dish of a set menu takes its whole menu along. */
-export function cancelUnits(order: Order, seen: SeenLine[]): Cancellation {
-  let items = order.items
-  const gone: OrderLine[] = []
-  for (const one of seen) {
-    const place = placeOf(items, one)
-    const line = items[place]
-    if (!line || !isOwed(line)) continue
-    if (line.es_menu) {
-      gone.push(...items.filter(other => isSameMenu(other, line) && isOwed(other)))
-      items = items.map(other => (isSameMenu(other, line) && isOwed(other) ? cancelled(other) : other))
-    } else {
-      const units = quantityOf(line)
-      gone.push({ ...line, cantidad: 1 })
-      items = items.with(place, units > 1 ? { ...line, cantidad: units - 1 } : cancelled(line))
-    }
-  }
-  return cancellation(order, items, gone)
-}
-
-/** Cancels what an order holds of one set menu, whose other courses may stand in other orders. */
-export function cancelMenu(order: Order, parentMenuId: string): Cancellation {
-  const isOfMenu = (line: OrderLine) => line.parent_menu_id === parentMenuId && isOwed(line)
-  return cancellation(
-    order,
-    order.items.map(line => (isOfMenu(line) ? cancelled(line) : line)),
-    order.items.filter(isOfMenu),
-  )
-}
-
-function cancellation(order: Order, items: OrderLine[], gone: OrderLine[]): Cancellation {
-  if (gone.length === 0 || isClosed(order)) return { changes: null, cancelled: [] }
-  const isEmpty = items.every(line => line.estado_item === 'cancelado')
-  return {
-    changes: { items, total: totalOf(items), ...(isEmpty && { estado: 'cancelada' }) },
-    cancelled: gone,
-  }
 }
 
 /** What of a chosen dessert goes into the line that was waiting for it. */

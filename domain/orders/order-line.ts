@@ -4,21 +4,6 @@
 export type LineState =
   'en_espera' | 'en_cocina' | 'en_pase' | 'servido' | 'cancelado' | 'listo' | 'entregado'
 
-export type OrderState =
-  | 'abierta'
-  | 'en_cocina'
-  | 'pendiente_pago'
-  | 'listo'
-  | 'en_reparto'
-  | 'entregado'
-  | 'parcial'
-  | 'pagada'
-  | 'cancelada'
-
-export type OrderKind = 'Mesa' | 'Para Llevar' | 'Domicilio'
-export type TableState = 'libre' | 'ocupada'
-export type SeatingState = 'activa' | 'finalizada' | 'cerrada'
-
 /** An option chosen for a dish; the diners' app names it `nombre`, the staff's apps `opcion`. */
 export interface ChosenOption {
   /** The modifier group's id (its name on takeaway lines). */
@@ -29,7 +14,7 @@ export interface ChosenOption {
 }
 
 /** What a line given by the loyalty club stands for. */
-export interface ClubBenefit {
+interface ClubBenefit {
   type: 'cashback' | 'prize' | 'free_menu'
   client_id?: string
   amount?: number

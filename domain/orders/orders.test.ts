@@ -11,7 +11,7 @@ import {
   serveDish,
   servePass,
 } from './kitchen-steps.ts'
-import { cancelUnits, chooseDessert, deleteLine, toggleUrgent } from './line-changes.ts'
+import { chooseDessert, deleteLine, toggleUrgent } from './line-changes.ts'
 import type { LineState, OrderLine } from './order-line.ts'
 import { dishesAtPass, groupsAtPass } from './pass-list.ts'
 import { totalOf, weighedPrice } from './prices.ts'
@@ -220,19 +220,6 @@ describe('lines', () => {
     const left = deleteLine(meal, see(meal, 0))
     expect(left?.total).toBe(30)
     expect(left?.items.map(item => item.precio_unitario)).toEqual([15, 15])
-  })
-
-  test('the cashier takes off single units, and whole menus of which other ones of the same name stay', () => {
-    const meal = order(line('Café', undefined, { cantidad: 3 }), menu('Sopa', 'a', 15), menu('Sopa', 'b', 15))
-    const { changes, cancelled } = cancelUnits(meal, [see(meal, 0), see(meal, 0), see(meal, 1)])
-    expect(changes).toMatchObject({ total: 25 })
-    expect(changes?.items[0].cantidad).toBe(1)
-    expect(cancelled.map(item => [item.nombre, item.cantidad])).toEqual([
-      ['Café', 1],
-      ['Café', 1],
-      ['Sopa', 1],
-    ])
-    expect(states(changes)).toEqual([undefined, 'cancelado', 'en_cocina'])
   })
 
   test('a dessert left for later is chosen once, with its surcharge and note', () => {

@@ -65,7 +65,7 @@ export function groupsAtPass(dishes: WaitingDish[]): WaitingGroup[] {
     .sort((a, b) => byTableNumber(a.label, b.label))
 }
 
-export function byTableNumber(a: string, b: string) {
+function byTableNumber(a: string, b: string) {
   const numbers = [Number.parseInt(a, 10), Number.parseInt(b, 10)]
   return numbers.some(Number.isNaN) ? a.localeCompare(b, 'es') : numbers[0] - numbers[1]
 }

@@ -14,25 +14,11 @@ export const isDone = (line: OrderLine) => isServed(line) || stateOf(line) === '
 /** The order is complete: every dish has been served. A cancelled dish has not. */
 export const isAllServed = (lines: OrderLine[]) => lines.flatMap(dishesOf).filter(isDish).every(isServed)
 
-/** The states in which an order is still open at its table. */
-export const openOrderStates = [
-  'abierta',
-  'en_cocina',
-  'listo',
-  'en_espera',
-  'pendiente_pago',
-  'parcial',
-  'en_preparacion',
-  'atendida',
-  'servido',
-  'pendiente',
-]
-
 const cancelledStates = ['cancelada', 'cancelado']
 const paidStates = ['pagada', 'pagado']
 
 /** What the rules need to know of an order. */
-export interface OrderStanding {
+interface OrderStanding {
   estado?: string | null
   pagado?: boolean | null
 }

@@ -2,7 +2,7 @@
 import type { OrderLine } from './order-line.ts'
 
 /** What the rules need to know of the restaurant. */
-export interface Kitchen {
+interface Kitchen {
   stations: ReadonlyMap<string, { categorias_asignadas: string[] | null }>
   /** Where several match a dish, the first one counts. */
   products: readonly KitchenProduct[]
@@ -68,7 +68,7 @@ const holds = (chosen: Stations, id: Id) => !!id && chosen.has(id)
 const holdsOne = (chosen: Stations, ids: string[] | null | undefined) => !!ids?.some(id => chosen.has(id))
 
 /** The ids of a set menu's records stand within the ids of its lines. */
-export const uuidsIn = (text = '') => text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi) ?? []
+const uuidsIn = (text = '') => text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi) ?? []
 
 /** Finds the first product that has one of the ids or the name, whatever its case. */
 function productFinder(products: readonly KitchenProduct[]) {
