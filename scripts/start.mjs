@@ -6,7 +6,7 @@ import { installPackages, root, run, stop } from './install.mjs'
 installPackages()
 if (newest(['apps', 'domain', 'vite.config.ts', 'package-lock.json']) > newest(['dist'])) {
   console.log('Preparando las páginas…')
-  if (run('npx', ['vite', 'build', '--logLevel', 'warn']) !== 0)
+  if (run('npx', ['vite', 'build', '--logLevel', 'error']) !== 0)
     stop('No se han podido preparar las páginas.')
 }
 const { register } = await import('tsx/esm/api')

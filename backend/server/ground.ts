@@ -12,13 +12,21 @@ export interface Ground {
   mail: Mailer
 }
 
+const callers = new WeakMap<FastifyRequest, Promise<Caller>>()
+
 /** Who sends a request: the bearer token, else nobody; a diner's page adds its table's token. */
-export async function callerOf(request: FastifyRequest, { tokens }: Ground): Promise<Caller> {
-  const bearer = request.headers.authorization?.replace(/^Bearer /i, '')
-  const tableToken = request.headers['x-table-token']
+export function callerOf(request: FastifyRequest, { tokens }: Ground): Promise<Caller> {
+  const known = callers.get(request) ?? readCaller(request, tokens)
+  callers.set(request, known)
+  return known
+}
+
+async function readCaller({ headers, ip }: FastifyRequest, tokens: Tokens): Promise<Caller> {
+  const bearer = headers.authorization?.replace(/^Bearer /i, '')
+  const tableToken = headers['x-table-token']
   return {
     ...(await tokens.callerOf(bearer)),
     tableToken: typeof tableToken === 'string' ? tableToken : undefined,
-    address: request.ip,
+    address: ip,
   }
 }

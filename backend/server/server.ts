@@ -13,6 +13,7 @@ import rows from './rows/index.ts'
 import { type Settings, SettingsError } from './settings.ts'
 import signIn from './sign-in/index.ts'
 import site from './site.ts'
+import { limitStrangers } from './strangers.ts'
 import { openTokens } from './tokens.ts'
 
 export interface Service {
@@ -64,11 +65,14 @@ function asPortError(error: { code?: string }, port: number) {
 }
 
 async function register(app: FastifyInstance, ground: Ground, dev: boolean) {
-  await app.register(rows, { prefix: '/rest', ground })
-  await app.register(signIn, { prefix: '/auth', ground })
-  await app.register(live, { prefix: '/live', ground })
+  await app.register(async backend => {
+    await limitStrangers(backend, ground)
+    await backend.register(rows, { prefix: '/rest', ground })
+    await backend.register(signIn, { prefix: '/auth', ground })
+    await backend.register(live, { prefix: '/live', ground })
+    await backend.register(functions, { prefix: '/functions', ground })
+  })
   await app.register(files, { prefix: '/files', ground })
-  await app.register(functions, { prefix: '/functions', ground })
   if (ground.settings.trialPrinters) await app.register(trialPrinters, { prefix: '/impresora' })
   await app.register(site, { ground, dev })
 }

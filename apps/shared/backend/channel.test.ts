@@ -279,6 +279,11 @@ test('whoever stops working there stops hearing, while colleagues with the same 
 test.each([
   ['speaks without end', () => Array(201).fill('{"type":"alive"}'), 1008],
   ['says too much at once', () => [JSON.stringify({ type: 'alive', more: 'x'.repeat(256 * 1024) })], 1009],
+  [
+    'is a stranger’s and says much',
+    () => [JSON.stringify({ type: 'alive', more: 'x'.repeat(20_000) })],
+    1008,
+  ],
   ['makes no sense', () => ['null'], 1007],
 ])('a page that %s is cut off', async (_, messages, code) => {
   const socket = new WebSocket(`${service.url.replace('http', 'ws')}/live`)

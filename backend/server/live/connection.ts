@@ -5,6 +5,7 @@ import { decodeJwt } from 'jose'
 import type { Caller } from '../database/index.ts'
 import { asRequestError, RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
+import { Allowance } from './allowance.ts'
 import type { Feeds } from './feeds.ts'
 import type { Listener } from './listener.ts'
 import type { Membership, Messages } from './messages.ts'
@@ -19,9 +20,11 @@ export interface Live {
 }
 
 const mostChannels = 50
-const mostMessages = { inSeconds: 10, count: 200 }
+const mostMessages = 200
 const silenceSeconds = 45
 const longestPerson = 2000
+/** Whoever has not signed in sends no orders here, only that something is new. */
+const longestOfStrangers = 10_000
 /** A page that takes nothing in any more is cut off; it catches up when it comes back. */
 const mostUnread = 8 * 1024 * 1024
 
@@ -39,18 +42,21 @@ export class Connection implements Listener {
   #live: Live
   #socket: WebSocket
   #address: string
+  #own = new Allowance(mostMessages)
+  #strangers: Allowance
   #channels = new Map<number, Joined>()
   #shown = false
   #unsent: string[] = []
   #work: Promise<unknown> = Promise.resolve()
   #heardAt = Date.now()
-  #window = { from: 0, count: 0 }
   #expiry: NodeJS.Timeout | undefined
 
-  constructor(live: Live, socket: WebSocket, address: string) {
+  /** `strangers` is what all who have not signed in may say from this address. */
+  constructor(live: Live, socket: WebSocket, address: string, strangers: Allowance) {
     this.#live = live
     this.#socket = socket
     this.#address = address
+    this.#strangers = strangers
     socket.on('message', data => this.#receive(String(data)))
     socket.on('close', () => this.end())
   }
@@ -86,7 +92,7 @@ export class Connection implements Listener {
     this.#heardAt = Date.now()
     const said = readMessage(text)
     if (!said) return this.#socket.close(1007)
-    if (this.#isTooMuch()) return this.#socket.close(1008)
+    if (this.#isTooMuch(text)) return this.#socket.close(1008)
     const { type, channel } = said
     if (type === 'identify')
       this.#queue(
@@ -100,10 +106,9 @@ export class Connection implements Listener {
       )
   }
 
-  #isTooMuch() {
-    const now = Date.now()
-    if (now - this.#window.from > mostMessages.inSeconds * 1000) this.#window = { from: now, count: 0 }
-    return ++this.#window.count > mostMessages.count
+  #isTooMuch(text: string) {
+    if (!this.#own.spend()) return true
+    return this.caller.role === 'anon' && (text.length > longestOfStrangers || !this.#strangers.spend())
   }
 
   /** One thing after another: a page may send as soon as it has asked to join. */

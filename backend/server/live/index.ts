@@ -2,6 +2,7 @@
 import websocket from '@fastify/websocket'
 import type { FastifyInstance } from 'fastify'
 import type { Ground } from '../ground.ts'
+import { Allowance } from './allowance.ts'
 import { Connection, type Live } from './connection.ts'
 import { openFeeds } from './feeds.ts'
 import { openMessages } from './messages.ts'
@@ -10,6 +11,8 @@ import { openPeople } from './people.ts'
 const everySeconds = 15
 /** Enough for a large order with all its lines. */
 const longestMessage = 256 * 1024
+/** All guests of a large restaurant may come from one address. */
+const mostAtOneAddress = { connections: 1000, messagesOfStrangers: 2000 }
 
 export default async function live(app: FastifyInstance, { ground }: { ground: Ground }) {
   const connections = new Set<Connection>()
@@ -26,11 +29,22 @@ export default async function live(app: FastifyInstance, { ground }: { ground: G
     for (const connection of connections) connection.recheck(signIn)
   })
 
+  const addresses = new Map<string, { connections: number; strangers: Allowance }>()
   await app.register(websocket, { options: { maxPayload: longestMessage } })
-  app.get('/', { websocket: true }, (socket, request) => {
-    const connection = new Connection(parts, socket, request.ip)
+  app.get('/', { websocket: true }, (socket, { ip }) => {
+    const here = addresses.get(ip) ?? {
+      connections: 0,
+      strangers: new Allowance(mostAtOneAddress.messagesOfStrangers),
+    }
+    if (here.connections >= mostAtOneAddress.connections) return socket.close(1013)
+    here.connections++
+    addresses.set(ip, here)
+    const connection = new Connection(parts, socket, ip, here.strangers)
     connections.add(connection)
-    socket.on('close', () => connections.delete(connection))
+    socket.on('close', () => {
+      connections.delete(connection)
+      if (--here.connections === 0) addresses.delete(ip)
+    })
   })
 
   const upkeep = setInterval(() => {

@@ -79,6 +79,8 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
   /** A new password ends the account's other sign-ins: whoever knew the old one is out. */
   app.put<{ Body: { password: string } }>('/user', { schema: { body: texts('password') } }, async request => {
     refuseShort(request.body.password)
+    // a hash takes its time, and nobody else may ask for one
+    await db.own(query => signedIn(request, query))
     const hash = await hashOf(request.body.password)
     return db.own(async query => {
       const person = await signedIn(request, query)
@@ -91,7 +93,9 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
         person.id,
       ])
       // whoever forgot the password has tried it, and must not be locked out with the new one
-      await query(`delete from private.tries where what = 'password' and who = $1`, [person.email])
+      await query(`delete from private.tries where what = 'password' and split_part(who, ' ', 1) = $1`, [
+        person.email,
+      ])
       await query('delete from private.sign_ins where account_id = $1::text::uuid and id <> $2::text::uuid', [
         person.id,
         person.session,

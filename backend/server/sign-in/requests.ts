@@ -18,11 +18,16 @@ export function emailOf(typed: string) {
   throw new RequestError(400, 'invalid_email', 'Escribe una dirección de correo válida.')
 }
 
-/** How many tries one account and one place may make in a while; a restaurant's guests all come from one place. */
+/**
+ * How many tries there are in a while: at one account from one place, at it from everywhere, and from one place at all
+ * accounts. A restaurant's guests all come from one place; and whoever guesses from there does not lock the owner out
+ * at home.
+ */
 const limits = {
-  password: { account: 10, place: 100, span: '10 minutes' },
-  code: { account: 10, place: 100, span: '10 minutes' },
-  mail: { account: 6, place: 300, span: '1 hour' },
+  password: { here: 10, account: 50, place: 100, span: '10 minutes' },
+  // a code is short and guessed in no time
+  code: { here: 10, account: 10, place: 100, span: '10 minutes' },
+  mail: { here: 6, account: 20, place: 300, span: '1 hour' },
 }
 
 /** Counts a try, whether the account exists or not. */
@@ -32,12 +37,15 @@ export async function countTry(
   what: keyof typeof limits,
   email: string,
 ) {
-  const { account, place, span } = limits[what]
+  const { here, account, place, span } = limits[what]
   const [{ may }] = await db.own(query =>
     query<{ may: boolean }>(
-      `select case when private.may_try($1, $2, $4::text::int, $6::text::interval)
-         then private.may_try($1, private.source($3), $5::text::int, $6::text::interval) end as may`,
-      [what, email, ip, String(account), String(place), span],
+      // what is refused for one reason does not count for the next
+      `select case when private.may_try($1, $2::text || ' ' || source, $4::text::int, span) then
+         case when private.may_try($1, $2, $5::text::int, span) then
+           private.may_try($1, source, $6::text::int, span) end end as may
+       from private.source($3) source, cast($7::text as interval) span`,
+      [what, email, ip, String(here), String(account), String(place), span],
     ),
   )
   if (!may)
@@ -56,10 +64,10 @@ export async function forgiveTry(
   email: string,
 ) {
   await db.own(query =>
-    query(`select private.forgive_try($1, $2), private.forgive_try($1, private.source($3))`, [
-      what,
-      email,
-      ip,
-    ]),
+    query(
+      `select private.forgive_try($1, who)
+       from private.source($3) source, unnest(array[$2::text || ' ' || source, $2, source]) who`,
+      [what, email, ip],
+    ),
   )
 }

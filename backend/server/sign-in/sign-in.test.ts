@@ -7,16 +7,24 @@ import type { Service } from '../server.ts'
 
 let service: Service
 beforeAll(async () => {
-  service = await testService({ settings: { GOOGLE_STAND_IN: '1' } })
+  service = await testService({ settings: { GOOGLE_STAND_IN: '1', PROXIES: '1' } })
 })
 afterAll(() => service.close())
 
 const own = (sql: string, values: string[] = []) => service.ground.db.own(query => query(sql, values))
 
-async function ask(path: string, body?: object, { token = '', method = body ? 'POST' : 'GET' } = {}) {
+async function ask(
+  path: string,
+  body?: object,
+  { token = '', method = body ? 'POST' : 'GET', from = '10.0.0.1' } = {},
+) {
   const reply = await fetch(service.url + path, {
     method,
-    headers: { ...(body && { 'content-type': 'application/json' }), authorization: `Bearer ${token}` },
+    headers: {
+      ...(body && { 'content-type': 'application/json' }),
+      authorization: `Bearer ${token}`,
+      'x-forwarded-for': from,
+    },
     body: body && JSON.stringify(body),
   })
   return { status: reply.status, ...(await reply.json()) }
@@ -24,7 +32,8 @@ async function ask(path: string, body?: object, { token = '', method = body ? 'P
 
 const password = 'abrete sesamo'
 const signUp = (email: string) => ask('/auth/sign-up', { email, password })
-const signIn = (email: string, typed = password) => ask('/auth/sign-in', { email, password: typed })
+const signIn = (email: string, typed = password, from?: string) =>
+  ask('/auth/sign-in', { email, password: typed }, { from })
 const renew = (refresh_token: string, more = {}) => ask('/auth/renew', { refresh_token, ...more })
 const isConfirmed = async (email: string) =>
   (await own('select confirmed_at is not null as yes from private.accounts where email = $1', [email]))[0].yes
@@ -62,6 +71,8 @@ describe('passwords', () => {
       expect(answers.filter(answer => answer.status === 429)).toHaveLength(2)
     }
     expect((await signIn('limit@casa.es')).status).toBe(429)
+    // guesses over the network of the restaurant do not lock its owner out at home
+    expect((await signIn('limit@casa.es', password, '10.0.0.2')).status).toBe(200)
     await own(`update private.tries set at = at - interval '11 minutes'`)
     expect((await signIn('limit@casa.es')).status).toBe(200)
   })

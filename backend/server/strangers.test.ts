@@ -1,0 +1,33 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Service } from './server.ts'
+
+let service: Service
+beforeAll(async () => {
+  service = await testService()
+})
+afterAll(() => service.close())
+
+test('whoever has not signed in gets no answers without end and sends no long texts; staff do', async () => {
+  const { db, tokens } = service.ground
+  const waiter = await staff(db, await aRestaurant(db), 'Camarero')
+  const token = await tokens.sign('staff', waiter.claims)
+  const ask = async (bearer: string, p_local_id: string | null = null) => {
+    const { status } = await fetch(`${service.url}/rest/rpc/get_public_local`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${bearer}` },
+      body: JSON.stringify({ p_local_id }),
+    })
+    return status
+  }
+  const long = ' '.repeat(300_000)
+  expect(await ask(tokens.anonKey, long)).toBe(413)
+  expect(await ask('invented', long)).toBe(413)
+  expect(await ask(token, long)).toBe(400)
+
+  const flood = await Promise.all(Array.from({ length: 1100 }, () => ask('invented')))
+  expect(flood.filter(status => status === 429).length).toBeGreaterThan(90)
+  expect(await ask(tokens.anonKey)).toBe(429)
+  expect(await ask(token)).toBe(200)
+})

@@ -1,0 +1,28 @@
+/** What somebody who has not signed in may ask of the backend: little at a time, and not without end. */
+import rateLimit from '@fastify/rate-limit'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { RequestError } from './errors.ts'
+import { callerOf, type Ground } from './ground.ts'
+
+/** All guests of a restaurant may come from one address. */
+const mostRequests = { max: 1000, timeWindow: 10_000 }
+const mostBytes = 200_000
+
+export async function limitStrangers(app: FastifyInstance, ground: Ground) {
+  const isKnown = (request: FastifyRequest) =>
+    callerOf(request, ground).then(
+      ({ role }) => role !== 'anon',
+      () => false,
+    )
+  await app.register(rateLimit, {
+    ...mostRequests,
+    allowList: isKnown,
+    errorResponseBuilder: () =>
+      new RequestError(429, 'too_many_requests', 'Demasiadas peticiones. Espera unos segundos.'),
+  })
+  app.addHook('onRequest', async request => {
+    const { 'content-length': length, 'transfer-encoding': inPieces } = request.headers
+    if ((inPieces || Number(length) > mostBytes) && !(await isKnown(request)))
+      throw new RequestError(413, 'too_long', 'Para enviar tanto hay que haber entrado.')
+  })
+}
