@@ -1,23 +1,29 @@
 /**
  * Keeps quick taps and pinches from zooming the page. The second of two quick taps on one control is taken back whole:
- * no dish is served twice by a nervous finger. Keys and counters, which must hear every tap, carry `data-every-tap`.
- * The theme holds the styles that go with it.
+ * no dish is served twice by a nervous finger. So is one at the same spot where something else has come to lie meanwhile.
+ * Keys and counters, which must hear every tap, carry `data-every-tap`. The theme holds the styles that go with it.
  */
 
 const quick = 300
-let last = { at: 0, control: null as Element | null }
+const fingertip = 24
+let last = { at: 0, x: 0, y: 0, control: null as Element | null }
 
 const cancel = (event: Event) => event.preventDefault()
 
 function endTouch(event: TouchEvent) {
   const target = event.target as Element
+  const [touch] = event.changedTouches
   const now = {
-    at: Date.now(),
+    at: event.timeStamp,
+    x: touch.clientX,
+    y: touch.clientY,
     control: target.closest('button, a, label, input, select, textarea') ?? target,
   }
-  if (now.at - last.at <= quick && now.control === last.control && event.cancelable) {
+  const again = now.control === last.control
+  const sameSpot = Math.hypot(now.x - last.x, now.y - last.y) < fingertip
+  if (now.at - last.at <= quick && (again || sameSpot) && event.cancelable) {
     cancel(event)
-    tapAllTheSame(target, event.changedTouches[0])
+    if (again) tapAllTheSame(target, touch)
   }
   last = now
 }

@@ -62,7 +62,7 @@ export function checkoutDialog() {
       <p class="money py-4 text-center text-5xl" aria-live="polite">
         ${page.bill ? formatPrice(page.bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
       </p>
-      ${page.cart.lines.length ? html`<p class="mb-4 rounded-field bg-warning/20 p-3 text-center text-sm">Hay productos sin enviar: no se cobran</p>` : nothing}
+      ${notInAmount().map(words => html`<p class="mb-4 rounded-field bg-warning/20 p-3 text-center text-sm">${words}</p>`)}
       <div class="grid gap-3" aria-busy=${charging}>
         ${way(cash_enabled !== false, 'payments', 'Efectivo', () => confirmPaymentMethod('Efectivo'))}
         ${way(stripe_enabled === true, 'credit_card', 'Stripe Terminal', () => processTerminalPayment('stripe'))}
@@ -75,6 +75,12 @@ export function checkoutDialog() {
       </p>`,
   })
 }
+
+/** What the guests may expect in the amount and is not in it. */
+const notInAmount = () => [
+  ...(page.cart.lines.length ? ['Hay productos sin enviar: no se cobran'] : []),
+  ...(selectedTable()?.descuento_aplicado ? ['El descuento de la mesa solo se aplica en caja'] : []),
+]
 
 // ---------------------------------------------------------------- paying
 

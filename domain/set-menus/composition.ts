@@ -1,7 +1,6 @@
 /** The set menus that a person is putting together: how many, whole or half, and the dishes of each course. */
 import { sumMoney } from '../money.ts'
-import { laterDessert } from '../orders/readers.ts'
-import { coursesOf, type MenuCourse, type MenuDish, priceOf, type SetMenu, surchargeOf } from './menu.ts'
+import { coursesOf, isLater, type MenuCourse, priceOf, type SetMenu, surchargeOf } from './menu.ts'
 import type { DishPick } from './picks.ts'
 
 /** A menu begun earlier, which gets the courses that it still lacks. */
@@ -44,8 +43,10 @@ export const startMenu = (menu: SetMenu): Composition => ({
 /** Only one dish of a menu is chosen: the dessert that its guest had left for later. */
 export function startDessert(menu: SetMenu, courseId: string): Composition {
   const course = menu.menu_pases.filter(({ id }) => id === courseId)
-  const dishes = (offered: MenuDish[] = []) => offered.filter(dish => dish.nombre_libre !== laterDessert)
-  const menu_pases = course.map(one => ({ ...one, menu_items: dishes(one.menu_items) }))
+  const menu_pases = course.map(one => ({
+    ...one,
+    menu_items: one.menu_items?.filter(dish => !isLater(dish)),
+  }))
   return { ...startMenu({ ...menu, menu_pases }), begun: [{ half: false, lacks: [courseId] }], most: 1 }
 }
 

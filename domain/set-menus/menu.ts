@@ -1,4 +1,5 @@
 /** A set menu with its courses and dishes, and what its data say. */
+import { laterDessert } from '../orders/readers.ts'
 
 /** A course that may be taken twice, for a surcharge on each menu. */
 export interface GoldenRule {
@@ -67,6 +68,9 @@ export const surchargeOf = (menu: SetMenu, course: MenuCourse) =>
 
 export const dishName = (dish: MenuDish, product?: { nombre: string } | null) =>
   dish.nombre_libre || product?.nombre || 'Plato'
+
+/** The dessert that a guest leaves for later stands among the dishes of its course, and is none. */
+export const isLater = (dish: MenuDish) => dish.nombre_libre === laterDessert
 
 /** A clock as the time bands read it, in the restaurant's time zone. */
 export interface Moment {

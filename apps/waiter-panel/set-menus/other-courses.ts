@@ -5,6 +5,7 @@ import {
   dishName,
   formatCourses,
   isFull,
+  isLater,
   type MenuCourse,
   type MenuDish,
   pickFromCourse,
@@ -76,7 +77,7 @@ export function otherCoursesSheet(
         .filter(course => course !== target)
         .map(
           course => html`<h3 class="pt-4 pb-1 font-semibold">${course.nombre}</h3>
-            <ul class="divide-y divide-base-200">${course.menu_items?.map(row)}</ul>`,
+            <ul class="divide-y divide-base-200">${course.menu_items?.filter(dish => !isLater(dish)).map(row)}</ul>`,
         )}`,
   })
 }
