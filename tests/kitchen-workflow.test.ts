@@ -1,22 +1,25 @@
 /** Cooks at work on two screens, while waiters and the till change the same orders. */
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { BackendClient } from '../apps/shared/backend/index.ts'
 import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
 import { openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
+import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 
 let service: Service
 let browser: Browser
 let page: Page
 let other: Page
+let restaurant: string
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([
     testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
     openBrowser(),
   ])
-  const restaurant = await openKitchen(service)
+  restaurant = await openKitchen(service)
   page = await openKitchenPage(browser, service, restaurant)
   other = await openKitchenPage(browser, service, restaurant)
 })
@@ -42,10 +45,7 @@ const standing = async (id: string) => {
   return `${order.estado}: ${order.items.map(line => `${line.nombre} ${line.estado_item}`).join(', ')}`
 }
 
-const printed = async (): Promise<string[]> => {
-  const { tickets } = await (await fetch(`${service.url}/impresora/estado`)).json()
-  return tickets.map((ticket: { text: string }) => ticket.text)
-}
+const printed = async () => (await ticketsOf(service)).map(ticket => ticket.text)
 
 /** Each test begins with an empty board, as after the closing of the till. */
 beforeEach(async () => {
@@ -210,6 +210,28 @@ test('marching a course serves the rest and prints its dishes; a printer without
   await row('Pulpo').click()
   await page.getByText('Error ePOS (EPTR_REC_EMPTY): revisa papel/tapa — Pase M6 · Pulpo').waitFor()
   expect(await standing(order)).toContain('Pulpo en_pase')
+})
+
+test('a table cancelled at the till gets one red card, whichever of its two messages comes first', async () => {
+  const order = await sendOrder(service, '3', [dish('Sopa')])
+  await row('Sopa').waitFor()
+  const sayCancelled = (id: string, table: string) =>
+    other.evaluate(
+      ([name, comanda_id, mesa_num]) => {
+        const { backendClient } = globalThis as unknown as { backendClient: BackendClient }
+        const items = [{ nombre: 'Sopa' }]
+        backendClient.channel(name).join().send('comanda-cancelada', { comanda_id, mesa_num, items })
+      },
+      [`kds-cancel-broadcast-${restaurant}`, id, table],
+    )
+  await sayCancelled(order, '3')
+  await page.getByText('MESA 3 — ANULADA').waitFor()
+  await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [order])
+  await row('Sopa').waitFor({ state: 'detached' })
+  await sayCancelled('another', '4')
+  await page.getByText('MESA 4 — ANULADA').waitFor()
+  expect(await page.getByText('— ANULADA').count()).toBe(2)
+  for (const on of [page, page, other]) await on.getByText('ENTENDIDO').first().click()
 })
 
 test('a finished order comes back from the history', async () => {
