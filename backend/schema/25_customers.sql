@@ -26,7 +26,9 @@ create table public.clientes (
   ultima_delivery timestamptz,
   ultima_takeaway timestamptz,
   no_show_count integer not null default 0,
-  unique (local_id, auth_user_id)
+  unique (local_id, auth_user_id),
+  -- others name a customer together with the restaurant: balances are money, and each restaurant owes its own
+  unique (id, local_id)
 );
 comment on table public.clientes is
   'One person may have several rows in a restaurant: the same e-mail with another phone. The oldest counts.';
@@ -112,7 +114,7 @@ create policy "managers set them" on public.config_marketing to zantivo_account,
 
 create table public.menu_loyalty_cards (
   id uuid primary key default gen_random_uuid(),
-  customer_id uuid not null references public.clientes on delete cascade,
+  customer_id uuid not null,
   restaurant_id uuid not null references public.locales on delete cascade,
   -- null for a menu known by its name only, as one that is no longer offered
   menu_id uuid references public.menus on delete set null,
@@ -121,7 +123,8 @@ create table public.menu_loyalty_cards (
   current_stamps integer not null default 0 check (current_stamps >= 0),
   total_redeemed_menus integer not null default 0,
   updated_at timestamptz not null default now(),
-  unique (customer_id, restaurant_id, menu_id)
+  unique (customer_id, restaurant_id, menu_id),
+  foreign key (customer_id, restaurant_id) references public.clientes (id, local_id) on delete cascade
 );
 create index on public.menu_loyalty_cards (restaurant_id);
 create index on public.menu_loyalty_cards (menu_id);
@@ -136,11 +139,12 @@ create policy "managers give them" on public.menu_loyalty_cards to zantivo_accou
 create table public.recompensas_clientes (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
-  cliente_id uuid not null references public.clientes on delete cascade,
+  cliente_id uuid not null,
   producto_id uuid not null references public.productos on delete cascade,
   estado text not null default 'Pendiente' check (estado in ('Pendiente', 'Canjeado')),
   fecha_expiracion timestamptz,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete cascade
 );
 comment on table public.recompensas_clientes is 'Prizes that members took for their points, used or not.';
 create index on public.recompensas_clientes (cliente_id, created_at desc);

@@ -42,13 +42,14 @@ create table public.mesas (
   pax integer check (pax >= 0),
   comensales integer default 0,
   llamada_camarero boolean default false,
-  cliente_id uuid references public.clientes on delete set null,
+  cliente_id uuid,
   descuento_aplicado boolean default false,
   valor_descuento_actual text,
   tipo_descuento text,
   split_config jsonb,
   barra_ofrecida_el timestamptz,
-  version integer not null default 0
+  version integer not null default 0,
+  foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
 );
 comment on table public.mesas is
   'A table, or a piece of wall, with what its present guests have: seating, diners, call, discount.';

@@ -9,9 +9,10 @@ create table public.comensales (
   device_id text,
   tipo_pedido text default 'grupal',
   color_asignado text,
-  cliente_id uuid references public.clientes on delete set null,
+  cliente_id uuid,
   listo boolean not null default false,
-  ultima_conexion timestamptz
+  ultima_conexion timestamptz,
+  foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
 );
 comment on table public.comensales is 'A diner of a seating.';
 create index on public.comensales (sesion_id);

@@ -13,7 +13,7 @@ create table public.comandas (
   total numeric not null default 0,
   items jsonb not null default '[]' check (jsonb_typeof(items) = 'array'),
   datos_cliente jsonb not null default '{}' check (jsonb_typeof(datos_cliente) = 'object'),
-  cliente_id uuid references public.clientes on delete set null,
+  cliente_id uuid,
   urgente boolean not null default false,
   modo_prueba boolean not null default false,
   notas_pedido text,
@@ -48,7 +48,8 @@ create table public.comandas (
   cobrado_por_device text,
 
   version integer not null default 0,
-  unique (local_id, idempotency_key)
+  unique (local_id, idempotency_key),
+  foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
 );
 comment on table public.comandas is
   'One order. Its lines are in `items`, what belongs to the customer or the payment in `datos_cliente`.';
@@ -75,7 +76,7 @@ alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;
 -- Its seating is the table's: pages may send one, it is set again below.
 grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id,
-  urgente, modo_prueba, notas_pedido, nombre_cliente, idempotency_key, impresa)
+  urgente, notas_pedido, nombre_cliente, idempotency_key, impresa)
   on public.comandas to zantivo_account, zantivo_staff;
 grant update (tipo, estado, pagado, total, items, datos_cliente, cliente_id, urgente, notas_pedido,
   nombre_cliente, idempotency_key, ultimo_pase_marchado, ultimo_pase_marchado_el, kds_archivada, entregado_el,
@@ -97,5 +98,22 @@ create policy "diners see their own orders" on public.comandas for select to zan
   using (mesa_id = (select access.table_id()) and (
     sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id())
     or pagado_el > now() - interval '15 minutes'));
+
+/** Columns are given to all staff alike; this keeps each to its work. Payments are functions with rights of their own. */
+create function private.hold_to_work() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'zantivo_staff' and new.local_id not in (select access.restaurants_as(variadic tg_argv)) then
+    raise insufficient_privilege using message = 'No tienes permiso para cobrar ni anular comandas.';
+  end if;
+  return new;
+end $$;
+create trigger only_tills_enter_paid before insert on public.comandas
+  for each row when (new.pagado or new.estado = 'pagada') execute function private.hold_to_work('Cajero');
+create trigger only_tills_mark_paid before update on public.comandas
+  for each row when ((new.pagado, new.estado = 'pagada') <> (old.pagado, old.estado = 'pagada'))
+  execute function private.hold_to_work('Cajero');
+create trigger only_waiters_change_amounts before update on public.comandas
+  for each row when (new.total <> old.total or (new.estado = 'cancelada') > (old.estado = 'cancelada'))
+  execute function private.hold_to_work('Cajero', 'Camarero');
 call private.versioned('comandas');
 call private.feed('comandas');

@@ -79,7 +79,8 @@ begin
   return new;
 end $$;
 create trigger keep_end_of_order before update on public.comandas
-  for each row when (old.estado in ('pagada', 'cancelada') and (new.estado, new.total) <> (old.estado, old.total))
+  for each row when (old.estado in ('pagada', 'cancelada')
+    and (new.estado, new.pagado, new.total) <> (old.estado, old.pagado, old.total))
   execute function private.keep_end_of_order();
 
 -- ---------------------------------------------------------------- what the pages call

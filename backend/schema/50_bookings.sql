@@ -9,7 +9,7 @@ create table public.reservas (
   -- 'HH:MM', with seconds on the waiting list; shown as it was written
   hora text not null,
   pax integer not null check (pax >= 1),
-  cliente_id uuid references public.clientes on delete set null,
+  cliente_id uuid,
   nombre_cliente text,
   telefono_cliente text,
   email_cliente text,
@@ -21,7 +21,8 @@ create table public.reservas (
   creado_el timestamptz not null default now(),
   -- whoever holds it confirms or cancels the booking without a sign-in
   confirmation_token text not null unique
-    default replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', '')
+    default replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', ''),
+  foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
 );
 create index on public.reservas (local_id, fecha, hora);
 create index on public.reservas (local_id, telefono_cliente);

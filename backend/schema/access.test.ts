@@ -40,6 +40,15 @@ beforeAll(async () => {
   callers['an unconfirmed account with a manager’s address'] = await account(db, 'encargada@bodega.test', {
     confirmed: false,
   })
+  const [{ session }] = await db.own(query =>
+    query<{ session: string }>(
+      `with person as (insert into employees (local_id, nombre, rol, estado)
+         values ($1::text::uuid, 'Eva', 'Manager', 'baja') returning *)
+       insert into private.sign_ins (local_id, employee_id) select local_id, id from person returning id as session`,
+      [bodega],
+    ),
+  )
+  callers['a manager who has left'] = { role: 'staff', claims: { session } }
   for (const role of ['Camarero', 'Cocina', 'Cajero', 'Repartidor'])
     callers[role] = await staff(db, bodega, role)
 })
@@ -192,6 +201,7 @@ describe.each([
   ['staff of another restaurant', []],
   ['the owner of another restaurant', []],
   ['an unconfirmed account with a manager’s address', []],
+  ['a manager who has left', []],
 ])('%s', (who, reads) => {
   test('sees only what is public', async () => expect(await readable(callers[who])).toEqual(reads))
   test('changes nothing', async () => expect(await changeable(callers[who])).toEqual([]))

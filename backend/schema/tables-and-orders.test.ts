@@ -153,7 +153,9 @@ test('the kitchen can finish the lines of a paid order, but nobody reopens or ca
   const { id } = await order(table, 15)
   const change = (caller: Caller, set: string) =>
     db.as(caller, query => query(`update comandas set ${set} where id = $1::text::uuid`, [id]))
-  await change(waiter, `estado = 'pagada', pagado = true`)
+  const till = await staff(db, restaurant, 'Cajero')
+  await change(till, `estado = 'pagada', pagado = true`)
+  await change(till, 'pagado = false')
   await change(kitchen, `estado = 'listo', items = '[{"nombre": "Paella", "estado_item": "servido"}]'`)
   expect(await row('comandas', id)).toMatchObject({
     estado: 'pagada',
@@ -224,4 +226,24 @@ test('each caller reaches its own part of the restaurant', async () => {
     'insert into comandas (local_id, mesa_id) select id, $1::text::uuid from locales limit 1',
     'Mesa no encontrada.',
   )
+})
+
+test('nobody closes a bill but the till and payments: waiters mark nothing as paid, cooks change no amounts', async () => {
+  const table = await aTable('1')
+  const { id } = await order(table, 30)
+  const change = (caller: Caller, set: string) =>
+    db.as(caller, query =>
+      query(`update comandas set ${set} where id = $1::text::uuid returning estado`, [id]),
+    )
+  for (const [caller, set] of [
+    [waiter, 'pagado = true'],
+    [waiter, `estado = 'pagada'`],
+    [kitchen, 'total = 3'],
+    [kitchen, `estado = 'cancelada'`],
+  ] as const)
+    await expect(change(caller, set)).rejects.toMatchObject({ code: '42501' })
+  await expect(order(table, 30, '{"estado": "pagada"}')).rejects.toMatchObject({ code: '42501' })
+
+  expect(await change(kitchen, `estado = 'listo'`)).toEqual([{ estado: 'listo' }])
+  expect(await change(waiter, 'total = 20')).toHaveLength(1)
 })
