@@ -3,6 +3,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
+import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
@@ -101,19 +102,11 @@ test('guests move to a free table, join a busy one with all they ordered, and th
   expect(await sql(`select estado, pagado from comandas where total > 0`)).toEqual(
     Array(2).fill({ estado: 'pagada', pagado: true }),
   )
-  await expect.poll(printed).toHaveLength(1)
-  const [ticket] = await printed()
+  await expect.poll(() => ticketsOf(service)).toHaveLength(1)
+  const [ticket] = await ticketsOf(service)
   expect(ticket.printer).toBe('barra')
   expect(ticket.text).toMatch(/Croquetas +9.50€.*Pulpo +19.50€.*Agua +2.00€.*TOTAL: 31.00€/s)
 })
-
-interface Ticket {
-  printer: string
-  text: string
-}
-
-const printed = async (): Promise<Ticket[]> =>
-  (await (await fetch(`${service.url}/impresora/estado`)).json()).tickets
 
 test('a table with unpaid orders is freed only after the warning, and its orders are cancelled', async () => {
   await order('4', [['Lubina', 12.5]])
@@ -149,6 +142,17 @@ test('a checkout whose answer got lost is repeated without charging twice', asyn
   expect(second[1]).toBe('✅ Mesa 4 cobrada con éxito (Efectivo).')
   expect(await sql('select importe::integer from pagos where importe = 40')).toHaveLength(1)
   await tile('4', 'libre').waitFor()
+})
+
+test('what a table still owes from the day before is on its order as on its bill', async () => {
+  await order('2', [['Cordero', 30]])
+  await sql(`update comandas set creado_el = now() - interval '25 hours' where total = 30`)
+  await tile('2', 'ocupada').click()
+  await page.getByText('Pulsa para revisar').click()
+  await page.getByText('Cordero').waitFor()
+  await press('COBRAR MESA')
+  await page.getByRole('dialog', { name: 'Cobrar Mesa' }).getByText('30.00€').waitFor()
+  for (const name of ['Cerrar', 'Cerrar', 'Volver']) await page.getByRole('button', { name }).last().click()
 })
 
 test('dishes at the pass are listed by table and served from there, without touching what still cooks', async () => {

@@ -1,0 +1,12 @@
+/** What the trial printers of a service have printed, oldest first. */
+import type { Service } from '../../backend/server/server.ts'
+
+export interface Ticket {
+  printer: string
+  text: string
+}
+
+export async function ticketsOf(service: Service): Promise<Ticket[]> {
+  const { tickets } = await (await fetch(`${service.url}/impresora/estado`)).json()
+  return tickets
+}
