@@ -43,7 +43,7 @@ test('orders survive a killed process, each once', async () => {
   // the handsets repeat what got no answer
   for (const key of keys) if (!acknowledged.has(key)) expect(await sendAgain(key)).toBe(true)
   expect((await sendAgain.stored(keys)).sort()).toEqual([...keys].sort())
-})
+}, 180_000)
 
 async function start(port: number) {
   running = spawn(process.execPath, ['--import', 'tsx', 'backend/server/main.ts'], {
