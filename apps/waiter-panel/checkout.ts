@@ -8,7 +8,7 @@ import { icon } from '../shared/icon.ts'
 import { modal } from '../shared/modal.ts'
 import { type Bill, readBill } from './bill.ts'
 import { fetchData } from './data.ts'
-import { closeComanderoView } from './order-view.ts'
+import { closeViewOf } from './order-view.ts'
 import { printSaleTicket } from './printing.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 import { lacksDessert, tableLabel } from './tiles.ts'
@@ -148,6 +148,6 @@ async function charge(tableId: string, number: string, chosen: string) {
   printSaleTicket(payment.items as OrderLine[], number, method)
   alert(`✅ Mesa ${number} cobrada con éxito (${method}).`)
   closePaymentTerminalModal()
-  closeComanderoView()
+  closeViewOf(tableId)
   await fetchData()
 }

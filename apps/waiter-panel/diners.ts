@@ -63,12 +63,11 @@ async function open(mesa_id: string, diners: number) {
   if (!session?.id)
     return alert(`Error al abrir la mesa: ${error?.message ?? 'rpc_abrir_mesa no devolvió sesión'}`)
   tellCashiers('force_sync', { mesa_id, source: 'abrir_mesa' })
-  const table = selectedTable()
-  if (table?.id === mesa_id)
-    Object.assign(table, { estado: 'ocupada', sesion_actual_id: session.id, pax: diners })
-  await storeEmptyOrder(mesa_id, session.id, diners)
-  tellCashiers('force_sync', { mesa_id })
-  openComanderoView(mesa_id)
+  const table = page.tables.find(({ id }) => id === mesa_id)
+  if (table) Object.assign(table, { estado: 'ocupada', sesion_actual_id: session.id, pax: diners })
+  // the waiter may have gone on to other guests meanwhile
+  if (page.screen === 'diners' && page.tableId === mesa_id) openComanderoView(mesa_id)
+  storeEmptyOrder(mesa_id, session.id, diners).then(() => tellCashiers('force_sync', { mesa_id }))
 }
 
 /** An opened table has an order, so that every screen sees its guests before they have ordered. */

@@ -3,7 +3,7 @@ import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
-import { closeComanderoView } from './order-view.ts'
+import { closeViewOf } from './order-view.ts'
 import { page, selectedTable } from './state.ts'
 import { tableLabel } from './tiles.ts'
 import { patiently, waiterToast } from './toast.ts'
@@ -37,6 +37,6 @@ export async function liberarMesaCamarero() {
   if (error) return waiterToast(`❌ Error: ${error.message}`)
   tellCashiers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
   waiterToast(`✅ Mesa ${number} liberada`)
-  closeComanderoView()
+  closeViewOf(table.id)
   await fetchData()
 }

@@ -6,7 +6,7 @@ import { modal } from '../shared/modal.ts'
 import { moveCart } from './cart.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
-import { closeComanderoView } from './order-view.ts'
+import { closeViewOf } from './order-view.ts'
 import { type MoveTarget, page, selectedTable } from './state.ts'
 import { byNumber, isWall, tableLabel } from './tiles.ts'
 import { waiterToast } from './toast.ts'
@@ -64,7 +64,7 @@ export async function confirmChangeTableCamarero() {
   tellCashiers('force_sync', { mesa_id: target.id, source: 'cambiar_mesa' })
   waiterToast(join ? '✅ Mesas juntadas correctamente' : '✅ Comandas movidas a la nueva mesa')
   closeChangeTableCamarero()
-  closeComanderoView()
+  closeViewOf(tableId)
   await fetchData()
 }
 

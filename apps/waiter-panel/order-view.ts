@@ -46,6 +46,11 @@ export function closeComanderoView() {
   showFloor()
 }
 
+/** After an answer that took its time: the waiter may have gone on to another table. */
+export function closeViewOf(tableId: string) {
+  if (page.screen === 'order' && page.tableId === tableId) closeComanderoView()
+}
+
 // ---------------------------------------------------------------- courses and categories
 
 export function switchCourse(course: number) {

@@ -50,7 +50,8 @@ export async function enviarComanda() {
     return alert(`${where}Error: Error al insertar sub-comanda: ${error.message}`)
   }
   waiterToast(`${where}✅ Pedido enviado a cocina`)
-  if (page.cart === cart && page.screen === 'order' && !cart.lines.length) closeComanderoView()
+  const stillThere = page.cart === cart && page.summaryOpen && !page.dialog
+  if (stillThere && !cart.lines.length) closeComanderoView()
 }
 
 /** Another waiter may have moved, charged or freed the table while this order was being taken. */

@@ -20,6 +20,7 @@ export async function crearMesaVirtual() {
     return alert(`Error creando mesa virtual: ${error?.message ?? 'No se recibió la mesa creada'}`)
   }
   await fetchData()
+  if (page.screen !== 'floor') return // the waiter has gone on to other guests
   if (table.salon_id) switchSalon(table.salon_id)
   handleMesaClick(table.id)
 }

@@ -45,6 +45,7 @@ function confirmWeight(event: Event) {
     return closeWeightDialog()
   }
   weighing.refused = true
+  ;(event.target as HTMLFormElement).querySelector('input')?.focus()
   redraw()
 }
 
