@@ -4,8 +4,8 @@ import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
-import { icon } from '../shared/icon.ts'
 import { type CartLine, isProduct, nameOf, type ProductLine } from './cart-lines.ts'
+import { iconButton } from './icon-button.ts'
 import { dishOfMenu } from './sent-lines.ts'
 import { page } from './state.ts'
 
@@ -62,11 +62,7 @@ export function cartRow(line: CartLine, position: number) {
               ${courseButtons(line.course, position)}`
           : html`<div class="flex min-w-0 flex-1 items-center gap-3 py-1">${facts}</div>`
       }
-      <button
-        class="btn btn-ghost btn-square opacity-70"
-        aria-label="Quitar ${name}"
-        @click=${() => removeItemFromCart(position)}
-      >${icon('delete')}</button>
+      ${iconButton('delete', `Quitar ${name}`, () => removeItemFromCart(position), 'opacity-70')}
     </div>
     ${page.noteOf === line ? noteField(line, position) : nothing}
   </li>`

@@ -6,8 +6,9 @@ import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { modal } from '../shared/modal.ts'
-import { type Bill, readBill } from './bill.ts'
+import { readBill } from './bill.ts'
 import { fetchData } from './data.ts'
+import { once } from './once.ts'
 import { closeViewOf } from './order-view.ts'
 import { printSaleTicket } from './printing.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
@@ -41,29 +42,27 @@ async function showBill() {
 
 export function closePaymentTerminalModal() {
   page.dialog = null
-  unanswered = undefined
+  page.unanswered = null
   redraw()
 }
 
-/** A payment is under way: everything else on the dialog waits for it. */
-let charging = false
-
 export function checkoutDialog() {
+  const paying = page.underWay.has('paying')
   const { cash_enabled, stripe_enabled, mypos_enabled, bank_enabled, nfc_enabled } = page.payments
   const way = (shown: boolean, sign: string, words: string, pay: () => void) =>
     shown
-      ? html`<button class="btn btn-xl justify-start" ?disabled=${charging} @click=${pay}>${icon(sign)} ${words}</button>`
+      ? html`<button class="btn btn-xl justify-start" ?disabled=${paying} @click=${pay}>${icon(sign)} ${words}</button>`
       : nothing
   return modal({
     title: 'Cobrar Mesa',
-    close: charging ? undefined : closePaymentTerminalModal,
+    close: paying ? undefined : closePaymentTerminalModal,
     body: html`
       <p class="opacity-70">Selecciona el método</p>
       <p class="money py-4 text-center text-5xl" aria-live="polite">
         ${page.bill ? formatPrice(page.bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
       </p>
       ${notInAmount().map(words => html`<p class="mb-4 rounded-field bg-warning/20 p-3 text-center text-sm">${words}</p>`)}
-      <div class="grid gap-3" aria-busy=${charging}>
+      <div class="grid gap-3" aria-busy=${paying}>
         ${way(cash_enabled !== false, 'payments', 'Efectivo', () => confirmPaymentMethod('Efectivo'))}
         ${way(stripe_enabled === true, 'credit_card', 'Stripe Terminal', () => processTerminalPayment('stripe'))}
         ${way(mypos_enabled === true, 'credit_card', 'myPOS Blanco', () => processTerminalPayment('mypos_white'))}
@@ -71,7 +70,7 @@ export function checkoutDialog() {
         ${way(nfc_enabled === true, 'contactless', 'Este Móvil (NFC)', () => processTerminalPayment('tap_on_phone'))}
       </div>
       <p class="flex h-12 items-center justify-center text-xs opacity-70">
-        ${charging ? html`<span class="loading loading-spinner"></span>` : 'Zantivo Waiter Pay v1.0'}
+        ${paying ? html`<span class="loading loading-spinner"></span>` : 'Zantivo Waiter Pay v1.0'}
       </p>`,
   })
 }
@@ -85,41 +84,28 @@ const notInAmount = () => [
 // ---------------------------------------------------------------- paying
 
 /** The terminal is not driven from here: the waiter charges the card on it and the payment is registered. */
-export async function processTerminalPayment(terminal: keyof typeof terminals) {
-  if (charging) return
-  const name = terminals[terminal]
-  alert(`Conectando con terminal ${name}... \n(Simulación: El terminal está procesando el pago)`)
-  charging = true
-  redraw()
-  await new Promise(resolve => setTimeout(resolve, 1500))
-  charging = false
-  await confirmPaymentMethod(`Tarjeta (${name})`)
-}
+export const processTerminalPayment = (terminal: keyof typeof terminals) =>
+  once('paying', async () => {
+    const name = terminals[terminal]
+    alert(`Conectando con terminal ${name}... \n(Simulación: El terminal está procesando el pago)`)
+    await new Promise(resolve => setTimeout(resolve, 1500))
+    await pay(`Tarjeta (${name})`)
+  })
 
-export async function confirmPaymentMethod(method: string) {
-  const { tableId } = page
-  if (charging || !tableId) return
+export const confirmPaymentMethod = (method: string) => once('paying', () => pay(method))
+
+async function pay(method: string) {
   const table = selectedTable()
-  const number = table ? tableLabel(table) : '--'
+  if (!table) return
+  const number = tableLabel(table)
   const agreed =
-    (!(table && lacksDessert(unpaidOrdersOf(table))) ||
+    (!lacksDessert(unpaidOrdersOf(table)) ||
       confirm(
         '¡Atención! Hay postres pendientes de elegir en esta mesa. ¿Deseas cobrar la cuenta de todas formas?',
       )) &&
     confirm(`¿Confirmar cobro de mesa ${number} en ${method}?`)
-  charging = agreed
-  redraw()
-  if (!agreed) return
-  try {
-    await charge(tableId, number, method)
-  } finally {
-    charging = false
-    redraw()
-  }
+  if (agreed) await charge(table.id, number, method)
 }
-
-/** The checkout whose answer was lost: it may have been registered all the same. */
-let unanswered: { bill: Bill; method: string } | undefined
 
 async function charge(tableId: string, number: string, chosen: string) {
   const error = page.bill ? null : await showBill()
@@ -127,7 +113,7 @@ async function charge(tableId: string, number: string, chosen: string) {
   // when nothing is left to pay after a lost answer, that checkout went through: repeated, it gives its ticket
   const { bill, method } = page.bill?.orderIds.length
     ? { bill: page.bill, method: chosen }
-    : (unanswered ?? { bill: null, method: chosen })
+    : (page.unanswered ?? { bill: null, method: chosen })
   if (!bill) return alert('No hay comandas activas en esta mesa.')
   const { data: payment, error: refusal } = await backendClient.rpc('rpc_cobrar_mesa', {
     p_mesa_id: tableId,
@@ -139,7 +125,7 @@ async function charge(tableId: string, number: string, chosen: string) {
   if (!payment?.numero_ticket) {
     console.error('[Waiter Pago] rpc_cobrar_mesa abortado:', refusal)
     const lost = refusal?.code === 'network'
-    if (lost) unanswered = { bill, method }
+    if (lost) page.unanswered = { bill, method }
     alert(
       `❌ No se pudo registrar el cobro. ${lost ? 'Comprueba la conexion y reintenta.' : refusal?.message}`,
     )
@@ -149,5 +135,5 @@ async function charge(tableId: string, number: string, chosen: string) {
   alert(`✅ Mesa ${number} cobrada con éxito (${method}).`)
   closePaymentTerminalModal()
   closeViewOf(tableId)
-  await fetchData()
+  fetchData()
 }

@@ -7,15 +7,14 @@ import { icon } from '../shared/icon.ts'
 import { tellCashiers } from './cashiers.ts'
 import { whileShown } from './data.ts'
 import { showFloor } from './floor.ts'
+import { iconButton } from './icon-button.ts'
+import { once } from './once.ts'
 import { openComanderoView } from './order-view.ts'
 import type { Table } from './records.ts'
 import { _waiterCheckCajaAbierta } from './register.ts'
 import { page, selectedTable } from './state.ts'
 import { tableLabel } from './tiles.ts'
 import { waiterToast } from './toast.ts'
-
-/** The table is being opened: its button waits. */
-let opening = false
 
 export function askDiners(table: Table) {
   page.tableId = table.id
@@ -41,18 +40,11 @@ export const typedDiners = () => Number(page.dinersText) || 1
 
 // ---------------------------------------------------------------- opening
 
-export async function abrirMesa() {
-  const { tableId } = page
-  if (!tableId || opening) return
-  opening = true
-  redraw()
-  try {
-    if (await _waiterCheckCajaAbierta()) await open(tableId, typedDiners())
-  } finally {
-    opening = false
-    redraw()
-  }
-}
+export const abrirMesa = () =>
+  once('opening', async () => {
+    const { tableId } = page
+    if (tableId && (await _waiterCheckCajaAbierta())) await open(tableId, typedDiners())
+  })
 
 async function open(mesa_id: string, diners: number) {
   const { restaurantId: local_id } = page
@@ -137,11 +129,12 @@ async function storeDiners(tableId: string, comensales: number) {
 export function dinersScreen() {
   const table = selectedTable()
   const room = page.rooms.find(known => known.id === table?.salon_id)
+  const opening = page.underWay.has('opening')
   const key = (face: unknown, press: () => void, words?: string) => html`
     <button class="btn h-16 bg-base-100 text-2xl" data-every-tap aria-label=${words ?? nothing} @click=${press}>${face}</button>`
   return html`<div class="mx-auto flex h-dvh max-w-md flex-col">
     <header class="flex items-center gap-1 bg-base-100 px-2 py-2 shadow-xs">
-      <button class="btn btn-ghost btn-square" aria-label="Volver" @click=${closePaxView}>${icon('arrow_back')}</button>
+      ${iconButton('arrow_back', 'Volver', closePaxView)}
       <div class="min-w-0 flex-1 leading-tight">
         <h1 class="line-clamp-2 text-lg leading-tight font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
         <p class="truncate text-xs opacity-70">${room?.nombre}</p>

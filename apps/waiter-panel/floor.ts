@@ -9,6 +9,7 @@ import { icon } from '../shared/icon.ts'
 import logo from '../shared/logo.svg'
 import { silenceCall } from './calls.ts'
 import { askDiners } from './diners.ts'
+import { iconButton } from './icon-button.ts'
 import { openComanderoView } from './order-view.ts'
 import { passButton, watchPass } from './pass.ts'
 import type { Room } from './records.ts'
@@ -93,22 +94,8 @@ function header() {
       ${icon('notifications', calling ? 'bell-swing' : '')}
       ${calling ? html`<span class="status status-error absolute top-2 right-2"></span>` : nothing}
     </button>
-    <button
-      class="btn btn-ghost btn-square"
-      aria-label="Mesa Virtual (cliente de pie)"
-      title="Mesa Virtual (cliente de pie)"
-      @click=${crearMesaVirtual}
-    >
-      ${icon('local_bar')}
-    </button>
-    <button
-      class="btn btn-ghost btn-square"
-      aria-label="Pantalla Completa"
-      title="Pantalla Completa"
-      @click=${toggleFullScreen}
-    >
-      ${icon('fullscreen')}
-    </button>
+    ${iconButton('local_bar', 'Mesa Virtual (cliente de pie)', crearMesaVirtual)}
+    ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen)}
     <span id="zv-topbar-slot"></span>
   </header>`
 }

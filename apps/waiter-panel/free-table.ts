@@ -3,12 +3,15 @@ import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
+import { once } from './once.ts'
 import { closeViewOf } from './order-view.ts'
 import { page, selectedTable } from './state.ts'
 import { tableLabel } from './tiles.ts'
 import { patiently, waiterToast } from './toast.ts'
 
-export async function liberarMesaCamarero() {
+export const liberarMesaCamarero = () => once('freeing', free)
+
+async function free() {
   if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
   const table = selectedTable()
   if (!table) return waiterToast('⚠️ Mesa no encontrada.')
@@ -38,5 +41,5 @@ export async function liberarMesaCamarero() {
   tellCashiers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
   waiterToast(`✅ Mesa ${number} liberada`)
   closeViewOf(table.id)
-  await fetchData()
+  fetchData()
 }

@@ -6,6 +6,7 @@ import { modal } from '../shared/modal.ts'
 import { moveCart } from './cart.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
+import { once } from './once.ts'
 import { closeViewOf } from './order-view.ts'
 import { type MoveTarget, page, selectedTable } from './state.ts'
 import { byNumber, isWall, tableLabel } from './tiles.ts'
@@ -33,27 +34,22 @@ export function closeChangeTableCamarero() {
   redraw()
 }
 
-/** The guests are on their way: a second tap waits for the first. */
-let moving = false
+export const confirmChangeTableCamarero = () => once('moving', move)
 
-export async function confirmChangeTableCamarero() {
+async function move() {
   const target =
     Array.isArray(page.moveTargets) && page.moveTargets.find(({ id }) => id === page.moveTargetId)
   if (!target) return waiterToast('⚠️ Selecciona una mesa destino')
   const { tableId } = page
-  if (!tableId || moving) return
+  if (!tableId) return
   const join = target.estado === 'ocupada'
   const origin = selectedTable()
   if (join && !confirm(joinQuestion(origin ? tableLabel(origin) : '?', tableLabel(target)))) return
-  moving = true
-  redraw()
   const { error } = await backendClient.rpc('rpc_cambiar_mesa', {
     p_mesa_origen: tableId,
     p_mesa_destino: target.id,
     p_juntar: join,
   })
-  moving = false
-  redraw()
   if (error) {
     console.error('[CambiarMesa] Error confirm:', error)
     waiterToast(`❌ Error: ${error.message}`, 4000)
@@ -65,7 +61,7 @@ export async function confirmChangeTableCamarero() {
   waiterToast(join ? '✅ Mesas juntadas correctamente' : '✅ Comandas movidas a la nueva mesa')
   closeChangeTableCamarero()
   closeViewOf(tableId)
-  await fetchData()
+  fetchData()
 }
 
 const joinQuestion = (origin: string, target: string) =>
@@ -73,8 +69,9 @@ const joinQuestion = (origin: string, target: string) =>
   `Las comandas de la mesa ${origin} se trasladarán a la mesa ${target} (que ya está ocupada). ` +
   `La mesa ${origin} quedará libre.`
 
-export const moveTableDialog = () =>
-  modal({
+export function moveTableDialog() {
+  const moving = page.underWay.has('moving')
+  return modal({
     title: 'Cambiar Mesa',
     close: closeChangeTableCamarero,
     body: html`<label class="grid gap-2">
@@ -97,6 +94,7 @@ export const moveTableDialog = () =>
             ${moving ? html`<span class="loading loading-spinner"></span>` : nothing} Mover a nueva mesa
           </button>`,
   })
+}
 
 function targetOptions() {
   const targets = page.moveTargets

@@ -7,6 +7,7 @@ import { fetchData } from './data.ts'
 import { editComanderoPax } from './diners.ts'
 import { showFloor } from './floor.ts'
 import { liberarMesaCamarero } from './free-table.ts'
+import { iconButton } from './icon-button.ts'
 import { categoryOf, menuTree } from './menu-tree.ts'
 import { openChangeTableCamarero } from './move-table.ts'
 import { reenviarComandaCamarero } from './printing.ts'
@@ -121,7 +122,7 @@ export function orderScreen() {
 function header() {
   const table = selectedTable()
   return html`<header class="flex items-center bg-base-100 px-1 py-2">
-    ${tool('arrow_back', 'Volver', closeComanderoView)}
+    ${iconButton('arrow_back', 'Volver', closeComanderoView)}
     <div class="min-w-0 flex-1 leading-tight">
       <h1 class="line-clamp-2 text-lg leading-tight font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
       <button class="flex items-center gap-1 py-1 text-xs" title="Tocar para editar comensales" @click=${editComanderoPax}>
@@ -129,15 +130,12 @@ function header() {
         ${table?.descuento_aplicado ? html`<span class="badge badge-secondary badge-xs">DESCUENTO</span>` : nothing}
       </button>
     </div>
-    ${tool('print', 'Reenviar comanda a cocina', reenviarComandaCamarero)}
-    ${tool('swap_horiz', 'Cambiar de mesa', openChangeTableCamarero)}
-    ${tool('logout', 'Liberar mesa', liberarMesaCamarero)}
-    ${tool('search', 'Buscar producto', openProductSearch)}
+    ${iconButton('print', 'Reenviar comanda a cocina', reenviarComandaCamarero)}
+    ${iconButton('swap_horiz', 'Cambiar de mesa', openChangeTableCamarero)}
+    ${iconButton('logout', 'Liberar mesa', liberarMesaCamarero)}
+    ${iconButton('search', 'Buscar producto', openProductSearch)}
   </header>`
 }
-
-const tool = (sign: string, words: string, use: () => void) => html`
-  <button class="btn btn-ghost btn-square" aria-label=${words} title=${words} @click=${use}>${icon(sign)}</button>`
 
 const courses = ['1º Plato', '2º Plato', '3º Plato', 'Bebidas', 'Postres']
 

@@ -4,6 +4,7 @@ import { stateOf } from '../../domain/orders/states.ts'
 import { resentOrderTicket, saleTicket } from '../../domain/tickets/table-tickets.ts'
 import { currency } from '../shared/currency.ts'
 import { printToEpson } from '../shared/printer.ts'
+import { once } from './once.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 import { tableLabel } from './tiles.ts'
 import { waiterToast } from './toast.ts'
@@ -29,7 +30,9 @@ export async function printSaleTicket(lines: OrderLine[], table: string, method:
 const sentStates = ['abierta', 'en_cocina', 'listo', 'en_espera']
 
 /** The kitchen has lost its ticket: prints the table's order again. What was cancelled is not cooked again. */
-export async function reenviarComandaCamarero() {
+export const reenviarComandaCamarero = () => once('printing', resend)
+
+async function resend() {
   if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
   const table = selectedTable()
   const order =

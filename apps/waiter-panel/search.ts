@@ -2,10 +2,10 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../shared/draw.ts'
-import { icon } from '../shared/icon.ts'
 import { opened } from '../shared/modal.ts'
 import { addToCart } from './cart.ts'
 import { unitsByProduct } from './cart-lines.ts'
+import { iconButton } from './icon-button.ts'
 import { categoryOf } from './menu-tree.ts'
 import { picture, priceOf } from './product-grid.ts'
 import type { Product } from './records.ts'
@@ -52,7 +52,7 @@ export function searchScreen() {
     @close=${(event: Event) => (event.target as Element).isConnected && closeProductSearch()}
   >
     <header class="mx-auto flex w-full max-w-2xl items-center gap-1 bg-base-100 p-2">
-      <button class="btn btn-ghost btn-square" aria-label="Volver" @click=${closeProductSearch}>${icon('arrow_back')}</button>
+      ${iconButton('arrow_back', 'Volver', closeProductSearch)}
       <input
         class="input input-lg flex-1"
         type="search"

@@ -13,8 +13,9 @@ import { session } from '../shared/session.ts'
 import { _consumeUrgenteFlag } from '../shared/urgent.ts'
 import { type Cart, orderLinesOf } from './cart-lines.ts'
 import { tellCashiers } from './cashiers.ts'
-import { whileShown } from './data.ts'
+import { fetchData, whileShown } from './data.ts'
 import { typedDiners } from './diners.ts'
+import { once } from './once.ts'
 import { closeComanderoView } from './order-view.ts'
 import type { Order, Table } from './records.ts'
 import { _waiterCheckCajaAbierta } from './register.ts'
@@ -129,23 +130,17 @@ function sender() {
 
 // ---------------------------------------------------------------- courses that were held back
 
-/** The course that is on its way to the kitchen. */
-let releasing: number | undefined
-
 /** Releases the lowest held course of the table, in whichever of its orders it waits. */
-export async function marcharSiguientePase() {
-  const table = selectedTable()
-  const course = heldCourse()
-  if (!table || course === undefined || releasing !== undefined) return
-  releasing = course
-  redraw()
-  const problem = await release(table, course)
-  releasing = undefined
-  redraw()
-  if (!problem) return
-  console.error('Error al marchar:', problem)
-  alert(`Error: ${problem}`)
-}
+export const marcharSiguientePase = () =>
+  once('releasing', async () => {
+    const table = selectedTable()
+    const course = heldCourse()
+    if (!table || course === undefined) return
+    const problem = await release(table, course)
+    if (!problem) return fetchData()
+    console.error('Error al marchar:', problem)
+    alert(`Error: ${problem}`)
+  })
 
 function heldCourse() {
   const table = selectedTable()
@@ -182,17 +177,14 @@ async function release(table: Table, course: number) {
 
 /** Shown while a course waits. */
 export function releaseButton() {
-  const course = releasing ?? heldCourse()
+  const course = heldCourse()
   if (course === undefined) return nothing
-  return html`<button
-    class="btn btn-block border-info bg-info/10"
-    ?disabled=${releasing !== undefined}
-    @click=${marcharSiguientePase}
-  >
+  const releasing = page.underWay.has('releasing')
+  return html`<button class="btn btn-block border-info bg-info/10" ?disabled=${releasing} @click=${marcharSiguientePase}>
     ${
-      releasing === undefined
-        ? html`${icon('local_fire_department')} Marchar Pase ${course}º`
-        : html`<span class="loading loading-spinner"></span> Marchando Pase ${course}...`
+      releasing
+        ? html`<span class="loading loading-spinner"></span> Marchando Pase ${course}...`
+        : html`${icon('local_fire_department')} Marchar Pase ${course}º`
     }
   </button>`
 }

@@ -12,6 +12,7 @@ import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { tellCashiers } from './cashiers.ts'
 import { whileShown } from './data.ts'
+import { iconButton } from './icon-button.ts'
 import type { Order } from './records.ts'
 import { choosePendingDessert } from './set-menus/later-dessert.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
@@ -149,11 +150,7 @@ export function sentRow({ order, position, line }: SentLine) {
             @click=${() => _toggleItemUrgente(order.id, position)}
           >${icon('bolt')}</button>`
     }
-    <button
-      class="btn btn-ghost btn-square opacity-70"
-      aria-label="Borrar ${line.nombre}"
-      @click=${() => deleteItemFromComanda(order.id, position)}
-    >${icon('delete')}</button>
+    ${iconButton('delete', `Borrar ${line.nombre}`, () => deleteItemFromComanda(order.id, position), 'opacity-70')}
   </li>`
 }
 

@@ -67,6 +67,8 @@ export const page = {
   resumeQuestion: null as ResumeQuestion | null,
   /** The sheet or dialog that lies over everything else. What it shows stands in the file named after it. */
   dialog: null as Dialog | null,
+  /** What has been sent off and not yet answered; its buttons wait. */
+  underWay: new Set<Work>(),
 
   // ---- the map
   /** The room whose tables are shown. */
@@ -88,6 +90,8 @@ export const page = {
 
   /** What the table has to pay, as the checkout shows and charges it; null until it is read. */
   bill: null as Bill | null,
+  /** The checkout whose answer was lost: it may have been registered all the same. */
+  unanswered: null as { bill: Bill; method: string } | null,
 
   // ---- the order being taken
   /** The category shown: its id, or `setMenusCategory`. */
@@ -118,6 +122,8 @@ export const page = {
 
 export type Dialog =
   'modifiers' | 'weight' | 'special-dish' | 'move-table' | 'checkout' | 'unfinished-menus' | 'resume-menu'
+
+export type Work = 'opening' | 'virtual-table' | 'moving' | 'freeing' | 'releasing' | 'paying' | 'printing'
 
 export type MoveTarget = Pick<Table, 'id' | 'numero_mesa' | 'salon_id' | 'estado' | 'forma'>
 

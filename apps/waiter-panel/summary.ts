@@ -3,12 +3,12 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
-import { icon } from '../shared/icon.ts'
 import { opened } from '../shared/modal.ts'
 import { sentTotal, toggleOrderSummary } from './cart.ts'
 import { totalOfCart } from './cart-lines.ts'
 import { cartRow } from './cart-rows.ts'
 import { openPaymentTerminalModal } from './checkout.ts'
+import { iconButton } from './icon-button.ts'
 import { enviarComanda, releaseButton, setSendMode } from './send.ts'
 import { sentLines, sentRow } from './sent-lines.ts'
 import { page, selectedTable } from './state.ts'
@@ -109,7 +109,7 @@ const head = (count: number, close: () => void) => {
           >${mode}</button>`,
         )}
       </div>
-      <button class="btn btn-ghost btn-square" aria-label="Cerrar" @click=${close}>${icon('close')}</button>
+      ${iconButton('close', 'Cerrar', close)}
     </div>
     ${releaseButton()}
   </header>`

@@ -76,7 +76,7 @@ export function visibleRooms(rooms: Room[], tables: Table[]) {
 export const isOpenIn = (room: Room, table: Table) => table.salon_id === room.id && table.estado !== 'libre'
 
 /** `discount` is "-10%" or "-5€"; any other text takes nothing off. */
-export function afterDiscount(amount: number, discount: string | null, currencySymbol: string) {
+function afterDiscount(amount: number, discount: string | null, currencySymbol: string) {
   const text = (discount ?? '').trim()
   const percentage = /^-(\d+(?:[.,]\d+)?)%$/.exec(text)
   const fixed =

@@ -2,19 +2,17 @@
 import { backendClient } from '../shared/backend/index.ts'
 import { fetchData } from './data.ts'
 import { handleMesaClick, switchSalon } from './floor.ts'
+import { once } from './once.ts'
 import { page } from './state.ts'
 import { patiently } from './toast.ts'
 
-/** The table is being made: a second tap waits for the first. */
-let making = false
+export const crearMesaVirtual = () => once('virtual-table', make)
 
-export async function crearMesaVirtual() {
-  if (!page.restaurantId || making) return
-  making = true
+async function make() {
+  if (!page.restaurantId) return
   const { data: table, error } = await patiently(
     backendClient.rpc('rpc_crear_mesa_virtual', { p_local_id: page.restaurantId }),
   )
-  making = false
   if (!table) {
     console.error('[MesaVirtual] Error creando:', error)
     return alert(`Error creando mesa virtual: ${error?.message ?? 'No se recibió la mesa creada'}`)

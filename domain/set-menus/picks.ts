@@ -84,7 +84,7 @@ export const pickFromCourse = (
   qty: 1,
 })
 
-export const isFromOtherCourse = (pick: DishPick) => (pick._variantOf ?? pick.id).startsWith('cross_')
+const isFromOtherCourse = (pick: DishPick) => (pick._variantOf ?? pick.id).startsWith('cross_')
 
 /** The menu's dish behind a pick, whichever way it was chosen. */
 export function dishOfPick({ menu }: Composition, pick: DishPick): MenuDish | undefined {

@@ -102,7 +102,7 @@ const optionsOf = (pick: DishPick) => pick._modifiers_flat ?? []
 const nameOf = (option: { opcion?: string; nombre?: string }) => option.opcion || option.nombre || ''
 
 /** The options and the note of a dish as the kitchen reads them. */
-export function noteOfPick(pick: DishPick) {
+function noteOfPick(pick: DishPick) {
   const options = optionsOf(pick).map(nameOf).filter(Boolean).join(' | ') || pick.notas
   return [options, pick._nota?.trim()].filter(Boolean).join(' · ')
 }

@@ -21,8 +21,8 @@ import {
   startMenu,
 } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
-import { icon } from '../../shared/icon.ts'
 import { opened } from '../../shared/modal.ts'
+import { iconButton } from '../icon-button.ts'
 import { page, selectedTable } from '../state.ts'
 import { patiently } from '../toast.ts'
 import { courseSlides, courseTabs } from './courses.ts'
@@ -100,7 +100,7 @@ export function menuBuilder() {
 function header({ composition, waiting }: MenuRun) {
   const { menu, size, most } = composition
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-3 pl-1">
-    <button class="btn btn-ghost btn-square" aria-label="Cerrar" @click=${prevDmStep}>${icon('close')}</button>
+    ${iconButton('close', 'Cerrar', prevDmStep)}
     <h2 id="menu-title" class="line-clamp-2 min-w-0 flex-1 leading-tight font-bold">
       ${waiting ? 'Elegir Postre Pendiente' : menu.nombre}
     </h2>

@@ -23,6 +23,7 @@ import {
 } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
+import { iconButton } from '../icon-button.ts'
 import { picture } from '../product-grid.ts'
 import { page } from '../state.ts'
 import { waiterDmOpenPickCustomizer } from './dish-options.ts'
@@ -215,12 +216,7 @@ function unitRow(composition: Composition, { id }: MenuCourse, pick: DishPick) {
         ${pick._nota ? html`<span class="block">📝 ${pick._nota}</span>` : nothing}
       </small>
     </span>
-    <button
-      class="btn btn-ghost btn-square"
-      title="Personalizar"
-      aria-label="Personalizar ${pick.nombre}"
-      @click=${() => waiterDmOpenPickCustomizer(id, pick.id)}
-    >${icon('settings')}</button>
+    ${iconButton('settings', `Personalizar ${pick.nombre}`, () => waiterDmOpenPickCustomizer(id, pick.id))}
     ${step('−', `Quitar ${pick.nombre}`, () => waiterDmUpdateVariantQty(id, pick.id, -1))}
     <b class="money min-w-5 text-center">${pick.qty}</b>
     ${step('+', `Otro ${pick.nombre}`, () => waiterDmUpdateVariantQty(id, pick.id, 1), isFull(composition, id))}
