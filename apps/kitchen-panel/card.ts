@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { dishesToCook } from '../../domain/orders/readers.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { dismissCancelled } from './cancellations.ts'
@@ -194,7 +195,7 @@ export const cancelledCard = (card: CancelledCard) => html`
       ⛔ ${card.customer?.toUpperCase() ?? `MESA ${card._mesaNum || '--'}`} — ANULADA
     </h2>
     <ul class="min-h-0 space-y-2 overflow-y-auto px-4 pt-3 text-lg font-semibold">
-      ${card.items.map(
+      ${dishesToCook(card.items).map(
         dish =>
           html`<li class="line-through">${dish.cantidad || 1}x ${(dish.nombre || 'PLATO').toUpperCase()}</li>`,
       )}

@@ -1,6 +1,6 @@
 /** Counts the portions of each dish that the kitchen has to make. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { dishesOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
+import { dishesToCook } from '../../domain/orders/readers.ts'
 import { hasEnded, stateOf } from '../../domain/orders/states.ts'
 import type { Order } from './records.ts'
 
@@ -12,8 +12,8 @@ type Counted = Pick<Order, 'estado' | 'entregado_el' | 'items'>
 export function portionsToMake(orders: Counted[], isShown: (dish: OrderLine) => boolean) {
   const dishes = orders
     .filter(isOpen)
-    .flatMap(order => order.items.flatMap(dishesOf))
-    .filter(dish => isDish(dish) && !isToBeChosen(dish) && isShown(dish))
+    .flatMap(order => dishesToCook(order.items))
+    .filter(isShown)
   const count = (state: string): Portions => {
     const portions = new Map<string, number>()
     for (const dish of dishes)

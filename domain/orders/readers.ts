@@ -35,5 +35,9 @@ export function dishListOf(line: OrderLine) {
   return line.es_menu ? line.sub_items : undefined
 }
 
+/** What is cooked for these lines: no discounts, and no dessert that is still to be chosen. */
+export const dishesToCook = (lines: OrderLine[]) =>
+  lines.flatMap(dishesOf).filter(dish => isDish(dish) && !isToBeChosen(dish))
+
 /** Discounts and club benefits stand among the lines, but nobody cooks them. */
 export const isDish = (line: OrderLine) => !line.es_descuento && !line.es_club_discount
