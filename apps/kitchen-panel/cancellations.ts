@@ -44,8 +44,9 @@ function add(card: CancelledCard, leaves = true) {
   if (leaves) setTimeout(() => page.cancelledCards.has(card.id) && dismissCancelled(card.id), leaveIn)
 }
 
-/** The kitchen has taken note. */
+/** The kitchen has taken note. The next card comes up in its place, and is not to go unread. */
 export function dismissCancelled(id: string) {
+  boardMoves()
   page.cancelledCards.delete(id)
   page.dismissedCancelIds.add(id)
   redraw()

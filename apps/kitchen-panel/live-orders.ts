@@ -10,12 +10,15 @@ import type { Rows } from '../../domain/rows.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
 import { redraw } from '../shared/draw.ts'
 import { boardMoves, handStaysFor } from './hand.ts'
-import { isForKitchen, longestWait } from './kitchen-orders.ts'
+import { isForKitchen } from './kitchen-orders.ts'
 import { tellNews } from './news.ts'
 import type { Order } from './records.ts'
 import { page } from './state.ts'
 
-/** All orders that the backend has told of, finished ones too: an answer that is late cannot bring one back. */
+/** Every step that can be taken back may have finished another order. */
+const keptFinished = 20
+
+/** The orders that the backend has told of, and the last finished ones: an answer that is late cannot bring one back. */
 let known = new Map<string, Order>()
 
 /** Steps of this screen that are still to be stored, by order. Until then they stand on top of what is stored. */
@@ -37,9 +40,7 @@ export function orderNow(id: string) {
 export function takeOrders(stored: Order[]) {
   for (const { mesa_id, mesas } of stored) if (mesa_id && mesas) tableNumbers.set(mesa_id, mesas.numero_mesa)
   const now = Date.now()
-  const finished = [...known.values()].filter(
-    order => !isForKitchen(order, now) && now - Date.parse(order.creado_el) <= longestWait,
-  )
+  const finished = [...known.values()].filter(order => !isForKitchen(order, now)).slice(-keptFinished)
   known = new Map([...finished, ...stored.map(order => newest(order))].map(order => [order.id, order]))
   showKnown()
 }

@@ -14,7 +14,7 @@ import { type SeenLine, seeLine } from '../../domain/orders/seen-line.ts'
 import { stateOf } from '../../domain/orders/states.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { showToast } from '../shared/toast.ts'
-import { press, updateInteractionTime } from './hand.ts'
+import { boardMoves, press, updateInteractionTime } from './hand.ts'
 import { changeOrder, orderNow } from './live-orders.ts'
 import { printCourse, printPassTicket, stationFor } from './pass-tickets.ts'
 import type { Order } from './records.ts'
@@ -77,6 +77,8 @@ const moveBack = (orderId: string, seen: SeenLine) =>
 /** Starts a held course; what is left of the courses before it is served. */
 export async function marcharPase(orderId: string, course: number) {
   updateInteractionTime()
+  // its button goes, and the first dish comes up in its place
+  boardMoves()
   const marched = await take(orderId, order => marchCourse(order, course), {
     complaint: 'Error al marchar pase',
   })
