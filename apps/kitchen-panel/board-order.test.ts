@@ -6,9 +6,9 @@ import { anOrder } from './test-order.ts'
 
 const at = (minute: number) => `2026-05-01T20:${minute}:00Z`
 
-const card = (id: string, minute: number, rest: Partial<Card> = {}, urgente = false) =>
+const card = (id: string, minute: number, rest: Partial<Card> = {}) =>
   ({
-    order: anOrder({ id, urgente, creado_el: at(minute) }),
+    order: anOrder({ id, creado_el: at(minute) }),
     isPending: true,
     marched: null,
     ...rest,
@@ -17,26 +17,26 @@ const card = (id: string, minute: number, rest: Partial<Card> = {}, urgente = fa
 const marched = (minute: number) => ({ marched: { course: 2, label: 'SEGUNDOS', releasedAt: at(minute) } })
 
 const cards = [
-  card('waiting', 10, { isPending: false }, true),
+  card('urgent, waits', 10, { isPending: false }),
   card('old', 11),
   card('marched early', 12, marched(40)),
-  card('urgent', 13, {}, true),
+  card('urgent', 13),
   card('marched late', 14, marched(50)),
   card('new', 15),
 ]
 
 const order = (shown: Card[], manualOrder: string[] = []) =>
-  orderCards(shown, { isUrgent: ({ order }) => order.urgente, hasPriorities: false, manualOrder }).map(
+  orderCards(shown, { isUrgent: ({ order }) => order.id.startsWith('urgent'), manualOrder }).map(
     ({ order }) => order.id,
   )
 
 test('released courses lead, then what is urgent, then the oldest; what only waits comes last', () => {
-  expect(order(cards)).toEqual(['marched late', 'marched early', 'urgent', 'old', 'new', 'waiting'])
+  expect(order(cards)).toEqual(['marched late', 'marched early', 'urgent', 'old', 'new', 'urgent, waits'])
 })
 
 test('dragged cards keep their order, others follow them', () => {
-  expect(order(cards, ['waiting', 'new', 'old'])).toEqual([
-    ...['new', 'old', 'marched early', 'urgent', 'marched late', 'waiting'],
+  expect(order(cards, ['urgent, waits', 'new', 'old'])).toEqual([
+    ...['new', 'old', 'marched early', 'urgent', 'marched late', 'urgent, waits'],
   ])
 })
 

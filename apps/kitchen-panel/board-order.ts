@@ -2,9 +2,8 @@
 import type { Card } from './card-view.ts'
 
 interface Rules {
+  /** The whole order is, or a dish that is still to be done: "Sale Ya", or of a category with priority. */
   isUrgent: (card: Card) => boolean
-  /** Some category of the restaurant has priority. */
-  hasPriorities: boolean
   /** The cards as somebody has dragged them; none: they stand by urgency and age. */
   manualOrder: string[]
 }
@@ -13,22 +12,19 @@ interface Rules {
  * Cards with work to do come before those that only wait. Within each group the courses released last lead, then what
  * is urgent, then the oldest; once somebody has dragged a card, their order holds and new cards follow.
  */
-export function orderCards(cards: Card[], { isUrgent, hasPriorities, manualOrder }: Rules): Card[] {
+export function orderCards(cards: Card[], { isUrgent, manualOrder }: Rules): Card[] {
   const dragged = placeIn(manualOrder)
   // the order of yesterday's cards says nothing about today's
   const isDragged = cards.some(card => manualOrder.includes(card.order.id))
   const urgent = new Set(cards.filter(isUrgent))
-  const byItself = hasPriorities || cards.some(card => card.marched || card.order.urgente)
   return cards.toSorted(
     (a, b) =>
       Number(b.isPending) - Number(a.isPending) ||
       (isDragged
         ? dragged(a) - dragged(b)
-        : byItself
-          ? releasedAt(b) - releasedAt(a) ||
-            Number(urgent.has(b)) - Number(urgent.has(a)) ||
-            createdAt(a) - createdAt(b)
-          : 0),
+        : releasedAt(b) - releasedAt(a) ||
+          Number(urgent.has(b)) - Number(urgent.has(a)) ||
+          createdAt(a) - createdAt(b)),
   )
 }
 

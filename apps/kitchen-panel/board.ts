@@ -45,8 +45,7 @@ export function cardsOnBoard(): Card[] {
   const inOrder = orderCards(
     page.liveOrders.flatMap(order => cardFor(order) ?? []),
     {
-      isUrgent: card => isUrgentOrder(card.order),
-      hasPriorities: page.priorityCategoryIds.size > 0,
+      isUrgent: ({ order: { urgente }, dishes }) => isUrgentOrder({ urgente, items: dishes }),
       manualOrder: page.manualCardOrder,
     },
   )

@@ -42,6 +42,8 @@ export interface Card {
   /** The end of the order's id, by which takeaway orders are called; "" at tables. */
   number: string
   takeaway: boolean
+  /** All that this screen has to do with, served ones too. */
+  dishes: OrderLine[]
   /** The course that the waiter released last, while it is open. */
   marched: { course: number; label: string; releasedAt: string | null } | null
   /** Something is cooking or at the pass. */
@@ -84,6 +86,7 @@ export function cardOf(order: Order, { isShown, hideWaiting, staying }: Choice):
     title: titleOf(order),
     number: isTakeaway(order) ? `#${order.id.slice(-4)}` : '',
     takeaway: isTakeaway(order),
+    dishes,
     marched: marched && { ...marched, label: marchedCourseLabel(dishes, marched.course) },
     isActive: dishes.some(isActive),
     isLeaving: leaving.length > 0,
