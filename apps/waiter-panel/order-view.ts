@@ -70,12 +70,11 @@ export const clearWaiterSubcategory = () => showSubcategory(null)
 function showSubcategory(id: string | null) {
   page.subcategoryId = id
   redraw()
-  requestAnimationFrame(() => {
-    document.getElementById('products')?.scrollTo(0, 0)
+  requestAnimationFrame(() =>
     document
       .getElementById(`category-${page.categoryId}`)
-      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' })
-  })
+      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' }),
+  )
 }
 
 /** A swipe over the products turns to the neighbouring category, as the row above them shows it. */

@@ -1,6 +1,7 @@
 /** The dishes of the category shown: pictures in two columns, or many small tiles in the compact layout. */
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
@@ -14,7 +15,10 @@ import { handleMenuClick } from './set-menus/builder.ts'
 import { openEspecialSheet } from './special-dish.ts'
 import { page, setMenusCategory } from './state.ts'
 
-export const productGrid = (compact: boolean) => html`
+/** Every category has a grid of its own, which begins at its top. */
+export const productGrid = (compact: boolean) => keyed(page.subcategoryId ?? page.categoryId, grid(compact))
+
+const grid = (compact: boolean) => html`
   <main
     id="products"
     class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain contain-strict
@@ -23,11 +27,11 @@ export const productGrid = (compact: boolean) => html`
     ${page.categoryId === setMenusCategory ? setMenus(compact) : dishes(compact)}
   </main>`
 
-/** A long category answers the tap at once: what fits the screen is drawn first, the rest within the next frames. */
+/** A long category answers the tap at once: some dishes come with every frame, from the top of the screen down. */
 const drawn = { category: '', products: 0 }
 
-function soFar(products: Product[], category: string, fitting: number) {
-  drawn.products = category === drawn.category ? drawn.products * 2 : fitting
+function soFar(products: Product[], category: string, atOnce: number) {
+  drawn.products = category === drawn.category ? drawn.products + atOnce : atOnce
   drawn.category = category
   if (drawn.products < products.length) redraw()
   return products.slice(0, drawn.products)
@@ -43,7 +47,7 @@ function dishes(compact: boolean) {
   return html`
     ${subcategory ? backTile(subcategory) : children.get(shown)?.map(child => subcategoryTile(child, compact))}
     ${repeat(
-      soFar(offered.get(shown) ?? [], shown, compact ? 24 : 8),
+      soFar(offered.get(shown) ?? [], shown, compact ? 18 : 4),
       product => product.id,
       product => {
         const count = units.get(product.id) ?? 0
