@@ -153,6 +153,36 @@ test('the confirmation answers what was pressed and shows texts as they are', as
   }
 })
 
+test('a nervous second tap does nothing: on the same button, or on what has come under the finger since', async () => {
+  const { page } = await signInEva('Casa Nuria', { rol: 'Cajero' })
+  await page.getByText('todavía no está disponible').waitFor()
+  const taken = await page.evaluate(() => {
+    document.body.innerHTML = '<button id="a"></button><button id="b"></button>'
+    /** Whether the page lets a tap pass. */
+    const tap = (id: string, clientX: number, at: number) => {
+      const target = document.getElementById(id) as Element
+      const changedTouches = [new Touch({ identifier: 0, target, clientX, clientY: 100 })]
+      const end = new TouchEvent('touchend', { bubbles: true, cancelable: true, changedTouches })
+      Object.defineProperty(end, 'timeStamp', { value: at })
+      return target.dispatchEvent(end)
+    }
+    return {
+      first: tap('a', 100, 1000),
+      sameButton: tap('a', 100, 1200),
+      otherHand: tap('b', 300, 1250),
+      cameUnderTheFinger: tap('a', 302, 1400),
+      later: tap('a', 302, 1800),
+    }
+  })
+  expect(taken).toEqual({
+    first: true,
+    sameButton: false,
+    otherHand: true,
+    cameUnderTheFinger: false,
+    later: true,
+  })
+})
+
 test('an open page tells once that a new version is out, and loads it', async () => {
   let version = 'uno'
   const { page } = await signInEva('Casa Inés')

@@ -163,3 +163,35 @@ test('two waiters change one order at once, and neither undoes the other', async
   expect(items).toMatchObject([{ nombre: 'Flan', urgente: true }])
   expect(total).toBe(5)
 })
+
+test('dishes picked for guests whom another waiter has moved are not sent to the empty table, and can follow them', async () => {
+  const other = await openWaiterPage(browser, service, restaurant)
+  await press(/^4 libre/, other)
+  await press('4 comensales', other)
+  await press('ABRIR MESA', other)
+  await press('Añadir Croquetas', other)
+  const moveTo = async (entry: string, on: Page) => {
+    await press('Cambiar de mesa', on)
+    await on.getByLabel('Selecciona Mesa Libre').selectOption({ label: entry })
+    await press('Mover a nueva mesa', on)
+  }
+  await page.reload()
+  await press(/^4 ocupada/)
+  await moveTo('Mesa 5 (libre)', page)
+
+  await other.getByText('Pax: 1').waitFor()
+  await review(other)
+  const asked = other.waitForEvent('dialog')
+  const pressed = press('ENVIAR COMANDA', other)
+  expect((await asked).message()).toContain('ya no están en la mesa 4')
+  await (await asked).dismiss()
+  await pressed
+  await press('Cerrar', other)
+  await agreeTo(other, () => moveTo('Mesa 5 (ocupada — juntar)', other))
+  await openTable('5', other)
+  await review(other)
+  await press('ENVIAR COMANDA', other)
+  await other.getByText('Pedido enviado a cocina').waitFor()
+  expect(await ordersAt('4')).toEqual([])
+  expect(await ordersAt('5')).toMatchObject([{ total: 9.5 }])
+})
