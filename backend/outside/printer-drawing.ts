@@ -30,6 +30,11 @@ function drawStrip(strip: Strip, y: number): [string, number] {
       (bits[(row * strip.width + column) >> 3] & (0x80 >> (column & 7))) !== 0
     return [drawDots(strip.x, y, strip.width, strip.dots, 1, isBlack), strip.dots]
   }
+  if (strip.kind === 'bars') {
+    const { x, bars, module, dots } = strip
+    const isBlack = (column: number) => bars[column] === '1'
+    return [drawDots(x, y, bars.length, Math.ceil(dots / module), module, isBlack), dots]
+  }
   if (strip.kind === 'qr') {
     const { size, data } = QRCode.create(strip.text, { errorCorrectionLevel: strip.level }).modules
     const side = size * strip.module

@@ -1,4 +1,5 @@
 /** What a receipt printer puts on its paper: reads an ePOS-Print request and lays its lines out on 80 mm paper. */
+import JsBarcode from 'jsbarcode'
 import { type SaxesAttributeNS, SaxesParser } from 'saxes'
 
 /** Dots across the paper: 48 characters of the usual font. */
@@ -29,6 +30,7 @@ export type Strip =
   | { kind: 'feed'; dots: number }
   | { kind: 'cut'; dots: number }
   | { kind: 'picture'; dots: number; x: number; width: number; data: string }
+  | { kind: 'bars'; dots: number; x: number; bars: string; module: number }
   | { kind: 'qr'; align: string; text: string; module: number; level: 'L' | 'M' }
 
 /** The printer does not understand the request. */
@@ -42,7 +44,7 @@ interface Command {
   text: string
 }
 
-const commandNames = ['text', 'feed', 'cut', 'symbol', 'image', 'sound']
+const commandNames = ['text', 'feed', 'cut', 'symbol', 'barcode', 'image', 'sound']
 
 function readCommands(request: string): Command[] {
   const commands: Command[] = []
@@ -120,6 +122,7 @@ export function printOnPaper(request: string): Strip[] {
     if (name === 'cut') strips.push({ kind: 'cut', dots: 2 * lineSpacing })
     if (name === 'image') strips.push(pictureOf(attributes, align, text))
     if (name === 'symbol') strips.push(codeOf(attributes, align, text))
+    if (name === 'barcode') strips.push(...barcodeOf(attributes, align, text))
   }
   if (runs.length) endLine()
   return strips
@@ -159,6 +162,55 @@ function codeOf(attributes: Command['attributes'], align: string, text: string):
   const module = Number(attributes.width) || 3
   const level = attributes.level === 'level_m' ? 'M' : 'L'
   return { kind: 'qr', align, text, module, level }
+}
+
+/** The printer's names of bar codes, and the ones by which they are made here. */
+const barcodes: Record<string, string | undefined> = {
+  upc_a: 'UPC',
+  upc_e: 'UPCE',
+  ean13: 'EAN13',
+  jan13: 'EAN13',
+  ean8: 'EAN8',
+  jan8: 'EAN8',
+  code39: 'CODE39',
+  itf: 'ITF',
+  codabar: 'codabar',
+  code93: 'CODE93',
+  code128: 'CODE128',
+}
+
+/** The bars, and above or below them what they say. */
+function barcodeOf(
+  { type = '', width, height, hri = 'none' }: Command['attributes'],
+  align: string,
+  given: string,
+) {
+  // Code 128 begins with the set of characters it starts in
+  const text = type === 'code128' ? given.replace(/^\{[ABC]/, '') : given
+  const made: { encodings?: { data: string }[] } = {}
+  if (barcodes[type]) JsBarcode(made, text, { format: barcodes[type], flat: true, valid: () => {} })
+  if (!made.encodings) throw new SchemaError(`«${text}» no vale como ${type}`)
+  const [{ data: bars }] = made.encodings
+  const module = Number(width) || 3
+  const code: Strip = {
+    kind: 'bars',
+    dots: Number(height) || 162,
+    x: startOf(align, bars.length * module),
+    bars,
+    module,
+  }
+  const dots = text.length * characterWidth.font_a
+  const look = { font: 'font_a', width: 1, height: 1, em: false, reverse: false } as const
+  const words: Strip = {
+    kind: 'line',
+    dots: lineSpacing,
+    runs: [{ ...look, text, dots, x: startOf(align, dots) }],
+  }
+  return [
+    ...(['above', 'both'].includes(hri) ? [words] : []),
+    code,
+    ...(['below', 'both'].includes(hri) ? [words] : []),
+  ]
 }
 
 /** The words on the paper, for those who cannot see it. */

@@ -130,6 +130,7 @@ SEGUNDOS -----------------------
         line('fin', { align: 'right', font: 'b' }),
         qrCode('hola', 4),
         picture({ width: 8, height: 1, data: 'gA==' }),
+        { xml: '<barcode type="ean13" width="2" height="60" hri="below">841234567890</barcode>' },
         cut(),
       ])}</epos-print>`,
     )
@@ -140,6 +141,8 @@ SEGUNDOS -----------------------
       { runs: [{ text: 'fin', x: 549, dots: 27, font: 'font_b' }] },
       { kind: 'qr', text: 'hola', module: 4 },
       { kind: 'picture', x: 284, dots: 1 },
+      { kind: 'bars', x: 386, dots: 60, bars: expect.stringMatching(/^101[01]{89}101$/) },
+      { runs: [{ text: '841234567890' }] },
       { kind: 'cut' },
     ])
   })
@@ -156,7 +159,8 @@ describe('sending', () => {
     await stop({ coverOpen: true })
     expect(await printToEpson(kitchen, document)).toEqual({ outcome: 'refused', code: 'EPTR_COVER_OPEN' })
     await stop({})
-    expect(await printToEpson(kitchen, '<text>a & b</text>')).toMatchObject({ code: 'SchemaError' })
+    for (const wrong of ['<text>a & b</text>', '<barcode type="ean13">no es un número</barcode>'])
+      expect(await printToEpson(kitchen, wrong)).toMatchObject({ code: 'SchemaError' })
     expect((await state()).tickets).toHaveLength(before)
     expect(await printToEpson(`http://${kitchen}`, document)).toEqual({ outcome: 'printed' })
   })

@@ -23,6 +23,8 @@ interface Ticket {
 
 const mostTickets = 60
 const mostPrinters = 20
+/** Enough for metres of pictures. */
+const longestDocument = 500_000
 
 /** What the printer answers, and its status word. */
 const answers = {
@@ -80,7 +82,11 @@ export default async function trialPrinters(app: FastifyInstance) {
     }
   }
 
-  app.addContentTypeParser('text/xml', { parseAs: 'string' }, (_request, body, done) => done(null, body))
+  app.addContentTypeParser(
+    'text/xml',
+    { parseAs: 'string', bodyLimit: longestDocument },
+    (_request, body, done) => done(null, body),
+  )
 
   const service = '/:name/cgi-bin/epos/service.cgi'
   // pages of any address may print, as on a real printer
