@@ -3,6 +3,8 @@ import { loadavg } from 'node:os'
 import { measureFeed } from './bench/feed.ts'
 import { type Figure, isMet } from './bench/figures.ts'
 import { measureFirstLoad } from './bench/first-load.ts'
+import { measureHandset } from './bench/handset.ts'
+import { measureKitchen } from './bench/kitchen.ts'
 import { measurePoll } from './bench/poll.ts'
 import { measureStart } from './bench/start.ts'
 import { measureYear } from './bench/year.ts'
@@ -13,6 +15,8 @@ const groups: Record<string, () => Promise<Figure[]>> = {
   year: measureYear,
   start: measureStart,
   'first-load': measureFirstLoad,
+  handset: measureHandset,
+  kitchen: measureKitchen,
 }
 
 const [only] = process.argv.slice(2)

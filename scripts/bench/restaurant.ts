@@ -1,12 +1,13 @@
 /** The restaurant that is measured: the demo's, on a busy night and after a busy year. */
 import { cpSync } from 'node:fs'
 import { fillDemo } from '../../backend/demo/index.ts'
-import { products } from '../../backend/demo/menu.ts'
+import { products, stationId } from '../../backend/demo/menu.ts'
 import { some } from '../../backend/demo/orders.ts'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
 import { add, idOf } from '../../backend/demo/rows.ts'
 import { openDatabase, type Query } from '../../backend/server/database/index.ts'
 import { readSettings } from '../../backend/server/settings.ts'
+import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { totalOf } from '../../domain/orders/prices.ts'
 import type { NewRows } from '../../domain/rows.ts'
 import { temporaryFolder } from './service.ts'
@@ -14,7 +15,7 @@ import { temporaryFolder } from './service.ts'
 const minute = 60_000
 
 /** The same numbers in every run. */
-function dice(seed: number) {
+export function dice(seed: number) {
   return (sides: number) => {
     seed = (seed * 48271) % 2147483647
     return seed % sides
@@ -22,6 +23,14 @@ function dice(seed: number) {
 }
 
 const dishes = products.filter(product => product.precio_tipo === 'fijo' && !product.solo_menus)
+const cooked = dishes.filter(dish => dish.estacion_id !== stationId('Barra'))
+
+/** What a table sends to the kitchen: five dishes. */
+export const fiveDishes = (roll: ReturnType<typeof dice>, sentAt = new Date().toISOString()): OrderLine[] =>
+  Array.from({ length: 5 }, () => ({
+    ...some(1 + roll(2), cooked[roll(cooked.length)].nombre, 'en_cocina'),
+    creado_el: sentAt,
+  }))
 
 /** Data folders to start the service on, made when first needed: the demo restaurant as it comes, … */
 export const demo = once(() => make(async () => {}))
@@ -61,7 +70,7 @@ async function fillHouse(query: Query) {
   const more = Array.from({ length: 400 - products.length }, (_, place) => {
     const dish = dishes[place % dishes.length]
     const nombre = `${dish.nombre} ${Math.floor(place / dishes.length) + 2}`
-    return { ...dish, id: idOf('product', nombre), nombre }
+    return { ...dish, id: idOf('product', nombre), nombre, modificadores_ids: [] }
   })
   await add(query, 'productos', more)
 
@@ -100,10 +109,7 @@ async function fillHouse(query: Query) {
     'comandas',
     tables.map(({ id }, place) => {
       const sentAt = new Date(Date.now() - (2 + place / 2) * minute).toISOString()
-      const items = Array.from({ length: 5 }, () => ({
-        ...some(1 + roll(2), dishes[roll(dishes.length)].nombre, roll(4) ? 'en_cocina' : 'en_pase'),
-        creado_el: sentAt,
-      }))
+      const items = fiveDishes(roll, sentAt)
       return {
         local_id: restaurantId,
         mesa_id: id,

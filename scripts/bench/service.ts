@@ -89,9 +89,15 @@ export async function signIn(url: string, pin: string) {
 }
 
 /** The answer to a request as that caller; a refusal is an error. */
-export async function ask(url: string, path: string, token?: string, body?: object) {
+export async function ask(
+  url: string,
+  path: string,
+  token?: string,
+  body?: object,
+  method = body ? 'POST' : 'GET',
+) {
   const answer = await fetch(url + path, {
-    method: body ? 'POST' : 'GET',
+    method,
     headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
     body: body && JSON.stringify(body),
   })

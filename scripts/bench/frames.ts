@@ -1,0 +1,31 @@
+/** How long a page works for a frame: its scripts, and the style and layout that follow from them. */
+import type { Page } from 'playwright-core'
+
+/** From the next load on. */
+export const countFrames = (page: Page) =>
+  page.addInitScript(() => {
+    const frames = new Map<number, number>()
+    const ask = window.requestAnimationFrame.bind(window)
+    window.requestAnimationFrame = work =>
+      ask(frame => {
+        const from = performance.now()
+        work(frame)
+        // asking for a measure does now what would follow anyway
+        void document.body.offsetHeight
+        frames.set(frame, (frames.get(frame) ?? 0) + performance.now() - from)
+      })
+    Object.assign(window, { frames })
+  })
+
+/** The milliseconds of each frame that is drawn meanwhile. */
+export async function framesOf(page: Page, act: () => Promise<unknown>): Promise<number[]> {
+  await page.evaluate('frames.clear()')
+  await act()
+  await page.waitForTimeout(500)
+  return page.evaluate('[...frames.values()]')
+}
+
+export async function slowDown(page: Page, rate: number) {
+  const developer = await page.context().newCDPSession(page)
+  await developer.send('Emulation.setCPUThrottlingRate', { rate })
+}
