@@ -8,6 +8,7 @@ import { withDishes } from '../../domain/orders/seen-line.ts'
 import { isDone } from '../../domain/orders/states.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { boardMoves, handStaysFor } from './hand.ts'
 import { isForKitchen } from './kitchen-orders.ts'
@@ -39,7 +40,7 @@ export function orderNow(id: string) {
 /** Takes over all orders that the kitchen has work on. Whatever stood on the board and is not among them is gone. */
 export function takeOrders(stored: Order[]) {
   for (const { mesa_id, mesas } of stored) if (mesa_id && mesas) tableNumbers.set(mesa_id, mesas.numero_mesa)
-  const now = Date.now()
+  const now = serviceTime()
   const finished = [...known.values()].filter(order => !isForKitchen(order, now)).slice(-keptFinished)
   known = new Map([...finished, ...stored.map(order => newest(order))].map(order => [order.id, order]))
   showKnown()
@@ -75,7 +76,7 @@ let settling: ReturnType<typeof setTimeout> | undefined
 /** Everything shows at once. Only what leaves the board waits until no hand is there, so that nothing moves under it. */
 function showKnown() {
   clearTimeout(settling)
-  const now = Date.now()
+  const now = serviceTime()
   const staysFor = handStaysFor()
   if (!staysFor) boardMoves()
   const standing = new Set(staysFor ? page.liveOrders.map(({ id }) => id) : [])
