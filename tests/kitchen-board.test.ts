@@ -79,3 +79,10 @@ test('the board keeps its place while orders come and go before what is in sight
   await page.getByText('URGENTE / REPETICIÓN').waitFor({ state: 'detached' })
   expect(await last.boundingBox()).toEqual(before)
 })
+
+test('a screen whose own clock is days ahead shows the same board', async () => {
+  await page.clock.setSystemTime(Date.now() + 3 * 86_400_000)
+  await page.reload()
+  await card('1').getByText('SOLOMILLO').waitFor()
+  await card('1').getByText('0m').waitFor()
+})

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { serviceTime } from '../shared/clock.ts'
 import { icon } from '../shared/icon.ts'
 import { inPlace, orderCards } from './board-order.ts'
 import { cancelledCard, orderCard } from './card.ts'
@@ -58,7 +59,7 @@ export function cardsOnBoard(): Card[] {
 
 export function board(cards: Card[]) {
   if (page.start === 'loading') return loadingCards
-  const now = Date.now()
+  const now = serviceTime()
   const isEmpty = !cards.length && !page.cancelledCards.size
   return html`<main
     class="relative flex min-h-0 flex-1 max-md:flex-col"

@@ -1,5 +1,6 @@
 /** The red cards: what the kitchen must stop cooking, until somebody there has taken note of it. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { isTakeaway, titleOf } from './card-view.ts'
 import { boardMoves } from './hand.ts'
@@ -12,7 +13,7 @@ const shownFor = 5 * 60_000
 
 /** A whole order was cancelled. Its card leaves by itself after five minutes. */
 export function showCancelledCard(order: Order) {
-  const cancelledAt = Date.parse(order.datos_cliente.cancelada_fecha ?? '') || Date.now()
+  const cancelledAt = Date.parse(order.datos_cliente.cancelada_fecha ?? '') || serviceTime()
   add({
     id: order.id,
     _mesaNum: order.mesas?.numero_mesa ?? '',
@@ -24,14 +25,14 @@ export function showCancelledCard(order: Order) {
 
 /** The till says that a table was cancelled; its orders tell the same a moment earlier or later. */
 export function showCancelledTable(id: string, _mesaNum: string, items: OrderLine[]) {
-  add({ id, _mesaNum, items, _cancelledAt: Date.now() })
+  add({ id, _mesaNum, items, _cancelledAt: serviceTime() })
 }
 
 /** Dishes were taken off an order that goes on. Their cards stay until somebody takes note. */
 export function showRemovedDishes(order: Order, removed: RemovedDish[]) {
   const _mesaNum = order.mesas?.numero_mesa ?? '?'
   for (const { key, dish } of removed)
-    add({ id: `${order.id}__item__${key}`, _mesaNum, items: [dish], _cancelledAt: Date.now() }, false)
+    add({ id: `${order.id}__item__${key}`, _mesaNum, items: [dish], _cancelledAt: serviceTime() }, false)
 }
 
 function add(card: CancelledCard, leaves = true) {
@@ -40,7 +41,7 @@ function add(card: CancelledCard, leaves = true) {
   page.cancelledCards.set(card.id, card)
   playCancellationSound()
   redraw()
-  const leaveIn = Math.max(0, card._cancelledAt + shownFor - Date.now())
+  const leaveIn = Math.max(0, card._cancelledAt + shownFor - serviceTime())
   if (leaves) setTimeout(() => page.cancelledCards.has(card.id) && dismissCancelled(card.id), leaveIn)
 }
 

@@ -1,6 +1,7 @@
 /** The time of day, second by second. It draws itself, so that the board need not be drawn for it. */
 import { AsyncDirective } from 'lit-html/async-directive.js'
 import { directive } from 'lit-html/directive.js'
+import { serviceTime } from '../shared/clock.ts'
 
 class Clock extends AsyncDirective {
   private ticking: ReturnType<typeof setInterval> | undefined
@@ -17,7 +18,7 @@ class Clock extends AsyncDirective {
 }
 
 const time = () =>
-  new Date().toLocaleTimeString('es-ES', {
+  new Date(serviceTime()).toLocaleTimeString('es-ES', {
     hour12: false,
     hour: '2-digit',
     minute: '2-digit',

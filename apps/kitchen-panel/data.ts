@@ -1,5 +1,6 @@
 /** What the kitchen display reads: the restaurant's data once, its live orders again and again. */
 import { backendClient } from '../shared/backend/index.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { showCancelledCard } from './cancellations.ts'
@@ -68,7 +69,7 @@ export const fetchComandas = oneAtATime(async () => {
     .eq('kds_archivada', false)
     .eq('por_servir', true)
     .in('estado', kitchenStates)
-    .gte('creado_el', new Date(Date.now() - longestWait).toISOString())
+    .gte('creado_el', new Date(serviceTime() - longestWait).toISOString())
     .order('creado_el')
   if (error) {
     console.error('❌ Error fetching comandas:', error)

@@ -1,5 +1,6 @@
 /** Under the board: how much there is to do, and what concerns the whole of it. */
 import { html } from 'lit-html'
+import { serviceTime } from '../shared/clock.ts'
 import { icon } from '../shared/icon.ts'
 import { ageOf, isCritical } from './card.ts'
 import type { Card } from './card-view.ts'
@@ -10,7 +11,7 @@ import { showSummary } from './summary.ts'
 import { undoButton } from './undo.ts'
 
 export function footer(cards: Card[]) {
-  const now = Date.now()
+  const now = serviceTime()
   const ages = cards.map(card => ageOf(card, now))
   const mean = Math.round(ages.reduce((sum, age) => sum + age, 0) / (ages.length || 1))
   const late = cards.filter(card => isCritical(card, now)).length

@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { reviveOrder } from '../../domain/orders/kitchen-steps.ts'
 import { hourAndMinutes } from '../../domain/tickets/texts.ts'
 import { backendClient } from '../shared/backend/index.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { showToast } from '../shared/toast.ts'
 import { closeDrawer, drawer, openDrawer } from './drawer.ts'
@@ -20,7 +21,7 @@ export async function showHistory() {
     .select<Order>('*, mesas(numero_mesa)')
     .eq('local_id', page.restaurantId)
     .in('estado', ['listo', 'entregado'])
-    .gte('creado_el', startOfDay(new Date()).toISOString())
+    .gte('creado_el', startOfDay(new Date(serviceTime())).toISOString())
     .order('creado_el', { ascending: false })
     .limit(50)
   if (error) console.error('Error fetching history:', error)

@@ -3,6 +3,7 @@ import { cookingInCourse } from '../../domain/orders/kitchen-steps.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { stationOf } from '../../domain/orders/stations.ts'
 import { groupedPassTicket, passTicket, placeCode } from '../../domain/tickets/pass-tickets.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { printWithRetries } from '../shared/printer.ts'
 import { showToast } from '../shared/toast.ts'
 import type { Order, Station } from './records.ts'
@@ -20,7 +21,7 @@ export const stationFor = (dish: OrderLine): Station | undefined =>
 export function printPassTicket(station: Station | undefined, order: Order, dish: OrderLine) {
   const address = printerOf(station)
   if (!address) return tellNoPrinter(station, dish)
-  const ticket = passTicket(station?.nombre ?? null, order, dish, new Date())
+  const ticket = passTicket(station?.nombre ?? null, order, dish, new Date(serviceTime()))
   print(address, ticket, `Pase ${placeCode(order)} · ${dish.nombre}`)
 }
 
@@ -38,7 +39,7 @@ export function printCourse(order: Order, course: number) {
 function printGroupedPassTicket(station: Station | undefined, order: Order, dishes: OrderLine[]) {
   const address = printerOf(station)
   if (!address) return
-  const ticket = groupedPassTicket(station?.nombre ?? null, order, dishes, new Date())
+  const ticket = groupedPassTicket(station?.nombre ?? null, order, dishes, new Date(serviceTime()))
   const count = `${dishes.length} plato${dishes.length === 1 ? '' : 's'}`
   print(address, ticket, `Pase AGRUP ${placeCode(order)} · ${count}`)
 }

@@ -4,6 +4,7 @@ import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
 import { dishListOf, noteOf } from '../../domain/orders/readers.ts'
 import { isServed, stateOf } from '../../domain/orders/states.ts'
 import { isUrgentDish } from '../../domain/orders/urgency.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { modal } from '../shared/modal.ts'
 import { isTakeaway } from './card-view.ts'
@@ -45,7 +46,7 @@ const titleOf = (order: Order) =>
       : 'Barra'
 
 function standing(order: Order) {
-  const minutes = Math.floor((Date.now() - Date.parse(order.creado_el)) / 60_000)
+  const minutes = Math.floor((serviceTime() - Date.parse(order.creado_el)) / 60_000)
   return html`<p class="flex items-center gap-3 pb-3">
     <b class="font-display grid min-h-12 min-w-12 place-items-center rounded-field px-2 text-lg ${squareLook(order, 'bg-base-300')}">
       ${shortName(order)}

@@ -6,6 +6,7 @@ import { html, render } from 'lit-html'
 import { toggleUrgent } from '../../domain/orders/line-changes.ts'
 import { type SeenLine, seeLine } from '../../domain/orders/seen-line.ts'
 import { changeRow } from './backend/change-row.ts'
+import { serviceTime } from './clock.ts'
 import { eachMarked } from './draw.ts'
 import { publish } from './handlers.ts'
 import { icon } from './icon.ts'
@@ -67,7 +68,7 @@ export async function _toggleItemUrgente(comandaId: string, itemIndex: number) {
   let found = false
   const { error } = await changeRow('comandas', comandaId, order => {
     seen ??= seeLine(order.items, itemIndex)
-    const changes = seen && toggleUrgent(order, seen, new Date().toISOString())
+    const changes = seen && toggleUrgent(order, seen, new Date(serviceTime()).toISOString())
     found = changes !== null
     return changes
   })

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { serviceTime } from '../shared/clock.ts'
 import { currency, formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { toggleFullScreen } from '../shared/full-screen.ts'
@@ -156,7 +157,7 @@ function tableGrid() {
   if (page.start === 'loading') return loadingTables
   const bar = shownRoom()?.es_virtual === true
   const tables = shownTables()
-  const now = Date.now()
+  const now = serviceTime()
   const symbol = currency().symbol
   return html`<main
     class="grid flex-1 auto-rows-min grid-cols-3 gap-3 overflow-y-auto px-4 pt-2 pb-28 sm:grid-cols-4"

@@ -2,6 +2,7 @@
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { stateOf } from '../../domain/orders/states.ts'
 import { resentOrderTicket, saleTicket } from '../../domain/tickets/table-tickets.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { currency } from '../shared/currency.ts'
 import { printToEpson } from '../shared/printer.ts'
 import { once } from './once.ts'
@@ -19,7 +20,7 @@ export async function printSaleTicket(lines: OrderLine[], table: string, method:
   const address = printer('bar', 'kitchen')
   if (!address) return console.warn('[PRINT] No hay impresora ePOS configurada para tickets')
   const sale = { lines, table, method, design: page.ticketDesign, symbol: currency().symbol }
-  const { outcome } = await printToEpson(address, saleTicket(sale, new Date()))
+  const { outcome } = await printToEpson(address, saleTicket(sale, new Date(serviceTime())))
   console.info(
     outcome === 'printed'
       ? `[PRINT] Ticket de venta enviado a ${address}`
@@ -42,7 +43,10 @@ async function resend() {
   if (!address) return waiterToast('⚠️ Sin impresora de cocina configurada.')
   waiterToast('Reenviando a cocina…', 20_000)
   const lines = order.items.filter(line => stateOf(line) !== 'cancelado')
-  const { outcome } = await printToEpson(address, resentOrderTicket(lines, tableLabel(table), new Date()))
+  const { outcome } = await printToEpson(
+    address,
+    resentOrderTicket(lines, tableLabel(table), new Date(serviceTime())),
+  )
   if (outcome === 'printed') waiterToast('✅ Comanda reenviada a cocina')
   else if (outcome === 'doubt')
     waiterToast('⚠️ La impresora no ha contestado: mira si ha salido el ticket.', 5000)

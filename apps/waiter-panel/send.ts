@@ -5,6 +5,7 @@ import { totalOf } from '../../domain/orders/prices.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import type { BackendError } from '../shared/backend/request.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { currency } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
@@ -67,7 +68,7 @@ const guestsHaveLeft = (table: Table) =>
  * to an earlier try was lost, that order may be there already: only what it lacks is then sent as another one.
  */
 async function store(cart: Cart, table: Table): Promise<BackendError | null> {
-  const now = new Date().toISOString()
+  const now = new Date(serviceTime()).toISOString()
   cart.tries.set(now, new Map(cart.lines.map(line => [line, line.quantity])))
   cart.urgent = _consumeUrgenteFlag() || cart.urgent
   const items = orderLinesOf(cart.lines, page.sendMode === 'PASES', now)
@@ -157,7 +158,7 @@ async function release(table: Table, course: number) {
     .not('estado', 'in', ['cancelada', 'pagada'])
   if (error) return error.message
   if (!orders.length) return 'No se encontraron comandas activas'
-  const now = new Date().toISOString()
+  const now = new Date(serviceTime()).toISOString()
   let released = false
   const answers = await whileShown(() =>
     Promise.all(

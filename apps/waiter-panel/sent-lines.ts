@@ -8,6 +8,7 @@ import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../domain/orders/
 import { placeOf, seeLine } from '../../domain/orders/seen-line.ts'
 import { stateOf } from '../../domain/orders/states.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { tellCashiers } from './cashiers.ts'
@@ -74,7 +75,7 @@ export async function toggleItemServed(orderId: string, position: number) {
 export async function _toggleItemUrgente(orderId: string, position: number) {
   const seen = seeLine(orderOf(orderId)?.items ?? [], position)
   if (!seen) return console.error('[SaleYa-waiter] item no encontrado')
-  const now = new Date().toISOString()
+  const now = new Date(serviceTime()).toISOString()
   const { error, done } = await changeOrder(orderId, order => toggleUrgent(order, seen, now))
   if (error || !done) waiterToast('❌ Error al marcar Sale Ya')
   else waiterToast(seen.line.urgente ? '✓ Item ya no es urgente' : '🚨 Item marcado como Sale Ya')

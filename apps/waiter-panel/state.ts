@@ -1,6 +1,7 @@
 /** Everything that the waiters' page remembers. Every screen is drawn from here, and handlers change only this. */
 import { isClosed, isLiveAtTable } from '../../domain/orders/states.ts'
 import type { UnfinishedMenu } from '../../domain/set-menus/index.ts'
+import { serviceTime } from '../shared/clock.ts'
 import type { Bill } from './bill.ts'
 import { type Cart, type CartLine, newCart } from './cart-lines.ts'
 import type { OptionChoice } from './modifiers.ts'
@@ -152,13 +153,13 @@ export function unpaidOrdersOf(table: Table): Order[] {
 
 /** Those of them that are of this evening, as the map counts them. */
 export const liveOrdersOf = (table: Table) =>
-  unpaidOrdersOf(table).filter(order => isLiveAtTable(order, table, Date.now()))
+  unpaidOrdersOf(table).filter(order => isLiveAtTable(order, table, serviceTime()))
 
 /** All orders of this evening, and what is taken along or delivered. */
 export function liveOrders(): Order[] {
   const tables = new Map(page.tables.map(table => [table.id, table]))
   return page.orders.filter(order => {
     const table = order.mesa_id && tables.get(order.mesa_id)
-    return !table || isLiveAtTable(order, table, Date.now())
+    return !table || isLiveAtTable(order, table, serviceTime())
   })
 }

@@ -1,4 +1,5 @@
 /** The page's one client of the backend: `await connectBackend()` once, then `backendClient` everywhere. */
+import { hearTime } from '../clock.ts'
 import { openAuth } from './auth.ts'
 import { openChannels } from './channel.ts'
 import { type BackendSettings, type Connection, request } from './request.ts'
@@ -52,7 +53,9 @@ export async function connectBackend(options: ConnectOptions = {}): Promise<Back
 /** Without an answer the page starts all the same; its requests then say that there is no connection. */
 async function readSettings(): Promise<BackendSettings> {
   try {
-    return await (await fetch('/settings.json')).json()
+    const answer = await fetch('/settings.json')
+    hearTime(answer.headers.get('date'))
+    return await answer.json()
   } catch {
     return { backendUrl: '', backendAnonKey: '' }
   }

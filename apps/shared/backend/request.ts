@@ -1,4 +1,5 @@
 /** One request to the backend, sent as whoever is signed in. It never throws: what goes wrong is in the answer. */
+import { hearTime } from '../clock.ts'
 import type { Auth } from './auth.ts'
 
 export interface BackendError {
@@ -61,6 +62,7 @@ async function attempt(connection: Connection, path: string, sent: Sent) {
     const signal = AbortSignal.timeout(timeout)
     const asked = { method, headers, body, signal, keepalive }
     const response = await fetch(connection.settings.backendUrl + path, asked)
+    hearTime(response.headers.get('date'))
     const text = await response.text()
     const data = text ? JSON.parse(text) : null
     const answer = { status: response.status, headers: response.headers }

@@ -13,6 +13,7 @@ import {
   startedCourses,
 } from '../../../domain/set-menus/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
@@ -55,7 +56,7 @@ export async function dmSendPase(courseId: string) {
   const table = selectedTable()
   if (!table) return alert('No hay mesa seleccionada')
 
-  const items = linesOfCourses(run.composition, [course], new Date())
+  const items = linesOfCourses(run.composition, [course], new Date(serviceTime()))
   const sameEachTry = run.tries.get(courseId) ?? {
     idempotency_key: idempotencyKey(),
     urgente: _consumeUrgenteFlag(),
