@@ -82,6 +82,7 @@ test('an order in two courses: options, a dish by weight, a special one; the sec
   await review()
   await press('PASES')
   await page.getByTitle('Añadir nota').first().click()
+  await page.locator('input:focus').waitFor()
   await page.keyboard.type('sin gluten')
   await press('ENVIAR COMANDA')
   await page.getByText('Pedido enviado a cocina').waitFor()
