@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { account, nobody } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
+import type { Mail } from '../outside/mail.ts'
 import type { Caller } from '../server/database/index.ts'
 import type { Service } from '../server/server.ts'
 import create from './create-free-restaurant.ts'
@@ -72,4 +73,19 @@ test('a mail server that is down keeps nobody from the restaurant', async () => 
     pin_enviado: false,
     pin_maestro: expect.stringMatching(/^\d{4}$/),
   })
+})
+
+test('the mail carries the restaurant’s name, but no link that somebody puts there', async () => {
+  const sent: Mail[] = []
+  const mail = { send: async (one: Mail) => void sent.push(one) }
+  for (const nombre of ['Casa Ana', 'PREMIO en premio.example/casa'])
+    await create({ nombre }, await account(service.ground.db, `${sent.length}@casa.es`), {
+      ...service.ground,
+      mail,
+    })
+  expect(sent.map(({ subject }) => subject)).toEqual([
+    'El PIN maestro de Casa Ana',
+    'El PIN maestro de Tu restaurante',
+  ])
+  expect(sent[1].text).not.toContain('premio')
 })

@@ -49,12 +49,14 @@ const createFreeRestaurant: HttpFunction<Details> = async (given, { claims }, { 
     ),
   )
   if (!is_new) return restaurant
+  // whoever signs up chooses the address and this name: no links to strangers
+  const name = /\S[./:]\S/.test(restaurant.nombre) ? 'Tu restaurante' : restaurant.nombre
   const sent = mail.send({
     to: owner_email,
-    subject: `El PIN maestro de ${restaurant.nombre}`,
+    subject: `El PIN maestro de ${name}`,
     text: `Hola:
 
-${restaurant.nombre} ya está en Zantivo. Este es su PIN maestro, con el que entras como encargado en cualquier dispositivo del restaurante:
+${name} ya está en Zantivo. Este es su PIN maestro, con el que entras como encargado en cualquier dispositivo del restaurante:
 
 ${pin}
 

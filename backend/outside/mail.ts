@@ -30,10 +30,10 @@ export function openMailer({ mailUrl, mailFrom: from, dataDir }: Settings): Mail
 }
 
 async function keepAsFile(folder: string, { from, to, subject, text }: Mail & { from: string }) {
-  const name = `${new Date().toISOString().replaceAll(':', '.')} ${to} ${subject}`.replace(
-    /[^\p{L}\d@. +-]/gu,
-    '',
-  )
+  const name = `${new Date().toISOString().replaceAll(':', '.')} ${to} ${subject}`
+    .replace(/[^\p{L}\d@. +-]/gu, '')
+    // a system takes no longer ones
+    .slice(0, 120)
   await mkdir(folder, { recursive: true })
   await writeFile(join(folder, `${name}.txt`), `De: ${from}\nPara: ${to}\nAsunto: ${subject}\n\n${text}\n`)
 }
