@@ -1,13 +1,14 @@
 /** A board that cannot be read looks as if there were nothing new: this says so, in the place of the strip of tables. */
 import { html } from 'lit-html'
 import { hourAndMinutes } from '../../domain/tickets/texts.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { icon } from '../shared/icon.ts'
 import { page } from './state.ts'
 
 /** A few reads may fail before anybody need care. */
 const patience = 10_000
 
-export const isCutOff = () => page.start === 'running' && Date.now() - page.readAt > patience
+export const isCutOff = () => page.start === 'running' && serviceTime() - page.readAt > patience
 
 export const cutOffNotice = () => html`
   <p

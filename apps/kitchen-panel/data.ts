@@ -75,7 +75,7 @@ export const fetchComandas = oneAtATime(async () => {
     console.error('❌ Error fetching comandas:', error)
     return redraw()
   }
-  page.readAt = Date.now()
+  page.readAt = serviceTime()
   takeOrders([...data, ...(await vanishedOrders(data))])
   page.start = 'running'
 })
