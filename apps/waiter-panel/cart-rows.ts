@@ -93,7 +93,7 @@ const courseButtons = (chosen: number, position: number) => html`
 
 const noteField = (line: CartLine, position: number) => html`
   <input
-    class="input mt-1 mb-2 w-full"
+    class="input mt-1 mb-2 w-[calc(100%-.5rem)]"
     placeholder="Añadir nota al plato..."
     aria-label="Nota para ${nameOf(line)}"
     autocomplete="off"

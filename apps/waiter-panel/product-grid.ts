@@ -51,7 +51,7 @@ function dishes(compact: boolean) {
       product => product.id,
       product => {
         const count = units.get(product.id) ?? 0
-        return guard([product, count, icono], () => tile(product, count, icono))
+        return guard([product, count, icono, tile], () => tile(product, count, icono))
       },
     )}
     ${compact ? specialDishTile('Plato especial') : specialDishTile('Añadir plato especial')}
