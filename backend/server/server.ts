@@ -29,6 +29,8 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const ground: Ground = { settings, db, tokens: await openTokens(db), mail: openMailer(settings) }
   const app: FastifyInstance = fastify({
     bodyLimit: 12 * 1024 * 1024,
+    // a picture over a slow network; whoever never ends a request does not keep its connection
+    requestTimeout: 120_000,
     // lists of several hundred ids stand in one address
     http: { maxHeaderSize: 128 * 1024 },
     trustProxy: (_address, hop) => hop < settings.proxies,

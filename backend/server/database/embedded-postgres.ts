@@ -31,10 +31,11 @@ export class EmbeddedPostgres {
     this.#thread = new Worker(new URL('./embedded-thread.mjs', import.meta.url), { workerData: folder })
     this.#thread.on('message', ({ rows, error, channel, payload }: Reply) => {
       if (channel) return hear(channel, payload as string)
-      const { answer, fail, patience } = this.#waiting.shift() as Waiting
-      clearTimeout(patience)
-      if (error) fail(Object.assign(new Error(error.message), error))
-      else answer(rows as never)
+      const waiting = this.#waiting.shift()
+      // none: the answer has crossed the end
+      clearTimeout(waiting?.patience)
+      if (error) waiting?.fail(Object.assign(new Error(error.message), error))
+      else waiting?.answer(rows as never)
     })
     this.#thread.on('error', error => this.#end(error))
     this.#thread.on('exit', () => this.#end(new Error('The embedded database has ended')))
