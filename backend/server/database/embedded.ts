@@ -7,6 +7,7 @@ import { SettingsError } from '../settings.ts'
 import { EmbeddedPostgres } from './embedded-postgres.ts'
 import { lockFolder } from './folder-lock.ts'
 import { type Driver, longestSeconds, type Query } from './index.ts'
+import { takeTurns } from './turns.ts'
 
 /** The Postgres version of the embedded database; another version's files cannot be opened. */
 const postgresVersion = '19'
@@ -33,16 +34,13 @@ export async function openEmbedded(dataDir: string, patience = longestSeconds): 
     upkeepSeconds * 1000,
   )
 
-  /** One thing after the other. A database that had to be cut off is opened again for the next one. */
-  let last: Promise<unknown> = Promise.resolve()
-  async function inTurn<Result>(work: (postgres: EmbeddedPostgres) => Promise<Result>): Promise<Result> {
-    const turn = last.then(async () => {
+  const turn = takeTurns()
+  /** A database that had to be cut off is opened again for the next one. */
+  const inTurn = <Result>(work: (postgres: EmbeddedPostgres) => Promise<Result>, patient?: boolean) =>
+    turn(async () => {
       if (postgres.ended && !closing) await startAgain()
       return work(postgres)
-    })
-    last = turn.catch(() => {})
-    return turn
-  }
+    }, patient)
 
   async function startAgain() {
     postgres = await start()
@@ -51,7 +49,7 @@ export async function openEmbedded(dataDir: string, patience = longestSeconds): 
   }
 
   return {
-    own: async work => {
+    own: async (work, patient) => {
       let committed: Promise<unknown> | undefined
       const result = await inTurn(async postgres => {
         let isOver = false
@@ -72,7 +70,7 @@ export async function openEmbedded(dataDir: string, patience = longestSeconds): 
         } finally {
           isOver = true
         }
-      })
+      }, patient)
       await committed
       return result
     },
@@ -92,7 +90,7 @@ export async function openEmbedded(dataDir: string, patience = longestSeconds): 
     close: async () => {
       clearInterval(upkeep)
       closing = true
-      await inTurn(postgres => postgres.close())
+      await inTurn(postgres => postgres.close(), true)
       await unlock()
     },
   }

@@ -9,6 +9,8 @@ export type Value = string | null
 
 export type Query = <Row = Record<string, unknown>>(sql: string, values?: Value[]) => Promise<Row[]>
 
+type Work<Result> = (query: Query) => Promise<Result>
+
 /** What the sign-in says about the person; the access rules read it as `access.claims()`. */
 export interface Claims {
   /** The account's or the staff sign-in's id. */
@@ -34,10 +36,13 @@ export interface Caller {
 export const longestSeconds = 30
 
 export interface Database {
-  /** One transaction under the caller's own role: the access rules decide what it sees and changes. */
-  as<Result>(caller: Caller, work: (query: Query) => Promise<Result>): Promise<Result>
+  /**
+   * One transaction under the caller's own role: the access rules decide what it sees and changes. The embedded
+   * database does one after the other, the patient ones last: an order does not wait for everybody's lists.
+   */
+  as<Result>(caller: Caller, work: Work<Result>, patient?: boolean): Promise<Result>
   /** One transaction with the server's own rights, for what no caller may do itself. */
-  own<Result>(work: (query: Query) => Promise<Result>): Promise<Result>
+  own<Result>(work: Work<Result>, patient?: boolean): Promise<Result>
   /** Hears `pg_notify` messages of every process on this database; `missed` is told when some may be lost. */
   listen(channel: string, hear: (payload: string) => void, missed?: () => void): Promise<void>
   /** Runs a script of several statements, all or none. */
@@ -64,7 +69,7 @@ export async function openDatabase(settings: Settings): Promise<Database> {
   }
   return {
     ...driver,
-    as: (caller, work) =>
+    as: (caller, work, patient) =>
       driver.own(async query => {
         const role = query(takeOnRole, [
           `zantivo_${caller.role}`,
@@ -77,6 +82,6 @@ export async function openDatabase(settings: Settings): Promise<Database> {
         if (taken.status === 'rejected') throw taken.reason
         if (done.status === 'rejected') throw done.reason
         return done.value
-      }),
+      }, patient),
   }
 }
