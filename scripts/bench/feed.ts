@@ -99,6 +99,7 @@ export async function measureFeed(): Promise<Figure[]> {
   }
   const times = Array.from(sent, ([id, at]) => (arrived.get(id) ?? Infinity) - at)
   for (const channel of channels) channel.leave()
+  await pause(1000) // for what the pages are still reading
   const { most } = service.memory()
   await service.stop()
   return [

@@ -61,6 +61,8 @@ async function make(fill: (query: Query) => Promise<void>, start?: string) {
   const db = await openDatabase(readSettings({ DATA_DIR: folder }))
   await fillDemo(db)
   await db.own(fill)
+  // the service's upkeep would have counted the rows by now
+  await db.own(query => query('analyze'))
   await db.close()
   return folder
 }
