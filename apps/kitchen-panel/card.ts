@@ -31,8 +31,9 @@ export function toggleMinimize(orderId: string) {
 export const orderCard = (card: Card, now: number) => {
   const age = ageOf(card, now)
   const folded = page.minimizedCards.has(card.order.id)
-  const { compactLayout, newItemMarks, priorityCategoryIds } = page
-  return guard([card, age, folded, compactLayout, newItemMarks, priorityCategoryIds], () =>
+  const { compactLayout, priorityCategoryIds } = page
+  const marks = [...page.newItemMarks].filter(key => key.startsWith(card.order.id)).join()
+  return guard([card, age, folded, compactLayout, marks, priorityCategoryIds], () =>
     folded ? (compactLayout ? foldedCard(card, age) : strip(card, age)) : openCard(card, age),
   )
 }
