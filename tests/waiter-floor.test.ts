@@ -5,7 +5,7 @@ import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
 import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
-import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
+import { agreeTo, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -124,14 +124,7 @@ test('a table with unpaid orders is freed only after the warning, and its orders
 
 test('a checkout whose answer got lost is repeated without charging twice', async () => {
   await order('4', [['Rodaballo', 40]])
-  await page.route(
-    '**/rpc_cobrar_mesa',
-    async route => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await loseNextAnswer(page, '**/rpc_cobrar_mesa')
   await tile('4', 'ocupada').click()
   await page.getByText('Pulsa para revisar pedido').click()
   await press('COBRAR MESA')

@@ -1,11 +1,11 @@
 /** A waiter takes orders: courses, options, weighed and special dishes; lost answers and other waiters do no harm. */
-import type { Browser, Page, Route } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
 import { testService } from './support/service.ts'
-import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
+import { agreeTo, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -111,14 +111,7 @@ test('an order whose answer was lost is stored once, though the page was loaded 
   await openTable('2')
   await press('Añadir Croquetas')
   await review()
-  await page.route(
-    '**/rest/comandas*',
-    async (route: Route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await loseNextAnswer(page, '**/rest/comandas*')
   expect(await agreeTo(page, () => press('ENVIAR COMANDA'))).toEqual([
     expect.stringContaining('Error al insertar sub-comanda'),
   ])

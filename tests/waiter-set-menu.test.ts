@@ -5,7 +5,7 @@ import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
 import { testService } from './support/service.ts'
-import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
+import { agreeTo, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -151,15 +151,7 @@ test('a course sent past the cart is stored once, though its answer was lost', a
   await press(page, 'MENÚS')
   await press(page, /Menú del día/)
   await choose(page, 'Pulpo')
-  await page.route(
-    url => url.pathname === '/rest/comandas',
-    async route => {
-      if (route.request().method() !== 'POST') return route.fallback()
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await loseNextAnswer(page, '**/rest/comandas*')
   const sendCourse = () =>
     page.evaluate(() => {
       const { dmSendPase } = window as unknown as { dmSendPase: (courseId: string) => void }

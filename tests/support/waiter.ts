@@ -66,3 +66,14 @@ export async function agreeTo(page: Page, tap: () => Promise<unknown>, answers =
   await agreed
   return asked
 }
+
+/** The next write to this address is stored, but the page never hears of it. */
+export async function loseNextAnswer(page: Page, address: string) {
+  let lost = false
+  await page.route(address, async route => {
+    if (lost || route.request().method() !== 'POST') return route.fallback()
+    lost = true
+    await route.fetch()
+    await route.abort()
+  })
+}
