@@ -2,7 +2,7 @@
 import { sumMoney } from '../../domain/money.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { currency } from '../shared/currency.ts'
-import type { Table } from './records.ts'
+import type { Order, Table } from './records.ts'
 
 export interface Bill {
   orderIds: string[]
@@ -10,15 +10,23 @@ export interface Bill {
   amount: number
 }
 
+/** The table's unpaid orders as they are stored now, in the order in which they were sent. */
+export const readUnpaidOrders = (tableId: string) =>
+  backendClient
+    .from('comandas')
+    .select('id, sesion_id, total, items')
+    .eq('mesa_id', tableId)
+    .eq('pagado', false)
+    .not('estado', 'in', ['cancelada', 'pagada'])
+    .order('creado_el')
+
+/** The empty order of a table just opened is no bill. */
+export const isToBePaid = ({ items, total }: Pick<Order, 'items' | 'total'>) =>
+  items.length > 0 || total !== 0
+
 export async function readBill({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) {
   const [orders, parts] = await Promise.all([
-    backendClient
-      .from('comandas')
-      .select('id, total, items')
-      .eq('mesa_id', id)
-      .eq('pagado', false)
-      .not('estado', 'in', ['cancelada', 'pagada'])
-      .order('creado_el'),
+    readUnpaidOrders(id),
     sesion_actual_id
       ? backendClient
           .from('pagos')
@@ -31,8 +39,7 @@ export async function readBill({ id, sesion_actual_id }: Pick<Table, 'id' | 'ses
   ])
   const error = orders.error ?? parts.error
   if (!orders.data || !parts.data) return { bill: null, error }
-  // the empty order of a table just opened is no bill
-  const owed = orders.data.filter(order => order.items.length || order.total)
+  const owed = orders.data.filter(isToBePaid)
   const amounts = [...owed.map(order => order.total), ...parts.data.map(part => -part.importe)]
   const bill: Bill = { orderIds: owed.map(order => order.id), amount: sumMoney(amounts, currency().decimals) }
   return { bill, error: null }

@@ -1,6 +1,7 @@
 /** Frees a table by hand, with the warning that what is unpaid is cancelled. */
 import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
+import { isToBePaid, readUnpaidOrders } from './bill.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
 import { once } from './once.ts'
@@ -16,18 +17,10 @@ async function free() {
   const table = selectedTable()
   if (!table) return waiterToast('⚠️ Mesa no encontrada.')
   const number = tableLabel(table)
-  const { data: orders, error: unread } = await patiently(
-    backendClient
-      .from('comandas')
-      .select('id, total, items')
-      .eq('mesa_id', table.id)
-      .eq('pagado', false)
-      .not('estado', 'in', ['cancelada', 'cancelado', 'pagada']),
-  )
+  const { data: orders, error: unread } = await patiently(readUnpaidOrders(table.id))
   // without this answer nobody could be warned
   if (unread) return waiterToast(`❌ Error: ${unread.message}`)
-  // the empty order of a table just opened is nothing to warn of
-  const unpaid = orders.filter(order => order.items.length || order.total)
+  const unpaid = orders.filter(isToBePaid)
   const owed = unpaid.reduce((sum, order) => sum + order.total, 0)
   const question = unpaid.length
     ? `⚠️ Mesa ${number} tiene ${unpaid.length} comanda(s) sin cobrar por ${formatPrice(owed)}.\n\n` +

@@ -12,6 +12,7 @@ import { icon } from '../shared/icon.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
 import { session } from '../shared/session.ts'
 import { _consumeUrgenteFlag } from '../shared/urgent.ts'
+import { readUnpaidOrders } from './bill.ts'
 import { type Cart, orderLinesOf } from './cart-lines.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData, whileShown } from './data.ts'
@@ -150,12 +151,7 @@ function heldCourse() {
 
 /** Gives the reason why nothing was released, if there is one. */
 async function release(table: Table, course: number) {
-  const { data: orders, error } = await backendClient
-    .from('comandas')
-    .select('id')
-    .eq('mesa_id', table.id)
-    .eq('pagado', false)
-    .not('estado', 'in', ['cancelada', 'pagada'])
+  const { data: orders, error } = await readUnpaidOrders(table.id)
   if (error) return error.message
   if (!orders.length) return 'No se encontraron comandas activas'
   const now = new Date(serviceTime()).toISOString()

@@ -27,17 +27,12 @@ import { iconButton } from '../icon-button.ts'
 import { picture } from '../product-grid.ts'
 import { page } from '../state.ts'
 import { waiterDmOpenPickCustomizer } from './dish-options.ts'
-import { newKey, optionsOf, productOf } from './menus.ts'
+import { dishWith, newKey, optionsOf, productOf } from './menus.ts'
 import { openCrossModal } from './other-courses.ts'
 import { openProductPicker } from './products.ts'
 import { changeRun, chooseDishes } from './run.ts'
 
 // ---------------------------------------------------------------- handlers
-
-const dishWith = (courseId: string, dishId: string) =>
-  page.menuRun?.composition.menu.menu_pases
-    .find(course => course.id === courseId)
-    ?.menu_items?.find(dish => dish.id === dishId)
 
 /** One unit more or less of a plain dish. */
 export function updateDmItemQty(courseId: string, dishId: string, change: 1 | -1) {

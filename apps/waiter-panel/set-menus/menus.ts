@@ -19,6 +19,12 @@ export async function menuWithId(id: string): Promise<SetMenu | null> {
   return data
 }
 
+/** A dish of the menus that are being put together. */
+export const dishWith = (courseId: string, dishId: string) =>
+  page.menuRun?.composition.menu.menu_pases
+    .find(course => course.id === courseId)
+    ?.menu_items?.find(dish => dish.id === dishId)
+
 export const productOf = (dish?: Pick<MenuDish, 'producto_id'>): Product | undefined =>
   page.products.find(({ id }) => id === dish?.producto_id)
 

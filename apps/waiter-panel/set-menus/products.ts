@@ -13,18 +13,13 @@ import { formatPrice } from '../../shared/currency.ts'
 import { modal } from '../../shared/modal.ts'
 import { openModifierSheet } from '../modifiers.ts'
 import { page } from '../state.ts'
-import { optionsOf, productOf } from './menus.ts'
+import { dishWith, optionsOf, productOf } from './menus.ts'
 import { changeRun, chooseDishes, type MenuRun, type Sheet } from './run.ts'
 
 // ---------------------------------------------------------------- handlers
 
-const choiceIn = ({ composition }: MenuRun, courseId: string, dishId: string) =>
-  composition.menu.menu_pases
-    .find(({ id }) => id === courseId)
-    ?.menu_items?.find(({ id, opciones_productos }) => id === dishId && opciones_productos?.length)
-
 export function openProductPicker(courseId: string, dishId: string) {
-  if (page.menuRun && choiceIn(page.menuRun, courseId, dishId))
+  if (dishWith(courseId, dishId)?.opciones_productos?.length)
     changeRun({ sheet: { kind: 'products', courseId, dishId } })
 }
 
@@ -32,7 +27,7 @@ export const _waiterDmClosePicker = () => changeRun({ sheet: null })
 
 /** A product with options asks for them first. */
 export function selectProductFromPicker(courseId: string, dishId: string, productId: string) {
-  const dish = page.menuRun && choiceIn(page.menuRun, courseId, dishId)
+  const dish = dishWith(courseId, dishId)
   const choice = dish?.opciones_productos?.find(({ producto_id }) => producto_id === productId)
   const product = choice && productOf(choice)
   if (!dish || !product) return
@@ -48,9 +43,11 @@ export function selectProductFromPicker(courseId: string, dishId: string, produc
 
 // ---------------------------------------------------------------- the sheet
 
-export function productsSheet(run: MenuRun, { courseId, dishId }: Extract<Sheet, { kind: 'products' }>) {
-  const { composition } = run
-  const dish = choiceIn(run, courseId, dishId) as MenuDish
+export function productsSheet(
+  { composition }: MenuRun,
+  { courseId, dishId }: Extract<Sheet, { kind: 'products' }>,
+) {
+  const dish = dishWith(courseId, dishId) as MenuDish
   const [picked, quota] = [pickedIn(composition, courseId), quotaOf(composition, courseId)]
   const picks = picksOfDish(composition, courseId, dish)
   const look = picked >= quota ? 'text-success' : picked ? 'text-accent' : 'text-secondary'

@@ -7,9 +7,9 @@ import {
   type SetMenu,
   type UnfinishedMenu,
 } from '../../../domain/set-menus/index.ts'
-import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { modal } from '../../shared/modal.ts'
+import { readUnpaidOrders } from '../bill.ts'
 import type { Order, Table } from '../records.ts'
 import { page } from '../state.ts'
 import { handleMenuClick } from './builder.ts'
@@ -19,15 +19,8 @@ import { menuWithId } from './menus.ts'
 
 /** The table's unpaid orders as they are stored; as last loaded when the network is slow or gone. */
 async function unpaidOrders(tableId: string): Promise<Pick<Order, 'items' | 'sesion_id'>[]> {
-  const stored = backendClient
-    .from('comandas')
-    .select('items, sesion_id')
-    .eq('mesa_id', tableId)
-    .eq('pagado', false)
-    .not('estado', 'in', ['cancelada', 'pagada'])
-    .order('creado_el')
   const patience = new Promise<null>(resolve => setTimeout(resolve, 2000, null))
-  const answer = await Promise.race([stored, patience])
+  const answer = await Promise.race([readUnpaidOrders(tableId), patience])
   return answer?.data ?? page.orders.filter(order => order.mesa_id === tableId && !isClosed(order))
 }
 
