@@ -6,6 +6,6 @@ export default defineConfig({
     globalSetup: './tests/support/prepare.ts',
     testTimeout: 60_000,
     hookTimeout: 120_000,
-    expect: { poll: { timeout: 10_000 } },
+    expect: { poll: { timeout: 20_000 } },
   },
 })

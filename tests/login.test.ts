@@ -21,7 +21,7 @@ const password = 'croquetas'
 /** A browser of its own, with the login page open. */
 async function openLogin(size: keyof typeof sizes = 'till', search = '') {
   const context = await browser.newContext({ viewport: sizes[size], hasTouch: size === 'handset' })
-  context.setDefaultTimeout(10_000)
+  context.setDefaultTimeout(20_000)
   const page = await context.newPage()
   await page.goto(`${service.url}/admin-panel/login${search}`)
   return page

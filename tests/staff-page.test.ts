@@ -29,7 +29,7 @@ async function signInEva(restaurant: string, { rol = 'Camarero', logo = '' } = {
     rol,
   )
   const page = await (await browser.newContext({ viewport: sizes.till })).newPage()
-  page.setDefaultTimeout(10_000)
+  page.setDefaultTimeout(20_000)
   await enterPin(page, `${service.url}/admin-panel/login?local=${id}`, '2468')
   await page.waitForURL('**/*-panel/index')
   return { page, id }

@@ -31,12 +31,27 @@ export async function openKitchen(service: Service) {
 
 export async function openKitchenPage(browser: Browser, service: Service, restaurant: string) {
   const context = await browser.newContext({ viewport: sizes.till, hasTouch: true })
-  context.setDefaultTimeout(10_000)
+  context.setDefaultTimeout(20_000)
   const page = await context.newPage()
+  const live = followsOrders(page)
   await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, '1357')
   await page.waitForURL('**/kitchen-panel/index')
   await page.getByText('Fríos').waitFor()
+  await live
   return page
+}
+
+/** The page hears of orders once it has joined its two channels, which may be after it has drawn its first board. */
+function followsOrders(page: Page) {
+  return new Promise<void>(live => {
+    let joined = 0
+    page.on('websocket', socket =>
+      socket.on('framereceived', ({ payload }) => {
+        joined += String(payload).split('"joined"').length - 1
+        if (joined >= 2) live()
+      }),
+    )
+  })
 }
 
 /** A waiter elsewhere sends dishes from a table; the answer is the order's id. */

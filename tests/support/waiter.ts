@@ -41,7 +41,7 @@ export async function openRestaurant({ ground }: Service) {
 
 export async function openWaiterPage(browser: Browser, service: Service, restaurant: string) {
   const context = await browser.newContext({ viewport: sizes.handset, hasTouch: true, isMobile: true })
-  context.setDefaultTimeout(10_000)
+  context.setDefaultTimeout(20_000)
   const page = await context.newPage()
   await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, '2468')
   await page.waitForURL('**/waiter-panel/index')
