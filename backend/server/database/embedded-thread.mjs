@@ -10,6 +10,8 @@ import { PGlite } from '@electric-sql/pglite'
 const startParams = [
   ...PGlite.defaultStartParams.filter(param => param !== '-F'),
   ...['-c', 'wal_sync_method=fsync'],
+  // the usual 128 MB are taken at once, and a year of orders is read no faster with them
+  ...['-c', 'shared_buffers=32MB'],
 ]
 const postgres = await PGlite.create(workerData, { startParams })
 const { stream_ops: files } = postgres.Module.FS.streams.find(stream => stream?.nfd !== undefined)
