@@ -16,6 +16,8 @@ class Line extends WebSocket {
   constructor(address: URL) {
     super(address)
     lines.push(this)
+    // a browser lets an error pass that nobody listens to
+    this.on('error', () => {})
   }
 }
 Object.assign(globalThis, { WebSocket: Line })
