@@ -19,7 +19,10 @@ export async function openServer(url: string): Promise<Driver> {
     // a server that was away is found again at once
     backoff: 0.5,
   })
-  await refuseUnfit(server)
+  await refuseUnfit(server).catch(async error => {
+    await server.end({ timeout: 0 })
+    throw error
+  })
   return {
     own: work =>
       server.begin(transaction => {
