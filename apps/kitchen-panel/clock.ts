@@ -17,12 +17,13 @@ class Clock extends AsyncDirective {
   }
 }
 
-const time = () =>
-  new Date(serviceTime()).toLocaleTimeString('es-ES', {
-    hour12: false,
-    hour: '2-digit',
-    minute: '2-digit',
-    second: '2-digit',
-  })
+// made once: making it takes longer than drawing a card
+const format = new Intl.DateTimeFormat('es-ES', {
+  hour12: false,
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+})
+const time = () => format.format(serviceTime())
 
 export const clock = directive(Clock)
