@@ -40,14 +40,11 @@ export async function measureKitchen(): Promise<Figure[]> {
     for (let round = 0; round < rounds; round++) {
       const oldest = (await ordersNow()).slice(0, waiters)
       await Promise.all([
-        ...oldest.map(({ mesa_id }) =>
-          ask(url, '/rest/comandas', token, {
-            local_id: restaurantId,
-            mesa_id,
-            items: fiveDishes(roll),
-            total: 60,
-          }),
-        ),
+        ...oldest.map(async ({ mesa_id }, waiter) => {
+          await pause(waiter * 400)
+          const order = { local_id: restaurantId, mesa_id, items: fiveDishes(roll), total: 60 }
+          await ask(url, '/rest/comandas', token, order)
+        }),
         ...screens.map((screen, cook) => cookDishes(screen, oldest, place => (place + 1) % 3 === cook)),
       ])
       // the last dish of each is served by its waiter

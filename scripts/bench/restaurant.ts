@@ -110,7 +110,7 @@ async function fillHouse(query: Query) {
     query,
     'comandas',
     tables.map(({ id }, place) => {
-      const sentAt = new Date(Date.now() - (2 + place / 2) * minute).toISOString()
+      const sentAt = new Date(Date.now() - (2 + place * 0.53) * minute).toISOString()
       const items = fiveDishes(roll, sentAt)
       return {
         local_id: restaurantId,
