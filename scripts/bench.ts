@@ -27,7 +27,10 @@ if (only && !groups[only]) {
 
 for (const [name, measure] of Object.entries(groups)) {
   if (only && name !== only) continue
-  const figures = await measure()
+  const figures = await measure().catch(error => {
+    console.error(error)
+    return []
+  })
   console.log(`\n${name} (carga de la máquina: ${loadavg()[0].toFixed(1)})`)
   for (const figure of figures) console.log(line(figure))
 }

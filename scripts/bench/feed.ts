@@ -100,7 +100,7 @@ export async function measureFeed(): Promise<Figure[]> {
   const times = Array.from(sent, ([id, at]) => (arrived.get(id) ?? Infinity) - at)
   for (const channel of channels) channel.leave()
   await pause(1000) // for what the pages are still reading
-  const { most } = service.memory()
+  const memory = service.memory()
   await service.stop()
   return [
     { what: 'Del envío de un pedido a la cocina, mediana', measured: median(times), most: 25, unit: 'ms' },
@@ -110,6 +110,6 @@ export async function measureFeed(): Promise<Figure[]> {
       most: 100,
       unit: 'ms',
     },
-    { what: 'Memoria con 60 dispositivos', measured: most, most: 800, unit: 'MB' },
+    { what: 'Memoria con 60 dispositivos', measured: memory, most: 800, unit: 'MB' },
   ]
 }

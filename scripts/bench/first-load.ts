@@ -6,22 +6,23 @@ import { openBrowser, openPage } from './pages.ts'
 import { fullHouse } from './restaurant.ts'
 import { startService } from './service.ts'
 
-const apps: Record<string, keyof typeof pins> = {
-  'waiter-panel': 'waiter',
-  'kitchen-panel': 'kitchen',
-  'cashier-panel': 'cashier',
-  'rider-panel': 'rider',
-  'admin-panel': 'master',
-}
+const apps: [path: string, who: keyof typeof pins][] = [
+  ['/admin-panel/login', 'master'],
+  ['/waiter-panel/', 'waiter'],
+  ['/kitchen-panel/', 'kitchen'],
+  ['/cashier-panel/', 'cashier'],
+  ['/rider-panel/', 'rider'],
+  ['/admin-panel/', 'master'],
+]
 
 export async function measureFirstLoad(): Promise<Figure[]> {
   const service = await startService(await fullHouse())
   const browser = await openBrowser()
   const figures: Figure[] = []
-  for (const [app, who] of Object.entries(apps)) {
+  for (const [path, who] of apps) {
     const page = await openPage(browser, service.url, who)
-    const measured = (await transferred(page, `${service.url}/${app}/`)) / 1000
-    figures.push({ what: `Primera carga de /${app}/`, measured, most: 150, unit: 'kB' })
+    const measured = (await transferred(page, service.url + path)) / 1000
+    figures.push({ what: `Primera carga de ${path}`, measured, most: 150, unit: 'kB' })
     await page.context().close()
   }
   await browser.close()

@@ -2,6 +2,7 @@
 import type { Browser, BrowserContextOptions, Page, Request } from 'playwright-core'
 import { pins, restaurantId } from '../../backend/demo/restaurant.ts'
 import { openBrowser, sizes } from '../../tests/support/browser.ts'
+import { enterPin } from '../../tests/support/pin.ts'
 
 export { openBrowser, sizes }
 
@@ -14,10 +15,7 @@ export async function openPage(
 ) {
   const context = await browser.newContext({ viewport: sizes.tablet, ...options })
   const page = await context.newPage()
-  await page.goto(`${url}/admin-panel/login?local=${restaurantId}`)
-  await page.getByText('Acceso de empleados (PIN)').click()
-  await page.getByText('Introduce tu PIN de empleado').waitFor()
-  for (const digit of pins[who]) await page.getByRole('button', { name: digit, exact: true }).click()
+  await enterPin(page, `${url}/admin-panel/login?local=${restaurantId}`, pins[who])
   await page.waitForURL(new RegExp(`${url}/[a-z]+-panel/(?!login)`))
   return page
 }

@@ -10,8 +10,8 @@ export interface Service {
   url: string
   /** From the command to the line that says it runs, in milliseconds. */
   startedIn: number
-  /** Resident memory in MB, and the most it has been. */
-  memory(): { now: number; most: number }
+  /** The most memory that it has taken so far, in MB. */
+  memory(): number
   stop(): Promise<void>
 }
 
@@ -73,9 +73,8 @@ async function stop(process_: ChildProcess, folder: string) {
 }
 
 function memoryOf({ pid }: ChildProcess) {
-  const status = readFileSync(`/proc/${pid}/status`, 'utf8')
-  const read = (name: string) => (Number(new RegExp(`${name}:\\s+(\\d+)`).exec(status)?.[1]) * 1024) / 1e6
-  return { now: read('VmRSS'), most: read('VmHWM') }
+  const [, most] = /VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? []
+  return (Number(most) * 1024) / 1e6
 }
 
 /** The token of whoever has this PIN. */

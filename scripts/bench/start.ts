@@ -7,10 +7,10 @@ const times = 3
 
 export async function measureStart(): Promise<Figure[]> {
   const first = await startService()
-  const { most } = first.memory()
+  const memory = first.memory()
   await first.stop()
   return [
-    { what: 'Memoria del primer arranque, que crea los datos', measured: most, most: 800, unit: 'MB' },
+    { what: 'Memoria del primer arranque, que crea los datos', measured: memory, most: 800, unit: 'MB' },
     ...(await startOn(await demo(), 'los datos de la demostración')),
     ...(await startOn(await wholeYear(), 'los datos de un año')),
   ]
@@ -22,7 +22,7 @@ async function startOn(data: string, name: string): Promise<Figure[]> {
   for (let time = 0; time < times; time++) {
     const service = await startService(data)
     seconds.push(service.startedIn / 1000)
-    memory.push(service.memory().most)
+    memory.push(service.memory())
     await service.stop()
   }
   return [

@@ -1,41 +1,71 @@
-/** What the floor, the kitchen and a table's bill ask for, after a year of orders beside after a day. */
+/** What the floor, the kitchen and a table's bill take after a year of orders, beside what they take after a day. */
+import { randomUUID } from 'node:crypto'
 import { pins } from '../../backend/demo/restaurant.ts'
+import type { Rows } from '../../domain/rows.ts'
 import { type Figure, median } from './figures.ts'
 import { recordRequests } from './pages.ts'
 import { fullHouse, wholeYear } from './restaurant.ts'
 import { ask, signIn, startService } from './service.ts'
 
 const rounds = 100
-const names = { floor: 'la sala', kitchen: 'la cocina', bill: 'la cuenta' }
+
+type Ask = (path: string, body?: object) => Promise<string>
 
 export async function measureYear(): Promise<Figure[]> {
   const day = await startService(await fullHouse())
   const year = await startService(await wholeYear())
-  const requests = await recordRequests(day.url)
-  const services = await Promise.all(
-    [day, year].map(async ({ url }) => ({
-      url,
-      token: await signIn(url, pins.waiter),
-      times: [] as number[],
-    })),
+  const { floor, kitchen, bill } = await recordRequests(day.url)
+  const both = await Promise.all(
+    [day, year].map(async ({ url }): Promise<Ask> => {
+      const token = await signIn(url, pins.waiter)
+      return (path, body) => ask(url, path, token, body)
+    }),
   )
-  const figures: Figure[] = []
-  for (const [app, name] of Object.entries(names)) {
-    for (const service of services) service.times = []
-    // in turns, so that whatever else the machine does slows both down
-    for (let round = 0; round < rounds; round++)
-      for (const { url, token, times } of services) {
-        const from = performance.now()
-        for (const path of requests[app as keyof typeof names]) await ask(url, path, token)
-        times.push(performance.now() - from)
-      }
-    const [afterDay, afterYear] = services.map(({ times }) => median(times))
-    figures.push(
-      { what: `Lo que pide ${name}, con un día`, measured: afterDay, unit: 'ms' },
-      { what: `Lo que pide ${name}, con un año`, measured: afterYear, most: 1.5 * afterDay, unit: 'ms' },
-    )
+  // each of the 60 tables has one order, the same in both
+  const orders: Rows['comandas'][] = JSON.parse(
+    await both[0]('/rest/comandas?por_servir=is.true&estado=eq.en_cocina'),
+  )
+
+  const all = (paths: string[]) => async (ask: Ask) => {
+    for (const path of paths) await ask(path)
   }
-  const { most } = year.memory()
+  const figures = [
+    ...(await compare('Lo que pide la sala', both, rounds, all(floor))),
+    ...(await compare('Lo que pide la cocina', both, rounds, all(kitchen))),
+    ...(await compare('Lo que pide la cuenta', both, rounds, all(bill))),
+    ...(await compare('Cobrar una mesa', both, orders.length, (ask, round) => charge(ask, orders[round]))),
+    { what: 'Memoria con los datos de un año', measured: year.memory(), most: 800, unit: 'MB' as const },
+  ]
   await Promise.all([day.stop(), year.stop()])
-  return [...figures, { what: 'Memoria con los datos de un año', measured: most, most: 800, unit: 'MB' }]
+  return figures
 }
+
+/** In turns, so that whatever else the machine does slows both down. */
+async function compare(
+  what: string,
+  both: Ask[],
+  rounds: number,
+  work: (ask: Ask, round: number) => Promise<unknown>,
+): Promise<Figure[]> {
+  const times: number[][] = both.map(() => [])
+  for (let round = 0; round < rounds; round++)
+    for (const [place, ask] of both.entries()) {
+      const from = performance.now()
+      await work(ask, round)
+      times[place].push(performance.now() - from)
+    }
+  const [day, year] = times.map(median)
+  return [
+    { what: `${what}, con un día`, measured: day, unit: 'ms' },
+    { what: `${what}, con un año`, measured: year, most: 1.5 * day, unit: 'ms' },
+  ]
+}
+
+const charge = (ask: Ask, { id, mesa_id, total }: Rows['comandas']) =>
+  ask('/rest/rpc/rpc_cobrar_mesa', {
+    p_mesa_id: mesa_id,
+    p_comandas: [id],
+    p_importe: total,
+    p_metodo_pago: 'Efectivo',
+    p_idempotency_key: randomUUID(),
+  })
