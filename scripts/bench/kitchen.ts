@@ -50,7 +50,7 @@ export async function measureKitchen(): Promise<Figure[]> {
       // the last dish of each is served by its waiter
       await Promise.all(oldest.map(({ id }) => serveLast(url, token, id)))
       finished.push(...oldest.map(({ id }) => id))
-      if (round === 2 || round === rounds - 1) heap.push(await memoryOf(slow))
+      if (round === 4 || round === rounds - 1) heap.push(await memoryOf(slow))
     }
   })
 
