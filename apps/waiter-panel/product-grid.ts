@@ -16,7 +16,11 @@ import { openEspecialSheet } from './special-dish.ts'
 import { page, setMenusCategory } from './state.ts'
 
 /** Every category has a grid of its own, which begins at its top. */
-export const productGrid = (compact: boolean) => keyed(page.subcategoryId ?? page.categoryId, grid(compact))
+export function productGrid(compact: boolean) {
+  const category = page.subcategoryId ?? page.categoryId
+  if (category !== drawn.category) Object.assign(drawn, { category, products: 0 })
+  return keyed(category, grid(compact))
+}
 
 const grid = (compact: boolean) => html`
   <main
@@ -28,11 +32,10 @@ const grid = (compact: boolean) => html`
   </main>`
 
 /** A long category answers the tap at once: some dishes come with every frame, from the top of the screen down. */
-const drawn = { category: '', products: 0 }
+const drawn = { category: null as string | null, products: 0 }
 
-function soFar(products: Product[], category: string, atOnce: number) {
-  drawn.products = category === drawn.category ? drawn.products + atOnce : atOnce
-  drawn.category = category
+function soFar(products: Product[], atOnce: number) {
+  drawn.products += atOnce
   if (drawn.products < products.length) redraw()
   return products.slice(0, drawn.products)
 }
@@ -47,7 +50,7 @@ function dishes(compact: boolean) {
   return html`
     ${subcategory ? backTile(subcategory) : children.get(shown)?.map(child => subcategoryTile(child, compact))}
     ${repeat(
-      soFar(offered.get(shown) ?? [], shown, compact ? 18 : 4),
+      soFar(offered.get(shown) ?? [], compact ? 18 : 4),
       product => product.id,
       product => {
         const count = units.get(product.id) ?? 0
