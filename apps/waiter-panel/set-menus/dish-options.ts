@@ -82,8 +82,12 @@ const chosenOf = ({ groups, ticked, note }: DishOptions): Customization => ({
 
 export function dishOptionsSheet(_run: MenuRun, { courseId, options }: Extract<Sheet, { kind: 'options' }>) {
   const { pick, groups, note } = options
-  const change = (changes: Partial<DishOptions>) =>
-    changeRun({ sheet: { kind: 'options', courseId, options: { ...options, ...changes } } })
+  // what was changed since the last drawing counts too
+  const change = (changes: Partial<DishOptions>) => {
+    const sheet = page.menuRun?.sheet
+    if (sheet?.kind === 'options')
+      changeRun({ sheet: { ...sheet, options: { ...sheet.options, ...changes } } })
+  }
   return modal({
     title: 'Personalizar plato',
     close,
