@@ -80,21 +80,23 @@ const chosenOf = ({ groups, ticked, note }: DishOptions): Customization => ({
 
 // ---------------------------------------------------------------- the sheet
 
+type Change = (changed: (options: DishOptions) => Partial<DishOptions>) => void
+
 export function dishOptionsSheet(_run: MenuRun, { courseId, options }: Extract<Sheet, { kind: 'options' }>) {
   const { pick, groups, note } = options
   // what was changed since the last drawing counts too
-  const change = (changes: Partial<DishOptions>) => {
+  const change: Change = changed => {
     const sheet = page.menuRun?.sheet
     if (sheet?.kind === 'options')
-      changeRun({ sheet: { ...sheet, options: { ...sheet.options, ...changes } } })
+      changeRun({ sheet: { ...sheet, options: { ...sheet.options, ...changed(sheet.options) } } })
   }
   return modal({
     title: 'Personalizar plato',
     close,
     body: html`<div class="grid gap-4">
       <p class="font-medium">${pick.nombre}</p>
-      ${pick.qty > 1 ? howMany(options, units => change({ units })) : nothing}
-      ${groups.map(group => optionGroup(options, group, ticked => change({ ticked })))}
+      ${pick.qty > 1 ? howMany(options, units => change(() => ({ units }))) : nothing}
+      ${groups.map(group => optionGroup(options, group, change))}
       ${
         groups.length || pick._selectableParent
           ? nothing
@@ -110,7 +112,10 @@ export function dishOptionsSheet(_run: MenuRun, { courseId, options }: Extract<S
           maxlength="300"
           placeholder="Ej: sin salsa, sin guisantes, alérgico a frutos secos..."
           .value=${note}
-          @input=${({ target }: Event) => change({ note: (target as HTMLTextAreaElement).value })}
+          @input=${({ target }: Event) => {
+            const { value } = target as HTMLTextAreaElement
+            change(() => ({ note: value }))
+          }}
         ></textarea>
       </label>
     </div>`,
@@ -133,16 +138,15 @@ const howMany = ({ pick, units }: DishOptions, choose: (units: number) => void) 
     )}
   </div>`
 
-function optionGroup(
-  { ticked }: DishOptions,
-  { id, nombre, tipo, opciones }: ModifierGroup,
-  tick: (ticked: DishOptions['ticked']) => void,
-) {
+function optionGroup({ ticked }: DishOptions, { id, nombre, tipo, opciones }: ModifierGroup, change: Change) {
   const places = ticked[id] ?? []
-  const toggle = (place: number) => {
-    const others = tipo === 'radio' ? [] : places.filter(other => other !== place)
-    tick({ ...ticked, [id]: places.includes(place) ? others : [...others, place].sort((a, b) => a - b) })
-  }
+  const toggle = (place: number) =>
+    change(({ ticked }) => {
+      const chosen = ticked[id] ?? []
+      const others = tipo === 'radio' ? [] : chosen.filter(other => other !== place)
+      const now = chosen.includes(place) ? others : [...others, place].sort((a, b) => a - b)
+      return { ticked: { ...ticked, [id]: now } }
+    })
   return html`<fieldset class="grid grid-cols-2 gap-2">
     <legend class="mb-2 font-semibold">
       ${nombre} <small class="font-normal opacity-70">— ${tipo === 'radio' ? 'Elige uno' : 'Puedes elegir varios'}</small>
