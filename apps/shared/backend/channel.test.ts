@@ -215,8 +215,10 @@ test('the people at a table see who comes, changes and goes', async () => {
   await sees('ana false,luis false')
   luis.track({ id: 'luis', listo: true })
   await sees('ana false,luis true')
+  // a lost connection comes back, often before anybody has missed the person
+  const before = seen.length
   lines.at(-1)?.terminate()
-  await sees('ana false')
+  await vi.waitFor(() => expect(seen.length).toBeGreaterThan(before))
   await sees('ana false,luis true')
   luis.leave()
   await sees('ana false')
