@@ -26,6 +26,7 @@ let service: Awaited<ReturnType<typeof testService>>
 let restaurant: string
 let waiter: Caller
 const opened: Channel[] = []
+let pages = 0
 
 beforeAll(async () => {
   service = await testService()
@@ -53,14 +54,17 @@ async function page(caller: Caller, backendUrl = service.url) {
   const { tokens } = service.ground
   const token = () => (caller.role === 'anon' ? tokens.anonKey : tokens.sign(caller.role, caller.claims))
   let current = await token()
+  // a name in the address tells its line from those of other pages, which come and go as they like
+  const name = `//page-${++pages}@`
   const connection = {
-    settings: { backendUrl, backendAnonKey: tokens.anonKey },
+    settings: { backendUrl: backendUrl.replace('//', name), backendAnonKey: tokens.anonKey },
     auth: { accessToken: async () => current, renew: vi.fn(async () => ({ data: null, error: null })) },
     tableToken: caller.tableToken,
   }
   const { channel } = openChannels(connection)
   return {
     connection,
+    cutLine: () => lines.findLast(line => line.url.includes(name))?.terminate(),
     signIn: (token: string) => {
       current = token
     },
@@ -201,15 +205,15 @@ test("tills hear their staff; of a guest they hear only that something is new at
 test('the people at a table see who comes, changes and goes', async () => {
   const table = await aTable()
   const seen: string[] = []
-  const sit = async () =>
-    (await page({ ...nobody, tableToken: table.token })).channel(`mesa_presencia:${table.id}`)
-  const ana = await sit()
+  const phone = () => page({ ...nobody, tableToken: table.token })
+  const ana = (await phone()).channel(`mesa_presencia:${table.id}`)
   ana.onPresence(people => seen.push(people.map(({ id, listo }) => `${id} ${listo}`).join()))
   await joined(ana)
   const sees = (people: string) => vi.waitFor(() => expect(seen.at(-1)).toBe(people))
   ana.track({ id: 'ana', listo: false })
   await sees('ana false')
-  const luis = await sit()
+  const hisPhone = await phone()
+  const luis = hisPhone.channel(`mesa_presencia:${table.id}`)
   luis.track({ id: 'luis', listo: false })
   await joined(luis)
   await sees('ana false,luis false')
@@ -217,7 +221,7 @@ test('the people at a table see who comes, changes and goes', async () => {
   await sees('ana false,luis true')
   // a lost connection comes back, often before anybody has missed the person
   const before = seen.length
-  lines.at(-1)?.terminate()
+  hisPhone.cutLine()
   await vi.waitFor(() => expect(seen.length).toBeGreaterThan(before))
   await sees('ana false,luis true')
   luis.leave()
@@ -230,13 +234,14 @@ test('after an interruption the page joins again, and what was said meanwhile is
   const till = (await page(waiter)).channel(name).onBroadcast('force_sync', payload => heard.push(payload))
   await joined(till)
   const statuses: string[] = []
-  const sender = (await page(waiter)).channel(name)
+  const handset = await page(waiter)
+  const sender = handset.channel(name)
   sender.join(status => {
     statuses.push(status)
     if (status === 'CLOSED') sender.send('force_sync', { mesa_id: '7' })
   })
   await vi.waitFor(() => expect(statuses).toHaveLength(1))
-  lines.at(-1)?.terminate()
+  handset.cutLine()
   await vi.waitFor(() => expect(heard).toEqual([{ mesa_id: '7' }]))
   expect(statuses).toEqual(['SUBSCRIBED', 'CLOSED', 'SUBSCRIBED'])
 })
