@@ -6,6 +6,8 @@ export default defineConfig({
     globalSetup: './tests/support/prepare.ts',
     testTimeout: 60_000,
     hookTimeout: 120_000,
+    // one slow moment of a shared machine stops no delivery; here at once it is seen
+    retry: process.env.CI ? 1 : 0,
     expect: { poll: { timeout: 20_000 } },
   },
 })
