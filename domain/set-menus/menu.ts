@@ -93,6 +93,7 @@ export function isOffered(bands: TimeBand[] | null | undefined, { weekday, time,
   return bands.some(({ tipo, dias, inicio, fin, fecha_inicio, fecha_fin }) => {
     if (time < (inicio || '00:00') || time > (fin || '23:59')) return false
     if (tipo !== 'fecha') return dias?.includes(weekday) ?? false
-    return !!fecha_inicio && date >= fecha_inicio && date <= (fecha_fin || fecha_inicio)
+    // without a first date it has been offered all along; with only a first one, for that day
+    return date >= (fecha_inicio || '') && date <= (fecha_fin || fecha_inicio || '')
   })
 }

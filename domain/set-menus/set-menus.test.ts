@@ -286,6 +286,7 @@ test('a dessert left for later comes from its own course, and only its supplemen
 describe('time bands', () => {
   const noon = { tipo: 'recurrente' as const, dias: [1, 2, 3, 4, 5], inicio: '13:00', fin: '16:00' }
   const feast = { tipo: 'fecha' as const, fecha_inicio: '2026-05-04', inicio: '20:00', fin: '23:59' }
+  const untilFriday = { tipo: 'fecha' as const, fecha_inicio: '', fecha_fin: '2026-05-08' }
 
   test.each([
     ['2026-05-04T11:00Z', [noon], true],
@@ -295,6 +296,9 @@ describe('time bands', () => {
     ['2026-05-04T19:00Z', [noon, feast], true],
     ['2026-05-05T19:00Z', [feast], false],
     ['2026-05-04T19:00Z', [{ ...noon, inicio: '20:00', fin: '02:00' }], false],
+    ['2026-05-04T19:00Z', [untilFriday], true],
+    ['2026-05-09T19:00Z', [untilFriday], false],
+    ['2026-05-04T19:00Z', [{ ...untilFriday, fecha_fin: '' }], false],
     ['2026-05-04T03:00Z', [], true],
   ])('at %s', (time, bands, offered) => {
     expect(isOffered(bands, momentOf(new Date(time), 'Europe/Madrid'))).toBe(offered)
