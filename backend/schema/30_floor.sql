@@ -79,7 +79,7 @@ create policy "staff serve the tables" on public.mesas for update to zantivo_acc
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
 create policy "managers plan the tables" on public.mesas to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
-create policy "diners see their own table" on public.mesas for select to zantivo_anon, zantivo_account
+create policy "diners see their own table" on public.mesas for select to zantivo_anon
   using (id = (select access.table_id()));
 call private.versioned('mesas');
 call private.feed('mesas');
@@ -108,6 +108,6 @@ grant select on public.mesa_sesiones to zantivo_anon, zantivo_account, zantivo_s
 create policy "staff see the seatings" on public.mesa_sesiones for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
 create policy "diners see the seatings of their table" on public.mesa_sesiones
-  for select to zantivo_anon, zantivo_account
+  for select to zantivo_anon
   using (mesa_id = (select access.table_id()));
 call private.feed('mesa_sesiones');

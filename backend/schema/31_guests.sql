@@ -23,7 +23,7 @@ grant select (id, sesion_id, nombre, es_anfitrion, tipo_pedido, color_asignado, 
   on public.comensales to zantivo_anon;
 create policy "staff see the diners" on public.comensales for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
-create policy "diners see their own seating" on public.comensales for select to zantivo_anon, zantivo_account
+create policy "diners see their own seating" on public.comensales for select to zantivo_anon
   using (sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id()));
 call private.feed('comensales');
 
@@ -48,6 +48,6 @@ grant select on public.carrito_compartido to zantivo_anon, zantivo_account, zant
 create policy "staff see the carts" on public.carrito_compartido for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
 create policy "diners see their own seating" on public.carrito_compartido
-  for select to zantivo_anon, zantivo_account
+  for select to zantivo_anon
   using (sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id()));
 call private.feed('carrito_compartido');

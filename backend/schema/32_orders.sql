@@ -94,7 +94,7 @@ create policy "staff send orders" on public.comandas for insert to zantivo_accou
 create policy "staff work on the orders" on public.comandas for update to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
 -- Also what was paid a moment ago: the guests' phones then thank them, though the table is free again.
-create policy "diners see their own orders" on public.comandas for select to zantivo_anon, zantivo_account
+create policy "diners see their own orders" on public.comandas for select to zantivo_anon
   using (mesa_id = (select access.table_id()) and (
     sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id())
     or pagado_el > now() - interval '15 minutes'));

@@ -1,6 +1,7 @@
 /** Seatings and orders: what opening, freeing, moving and late writes do to them. */
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
@@ -226,6 +227,29 @@ test('each caller reaches its own part of the restaurant', async () => {
     'insert into comandas (local_id, mesa_id) select id, $1::text::uuid from locales limit 1',
     'Mesa no encontrada.',
   )
+})
+
+test('a diner reads no more of the last guests for being signed in', async () => {
+  const table = await aTable('1')
+  await order(table, 15)
+  const { qr_code_data } = await row('mesas', table)
+  const { tokens } = service.ground
+  const read = async (what: string) => {
+    const answer = await fetch(`${service.url}/rest/${what}`, {
+      headers: {
+        authorization: `Bearer ${await tokens.sign('account', (await account(db, `${randomUUID()}@casa.es`)).claims)}`,
+        'x-table-token': String(qr_code_data),
+      },
+    })
+    return answer.json()
+  }
+  expect(await read('comandas?select=total')).toEqual([{ total: 15 }])
+  for (const hidden of [
+    'comandas?select=datos_cliente',
+    'comensales?select=device_id',
+    'mesas?select=tipo_descuento',
+  ])
+    expect(await read(hidden)).toMatchObject({ code: '42501' })
 })
 
 test('nobody closes a bill but the till and payments: waiters mark nothing as paid, cooks change no amounts', async () => {

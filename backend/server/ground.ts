@@ -23,10 +23,9 @@ export function callerOf(request: FastifyRequest, { tokens }: Ground): Promise<C
 
 async function readCaller({ headers, ip }: FastifyRequest, tokens: Tokens): Promise<Caller> {
   const bearer = headers.authorization?.replace(/^Bearer /i, '')
-  const tableToken = headers['x-table-token']
-  return {
-    ...(await tokens.callerOf(bearer)),
-    tableToken: typeof tableToken === 'string' ? tableToken : undefined,
-    address: ip,
-  }
+  return { ...atTable(await tokens.callerOf(bearer), headers['x-table-token']), address: ip }
 }
+
+/** Whoever sends a table's token sits there, and reads what its diners read, whatever the phone is signed in with. */
+export const atTable = (caller: Caller, tableToken: unknown): Caller =>
+  tableToken && typeof tableToken === 'string' ? { ...caller, role: 'anon', tableToken } : caller

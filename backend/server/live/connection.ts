@@ -4,7 +4,7 @@ import type { WebSocket } from '@fastify/websocket'
 import { decodeJwt } from 'jose'
 import type { Caller } from '../database/index.ts'
 import { asRequestError, RequestError } from '../errors.ts'
-import type { Ground } from '../ground.ts'
+import { atTable, type Ground } from '../ground.ts'
 import { Allowance } from './allowance.ts'
 import type { Feeds } from './feeds.ts'
 import type { Listener } from './listener.ts'
@@ -141,13 +141,12 @@ export class Connection implements Listener {
   async #identify({ token, tableToken }: Said) {
     const { ground } = this.#live
     const caller: Caller = {
-      ...(await ground.tokens.callerOf(typeof token === 'string' ? token : undefined)),
-      tableToken: typeof tableToken === 'string' ? tableToken : undefined,
+      ...atTable(await ground.tokens.callerOf(typeof token === 'string' ? token : undefined), tableToken),
       address: this.#address,
     }
     const rejoin = await this.#takeOn(caller)
     clearTimeout(this.#expiry)
-    const until = caller.role !== 'anon' && decodeJwt(token as string).exp
+    const until = caller.claims.session && decodeJwt(token as string).exp
     const seconds = until ? until - Date.now() / 1000 : null
     const expire = (reason: string) => this.#expire(reason)
     if (seconds)
