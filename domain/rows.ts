@@ -1,6 +1,7 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
-import type { CustomerBag, OrderLine } from './orders/order-line.ts'
+import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
+import type { BusinessData, KitchenSettings, PrinterSettings } from './settings.ts'
 
 /** A row as it is read. */
 export interface Rows {
@@ -282,7 +283,7 @@ export interface Rows {
     geo_country: string | null
     geo_city: string | null
     geo_country_code: string | null
-    datos_fiscales: unknown
+    datos_fiscales: BusinessData
     config_fiscal: unknown
     cif_nif: string | null
     nif_fiscal: string | null
@@ -301,8 +302,8 @@ export interface Rows {
     delivery_lat: number | null
     delivery_lng: number | null
     delivery_direccion_formato: string | null
-    config_impresoras: unknown
-    config_kds: unknown
+    config_impresoras: PrinterSettings
+    config_kds: KitchenSettings
     config_alertas: unknown
     config_web_buttons: unknown
     modo_comandero: string
@@ -410,7 +411,7 @@ export interface Rows {
     local_id: string
     nombre: string
     tipo: string
-    opciones: unknown
+    opciones: ModifierOption[]
   }
   pagos: {
     id: string
@@ -623,7 +624,7 @@ export interface Rows {
   }
 }
 
-/** A row as it is added: what the database fills in may be left out. */
+/** A row as a page adds it, with the columns that pages may give. What the database fills in may be left out. */
 export interface NewRows {
   ai_config: {
     local_id: string
@@ -639,7 +640,6 @@ export interface NewRows {
     updated_at?: string
   }
   apertura_caja: {
-    id?: string
     local_id: string
     activa?: boolean
     terminal_id?: string
@@ -648,15 +648,8 @@ export interface NewRows {
     cajero_nombre?: string | null
     fondo_caja: number
     conteo_apertura?: unknown
-    abierto_el?: string
-    cerrado_el?: string | null
   }
-  caja_sesiones: {
-    id?: string
-    local_id: string
-    estado?: string
-    created_at?: string
-  }
+  caja_sesiones: Record<string, never>
   canales_reparto: {
     id?: string
     local_id: string
@@ -670,16 +663,7 @@ export interface NewRows {
     activo?: boolean
     created_at?: string
   }
-  carrito_compartido: {
-    id?: string
-    local_id: string
-    mesa_id: string
-    sesion_id: string
-    comensal_id: string
-    cantidad?: number
-    item_data: unknown
-    created_at?: string
-  }
+  carrito_compartido: Record<string, never>
   categorias: {
     id?: string
     local_id: string
@@ -724,7 +708,6 @@ export interface NewRows {
   clientes: {
     id?: string
     local_id: string
-    version?: number
     nombre?: string | null
     email?: string | null
     telefono?: string | null
@@ -735,16 +718,6 @@ export interface NewRows {
     is_vip?: boolean
     tags?: string[]
     acepta_marketing?: boolean
-    auth_user_id?: string | null
-    creado_el?: string
-    puntos?: number
-    saldo_cashback?: number
-    visitas?: number
-    total_gastado?: number
-    ultima_visita?: string | null
-    ultima_delivery?: string | null
-    ultima_takeaway?: string | null
-    no_show_count?: number
   }
   comandas: {
     id?: string
@@ -759,42 +732,12 @@ export interface NewRows {
     datos_cliente?: CustomerBag
     cliente_id?: string | null
     urgente?: boolean
-    modo_prueba?: boolean
     notas_pedido?: string | null
     nombre_cliente?: string | null
-    creado_el?: string
     idempotency_key?: string | null
-    ultimo_pase_marchado?: number | null
-    ultimo_pase_marchado_el?: string | null
-    kds_archivada?: boolean
-    entregado_el?: string | null
     impresa?: boolean
-    impresa_el?: string | null
-    impresa_por_device?: string | null
-    device_imprimiendo?: string | null
-    lock_expires_at?: string | null
-    intentos_impresion?: number
-    ultimo_error_impresion?: string | null
-    pagado_el?: string | null
-    metodo_pago?: string | null
-    numero_ticket?: string | null
-    cobrado_por_terminal?: string | null
-    cobrado_por_device?: string | null
-    version?: number
   }
-  comensales: {
-    id?: string
-    local_id: string
-    sesion_id: string
-    nombre: string
-    es_anfitrion?: boolean
-    device_id?: string | null
-    tipo_pedido?: string | null
-    color_asignado?: string | null
-    cliente_id?: string | null
-    listo?: boolean
-    ultima_conexion?: string | null
-  }
+  comensales: Record<string, never>
   config_marketing: {
     local_id: string
     puntos_por_euro?: number | null
@@ -816,7 +759,6 @@ export interface NewRows {
     turno?: string | null
     notas?: string | null
     foto_url?: string | null
-    created_at?: string
     vehiculo?: string | null
     matricula?: string | null
     zona_reparto?: string | null
@@ -845,13 +787,7 @@ export interface NewRows {
     deducible?: boolean
     gasto_recurrente_id?: string | null
   }
-  gastos_categorias: {
-    id?: string
-    local_id: string
-    nombre: string
-    orden?: number
-    usar_en_escandallos?: boolean
-  }
+  gastos_categorias: Record<string, never>
   gastos_recurrentes: {
     id?: string
     local_id: string
@@ -884,56 +820,12 @@ export interface NewRows {
   locales: {
     id?: string
     nombre?: string
-    version?: number
-    creado_el?: string
     zona_horaria?: string
     owner_email?: string | null
-    auth_user_id?: string | null
-    eliminado_el?: string | null
-    suspendido?: boolean
-    es_demo?: boolean
-    plan_suscripcion?: string | null
-    subscription_status?: string | null
-    logo_url?: string | null
-    color_primario?: string | null
-    telefono?: string | null
-    ciudad?: string | null
-    pais?: string | null
-    geo_country?: string | null
-    geo_city?: string | null
-    geo_country_code?: string | null
-    datos_fiscales?: unknown
-    config_fiscal?: unknown
-    nif_fiscal?: string | null
-    razon_social?: string | null
-    direccion_fiscal?: string | null
-    modo_verifactu?: string | null
-    declaracion_responsable_firmada_el?: string | null
-    horarios?: unknown
-    horarios_servicios?: unknown
-    dias_cerrados?: unknown
-    pausa_servicios?: unknown
-    config_servicio?: unknown
-    tiempo_preparacion_min?: number
-    reparto_activo?: boolean | null
-    horario_reparto?: unknown
-    delivery_lat?: number | null
-    delivery_lng?: number | null
-    delivery_direccion_formato?: string | null
-    config_impresoras?: unknown
-    config_kds?: unknown
-    config_alertas?: unknown
-    config_web_buttons?: unknown
-    modo_comandero?: string
-    idiomas_carta?: string[]
-    bot_active?: boolean
-    waiter_call_active?: boolean
   }
   locales_accesos: {
-    id?: string
     local_id: string
     email_usuario: string
-    creado_el?: string
   }
   menu_items: {
     id?: string
@@ -992,14 +884,7 @@ export interface NewRows {
     permite_dos_segundos?: boolean | null
     recargo_dos_segundos?: number | null
   }
-  mesa_sesiones: {
-    id?: string
-    local_id: string
-    mesa_id: string
-    estado?: string
-    creado_el?: string
-    num_comensales_pago?: number | null
-  }
+  mesa_sesiones: Record<string, never>
   mesas: {
     id?: string
     local_id: string
@@ -1012,51 +897,16 @@ export interface NewRows {
     escala?: number | null
     qr_code_data?: string | null
     estado?: string
-    sesion_actual_id?: string | null
-    pax?: number | null
-    comensales?: number | null
-    llamada_camarero?: boolean | null
-    cliente_id?: string | null
-    descuento_aplicado?: boolean | null
-    valor_descuento_actual?: string | null
-    tipo_descuento?: string | null
-    split_config?: unknown
-    barra_ofrecida_el?: string | null
-    version?: number
   }
   modificadores: {
     id?: string
     local_id: string
     nombre: string
     tipo?: string
-    opciones?: unknown
+    opciones?: ModifierOption[]
   }
-  pagos: {
-    id?: string
-    local_id: string
-    tipo_pago: string
-    metodo_pago: string
-    importe: number
-    items?: OrderLine[]
-    datos_cliente?: unknown
-    comanda_id?: string | null
-    mesa_id?: string | null
-    mesa_sesion_id?: string | null
-    caja_sesion_id?: string | null
-    split_total_partes?: number | null
-    split_parte_num?: number | null
-    numero_ticket?: string | null
-    ticket_fiscal_id?: string | null
-    estado?: string
-    creado_el?: string
-    idempotency_key?: string | null
-  }
-  pending_table_payments: {
-    id?: string
-    local_id: string
-    estado?: string
-    creado_el?: string
-  }
+  pagos: Record<string, never>
+  pending_table_payments: Record<string, never>
   productos: {
     id?: string
     local_id: string
@@ -1092,15 +942,7 @@ export interface NewRows {
     receta_notas?: string | null
     coste_estimado?: number | null
   }
-  recompensas_clientes: {
-    id?: string
-    local_id: string
-    cliente_id: string
-    producto_id: string
-    estado?: string
-    fecha_expiracion?: string | null
-    created_at?: string
-  }
+  recompensas_clientes: Record<string, never>
   reservas: {
     id?: string
     local_id: string
@@ -1116,36 +958,21 @@ export interface NewRows {
     notas?: string | null
     mesa_id?: string | null
     mesas_ids?: string[]
-    creado_el?: string
-    confirmation_token?: string
   }
   retiradas_caja: {
-    id?: string
     local_id: string
     apertura_id: string
     importe: number
     motivo: string
-    creado_el?: string
   }
   salones: {
     id?: string
     local_id: string
     nombre: string
     orden?: number | null
-    es_virtual?: boolean
   }
-  series_fiscales: {
-    local_id: string
-    codigo_serie?: string
-    ejercicio: number
-    ultimo_numero?: number
-    activa?: boolean
-  }
-  superadmins: {
-    id?: string
-    email: string
-    nombre?: string | null
-  }
+  series_fiscales: Record<string, never>
+  superadmins: Record<string, never>
   tareas_cocina: {
     id?: string
     local_id: string
@@ -1156,25 +983,7 @@ export interface NewRows {
     creado_por?: string | null
     creado_el?: string
   }
-  tarjetas_regalo: {
-    id?: string
-    local_id: string
-    codigo: string
-    estado?: string
-    fecha_caducidad?: string | null
-    creado_el?: string
-    importe_inicial?: number | null
-    saldo_actual?: number | null
-    comprador_nombre?: string | null
-    comprador_telefono?: string | null
-    destinatario_nombre?: string | null
-    url_imagen?: string | null
-    tipo_regalo?: string | null
-    producto_id?: string | null
-    producto_nombre?: string | null
-    tipo_descuento?: string | null
-    valor_descuento?: number | null
-  }
+  tarjetas_regalo: Record<string, never>
   terminales: {
     id?: string
     local_id: string
@@ -1187,39 +996,7 @@ export interface NewRows {
     activo?: boolean
     ultimo_acceso?: string | null
   }
-  tickets_fiscales: {
-    id?: string
-    local_id: string
-    codigo_serie: string
-    ejercicio: number
-    numero_ticket: number
-    fecha_emision?: string
-    fecha: string
-    total: number
-    base_imponible: number
-    cuota_iva: number
-    iva_desglose: unknown
-    items?: unknown
-    emisor_nif: string
-    emisor_razon_social?: string | null
-    emisor_direccion?: string | null
-    receptor_nif?: string | null
-    receptor_nombre?: string | null
-    receptor_direccion?: string | null
-    mesa_id?: string | null
-    comandas_ids?: string[]
-    tipo_venta?: string | null
-    metodo_pago?: string | null
-    usuario_id?: string | null
-    rectifica_id?: string | null
-    motivo?: string | null
-    hash_anterior: string
-    hash_actual: string
-    qr_contenido: string
-    verifactu_modo?: string
-    verifactu_csv?: string | null
-    idempotency_key?: string | null
-  }
+  tickets_fiscales: Record<string, never>
   zonas_precio: {
     id?: string
     local_id: string
@@ -1232,6 +1009,395 @@ export interface NewRows {
     id?: string
     local_id: string
     nombre: string
+    km_min?: number
+    km_max?: number
+    coste_envio?: number
+    pedido_minimo?: number
+    tiempo_estimado_min?: number
+    envio_gratis_desde?: number | null
+    activo?: boolean
+  }
+}
+
+/** What pages may change in a row. */
+export interface Changes {
+  ai_config: {
+    local_id?: string
+    name?: string
+    system_prompt?: string | null
+    extra_knowledge?: string | null
+    tone?: string
+    creativity?: number
+    priority_ids?: string[]
+    openrouter_model?: string
+    openrouter_api_key?: string | null
+    gemini_api_key?: string | null
+    updated_at?: string
+  }
+  apertura_caja: {
+    activa?: boolean
+    es_principal?: boolean
+    cerrado_el?: string | null
+  }
+  caja_sesiones: Record<string, never>
+  canales_reparto: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    color?: string
+    comision_pct?: number
+    campos_requeridos?: string[] | null
+    tipo_cobro?: string
+    frecuencia_pago?: string | null
+    dia_cobro?: number | null
+    activo?: boolean
+    created_at?: string
+  }
+  carrito_compartido: Record<string, never>
+  categorias: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    parent_id?: string | null
+    orden?: number
+    orden_impresion?: number
+    color?: string | null
+    icono?: string | null
+    prioridad?: boolean
+    traducciones?: unknown
+  }
+  cierre_caja: Record<string, never>
+  clientes: {
+    nombre?: string | null
+    email?: string | null
+    telefono?: string | null
+    direccion?: string | null
+    direccion_lat?: number | null
+    direccion_lng?: number | null
+    direccion_normalizada?: string | null
+    is_vip?: boolean
+    tags?: string[]
+    acepta_marketing?: boolean
+  }
+  comandas: {
+    tipo?: string
+    estado?: string
+    pagado?: boolean
+    total?: number
+    items?: OrderLine[]
+    datos_cliente?: CustomerBag
+    cliente_id?: string | null
+    urgente?: boolean
+    notas_pedido?: string | null
+    nombre_cliente?: string | null
+    idempotency_key?: string | null
+    ultimo_pase_marchado?: number | null
+    ultimo_pase_marchado_el?: string | null
+    kds_archivada?: boolean
+    entregado_el?: string | null
+    impresa?: boolean
+    impresa_el?: string | null
+    impresa_por_device?: string | null
+    device_imprimiendo?: string | null
+    lock_expires_at?: string | null
+    intentos_impresion?: number
+    ultimo_error_impresion?: string | null
+    pagado_el?: string | null
+    metodo_pago?: string | null
+    cobrado_por_terminal?: string | null
+    cobrado_por_device?: string | null
+  }
+  comensales: Record<string, never>
+  config_marketing: {
+    local_id?: string
+    puntos_por_euro?: number | null
+    porcentaje_cashback?: number | null
+    permitir_acumulacion?: boolean
+    puntos_meta?: number | null
+    dias_inactividad?: number | null
+    premio_inactividad?: string | null
+    devolver_puntos_al_caducar?: boolean
+  }
+  employees: {
+    nombre?: string
+    rol?: string
+    estado?: string
+    telefono?: string | null
+    pin?: string | null
+    turno?: string | null
+    notas?: string | null
+    foto_url?: string | null
+    vehiculo?: string | null
+    matricula?: string | null
+    zona_reparto?: string | null
+    estado_rider?: string | null
+  }
+  facturas_gastos: {
+    id?: string
+    local_id?: string
+    tipo?: string
+    fecha_factura?: string | null
+    proveedor?: string | null
+    nif?: string | null
+    numero_factura?: string | null
+    base_4?: number
+    base_10?: number
+    base_21?: number
+    iva_4?: number
+    iva_10?: number
+    iva_21?: number
+    base_imponible?: number | null
+    iva_total?: number | null
+    total?: number | null
+    archivo_url?: string | null
+    estado?: string
+    categoria_id?: string | null
+    deducible?: boolean
+    gasto_recurrente_id?: string | null
+  }
+  gastos_categorias: Record<string, never>
+  gastos_recurrentes: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    proveedor_nombre?: string | null
+    proveedor_nif?: string | null
+    categoria_id?: string | null
+    frecuencia?: string
+    dia_del_mes?: number | null
+    iva_pct?: number
+    importe_base?: number
+    activo?: boolean
+    creado_el?: string
+    ultimo_generado_en?: string | null
+  }
+  kds_stations: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    icono?: string
+    color?: string
+    orden?: number
+    modo_flujo?: string
+    categorias_asignadas?: string[]
+    impresora_activa?: boolean
+    impresora_ip?: string | null
+    impresora_epos?: boolean
+    imprimir_ticket_plato?: boolean
+  }
+  locales: {
+    nombre?: string
+    zona_horaria?: string
+    logo_url?: string | null
+    color_primario?: string | null
+    telefono?: string | null
+    ciudad?: string | null
+    pais?: string | null
+    datos_fiscales?: BusinessData
+    config_fiscal?: unknown
+    nif_fiscal?: string | null
+    razon_social?: string | null
+    direccion_fiscal?: string | null
+    modo_verifactu?: string | null
+    declaracion_responsable_firmada_el?: string | null
+    horarios?: unknown
+    horarios_servicios?: unknown
+    dias_cerrados?: unknown
+    pausa_servicios?: unknown
+    config_servicio?: unknown
+    tiempo_preparacion_min?: number
+    reparto_activo?: boolean | null
+    horario_reparto?: unknown
+    delivery_lat?: number | null
+    delivery_lng?: number | null
+    delivery_direccion_formato?: string | null
+    config_impresoras?: PrinterSettings
+    config_kds?: KitchenSettings
+    config_alertas?: unknown
+    config_web_buttons?: unknown
+    modo_comandero?: string
+    idiomas_carta?: string[]
+    bot_active?: boolean
+    waiter_call_active?: boolean
+  }
+  locales_accesos: Record<string, never>
+  menu_items: {
+    id?: string
+    local_id?: string
+    pase_id?: string
+    posicion?: number
+    producto_id?: string | null
+    nombre_libre?: string | null
+    imagen_libre?: string | null
+    suplemento?: number
+    estacion_id?: string | null
+    opciones_productos?: ProductChoice[] | null
+    activo?: boolean
+    traducciones?: unknown
+  }
+  menu_loyalty_cards: {
+    id?: string
+    customer_id?: string
+    restaurant_id?: string
+    menu_id?: string | null
+    menu_nombre?: string
+    current_stamps?: number
+    total_redeemed_menus?: number
+    updated_at?: string
+  }
+  menu_pases: {
+    id?: string
+    local_id?: string
+    menu_id?: string
+    nombre?: string
+    orden?: number
+    incluido_en_medio_menu?: boolean
+    permite_postre_pendiente?: boolean
+    traducciones?: unknown
+  }
+  menus: {
+    id?: string
+    local_id?: string
+    version?: number
+    nombre?: string
+    descripcion?: string | null
+    precio_base?: number
+    precio_medio_menu?: number | null
+    activo?: boolean
+    solo_camarero?: boolean
+    permitir_platos_otros_pases?: boolean
+    recargo_platos_otros_pases?: number
+    reglas_oro?: GoldenRule[] | null
+    franjas_horarias?: TimeBand[]
+    incluye_bebida?: boolean | null
+    orden?: number
+    creado_el?: string
+    traducciones?: unknown
+    permite_dos_primeros?: boolean | null
+    recargo_dos_primeros?: number | null
+    permite_dos_segundos?: boolean | null
+    recargo_dos_segundos?: number | null
+  }
+  mesa_sesiones: Record<string, never>
+  mesas: {
+    salon_id?: string | null
+    numero_mesa?: string | null
+    capacidad?: number | null
+    pos_x?: number | null
+    pos_y?: number | null
+    forma?: string | null
+    escala?: number | null
+    pax?: number | null
+    comensales?: number | null
+    llamada_camarero?: boolean | null
+    cliente_id?: string | null
+    descuento_aplicado?: boolean | null
+    valor_descuento_actual?: string | null
+    tipo_descuento?: string | null
+    split_config?: unknown
+  }
+  modificadores: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    tipo?: string
+    opciones?: ModifierOption[]
+  }
+  pagos: Record<string, never>
+  pending_table_payments: Record<string, never>
+  productos: {
+    id?: string
+    local_id?: string
+    version?: number
+    nombre?: string
+    descripcion?: string
+    imagen_url?: string
+    categoria_id?: string | null
+    orden?: number | null
+    activo?: boolean
+    destacado?: boolean
+    solo_menus?: boolean
+    alergenos?: string[]
+    es_vegano?: boolean
+    es_vegetariano?: boolean
+    modificadores_ids?: string[]
+    productos_relacionados?: string[]
+    traducciones?: unknown
+    precio_base?: number
+    precio_tipo?: string
+    precio_por_kg?: number | null
+    unidad_peso?: string | null
+    estacion_id?: string | null
+    estaciones_ids?: string[]
+    es_premio?: boolean
+    puntos_coste?: number | null
+    tipo_caducidad?: string
+    dias_validez?: number | null
+    fecha_fija_caducidad?: string | null
+    receta_raciones?: number | null
+    receta_tiempo_prep?: number | null
+    receta_pasos?: string | null
+    receta_notas?: string | null
+    coste_estimado?: number | null
+  }
+  recompensas_clientes: Record<string, never>
+  reservas: {
+    estado?: string
+    fecha?: string
+    hora?: string
+    pax?: number
+    cliente_id?: string | null
+    nombre_cliente?: string | null
+    telefono_cliente?: string | null
+    email_cliente?: string | null
+    direccion?: string | null
+    notas?: string | null
+    mesa_id?: string | null
+    mesas_ids?: string[]
+  }
+  retiradas_caja: Record<string, never>
+  salones: {
+    nombre?: string
+    orden?: number | null
+  }
+  series_fiscales: Record<string, never>
+  superadmins: Record<string, never>
+  tareas_cocina: {
+    id?: string
+    local_id?: string
+    descripcion?: string
+    turno?: string
+    prioridad?: string
+    estado?: string
+    creado_por?: string | null
+    creado_el?: string
+  }
+  tarjetas_regalo: Record<string, never>
+  terminales: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    device_id?: string | null
+    impresora_ip?: string | null
+    impresora_epos?: boolean
+    doble_copia?: boolean
+    abrir_cajon?: boolean
+    activo?: boolean
+    ultimo_acceso?: string | null
+  }
+  tickets_fiscales: Record<string, never>
+  zonas_precio: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    descripcion?: string | null
+    recargo_pct?: number
+    activa?: boolean
+  }
+  zonas_reparto: {
+    id?: string
+    local_id?: string
+    nombre?: string
     km_min?: number
     km_max?: number
     coste_envio?: number

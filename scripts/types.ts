@@ -2,7 +2,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { openDatabase } from '../backend/server/database/index.ts'
+import { openDatabase, type Query } from '../backend/server/database/index.ts'
 import {
   type Catalogue,
   type Column,
@@ -20,6 +20,10 @@ const shapes: Record<string, string> = {
   'menus.reglas_oro': 'GoldenRule[]',
   'menus.franjas_horarias': 'TimeBand[]',
   'menu_items.opciones_productos': 'ProductChoice[]',
+  'modificadores.opciones': 'ModifierOption[]',
+  'locales.datos_fiscales': 'BusinessData',
+  'locales.config_impresoras': 'PrinterSettings',
+  'locales.config_kds': 'KitchenSettings',
   rpc_abrir_mesa: "{ sesion: Rows['mesa_sesiones'] }",
 }
 const madeIn: Record<string, string> = {
@@ -28,6 +32,10 @@ const madeIn: Record<string, string> = {
   GoldenRule: './set-menus/menu.ts',
   TimeBand: './set-menus/menu.ts',
   ProductChoice: './set-menus/menu.ts',
+  ModifierOption: './orders/order-line.ts',
+  BusinessData: './settings.ts',
+  PrinterSettings: './settings.ts',
+  KitchenSettings: './settings.ts',
 }
 
 const numbers = /^(smallint|integer|bigint|real|double precision|numeric|oid)\b/
@@ -55,13 +63,38 @@ function writeRow({ name, columns }: Table) {
   return `  ${name}: ${asObject(fields, '  ')}`
 }
 
-function writeNewRow({ name, columns }: Table) {
-  const written = [...columns.values()].filter(column => !column.generated)
-  const fields = written.map(column => {
+/** The columns that pages may give a table's new rows, and change in those that are there. */
+interface Writable {
+  insert: string[]
+  update: string[]
+}
+
+function writeNewRow({ name, columns }: Table, { insert }: Writable) {
+  const fields = insert.map(each => {
+    const column = columns.get(each) as Column
     const optional = column.usual !== null || !column.notNull
-    return `${column.name}${optional ? '?' : ''}: ${columnType(name, column)}`
+    return `${each}${optional ? '?' : ''}: ${columnType(name, column)}`
   })
   return `  ${name}: ${asObject(fields, '  ')}`
+}
+
+function writeChanges({ name, columns }: Table, { update }: Writable) {
+  const fields = update.map(each => `${each}?: ${columnType(name, columns.get(each) as Column)}`)
+  return `  ${name}: ${asObject(fields, '  ')}`
+}
+
+export async function readWritable(query: Query): Promise<Map<string, Writable>> {
+  const may = (what: keyof Writable) => `coalesce(json_agg(attname order by attnum) filter (where exists (
+    select from unnest(array['anon', 'account', 'staff']) role
+    where has_column_privilege('zantivo_' || role, attrelid, attnum, '${what}'))), '[]')`
+  const tables = await query<{ name: string; writable: string }>(
+    `select relname as name, json_build_object('insert', ${may('insert')}, 'update', ${may('update')})::text as writable
+     from pg_class c join pg_attribute on attrelid = c.oid
+     where relnamespace = 'public'::regnamespace and relkind = 'r'
+       and attnum > 0 and not attisdropped and attgenerated = '' and attidentity <> 'a'
+     group by relname`,
+  )
+  return new Map(tables.map(({ name, writable }) => [name, JSON.parse(writable)]))
 }
 
 function writeFunction(fn: DatabaseFunction) {
@@ -85,16 +118,24 @@ function answerOf({ name, returns, returnsRow, returnsSet, columns }: DatabaseFu
   return returnsSet ? `${one}[]` : one
 }
 
-export function writeTypes({ tables, functions }: Catalogue): string {
-  const each = (write: (table: Table) => string) => [...tables.values()].map(write).join('\n')
+export function writeTypes({ tables, functions }: Catalogue, writable: Map<string, Writable>): string {
+  const each = (write: (table: Table, writable: Writable) => string) =>
+    [...tables.values()]
+      .map(table => write(table, writable.get(table.name) ?? { insert: [], update: [] }))
+      .join('\n')
   const body = `/** A row as it is read. */
 export interface Rows {
 ${each(writeRow)}
 }
 
-/** A row as it is added: what the database fills in may be left out. */
+/** A row as a page adds it, with the columns that pages may give. What the database fills in may be left out. */
 export interface NewRows {
 ${each(writeNewRow)}
+}
+
+/** What pages may change in a row. */
+export interface Changes {
+${each(writeChanges)}
 }
 
 /** What each function takes and answers. */
@@ -122,7 +163,8 @@ async function main() {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-types-'))
   const db = await openDatabase(readSettings({ DATA_DIR: folder }))
   try {
-    writeFileSync(join(import.meta.dirname, '../domain/rows.ts'), writeTypes(await db.own(readCatalogue)))
+    const types = writeTypes(await db.own(readCatalogue), await db.own(readWritable))
+    writeFileSync(join(import.meta.dirname, '../domain/rows.ts'), types)
   } finally {
     await db.close()
     rmSync(folder, { recursive: true, force: true })

@@ -6,7 +6,7 @@ import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { showCancelledCard } from './cancellations.ts'
 import { kitchenStates, longestWait } from './kitchen-orders.ts'
 import { takeOrders, takeTables } from './live-orders.ts'
-import type { Category, MenuSlot, Order, PrinterSettings, Product, Station } from './records.ts'
+import type { Category, Order, TableNumber } from './records.ts'
 import { learnRouting } from './selection.ts'
 import { chosenHideWaiting } from './settings.ts'
 import { page } from './state.ts'
@@ -15,22 +15,18 @@ import { page } from './state.ts'
 export async function loadKitchenReference() {
   const here = page.restaurantId
   const answers = await Promise.all([
-    backendClient.from('kds_stations').select<Station>('*').eq('local_id', here).order('orden'),
-    backendClient.from('categorias').select<Category>('id, nombre, prioridad').eq('local_id', here),
+    backendClient.from('kds_stations').select('*').eq('local_id', here).order('orden'),
+    backendClient.from('categorias').select('id, nombre, prioridad').eq('local_id', here),
     backendClient
       .from('productos')
-      .select<Product>('id, nombre, estacion_id, estaciones_ids, categoria_id')
+      .select('id, nombre, estacion_id, estaciones_ids, categoria_id')
       .eq('local_id', here),
     backendClient
       .from('menu_items')
-      .select<MenuSlot>('id, estacion_id, producto_id, nombre_libre')
+      .select('id, estacion_id, producto_id, nombre_libre')
       .eq('local_id', here),
     backendClient.from('mesas').select('id, numero_mesa').eq('local_id', here),
-    backendClient
-      .from('locales')
-      .select<Settings>('config_kds, config_impresoras')
-      .eq('id', here)
-      .maybeSingle(),
+    backendClient.from('locales').select('config_kds, config_impresoras').eq('id', here).maybeSingle(),
   ])
   const [stations, categories, products, slots, tables, settings] = answers
   page.stationList = stations.data ?? page.stationList
@@ -40,15 +36,10 @@ export async function loadKitchenReference() {
   learnRouting()
   takeCategories(categories.data ?? page.categoryList)
   takeTables(tables.data ?? [])
-  page.hideWaiting = chosenHideWaiting() ?? settings.data?.config_kds?.ocultar_espera === true
+  page.hideWaiting = chosenHideWaiting() ?? settings.data?.config_kds.ocultar_espera === true
   page.printerConfig = settings.data?.config_impresoras ?? page.printerConfig
   if (answers.some(({ error }) => error)) setTimeout(loadKitchenReference, 5000)
   await fetchComandas()
-}
-
-interface Settings {
-  config_kds: { ocultar_espera?: boolean } | null
-  config_impresoras: PrinterSettings | null
 }
 
 export function takeCategories(categories: Category[]) {
@@ -64,7 +55,8 @@ export const fetchComandas = oneAtATime(async () => {
   if (!page.restaurantId) return console.warn('[KDS] Todavía no hay restaurante')
   const { data, error } = await backendClient
     .from('comandas')
-    .select<Order>('*, mesas(numero_mesa)')
+    .embedding<TableNumber>()
+    .select('*, mesas(numero_mesa)')
     .eq('local_id', page.restaurantId)
     .eq('kds_archivada', false)
     .eq('por_servir', true)
@@ -90,7 +82,8 @@ async function vanishedOrders(answer: Order[]): Promise<Order[]> {
   if (!vanished.length) return []
   const { data } = await backendClient
     .from('comandas')
-    .select<Order>('*, mesas(numero_mesa)')
+    .embedding<TableNumber>()
+    .select('*, mesas(numero_mesa)')
     .in(
       'id',
       vanished.map(order => order.id),

@@ -9,7 +9,7 @@ import { redraw } from '../shared/draw.ts'
 import { showToast } from '../shared/toast.ts'
 import { closeDrawer, drawer, openDrawer } from './drawer.ts'
 import { changeOrder, orderNow } from './live-orders.ts'
-import type { Order } from './records.ts'
+import type { Order, TableNumber } from './records.ts'
 import { page } from './state.ts'
 
 export async function showHistory() {
@@ -18,7 +18,8 @@ export async function showHistory() {
   openDrawer('history')
   const { data, error } = await backendClient
     .from('comandas')
-    .select<Order>('*, mesas(numero_mesa)')
+    .embedding<TableNumber>()
+    .select('*, mesas(numero_mesa)')
     .eq('local_id', page.restaurantId)
     .in('estado', ['listo', 'entregado'])
     .gte('creado_el', startOfDay(new Date(serviceTime())).toISOString())

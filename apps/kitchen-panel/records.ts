@@ -3,7 +3,11 @@ import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'
 
 /** An order with the number of its table; takeaway orders and deliveries have none. */
-export type Order = Rows['comandas'] & { mesas: { numero_mesa: string | null } | null }
+export type Order = Rows['comandas'] & TableNumber
+
+export interface TableNumber {
+  mesas: { numero_mesa: string | null } | null
+}
 
 export type Station = Rows['kds_stations']
 
@@ -19,13 +23,6 @@ export type Product = Pick<
 
 /** A dish of a set menu's course, by which the menu's lines find their station. */
 export type MenuSlot = Pick<Rows['menu_items'], 'id' | 'estacion_id' | 'producto_id' | 'nombre_libre'>
-
-/** `config_impresoras`, as far as pass tickets need it. */
-export interface PrinterSettings {
-  kitchen?: string
-  kitchen_epos?: boolean
-  print_timeout_ms?: number | string
-}
 
 /** What the kitchen must stop cooking: a whole order, or one dish taken off an order. */
 export interface CancelledCard {

@@ -1,16 +1,8 @@
 /** Everything that the kitchen display remembers. The screen is drawn from here, and handlers change only this. */
 import type { Move } from '../../domain/orders/kitchen-steps.ts'
+import type { PrinterSettings } from '../../domain/settings.ts'
 import type { Portions } from './portions.ts'
-import type {
-  CancelledCard,
-  Category,
-  MenuSlot,
-  Order,
-  PrinterSettings,
-  Product,
-  Station,
-  Task,
-} from './records.ts'
+import type { CancelledCard, Category, MenuSlot, Order, Product, Station, Task } from './records.ts'
 
 /*
  * Orders, sets and maps are replaced, never changed in place: what was worked out from them is kept as long as they

@@ -19,7 +19,7 @@ export async function openChangeTableCamarero() {
   redraw()
   const { data, error } = await backendClient
     .from('mesas')
-    .select<MoveTarget>('id, numero_mesa, salon_id, estado, forma')
+    .select('id, numero_mesa, salon_id, estado, forma')
     .eq('local_id', page.restaurantId)
     .in('estado', ['libre', 'ocupada'])
   const bar = page.rooms.find(room => room.es_virtual)?.id

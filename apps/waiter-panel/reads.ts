@@ -1,18 +1,7 @@
 /** What a load reads: one request for each table, and where its rows go. */
+import type { Rows } from '../../domain/rows.ts'
 import { backendClient } from '../shared/backend/index.ts'
-import type {
-  Category,
-  ModifierGroup,
-  Order,
-  PaymentSettings,
-  PrinterSettings,
-  Product,
-  Room,
-  SetMenu,
-  Station,
-  Table,
-  TicketDesign,
-} from './records.ts'
+import type { MenuCourse } from './records.ts'
 import { page } from './state.ts'
 import { byNumber } from './tiles.ts'
 
@@ -40,7 +29,7 @@ export const roomsAndSettings = () => [
     'salones',
     backendClient
       .from('salones')
-      .select<Room>('id, nombre, orden, es_virtual')
+      .select('id, nombre, orden, es_virtual')
       .eq('local_id', here())
       .order('orden'),
     rooms => {
@@ -51,28 +40,20 @@ export const roomsAndSettings = () => [
     'locales',
     backendClient
       .from('locales')
-      .select<Settings>('datos_fiscales, config_impresoras, modo_comandero')
+      .select('datos_fiscales, config_impresoras, modo_comandero')
       .eq('id', here()),
     ([settings]) => settings && keepSettings(settings),
   ),
 ]
 
-interface Settings {
-  datos_fiscales: { average_spend_target?: number | string } | null
-  config_impresoras:
-    | (PrinterSettings & { ticket_design?: TicketDesign; integraciones?: PaymentSettings })
-    | null
-  modo_comandero: 'visual' | 'compacto' | null
-}
+type Settings = Pick<Rows['locales'], 'datos_fiscales' | 'config_impresoras' | 'modo_comandero'>
 
 function keepSettings({ datos_fiscales, config_impresoras, modo_comandero }: Settings) {
-  if (datos_fiscales?.average_spend_target) page.spendTarget = Number(datos_fiscales.average_spend_target)
-  if (config_impresoras) {
-    page.printers = config_impresoras
-    page.ticketDesign = config_impresoras.ticket_design ?? {}
-    page.payments = config_impresoras.integraciones ?? page.payments
-  }
-  page.layout = modo_comandero ?? 'visual'
+  if (datos_fiscales.average_spend_target) page.spendTarget = Number(datos_fiscales.average_spend_target)
+  page.printers = config_impresoras
+  page.ticketDesign = config_impresoras.ticket_design ?? {}
+  page.payments = config_impresoras.integraciones ?? page.payments
+  page.layout = modo_comandero === 'compacto' ? 'compacto' : 'visual'
 }
 
 const liveStates = ['abierta', 'en_cocina', 'listo', 'pendiente_pago', 'en_espera', 'parcial']
@@ -82,7 +63,7 @@ export const tablesAndOrders = (upToDate: () => boolean) => [
     'mesas',
     backendClient
       .from('mesas')
-      .select<Table>(
+      .select(
         `id, salon_id, numero_mesa, capacidad, forma, estado, sesion_actual_id, pax, llamada_camarero,
         descuento_aplicado, valor_descuento_actual`,
       )
@@ -95,7 +76,7 @@ export const tablesAndOrders = (upToDate: () => boolean) => [
     'comandas',
     backendClient
       .from('comandas')
-      .select<Order>('id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, creado_el')
+      .select('id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, creado_el')
       .eq('local_id', here())
       .in('estado', liveStates)
       .order('creado_el'),
@@ -110,7 +91,7 @@ export const menuCard = () => [
     'categorias',
     backendClient
       .from('categorias')
-      .select<Category>('id, nombre, parent_id, color, icono')
+      .select('id, nombre, parent_id, color, icono')
       .eq('local_id', here())
       .order('orden'),
     categories => {
@@ -121,7 +102,7 @@ export const menuCard = () => [
     'productos',
     backendClient
       .from('productos')
-      .select<Product>(
+      .select(
         `id, nombre, precio_base, imagen_url, categoria_id, estacion_id, estaciones_ids, modificadores_ids, activo,
         solo_menus, precio_tipo, precio_por_kg, unidad_peso`,
       )
@@ -133,10 +114,7 @@ export const menuCard = () => [
   ),
   ask(
     'modificadores',
-    backendClient
-      .from('modificadores')
-      .select<ModifierGroup>('id, nombre, tipo, opciones')
-      .eq('local_id', here()),
+    backendClient.from('modificadores').select('id, nombre, tipo, opciones').eq('local_id', here()),
     groups => {
       page.modifiers = groups
     },
@@ -145,7 +123,7 @@ export const menuCard = () => [
     'kds_stations',
     backendClient
       .from('kds_stations')
-      .select<Station>('id, nombre, color, icono')
+      .select('id, nombre, color, icono')
       .eq('local_id', here())
       .order('nombre'),
     stations => {
@@ -156,7 +134,8 @@ export const menuCard = () => [
     'menus',
     backendClient
       .from('menus')
-      .select<SetMenu>(
+      .embedding<{ menu_pases: MenuCourse[] }>()
+      .select(
         `id, nombre, precio_base, precio_medio_menu, reglas_oro, franjas_horarias,
         menu_pases(id, nombre, orden, incluido_en_medio_menu,
           menu_items(id, posicion, producto_id, nombre_libre, suplemento, estacion_id, opciones_productos))`,

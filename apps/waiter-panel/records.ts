@@ -53,9 +53,7 @@ export type Product = Pick<
 >
 
 /** A group of options; of type "radio" exactly one is chosen, of any other type any number. */
-export interface ModifierGroup extends Pick<Rows['modificadores'], 'id' | 'nombre' | 'tipo'> {
-  opciones: { nombre: string; precio?: number }[]
-}
+export type ModifierGroup = Pick<Rows['modificadores'], 'id' | 'nombre' | 'tipo' | 'opciones'>
 
 export type Station = Pick<Rows['kds_stations'], 'id' | 'nombre' | 'color' | 'icono'>
 
@@ -67,29 +65,4 @@ export interface SetMenu extends domain.SetMenu {
 
 export interface MenuCourse extends domain.MenuCourse {
   menu_items: (domain.MenuDish & { posicion: number })[]
-}
-
-/** `config_impresoras`: the printers that a handset reaches. */
-export interface PrinterSettings {
-  bar?: string
-  bar_epos?: boolean
-  kitchen?: string
-  kitchen_epos?: boolean
-}
-
-export interface TicketDesign {
-  name?: string
-  cif?: string
-  address?: string
-  phone?: string
-  footer?: string
-}
-
-/** Which ways of paying the restaurant has switched on. */
-export interface PaymentSettings {
-  cash_enabled?: boolean
-  stripe_enabled?: boolean
-  mypos_enabled?: boolean
-  bank_enabled?: boolean
-  nfc_enabled?: boolean
 }

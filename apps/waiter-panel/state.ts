@@ -1,23 +1,12 @@
 /** Everything that the waiters' page remembers. Every screen is drawn from here, and handlers change only this. */
 import { isClosed, isLiveAtTable } from '../../domain/orders/states.ts'
 import type { UnfinishedMenu } from '../../domain/set-menus/index.ts'
+import type { PaymentSettings, PrinterSettings, TicketDesign } from '../../domain/settings.ts'
 import { serviceTime } from '../shared/clock.ts'
 import type { Bill } from './bill.ts'
 import { type Cart, type CartLine, newCart } from './cart-lines.ts'
 import type { OptionChoice } from './modifiers.ts'
-import type {
-  Category,
-  ModifierGroup,
-  Order,
-  PaymentSettings,
-  PrinterSettings,
-  Product,
-  Room,
-  SetMenu,
-  Station,
-  Table,
-  TicketDesign,
-} from './records.ts'
+import type { Category, ModifierGroup, Order, Product, Room, SetMenu, Station, Table } from './records.ts'
 import type { MenuRun } from './set-menus/run.ts'
 import type { ResumeQuestion } from './set-menus/unfinished.ts'
 import type { SpecialDish } from './special-dish.ts'

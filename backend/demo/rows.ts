@@ -1,6 +1,6 @@
 /** Adds the demo's rows to the database, and makes their ids. */
 import { createHash } from 'node:crypto'
-import type { NewRows } from '../../domain/rows.ts'
+import type { Rows } from '../../domain/rows.ts'
 import type { Query } from '../server/database/index.ts'
 
 /** The demo is the same on every first start, so that links to it keep: a row's id comes from what the row is called. */
@@ -10,7 +10,11 @@ export function idOf(kind: string, name: string) {
 }
 
 /** All rows must give the same columns; those that none gives get their usual value. */
-export async function add<Table extends keyof NewRows>(query: Query, table: Table, rows: NewRows[Table][]) {
+export async function add<Table extends keyof Rows>(
+  query: Query,
+  table: Table,
+  rows: Partial<Rows[Table]>[],
+) {
   const columns = Object.keys(rows[0]).join(', ')
   await query(
     `insert into public.${table} (${columns})

@@ -13,6 +13,12 @@ export interface ChosenOption {
   precio?: number
 }
 
+/** An option that a modifier group offers (`modificadores.opciones`). */
+export interface ModifierOption {
+  nombre: string
+  precio?: number
+}
+
 /** What a line given by the loyalty club stands for. */
 interface ClubBenefit {
   type: 'cashback' | 'prize' | 'free_menu'

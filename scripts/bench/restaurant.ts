@@ -9,7 +9,7 @@ import { openDatabase, type Query } from '../../backend/server/database/index.ts
 import { readSettings } from '../../backend/server/settings.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { totalOf } from '../../domain/orders/prices.ts'
-import type { NewRows } from '../../domain/rows.ts'
+import type { Rows } from '../../domain/rows.ts'
 import { temporaryFolder } from './service.ts'
 
 const minute = 60_000
@@ -121,7 +121,7 @@ async function fillHouse(query: Query) {
         creado_el: sentAt,
         impresa: true,
       }
-    }) satisfies NewRows['comandas'][],
+    }) satisfies Partial<Rows['comandas']>[],
   )
 }
 

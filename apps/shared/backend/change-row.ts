@@ -1,5 +1,5 @@
 /** Changes to rows that several devices write: nobody overwrites what another has just stored. */
-import type { NewRows, Rows } from '../../../domain/rows.ts'
+import type { Changes, Rows } from '../../../domain/rows.ts'
 import { backendClient } from './index.ts'
 import type { BackendError } from './request.ts'
 import type { Answer, TableName } from './rows.ts'
@@ -18,7 +18,7 @@ const tries = 8
 export async function changeRow<Name extends Versioned>(
   table: Name,
   id: string,
-  change: (row: Rows[Name]) => Partial<NewRows[Name]> | null,
+  change: (row: Rows[Name]) => Changes[Name] | null,
 ): Promise<Answer<Rows[Name]>> {
   // every versioned table has these two columns, which the compiler cannot tell of a table it does not know yet
   const rows = backendClient.from(table as 'mesas')
@@ -31,7 +31,7 @@ export async function changeRow<Name extends Versioned>(
     const changes = change(read.data as unknown as Rows[Name])
     if (!changes) return read as unknown as Answer<Rows[Name]>
     const written = await rows
-      .update(changes)
+      .update(changes as Changes['mesas'])
       .eq('id', id)
       .eq('version', read.data.version)
       .select()

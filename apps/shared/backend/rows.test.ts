@@ -102,7 +102,23 @@ test('a misspelt name does not compile', () => {
     backendClient.from('salones').insert({ local_id: '', nombre: '', numero: 1 }),
     // @ts-expect-error
     backendClient.rpc('rpc_abrir_mesas'),
-    backendClient.from('mesas').select<{ id: string; salones: { nombre: string } }>('id, salones(nombre)'),
+    // @ts-expect-error
+    backendClient.from('mesas').embedding<{ salones: { nombre: string } }>().select('nada, salones(nombre)'),
+    // @ts-expect-error
+    backendClient.from('comandas').insert({ local_id: '', version: 3 }),
+    // @ts-expect-error
+    backendClient.from('mesas').update({ estado: 'libre' }),
+    backendClient
+      .from('mesas')
+      .embedding<{ salones: { nombre: string } }>()
+      .select(`id, salones(nombre, otra(a, b)),
+        pax`)
+      .then(({ data }) => {
+        const [row] = data ?? []
+        // @ts-expect-error: it was not read
+        row.numero_mesa
+        return [row.id, row.salones.nombre, row.pax]
+      }),
   ]
   expect(mistakes).toBeTypeOf('function')
 })

@@ -1,5 +1,5 @@
 /** The rows and functions of the database, as pages ask for them. */
-import type { Functions, NewRows, Rows } from '../../../domain/rows.ts'
+import type { Changes, Functions, NewRows, Rows } from '../../../domain/rows.ts'
 import type { ColumnList, Comparable, Path, Picked } from './columns.ts'
 import { type BackendError, type Connection, request } from './request.ts'
 
@@ -36,13 +36,18 @@ export const table = <Name extends TableName>(connection: Connection, name: Name
   type Row = Rows[Name]
   type NewRow = NewRows[Name]
   const start = (how: Start) => new RowRequest<Row, null>(connection, name, how)
+  const select = (...what: []) => start({ method: 'GET' }).select(...what)
   return {
-    select: ((...what: []) => start({ method: 'GET' }).select(...what)) as RowRequest<Row, null>['select'],
+    select: select as RowRequest<Row, null>['select'],
+    /** Names the tables that the list embeds: `embedding<{ mesas: { numero_mesa: string } }>().select('*, mesas(numero_mesa)')`. */
+    embedding: <Embedded extends object>() => ({
+      select: select as RowRequest<Row, null, Embedded>['select'],
+    }),
     insert: (rows: NewRow | NewRow[]) => start({ method: 'POST', body: rows }),
     /** Adds rows, or changes the given columns of those that exist already. */
     upsert: (rows: NewRow | NewRow[], { onConflict }: { onConflict?: string } = {}) =>
       start({ method: 'POST', body: rows, prefer: ['resolution=merge-duplicates'], onConflict }),
-    update: (changes: Partial<NewRow>, options?: WriteOptions) =>
+    update: (changes: Changes[Name], options?: WriteOptions) =>
       start({ method: 'PATCH', body: changes, prefer: counting(options) }),
     delete: (options?: WriteOptions) => start({ method: 'DELETE', prefer: counting(options) }),
   }
@@ -51,7 +56,7 @@ export const table = <Name extends TableName>(connection: Connection, name: Name
 const counting = (options?: WriteOptions) => (options?.count ? [`count=${options.count}`] : [])
 
 /** A request for a table's rows. It is sent when it is awaited, and answers `{ data, error, count }`. */
-export class RowRequest<Row, Data> implements PromiseLike<Answer<Data>> {
+export class RowRequest<Row, Data, Embedded = unknown> implements PromiseLike<Answer<Data>> {
   readonly #connection: Connection
   readonly #path: string
   readonly #start: Start
@@ -70,16 +75,12 @@ export class RowRequest<Row, Data> implements PromiseLike<Answer<Data>> {
     if (start.onConflict) this.#search.set('on_conflict', start.onConflict.replace(/\s+/g, ''))
   }
 
-  /** The columns to read, all by default. With embedded tables name the row type: `select<Order>('*, mesas(*)')`. */
+  /** The columns to read, all by default. */
   select(): RowRequest<Row, Row[]>
   select<List extends string>(
-    columns: ColumnList<Row, List>,
+    columns: ColumnList<Row & Embedded, List>,
     options?: ReadOptions,
-  ): RowRequest<Row, Picked<Row, List>[]>
-  select<Result extends object = never>(
-    columns: [Result] extends [never] ? never : string,
-    options?: ReadOptions,
-  ): RowRequest<Row, Result[]>
+  ): RowRequest<Row, Picked<Row, Embedded, List>[]>
   select(columns = '*', { count, head = false }: ReadOptions = {}): unknown {
     this.#search.set('select', columns.replace(/\s+/g, ''))
     if (this.#start.method !== 'GET') this.#prefer.push('return=representation')

@@ -1,7 +1,7 @@
 /** The set menu and its dishes, as the builder looks them up. */
 import type { MenuDish } from '../../../domain/set-menus/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import type { ModifierGroup, Product, SetMenu } from '../records.ts'
+import type { MenuCourse, ModifierGroup, Product, SetMenu } from '../records.ts'
 import { page } from '../state.ts'
 
 /** A table may have begun a menu that has been switched off since: that one is read for itself. */
@@ -10,7 +10,8 @@ export async function menuWithId(id: string): Promise<SetMenu | null> {
   if (known) return known
   const { data, error } = await backendClient
     .from('menus')
-    .select<SetMenu>('*, menu_pases(*, menu_items(*))')
+    .embedding<{ menu_pases: MenuCourse[] }>()
+    .select('*, menu_pases(*, menu_items(*))')
     .eq('id', id)
     .maybeSingle()
   if (error) console.error('[handleMenuClick] No se pudo cargar el menú pendiente:', error)

@@ -1,0 +1,40 @@
+/** What the settings objects of a restaurant hold, as far as its apps read them. */
+
+/** `config_impresoras` */
+export interface PrinterSettings {
+  bar?: string
+  bar_epos?: boolean
+  kitchen?: string
+  kitchen_epos?: boolean
+  print_timeout_ms?: number | string
+  ticket_design?: TicketDesign
+  integraciones?: PaymentSettings
+}
+
+/** What stands on the restaurant's tickets. */
+export interface TicketDesign {
+  name?: string
+  cif?: string
+  address?: string
+  phone?: string
+  footer?: string
+}
+
+/** Which ways of paying the restaurant has switched on. */
+export interface PaymentSettings {
+  cash_enabled?: boolean
+  stripe_enabled?: boolean
+  mypos_enabled?: boolean
+  bank_enabled?: boolean
+  nfc_enabled?: boolean
+}
+
+/** `config_kds` */
+export interface KitchenSettings {
+  ocultar_espera?: boolean
+}
+
+/** `datos_fiscales` */
+export interface BusinessData {
+  average_spend_target?: number | string
+}
