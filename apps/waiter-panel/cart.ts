@@ -24,6 +24,12 @@ export function cartAt({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actu
   return cart
 }
 
+/** Something was picked for the guests at this table and has not been sent. */
+export const hasUnsentCart = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) => {
+  const cart = page.carts.get(id)
+  return !!cart?.lines.length && (cart.seating ?? sesion_actual_id) === sesion_actual_id
+}
+
 /** Guests who have moved take along what was picked for them. */
 export function moveCart(fromId: string, toId: string) {
   const cart = page.carts.get(fromId)
