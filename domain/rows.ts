@@ -1496,6 +1496,7 @@ export interface Functions {
   rpc_cobrar_mesa: {
     args: {
       p_mesa_id: string | null
+      p_sesion_id: string | null
       p_comandas: string[] | null
       p_importe: number | null
       p_metodo_pago: string | null
@@ -1545,6 +1546,7 @@ export interface Functions {
     args: {
       p_mesa_id: string | null
       p_modo: string | null
+      p_comandas?: string[] | null
     }
     answer: null
   }

@@ -5,6 +5,8 @@ import { currency } from '../shared/currency.ts'
 import type { Order, Table } from './records.ts'
 
 export interface Bill {
+  /** The guests whose bill it is. */
+  seating: string | null
   orderIds: string[]
   /** Still to be paid: parts that guests have paid at the till are taken off. */
   amount: number
@@ -41,6 +43,10 @@ export async function readBill({ id, sesion_actual_id }: Pick<Table, 'id' | 'ses
   if (!orders.data || !parts.data) return { bill: null, error }
   const owed = orders.data.filter(isToBePaid)
   const amounts = [...owed.map(order => order.total), ...parts.data.map(part => -part.importe)]
-  const bill: Bill = { orderIds: owed.map(order => order.id), amount: sumMoney(amounts, currency().decimals) }
+  const bill: Bill = {
+    seating: owed[0]?.sesion_id ?? sesion_actual_id,
+    orderIds: owed.map(order => order.id),
+    amount: sumMoney(amounts, currency().decimals),
+  }
   return { bill, error: null }
 }

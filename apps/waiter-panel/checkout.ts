@@ -117,6 +117,7 @@ async function charge(tableId: string, number: string, chosen: string) {
   if (!bill) return alert('No hay comandas activas en esta mesa.')
   const { data: payment, error: refusal } = await backendClient.rpc('rpc_cobrar_mesa', {
     p_mesa_id: tableId,
+    p_sesion_id: bill.seating,
     p_comandas: bill.orderIds,
     p_importe: bill.amount,
     p_metodo_pago: method,

@@ -250,8 +250,8 @@ async function sell(query: Query, clock: Clock, sale: Sale, order: string) {
   ])
   const [payment] = await query<{ id: string }>(
     sale.mesa
-      ? `select id from public.rpc_cobrar_mesa((select mesa_id from public.comandas where id = $1::text::uuid),
-           array[$1::text::uuid], $2::text::numeric, $3, $1, 'Caja 1')`
+      ? `select payment.id from public.comandas o, public.rpc_cobrar_mesa(o.mesa_id, o.sesion_id, array[o.id],
+           $2::text::numeric, $3, $1, 'Caja 1') payment where o.id = $1::text::uuid`
       : `select id from public.rpc_registrar_pago((select local_id from public.comandas where id = $1::text::uuid),
            'takeaway', $2::text::numeric, $3, p_comanda_id => $1::text::uuid, p_idempotency_key => $1)`,
     [order, String(total), sale.metodo],

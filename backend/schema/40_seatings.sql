@@ -98,8 +98,11 @@ begin
   return (select jsonb_build_object('sesion', to_jsonb(s)) from public.mesa_sesiones s where id = seating);
 end $$;
 
-/** Frees a table. "estricto" refuses while something is unpaid, "cancelar" cancels it. */
-create function public.rpc_liberar_mesa(p_mesa_id uuid, p_modo text) returns void
+/**
+ * Frees a table. "estricto" refuses while something is unpaid, "cancelar" cancels it. With `p_comandas`, the orders
+ * that the person agreed to cancel, it refuses when others have come in meanwhile.
+ */
+create function public.rpc_liberar_mesa(p_mesa_id uuid, p_modo text, p_comandas uuid[] default null) returns void
   language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero', 'Camarero');
@@ -112,6 +115,11 @@ begin
     select from private.unpaid_orders where mesa_id = p_mesa_id and (items <> '[]' or total <> 0)
   ) then
     raise 'La mesa tiene comandas sin cobrar.';
+  elsif exists (
+    select from private.unpaid_orders
+    where mesa_id = p_mesa_id and (items <> '[]' or total <> 0) and id <> all (p_comandas)
+  ) then
+    raise 'Ha entrado una comanda nueva en la mesa. Revísala antes de liberarla.';
   end if;
   perform private.free_table(p_mesa_id);
 end $$;

@@ -125,12 +125,13 @@ end $$;
 
 /**
  * Charges a whole table: registers the payment, marks its orders paid and frees the table, all or nothing.
- * `p_comandas` and `p_importe` are what the waiter saw; if the bill is another one by now, nothing is charged.
+ * `p_sesion_id`, `p_comandas` and `p_importe` are what the waiter saw; if other guests sit there by now or the bill is
+ * another one, nothing is charged.
  * `p_idempotency_key` is made once for a checkout: repeating the call after a lost answer charges nothing more.
  */
 create function public.rpc_cobrar_mesa(
-  p_mesa_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text, p_idempotency_key text,
-  p_terminal text default null, p_device text default null
+  p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text,
+  p_idempotency_key text, p_terminal text default null, p_device text default null
 ) returns public.pagos language plpgsql security definer set search_path = '' as $$
 declare
   restaurant public.locales;
@@ -149,6 +150,9 @@ begin
 
   -- From here on nobody adds, changes or pays an order of this table.
   select sesion_actual_id into payment.mesa_sesion_id from public.mesas where id = p_mesa_id for no key update;
+  if payment.mesa_sesion_id is distinct from p_sesion_id then
+    raise 'Los clientes de esta cuenta ya no están en la mesa. Revísala y vuelve a cobrar.';
+  end if;
   perform from private.unpaid_orders where mesa_id = p_mesa_id for no key update;
   select array_agg(id order by creado_el, id) as orders, sum(total) as total into bill
   from private.unpaid_orders where mesa_id = p_mesa_id and (items <> '[]' or total <> 0);

@@ -147,11 +147,14 @@ async function aBill(...totals: number[]) {
     )
     orders.push(id)
   }
-  return { table: String(table), orders }
+  const [{ sesion_actual_id: seating }] = await all(
+    'select sesion_actual_id from mesas where local_id = $1::text::uuid',
+  )
+  return { table: String(table), seating: String(seating), orders }
 }
 
 const charge = async (
-  bill: { table: string; orders: string[] },
+  bill: { table: string; seating: string; orders: string[] },
   amount: number,
   key: string,
   method = 'Efectivo',
@@ -159,8 +162,8 @@ const charge = async (
   (
     await db.as(waiter, query =>
       query<Receipt>(
-        'select * from rpc_cobrar_mesa($1::text::uuid, $2::text::uuid[], $3::text::numeric, $4, $5)',
-        [bill.table, `{${bill.orders}}`, String(amount), method, key],
+        'select * from rpc_cobrar_mesa($1::text::uuid, $2::text::uuid, $3::text::uuid[], $4::text::numeric, $5, $6)',
+        [bill.table, bill.seating, `{${bill.orders}}`, String(amount), method, key],
       ),
     )
   )[0]
@@ -204,6 +207,14 @@ test('nothing is charged when the bill is not the one that the waiter saw', asyn
   expect(await all('select estado from mesas where local_id = $1::text::uuid')).toEqual([
     { estado: 'ocupada' },
   ])
+})
+
+test('a bill is charged to its own guests, and a repeated checkout is answered though others sit there', async () => {
+  const bill = await aBill(12)
+  const receipt = await charge(bill, 12, 'first')
+  await db.as(waiter, query => query('select rpc_abrir_mesa(id, local_id) from mesas'))
+  expect(await charge(bill, 12, 'first')).toEqual(receipt)
+  await expect(charge(bill, 12, 'second')).rejects.toThrow('Los clientes de esta cuenta ya no están')
 })
 
 test('parts that the guests have paid come off the bill, until it is settled', async () => {

@@ -54,8 +54,14 @@ const order = async (table: string, total: number, more = '{}') =>
     )
   )[0]
 
-const free = (table: string, mode: string) =>
-  db.as(waiter, query => query('select rpc_liberar_mesa($1::text::uuid, $2)', [table, mode]))
+const free = (table: string, mode: string, known?: string[]) =>
+  db.as(waiter, query =>
+    query('select rpc_liberar_mesa($1::text::uuid, $2, $3::text::uuid[])', [
+      table,
+      mode,
+      known ? `{${known}}` : null,
+    ]),
+  )
 
 const move = (from: string, to: string, join: boolean) =>
   db.as(waiter, query =>
@@ -111,6 +117,17 @@ test('an unpaid order keeps its table busy unless it is cancelled; the empty ord
   // one that was on its way while the table was freed is not lost: it opens the table again
   const late = await order(table, 8)
   expect(await row('mesas', table)).toMatchObject({ estado: 'ocupada', sesion_actual_id: late.sesion_id })
+})
+
+test('freeing a table cancels the orders that the question named, and no other', async () => {
+  const table = await aTable('1')
+  const empty = await order(table, 0, '{"estado": "abierta"}')
+  const known = await order(table, 15)
+  const late = await order(table, 8)
+  await expect(free(table, 'cancelar', [known.id])).rejects.toThrow('Ha entrado una comanda nueva en la mesa')
+  expect(await row('comandas', known.id)).toMatchObject({ estado: 'en_cocina' })
+  await free(table, 'cancelar', [known.id, late.id])
+  expect(await row('comandas', empty.id)).toMatchObject({ estado: 'cancelada' })
 })
 
 test('a move takes the unpaid orders and the guests along, a join adds the guests up', async () => {

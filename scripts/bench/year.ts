@@ -61,9 +61,10 @@ async function compare(
   ]
 }
 
-const charge = (ask: Ask, { id, mesa_id, total }: Rows['comandas']) =>
+const charge = (ask: Ask, { id, mesa_id, sesion_id, total }: Rows['comandas']) =>
   ask('/rest/rpc/rpc_cobrar_mesa', {
     p_mesa_id: mesa_id,
+    p_sesion_id: sesion_id,
     p_comandas: [id],
     p_importe: total,
     p_metodo_pago: 'Efectivo',
