@@ -101,9 +101,9 @@ function titleWith(name: string) {
 export function paint(color: string | null) {
   const hex = /^#[0-9a-f]{6}$/i.test(color ?? '') ? color : null
   const styles = {
-    '--brand-color': color,
-    '--brand-color-light': color && `${color}20`,
-    '--brand-color-glow': color && `${color}40`,
+    '--brand-color': hex,
+    '--brand-color-light': hex && `${hex}20`,
+    '--brand-color-glow': hex && `${hex}40`,
     '--color-primary': hex,
     '--color-primary-content': hex && (isLight(hex) ? '#000000' : '#ffffff'),
   }

@@ -19,8 +19,8 @@ create table public.locales (
   subscription_status text,
 
   -- how it looks and where it is
-  logo_url text,
-  color_primario text,
+  logo_url text check (logo_url ~ '^(https?://|/|data:image/|$)'),
+  color_primario text check (color_primario ~* '^(#[0-9a-f]{6})?$'),
   telefono text,
   ciudad text,
   pais text,

@@ -11,7 +11,7 @@ create table public.employees (
   pin text,
   turno text default 'Manana',
   notas text,
-  foto_url text,
+  foto_url text check (foto_url ~ '^(https?://|/|data:image/|$)'),
   created_at timestamptz not null default now(),
 
   -- riders

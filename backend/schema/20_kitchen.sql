@@ -4,8 +4,8 @@ create table public.kds_stations (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
   nombre text not null,
-  icono text not null default 'local_fire_department',
-  color text not null default '#f97316',
+  icono text not null default 'local_fire_department' check (icono ~ '^[a-z0-9_]*$'),
+  color text not null default '#f97316' check (color ~* '^#[0-9a-f]{6}$'),
   orden integer not null default 0,
   -- 'one_tap' serves a dish at once, 'two_tap' brings it to the pass first
   modo_flujo text not null default 'two_tap',

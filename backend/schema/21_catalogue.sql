@@ -5,15 +5,17 @@ create table public.categorias (
   local_id uuid not null references public.locales on delete cascade,
   nombre text not null,
   -- null for a root; there are two levels
-  parent_id uuid references public.categorias on delete set null,
+  parent_id uuid,
   orden integer not null default 99,
   -- on kitchen tickets the lower prints first
   orden_impresion integer not null default 99 check (orden_impresion between 1 and 99),
-  color text,
-  icono text,
+  color text check (color ~* '^#[0-9a-f]{6}$'),
+  icono text check (icono ~ '^[a-z0-9_]*$'),
   -- the kitchen treats its dishes as urgent
   prioridad boolean not null default false,
-  traducciones jsonb not null default '{}'
+  traducciones jsonb not null default '{}',
+  unique (id, local_id),
+  foreign key (parent_id, local_id) references public.categorias (id, local_id) on delete set null (parent_id)
 );
 create index on public.categorias (local_id, orden);
 create index on public.categorias (parent_id);
@@ -57,8 +59,8 @@ create table public.productos (
   version integer not null default 1,
   nombre text not null check (trim(nombre) <> ''),
   descripcion text not null default '',
-  imagen_url text not null default '',
-  categoria_id uuid references public.categorias on delete set null,
+  imagen_url text not null default '' check (imagen_url ~ '^(https?://|/|data:image/|$)'),
+  categoria_id uuid,
   orden integer,
   activo boolean not null default true,
   destacado boolean not null default false,
@@ -92,7 +94,9 @@ create table public.productos (
   receta_tiempo_prep integer,
   receta_pasos text,
   receta_notas text,
-  coste_estimado numeric
+  coste_estimado numeric,
+  unique (id, local_id),
+  foreign key (categoria_id, local_id) references public.categorias (id, local_id) on delete set null (categoria_id)
 );
 create index on public.productos (local_id, nombre);
 create index on public.productos (categoria_id);

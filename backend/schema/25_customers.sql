@@ -117,14 +117,15 @@ create table public.menu_loyalty_cards (
   customer_id uuid not null,
   restaurant_id uuid not null references public.locales on delete cascade,
   -- null for a menu known by its name only, as one that is no longer offered
-  menu_id uuid references public.menus on delete set null,
+  menu_id uuid,
   menu_nombre text not null default 'Menu Regalo',
   -- from 9 on the next menu is free
   current_stamps integer not null default 0 check (current_stamps >= 0),
   total_redeemed_menus integer not null default 0,
   updated_at timestamptz not null default now(),
   unique (customer_id, restaurant_id, menu_id),
-  foreign key (customer_id, restaurant_id) references public.clientes (id, local_id) on delete cascade
+  foreign key (customer_id, restaurant_id) references public.clientes (id, local_id) on delete cascade,
+  foreign key (menu_id, restaurant_id) references public.menus (id, local_id) on delete set null (menu_id)
 );
 create index on public.menu_loyalty_cards (restaurant_id);
 create index on public.menu_loyalty_cards (menu_id);

@@ -4,7 +4,7 @@ create table public.canales_reparto (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
   nombre text not null check (trim(nombre) <> ''),
-  color text not null default '#8b5cf6',
+  color text not null default '#8b5cf6' check (color ~* '^#[0-9a-f]{6}$'),
   comision_pct numeric not null default 0 check (comision_pct between 0 and 100),
   -- fields that the order form asks for; null means each form's own, {} none
   campos_requeridos text[],

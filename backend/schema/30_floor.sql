@@ -5,7 +5,8 @@ create table public.salones (
   local_id uuid not null references public.locales on delete cascade,
   nombre text not null,
   orden integer default 0,
-  es_virtual boolean not null default false
+  es_virtual boolean not null default false,
+  unique (id, local_id)
 );
 comment on table public.salones is 'A room of the floor plan.';
 comment on column public.salones.es_virtual is
@@ -29,7 +30,7 @@ create table public.mesas (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
   -- a room that is removed takes its tables along
-  salon_id uuid references public.salones on delete cascade,
+  salon_id uuid,
   numero_mesa text,
   capacidad integer check (capacidad >= 0),
   pos_x integer,
@@ -49,6 +50,8 @@ create table public.mesas (
   split_config jsonb,
   barra_ofrecida_el timestamptz,
   version integer not null default 0,
+  unique (id, local_id),
+  foreign key (salon_id, local_id) references public.salones (id, local_id) on delete cascade,
   foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
 );
 comment on table public.mesas is
@@ -93,7 +96,8 @@ create table public.mesa_sesiones (
   estado text not null default 'activa'
     check (estado in ('activa', 'pago_colectivo', 'cerrada', 'finalizada')),
   creado_el timestamptz not null default now(),
-  num_comensales_pago integer check (num_comensales_pago > 0)
+  num_comensales_pago integer check (num_comensales_pago > 0),
+  unique (id, local_id)
 );
 comment on table public.mesa_sesiones is 'One seating of a table, from its opening to its freeing.';
 comment on column public.mesa_sesiones.num_comensales_pago is 'In how many parts the diners pay together.';

@@ -8,7 +8,7 @@ create table public.comensales (
   es_anfitrion boolean not null default false,
   device_id text,
   tipo_pedido text default 'grupal',
-  color_asignado text,
+  color_asignado text check (color_asignado ~* '^#[0-9a-f]{6}$'),
   cliente_id uuid,
   listo boolean not null default false,
   ultima_conexion timestamptz,

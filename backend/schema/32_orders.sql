@@ -4,8 +4,8 @@ create table public.comandas (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
   -- the order outlives its table and its seating
-  mesa_id uuid references public.mesas on delete set null,
-  sesion_id uuid references public.mesa_sesiones on delete set null,
+  mesa_id uuid,
+  sesion_id uuid,
   tipo text not null default 'Mesa' check (tipo in ('Mesa', 'Para Llevar', 'Domicilio')),
   estado text not null default 'en_cocina' check (estado in ('abierta', 'pendiente_pago', 'en_cocina', 'listo',
     'en_reparto', 'entregado', 'parcial', 'pagada', 'cancelada')),
@@ -49,6 +49,8 @@ create table public.comandas (
 
   version integer not null default 0,
   unique (local_id, idempotency_key),
+  foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
+  foreign key (sesion_id, local_id) references public.mesa_sesiones (id, local_id) on delete set null (sesion_id),
   foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
 );
 comment on table public.comandas is

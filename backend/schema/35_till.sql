@@ -11,7 +11,8 @@ create table public.apertura_caja (
   fondo_caja numeric not null check (fondo_caja >= 0),
   conteo_apertura jsonb not null default '{}',
   abierto_el timestamptz not null default now(),
-  cerrado_el timestamptz
+  cerrado_el timestamptz,
+  unique (id, local_id)
 );
 comment on table public.apertura_caja is 'An open till, from the count of its float to its closing.';
 comment on column public.apertura_caja.terminal_id is 'The terminal''s name.';
@@ -49,10 +50,11 @@ create policy "cashiers see the sessions" on public.caja_sesiones for select to 
 create table public.retiradas_caja (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
-  apertura_id uuid not null references public.apertura_caja on delete cascade,
+  apertura_id uuid not null,
   importe numeric not null check (importe > 0),
   motivo text not null check (trim(motivo) <> ''),
-  creado_el timestamptz not null default now()
+  creado_el timestamptz not null default now(),
+  foreign key (apertura_id, local_id) references public.apertura_caja (id, local_id) on delete cascade
 );
 comment on table public.retiradas_caja is 'Cash taken out of an open till.';
 create index on public.retiradas_caja (apertura_id);
@@ -63,13 +65,12 @@ create policy "cashiers see the withdrawals" on public.retiradas_caja
   for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
 create policy "cashiers withdraw cash" on public.retiradas_caja for insert to zantivo_account, zantivo_staff
-  with check (local_id in (select access.restaurants_as('Cajero')) and exists (
-    select from public.apertura_caja a where a.id = apertura_id and a.local_id = retiradas_caja.local_id));
+  with check (local_id in (select access.restaurants_as('Cajero')));
 
 create table public.cierre_caja (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
-  apertura_id uuid unique references public.apertura_caja,
+  apertura_id uuid unique,
   cajero_nombre text,
   terminal_id text,
   fecha date not null,
@@ -93,7 +94,8 @@ create table public.cierre_caja (
   base_imponible_total numeric,
   cuota_iva_total numeric,
   iva_desglose jsonb,
-  num_comandas integer
+  num_comandas integer,
+  foreign key (apertura_id, local_id) references public.apertura_caja (id, local_id)
 );
 comment on table public.cierre_caja is
   'The closing of a till. Its totals cover the whole restaurant since the opening.';
@@ -106,8 +108,7 @@ grant select, insert on public.cierre_caja to zantivo_account, zantivo_staff;
 create policy "cashiers see the closings" on public.cierre_caja for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
 create policy "cashiers close the till" on public.cierre_caja for insert to zantivo_account, zantivo_staff
-  with check (local_id in (select access.restaurants_as('Cajero')) and (apertura_id is null or exists (
-    select from public.apertura_caja a where a.id = apertura_id and a.local_id = cierre_caja.local_id)));
+  with check (local_id in (select access.restaurants_as('Cajero')));
 
 /** A closing ends its opening and clears the kitchen displays. */
 create function private.close_till() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -16,12 +16,13 @@ create table public.reservas (
   direccion text,
   notas text,
   -- the first of the tables
-  mesa_id uuid references public.mesas on delete set null,
+  mesa_id uuid,
   mesas_ids uuid[] not null default '{}',
   creado_el timestamptz not null default now(),
   -- whoever holds it confirms or cancels the booking without a sign-in
   confirmation_token text not null unique
     default replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', ''),
+  foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
   foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
 );
 create index on public.reservas (local_id, fecha, hora);

@@ -6,7 +6,8 @@ create table public.gastos_categorias (
   nombre text not null,
   orden integer not null default 0,
   -- lines of such invoices feed the catalogue of supplier prices
-  usar_en_escandallos boolean not null default false
+  usar_en_escandallos boolean not null default false,
+  unique (id, local_id)
 );
 create index on public.gastos_categorias (local_id, orden);
 
@@ -21,14 +22,17 @@ create table public.gastos_recurrentes (
   nombre text not null check (trim(nombre) <> ''),
   proveedor_nombre text,
   proveedor_nif text,
-  categoria_id uuid references public.gastos_categorias on delete set null,
+  categoria_id uuid,
   frecuencia text not null default 'mensual' check (frecuencia in ('mensual', 'trimestral', 'anual')),
   dia_del_mes integer check (dia_del_mes between 1 and 31),
   iva_pct integer not null default 21 check (iva_pct between 0 and 21),
   importe_base numeric not null check (importe_base <> 0),
   activo boolean not null default true,
   creado_el timestamptz not null default now(),
-  ultimo_generado_en date
+  ultimo_generado_en date,
+  unique (id, local_id),
+  foreign key (categoria_id, local_id) references public.gastos_categorias (id, local_id)
+    on delete set null (categoria_id)
 );
 create index on public.gastos_recurrentes (local_id, creado_el desc);
 create index on public.gastos_recurrentes (categoria_id);
@@ -55,11 +59,15 @@ create table public.facturas_gastos (
   base_imponible numeric,
   iva_total numeric,
   total numeric,
-  archivo_url text,
+  archivo_url text check (archivo_url ~ '^(https?://|/|$)'),
   estado text not null default 'archivado',
-  categoria_id uuid references public.gastos_categorias on delete set null,
+  categoria_id uuid,
   deducible boolean not null default true,
-  gasto_recurrente_id uuid references public.gastos_recurrentes on delete set null
+  gasto_recurrente_id uuid,
+  foreign key (categoria_id, local_id) references public.gastos_categorias (id, local_id)
+    on delete set null (categoria_id),
+  foreign key (gasto_recurrente_id, local_id) references public.gastos_recurrentes (id, local_id)
+    on delete set null (gasto_recurrente_id)
 );
 create index on public.facturas_gastos (local_id, fecha_factura desc nulls last, proveedor);
 create index on public.facturas_gastos (categoria_id);

@@ -217,6 +217,35 @@ test('a diner sees of the restaurant’s tables and seatings only the own ones',
   expect(seen).toEqual([{ id: freeTable.id }])
 })
 
+test('what a page may write into a reference names only things of its own restaurant', async () => {
+  const across = await service.ground.db.own(query =>
+    query(
+      `select conrelid::regclass::text as table, conname::text as key from pg_constraint
+       where contype = 'f' and connamespace = 'public'::regnamespace and cardinality(conkey) = 1
+         and exists (select from pg_attribute where attrelid = confrelid and attname = 'local_id')
+         and exists (select from unnest(array['zantivo_account', 'zantivo_staff']) caller
+           where has_column_privilege(caller, conrelid, conkey[1], 'insert')
+             or has_column_privilege(caller, conrelid, conkey[1], 'update'))`,
+    ),
+  )
+  expect(across).toEqual([])
+})
+
+test('a colour is nothing but a colour, for pages put it into their styles', async () => {
+  const { db } = service.ground
+  const colours = await db.own(query =>
+    query<{ table: string; column: string }>(
+      `select table_name::text as table, column_name::text as column from information_schema.columns
+       where table_schema = 'public' and column_name like 'color%'`,
+    ),
+  )
+  expect(colours.length).toBeGreaterThan(4)
+  for (const { table, column } of colours)
+    await expect(
+      db.own(query => query(`update ${table} set ${column} = '#fff;background:url(//spy.example)'`)),
+    ).rejects.toMatchObject({ code: '23514' })
+})
+
 /** What every employee's app shows: the menu, the kitchen's stations, how the restaurant sells. */
 const known = [
   'canales_reparto',
