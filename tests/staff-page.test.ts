@@ -201,6 +201,11 @@ test('an open page tells once that a new version is out, and loads it', async ()
   await banner.waitFor()
   await page.clock.fastForward(60_000)
   expect(await banner.count()).toBe(1)
+  // nothing of the page lies under it, and the page still ends with the window
+  const header = await page.locator('header').first().boundingBox()
+  const { y = 0, height = 0 } = (await banner.boundingBox()) ?? {}
+  expect(header?.y).toBeGreaterThanOrEqual(y + height)
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0)
   await banner.click()
   await page.waitForURL(/index\?mesa=3&_v=\d+/)
 })

@@ -14,7 +14,13 @@ export interface Modal {
   size?: keyof typeof widths
 }
 
-const widths = { small: 'max-w-sm', medium: 'max-w-lg', large: 'max-w-3xl', full: 'max-w-none h-full' }
+/** At the foot of a phone every dialog is as wide as the screen. */
+const widths = {
+  small: 'sm:max-w-sm',
+  medium: 'sm:max-w-lg',
+  large: 'sm:max-w-3xl',
+  full: 'max-w-none h-full',
+}
 
 export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
   const leave = (event: Event) => {

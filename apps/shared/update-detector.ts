@@ -30,18 +30,18 @@ async function fetchPage() {
   }
 }
 
+/** It stands above the page, which makes room: nothing that people need lies under it. */
 function showBanner() {
   if (document.getElementById('zv-update-banner')) return
   const banner = document.createElement('div')
   Object.assign(banner, {
     id: 'zv-update-banner',
     role: 'status',
-    className:
-      'fixed inset-x-4 top-[calc(env(safe-area-inset-top)+.75rem)] z-50 grid justify-center transition-transform duration-400 starting:-translate-y-24',
+    className: 'bg-primary transition-transform duration-400 starting:-translate-y-full',
   })
-  document.body.append(banner)
+  document.body.prepend(banner)
   render(
-    html`<button class="btn btn-primary rounded-full shadow-xl active:scale-95" @click=${loadNewVersion}>
+    html`<button class="btn btn-primary h-full w-full rounded-none px-2 text-xs sm:text-sm" @click=${loadNewVersion}>
       🔄 Nueva versión disponible — toca para actualizar
     </button>`,
     banner,
