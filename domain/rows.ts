@@ -1476,7 +1476,7 @@ export interface Functions {
       p_local_id: string | null
       p_pax?: number | null
     }
-    answer: { sesion: Rows['mesa_sesiones'] }
+    answer: { sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean }
   }
   rpc_cambiar_mesa: {
     args: {

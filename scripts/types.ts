@@ -24,7 +24,7 @@ const shapes: Record<string, string> = {
   'locales.datos_fiscales': 'BusinessData',
   'locales.config_impresoras': 'PrinterSettings',
   'locales.config_kds': 'KitchenSettings',
-  rpc_abrir_mesa: "{ sesion: Rows['mesa_sesiones'] }",
+  rpc_abrir_mesa: "{ sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean }",
 }
 const madeIn: Record<string, string> = {
   OrderLine: './orders/order-line.ts',

@@ -166,8 +166,76 @@ test('dishes at the pass are listed by table and served from there, without touc
   await expect.poll(states).toEqual([{ state: null }, { state: 'servido' }, { state: 'servido' }])
 })
 
-test('no table is opened while the till is closed', async () => {
+test('two waiters who open one table hear of each other, and the guests stay as many as the first has typed', async () => {
+  await sql(
+    `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Leo', 'Camarero', '1357')`,
+    [restaurant],
+  )
+  const leo = await openWaiterPage(browser, service, restaurant, '1357')
+  await leo.getByRole('button', { name: /^6 libre/ }).click()
+  await tile('6', 'libre').click()
+  await press('4 comensales')
+  await press('ABRIR MESA')
+  await page.getByText('Pax: 4').waitFor()
+  await expect
+    .poll(() => sql(`select id from comandas where total = 0 and estado = 'abierta'`))
+    .not.toEqual([])
+
+  await leo.getByRole('button', { name: '2 comensales' }).click()
+  await leo.getByRole('button', { name: 'ABRIR MESA' }).click()
+  await leo.getByText('Eva ya ha abierto esta mesa: 4 comensales').waitFor()
+  await leo.getByText('Pax: 4').waitFor()
+  await page.getByText('Leo también ha abierto esta mesa').waitFor()
+  expect(await tableNumbered('6')).toMatchObject({ pax: 4 })
+  await leo.context().close()
+  await agreeTo(page, () => press('Liberar mesa'))
+  await tile('6', 'libre').waitFor()
+})
+
+test('a bar table that is not opened is given again, and with the last one freed the map shows a room with a tab', async () => {
+  const newBarTable = async () => {
+    await press('Mesa Virtual (cliente de pie)')
+    return page.getByRole('heading', { name: /^Mesa B/ }).innerText()
+  }
+  const first = await newBarTable()
+  await press('Volver')
+  expect(await newBarTable()).toBe(first)
+  await press('ABRIR MESA')
+  await page.getByText('Pax: 1').waitFor()
+  await press('Volver')
+  await page.getByRole('button', { name: 'Nueva' }).waitFor()
+  await tile('B1', 'ocupada').click()
+  await agreeTo(page, () => press('Liberar mesa'))
+  await tile('1', 'libre').waitFor()
+  expect(await page.getByRole('navigation', { name: 'Salones' }).innerText()).toBe('Comedor')
+})
+
+test('on the shortest phones, and held sideways, a table can be opened without scrolling', async () => {
+  const usual = page.viewportSize()
+  await tile('6', 'libre').click()
+  for (const [width, height] of [
+    [360, 560],
+    [320, 454],
+    [640, 300],
+  ]) {
+    await page.setViewportSize({ width, height })
+    const buttons = await page.getByRole('main').getByRole('button').all()
+    for (const button of buttons) {
+      const box = await button.boundingBox()
+      expect(box?.height, `${width} × ${height}`).toBeGreaterThanOrEqual(44)
+      expect((box?.y ?? 0) + (box?.height ?? 0), `${width} × ${height}`).toBeLessThanOrEqual(height)
+    }
+  }
+  await page.setViewportSize(usual as { width: number; height: number })
+  await press('Volver')
+})
+
+test('no table is opened while the till is closed, and at the bar nobody is asked for the guests first', async () => {
   await sql('update apertura_caja set activa = false')
+  const tables = await sql('select id from mesas')
+  const [refusal] = await agreeTo(page, () => press('Mesa Virtual (cliente de pie)'))
+  expect(refusal).toContain('LA CAJA ESTÁ CERRADA')
+  expect(await sql('select id from mesas')).toHaveLength(tables.length)
   await tile('6', 'libre').click()
   const [notice] = await agreeTo(page, () => press('ABRIR MESA'))
   expect(notice).toContain('LA CAJA ESTÁ CERRADA')

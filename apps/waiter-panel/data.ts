@@ -8,6 +8,7 @@ import { ringForCall } from './calls.ts'
 import { watchPass } from './pass.ts'
 import { menuCard, roomsAndSettings, tablesAndOrders } from './reads.ts'
 import { page } from './state.ts'
+import { visibleRooms } from './tiles.ts'
 import { waiterToast } from './toast.ts'
 
 /** Brings the page up to date. */
@@ -66,7 +67,8 @@ async function load() {
   page.menus = page.activeMenus.filter(menu => isOffered(menu.franjas_horarias, now))
   page.categoryId ??=
     (page.categories.find(category => !category.parent_id) ?? page.categories[0])?.id ?? null
-  if (!page.rooms.some(room => room.id === page.roomId)) page.roomId = page.rooms[0]?.id ?? null
+  const rooms = visibleRooms(page.rooms, page.tables)
+  if (!rooms.some(room => room.id === page.roomId)) page.roomId = rooms[0]?.id ?? null
   page.start = 'running'
   watchPass()
   redraw()

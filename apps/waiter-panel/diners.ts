@@ -4,7 +4,8 @@ import { changeRow } from '../shared/backend/change-row.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { tellCashiers } from './cashiers.ts'
+import { session } from '../shared/session.ts'
+import { tellCashiers, tellColleague } from './cashiers.ts'
 import { whileShown } from './data.ts'
 import { showFloor } from './floor.ts'
 import { iconButton } from './icon-button.ts'
@@ -51,27 +52,49 @@ async function open(mesa_id: string, diners: number) {
   const { data, error } = await whileShown(() =>
     backendClient.rpc('rpc_abrir_mesa', { p_mesa_id: mesa_id, p_local_id: local_id, p_pax: diners }),
   )
-  const session = data?.sesion
-  if (!session?.id)
+  if (!data?.sesion?.id)
     return alert(`Error al abrir la mesa: ${error?.message ?? 'rpc_abrir_mesa no devolvió sesión'}`)
+  const { sesion, ya_abierta } = data
+  const pax = data.pax || diners
   tellCashiers('force_sync', { mesa_id, source: 'abrir_mesa' })
   const table = page.tables.find(({ id }) => id === mesa_id)
-  if (table) Object.assign(table, { estado: 'ocupada', sesion_actual_id: session.id, pax: diners })
+  if (table) Object.assign(table, { estado: 'ocupada', sesion_actual_id: sesion.id, pax })
   // the waiter may have gone on to other guests meanwhile
-  if (page.screen === 'diners' && page.tableId === mesa_id) openComanderoView(mesa_id)
-  storeEmptyOrder(mesa_id, session.id, diners).then(() => tellCashiers('force_sync', { mesa_id }))
+  if (page.screen === 'diners' && page.tableId === mesa_id) {
+    page.roomId = table?.salon_id ?? page.roomId
+    openComanderoView(mesa_id)
+  }
+  storeEmptyOrder(mesa_id, sesion.id, pax).then(opener => {
+    tellCashiers('force_sync', { mesa_id })
+    if (ya_abierta) meetColleague(mesa_id, opener, pax)
+  })
 }
 
-/** An opened table has an order, so that every screen sees its guests before they have ordered. */
+/** Two waiters have opened the table: each hears of the other, and the number of guests is that of the first. */
+function meetColleague(mesa_id: string, opener: string | undefined, pax: number) {
+  tellColleague(mesa_id)
+  const diners = `${pax} ${pax === 1 ? 'comensal' : 'comensales'}`
+  waiterToast(
+    `👥 ${opener ? `${opener} ya ha abierto esta mesa` : 'Esta mesa ya estaba abierta'}: ${diners}`,
+    4000,
+  )
+}
+
+/**
+ * An opened table has an order, so that every screen sees its guests before they have ordered. When it is there
+ * already, the answer is the name of whoever made it.
+ */
 async function storeEmptyOrder(mesa_id: string, sesion_id: string, comensales: number) {
+  const creado_por = session()?.nombre
   const { data: known } = await backendClient
     .from('comandas')
-    .select('id')
+    .select('datos_cliente')
     .eq('mesa_id', mesa_id)
     .eq('sesion_id', sesion_id)
     .in('estado', ['abierta', 'en_cocina', 'listo', 'en_espera'])
+    .order('creado_el')
     .limit(1)
-  if (known?.length) return
+  if (known?.length) return known[0].datos_cliente.creado_por
   const { error } = await backendClient.from('comandas').insert({
     mesa_id,
     local_id: page.restaurantId,
@@ -80,7 +103,7 @@ async function storeEmptyOrder(mesa_id: string, sesion_id: string, comensales: n
     estado: 'abierta',
     total: 0,
     items: [],
-    datos_cliente: { comensales },
+    datos_cliente: { comensales, creado_por },
   })
   if (error) console.error('No se pudo crear comanda inicial:', error.message)
 }
@@ -131,38 +154,38 @@ export function dinersScreen() {
   const room = page.rooms.find(known => known.id === table?.salon_id)
   const opening = page.underWay.has('opening')
   const key = (face: unknown, press: () => void, words?: string) => html`
-    <button class="btn h-16 bg-base-100 text-2xl" data-every-tap aria-label=${words ?? nothing} @click=${press}>${face}</button>`
-  return html`<div class="mx-auto flex h-dvh max-w-md flex-col">
-    <header class="flex items-center gap-1 bg-base-100 px-2 py-2 shadow-xs">
+    <button class="btn h-[clamp(2.75rem,9dvh,4rem)] bg-base-100 text-2xl" data-every-tap aria-label=${words ?? nothing} @click=${press}>${face}</button>`
+  return html`<div class="mx-auto flex h-dvh max-w-md flex-col sideways:max-w-2xl">
+    <header class="flex items-center gap-1 bg-base-100 px-2 py-2 shadow-xs short:py-1">
       ${iconButton('arrow_back', 'Volver', closePaxView)}
       <div class="min-w-0 flex-1 leading-tight">
         <h1 class="line-clamp-2 text-lg leading-tight font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
         <p class="truncate text-xs opacity-70">${room?.nombre}</p>
       </div>
     </header>
-    <main class="flex min-h-0 flex-1 flex-col justify-between gap-3 overflow-y-auto p-4">
-      <div class="text-center">
-        <h2 class="text-xl font-bold">¿Cuántos comensales?</h2>
-        <p class="text-sm opacity-70">Seleccione el número de personas</p>
-      </div>
-      <p class="text-center leading-none" aria-live="polite">
-        <span class="money block text-7xl">${page.dinersText || '0'}</span>
-        <span class="text-sm opacity-70">Invitados</span>
-      </p>
-      <div class="grid gap-3">
-        <div class="grid grid-cols-4 gap-3">
-          ${[2, 4, 6, 8].map(
-            diners =>
-              html`<button class="btn btn-soft btn-primary h-12 text-lg" data-every-tap aria-label="${diners} comensales" @click=${() => setPax(diners)}>${diners}</button>`,
-          )}
+    <main class="grid min-h-0 flex-1 grid-rows-[1fr] gap-3 overflow-y-auto p-4 short:gap-2 short:py-2 sideways:grid-cols-2">
+      <div class="flex flex-col items-center justify-evenly text-center short:flex-row short:justify-between short:gap-3 short:text-left">
+        <div>
+          <h2 class="text-xl font-bold">¿Cuántos comensales?</h2>
+          <p class="text-sm opacity-70">Seleccione el número de personas</p>
         </div>
-        <div class="grid grid-cols-3 gap-3">
-          ${[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digit => key(digit, () => appendPax(digit)))}
-          ${key('C', clearPax, 'Borrar todo')} ${key(0, () => appendPax(0))}
-          ${key(icon('backspace'), backspacePax, 'Borrar')}
-        </div>
+        <p class="text-center leading-none" aria-live="polite">
+          <span class="money block text-7xl short:text-5xl">${page.dinersText || '0'}</span>
+          <span class="text-sm opacity-70">Invitados</span>
+        </p>
       </div>
-      <button class="btn btn-primary btn-xl" ?disabled=${opening} @click=${abrirMesa}>
+      <div class="grid grid-cols-4 gap-3 short:gap-2">
+        ${[2, 4, 6, 8].map(
+          diners =>
+            html`<button class="btn btn-soft btn-primary h-12 text-lg short:h-11" data-every-tap aria-label="${diners} comensales" @click=${() => setPax(diners)}>${diners}</button>`,
+        )}
+      </div>
+      <div class="grid grid-cols-3 gap-3 short:gap-2 sideways:col-start-2 sideways:row-span-3 sideways:row-start-1">
+        ${[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digit => key(digit, () => appendPax(digit)))}
+        ${key('C', clearPax, 'Borrar todo')} ${key(0, () => appendPax(0))}
+        ${key(icon('backspace'), backspacePax, 'Borrar')}
+      </div>
+      <button class="btn btn-primary btn-xl sticky bottom-0 short:btn-lg" ?disabled=${opening} @click=${abrirMesa}>
         ${opening ? html`<span class="loading loading-spinner"></span> ABRIENDO...` : 'ABRIR MESA'}
       </button>
     </main>

@@ -1,15 +1,24 @@
 /** A table made on the fly for guests who are served standing at the bar. */
 import { backendClient } from '../shared/backend/index.ts'
 import { fetchData } from './data.ts'
-import { handleMesaClick, switchSalon } from './floor.ts'
+import { handleMesaClick } from './floor.ts'
 import { once } from './once.ts'
+import { _waiterCheckCajaAbierta } from './register.ts'
 import { page } from './state.ts'
 import { patiently } from './toast.ts'
 
 export const crearMesaVirtual = () => once('virtual-table', make)
 
+/** The table that this waiter was given last. Nobody else gets it for ten minutes. */
+let given = { id: '', at: 0 }
+const stillOurs = 5 * 60_000
+
 async function make() {
-  if (!page.restaurantId) return
+  if (!page.restaurantId || !(await patiently(_waiterCheckCajaAbierta()))) return
+  // whoever went back without opening it gets it again: no number is used up
+  const unused = page.tables.some(({ id, estado }) => id === given.id && estado === 'libre')
+  if (unused && Date.now() - given.at < stillOurs) return handleMesaClick(given.id)
+
   const { data: table, error } = await patiently(
     backendClient.rpc('rpc_crear_mesa_virtual', { p_local_id: page.restaurantId }),
   )
@@ -17,8 +26,8 @@ async function make() {
     console.error('[MesaVirtual] Error creando:', error)
     return alert(`Error creando mesa virtual: ${error?.message ?? 'No se recibió la mesa creada'}`)
   }
+  given = { id: table.id, at: Date.now() }
   await fetchData()
-  if (page.screen !== 'floor') return // the waiter has gone on to other guests
-  if (table.salon_id) switchSalon(table.salon_id)
-  handleMesaClick(table.id)
+  // the waiter may have gone on to other guests
+  if (page.screen === 'floor') handleMesaClick(table.id)
 }

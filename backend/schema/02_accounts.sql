@@ -165,7 +165,7 @@ $$;
 
 /** Removes what has run out. The server calls it every hour. */
 create procedure private.tidy_sign_ins() language sql as $$
-  delete from private.tries where at < now() - case what when 'pin' then interval '30 days' else interval '1 day' end;
+  delete from private.tries where at < now() - interval '1 day';
   delete from private.codes where expires_at < now();
   delete from private.sign_ins where renewed_at <
     now() - case when account_id is null then interval '30 days' else interval '180 days' end;

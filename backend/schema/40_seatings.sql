@@ -85,7 +85,10 @@ create trigger keep_end_of_order before update on public.comandas
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** Opens a table, or gives the seating of one that is open. */
+/**
+ * Opens a table, or gives the seating of one that is open: `ya_abierta` then tells so, and the number of guests stays
+ * as whoever came first has set it.
+ */
 create function public.rpc_abrir_mesa(p_mesa_id uuid, p_local_id uuid, p_pax integer default null) returns jsonb
   language plpgsql security definer set search_path = '' as $$
 declare seating uuid;
@@ -93,9 +96,11 @@ begin
   perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
   seating := private.seat(p_mesa_id, p_local_id);
   if p_pax is not null then
-    update public.mesas set pax = p_pax where id = p_mesa_id;
+    update public.mesas set pax = p_pax where id = p_mesa_id and pax is null;
   end if;
-  return (select jsonb_build_object('sesion', to_jsonb(s)) from public.mesa_sesiones s where id = seating);
+  return (
+    select jsonb_build_object('sesion', to_jsonb(s), 'pax', m.pax, 'ya_abierta', s.creado_el <> now())
+    from public.mesa_sesiones s join public.mesas m on m.id = s.mesa_id where s.id = seating);
 end $$;
 
 /**

@@ -77,7 +77,7 @@ const row = async (table: 'mesas' | 'comandas' | 'mesa_sesiones', id: string) =>
 
 test('devices that open a table at once share one seating, and the next guests get another', async () => {
   const table = await aTable('1')
-  const seatings = await Promise.all([open(table, 4), open(table), open(table)])
+  const seatings = [await open(table, 4), ...(await Promise.all([open(table), open(table, 2)]))]
   expect(new Set(seatings).size).toBe(1)
   expect(await row('mesas', table)).toMatchObject({
     estado: 'ocupada',

@@ -39,11 +39,11 @@ export async function openRestaurant({ ground }: Service) {
   return id
 }
 
-export async function openWaiterPage(browser: Browser, service: Service, restaurant: string) {
+export async function openWaiterPage(browser: Browser, service: Service, restaurant: string, pin = '2468') {
   const context = await browser.newContext({ viewport: sizes.handset, hasTouch: true, isMobile: true })
   context.setDefaultTimeout(20_000)
   const page = await context.newPage()
-  await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, '2468')
+  await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, pin)
   await page.waitForURL('**/waiter-panel/index')
   await page.getByText('Comedor').waitFor()
   return page
