@@ -112,12 +112,12 @@ export const lineOf = (lines: CartLine[], productId: string, course: number, opt
       }),
   )
 
-/** What the product cards count: the units of each product's first line in a course. */
+/** What the product cards count: all units of each product in a course, whatever their options. */
 export function unitsByProduct(lines: CartLine[], course: number) {
   const units = new Map<string, number>()
   for (const line of lines)
-    if (isProduct(line) && line.course === course && !units.has(line.product.id))
-      units.set(line.product.id, line.quantity)
+    if (isProduct(line) && line.course === course)
+      units.set(line.product.id, (units.get(line.product.id) ?? 0) + line.quantity)
   return units
 }
 

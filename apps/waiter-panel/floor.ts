@@ -9,6 +9,7 @@ import { toggleFullScreen } from '../shared/full-screen.ts'
 import { icon } from '../shared/icon.ts'
 import logo from '../shared/logo.svg'
 import { silenceCall } from './calls.ts'
+import { hasUnsentCart } from './cart.ts'
 import { askDiners } from './diners.ts'
 import { iconButton } from './icon-button.ts'
 import { openComanderoView } from './order-view.ts'
@@ -103,7 +104,7 @@ function header() {
 
 function roomStrip() {
   if (page.start === 'loading') return html`<div class="skeleton mx-4 my-3 h-9 rounded-full"></div>`
-  return html`<div class="flex items-center gap-2 py-2 pr-4">
+  return html`<div class="flex items-center gap-2 pt-2 pr-4 pb-1">
     <nav class="room-strip flex flex-1 gap-2 overflow-x-auto py-1 pr-6 pl-4" aria-label="Salones">
       ${repeat(
         visibleRooms(page.rooms, page.tables),
@@ -160,7 +161,7 @@ function tableGrid() {
   const now = serviceTime()
   const symbol = currency().symbol
   return html`<main
-    class="grid flex-1 auto-rows-min grid-cols-3 gap-3 overflow-y-auto px-4 pt-2 pb-28 sm:grid-cols-4"
+    class="grid flex-1 auto-rows-min grid-cols-3 gap-3 overflow-y-auto px-4 pt-3 pb-28 sm:grid-cols-4"
     @touchstart=${swipe.start}
     @touchend=${swipe.end}
   >
@@ -170,31 +171,39 @@ function tableGrid() {
       table => table.id,
       table => {
         const tile = tileOf(table, liveOrdersOf(table), symbol, now)
-        return guard(Object.values(tile), () => tableTile(tile, bar))
+        const unsent = hasUnsentCart(table)
+        return guard([...Object.values(tile), unsent], () => tableTile(tile, bar, unsent))
       },
     )}
     ${!tables.length && !bar ? noTables() : nothing}
   </main>`
 }
 
+/** Who needs somebody now stands out from a full room; guests who eat do not. */
 const looks = {
   calling: {
-    box: 'border-warning bg-warning/10 shadow-lg shadow-warning/30',
-    badge: 'badge-warning motion-safe:animate-pulse',
+    box: 'border-warning bg-warning/40 shadow-lg ring-4 shadow-warning/60 ring-warning/30',
+    badge: 'badge-warning badge-beat',
     mark: '!',
     words: 'llama',
     sign: 'notifications_active',
   },
   paying: {
-    box: 'border-primary bg-primary/5',
+    box: 'border-primary bg-primary/15',
     badge: 'badge-primary',
     mark: '€',
     words: 'espera para pagar',
     sign: 'receipt_long',
   },
-  busy: { box: 'border-error/60 bg-error/5', badge: 'badge-error', mark: '●', words: 'ocupada', sign: '' },
+  busy: {
+    box: 'border-error/40 bg-error/5',
+    badge: 'badge-error badge-soft',
+    mark: '●',
+    words: 'ocupada',
+    sign: '',
+  },
   free: {
-    box: 'border-success/50 bg-base-100',
+    box: 'border-success/40 bg-base-100',
     badge: 'badge-success badge-soft',
     mark: '✓',
     words: 'libre',
@@ -202,28 +211,46 @@ const looks = {
   },
 }
 
-function tableTile(tile: Tile, standing: boolean) {
+function tableTile(tile: Tile, standing: boolean, unsent: boolean) {
   const { id, label, state, seatedFor } = tile
   const look = looks[state]
   const seated = state !== 'free'
+  // a name takes the whole line, and its mark sits on the edge
   const isName = label.length > 3
   return html`<button
     id="mesa-${id}"
-    class="card relative h-28 border-2 p-3 text-left active:scale-[.98] ${look.box}"
+    class="card relative h-28 border-2 p-2.5 text-left active:scale-[.98] ${look.box}"
     @click=${() => handleMesaClick(id)}
   >
-    <span class="flex items-center gap-1">
-      <span class="font-display min-w-0 flex-1 font-bold ${isName ? 'line-clamp-3 text-[.65rem] leading-tight break-words hyphens-auto' : 'text-3xl'}">${label}</span>
-      <span class="badge ${isName ? 'badge-xs' : 'badge-sm'} ${look.badge}" role="img" aria-label=${look.words}>${look.mark}</span>
+    <span class="flex h-9 items-center justify-between gap-1">
+      <span class="font-display min-w-0 font-bold ${sizeOf(label)}">${label}</span>
+      <span class="badge badge-sm w-6 px-0 ${look.badge} ${isName ? 'absolute -top-2.5 right-2' : ''}" role="img" aria-label=${look.words}>${look.mark}</span>
     </span>
-    <span class="mt-auto flex items-center text-xs opacity-70">
-      <span class="flex-1">${seatedFor}</span>
-      ${standing ? icon('local_bar', 'text-lg/none') : nothing} ${look.sign ? icon(look.sign, 'text-lg/none') : nothing}
+    <span class="mt-auto flex items-center text-xs">
+      <span class="flex-1 opacity-70">${seatedFor}</span>
+      ${standing ? icon('local_bar', 'text-lg/none opacity-70') : nothing} ${look.sign ? icon(look.sign, 'text-lg/none') : nothing}
     </span>
     ${seated ? html`<span class="money">${formatPrice(tile.amount)}</span>` : html`<span class="text-sm opacity-70">${tile.seats}p</span>`}
-    ${tile.discounted ? html`<span class="badge badge-secondary badge-xs absolute -top-2 left-3" title="Descuento">%</span>` : nothing}
-    ${tile.dessertPending ? html`<span class="badge badge-xs absolute -top-2 right-3" title="Postre pendiente">⏳</span>` : nothing}
+    <span class="absolute -top-2.5 left-2 flex gap-1">
+      ${tile.discounted ? html`<span class="badge badge-secondary badge-sm px-1.5" title="Descuento">%</span>` : nothing}
+      ${tile.dessertPending ? html`<span class="badge badge-sm px-1" title="Postre pendiente">⏳</span>` : nothing}
+    </span>
+    ${
+      unsent
+        ? html`<span class="badge badge-neutral badge-sm absolute right-2 -bottom-2.5 px-1.5" title="Pedido sin enviar">
+            ${icon('shopping_basket', 'text-sm/none')}
+          </span>`
+        : nothing
+    }
   </button>`
+}
+
+/** As large as the tile has room for. */
+function sizeOf(label: string) {
+  if (label.length <= 2) return 'text-3xl'
+  if (label.length <= 5) return 'text-2xl'
+  const hasLongWord = label.split(/\s+/).some(word => word.length > 8)
+  return `line-clamp-2 leading-tight break-words ${hasLongWord ? 'text-[.8rem]' : 'text-base/[1.1]'}`
 }
 
 const newVirtualTable = html`<button
@@ -243,7 +270,7 @@ const noTables = () => html`
   </p>`
 
 const loadingTables = html`
-  <main class="grid flex-1 auto-rows-min grid-cols-3 gap-3 px-4 pt-2 sm:grid-cols-4" aria-busy="true">
+  <main class="grid flex-1 auto-rows-min grid-cols-3 gap-3 px-4 pt-3 sm:grid-cols-4" aria-busy="true">
     <p class="sr-only">Cargando información del local...</p>
     ${Array.from({ length: 12 }, () => html`<div class="skeleton h-28"></div>`)}
   </main>`

@@ -110,7 +110,7 @@ export function orderScreen() {
     ${cartBar()}
     ${
       page.categoryNotice
-        ? html`<p class="badge badge-neutral badge-xl pointer-events-none fixed inset-x-0 top-48 mx-auto shadow-lg" role="status">
+        ? html`<p class="badge badge-neutral badge-xl pointer-events-none fixed inset-x-0 top-2 mx-auto shadow-lg" role="status">
             ${page.categoryNotice}
           </p>`
         : nothing
@@ -122,9 +122,13 @@ function header() {
   const table = selectedTable()
   return html`<header class="flex items-center bg-base-100 px-1 py-2">
     ${iconButton('arrow_back', 'Volver', closeComanderoView)}
-    <div class="min-w-0 flex-1 leading-tight">
+    <div class="relative min-w-0 flex-1 pl-1 leading-tight">
       <h1 class="line-clamp-2 text-lg leading-tight font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
-      <button class="flex items-center gap-1 py-1 text-xs" title="Tocar para editar comensales" @click=${editComanderoPax}>
+      <button
+        class="flex items-center gap-1 py-1 text-xs after:absolute after:inset-0"
+        title="Tocar para editar comensales"
+        @click=${editComanderoPax}
+      >
         <span class="opacity-70">Pax: ${table?.pax || 1}</span>
         ${table?.descuento_aplicado ? html`<span class="badge badge-secondary badge-xs">DESCUENTO</span>` : nothing}
       </button>

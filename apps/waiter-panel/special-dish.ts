@@ -78,7 +78,7 @@ export function specialDishSheet() {
     title: 'Plato especial',
     close: closeEspecialSheet,
     body: html`<div class="grid gap-4">
-      <label class="grid gap-1">
+      <label class="grid gap-2">
         Nombre del plato
         <input
           class="input input-lg w-full"
@@ -90,7 +90,7 @@ export function specialDishSheet() {
         >
       </label>
       <div class="flex items-end gap-4">
-        <label class="grid min-w-0 flex-1 gap-1">
+        <label class="grid min-w-0 flex-1 gap-2">
           Precio (${currency().symbol})
           <input
             class="input input-lg money w-full"
