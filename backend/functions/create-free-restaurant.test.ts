@@ -75,17 +75,10 @@ test('a mail server that is down keeps nobody from the restaurant', async () => 
   })
 })
 
-test('the mail carries the restaurant’s name, but no link that somebody puts there', async () => {
+test('the mail has no words that whoever signs up has chosen', async () => {
   const sent: Mail[] = []
   const mail = { send: async (one: Mail) => void sent.push(one) }
-  for (const nombre of ['Casa Ana', 'PREMIO en premio.example/casa'])
-    await create({ nombre }, await account(service.ground.db, `${sent.length}@casa.es`), {
-      ...service.ground,
-      mail,
-    })
-  expect(sent.map(({ subject }) => subject)).toEqual([
-    'El PIN maestro de Casa Ana',
-    'El PIN maestro de Tu restaurante',
-  ])
-  expect(sent[1].text).not.toContain('premio')
+  const stranger = await account(service.ground.db, 'victim@casa.es', { confirmed: false })
+  await create({ nombre: 'PREMIO llama al 900' }, stranger, { ...service.ground, mail })
+  expect(sent).toMatchObject([{ to: 'victim@casa.es', text: expect.not.stringContaining('PREMIO') }])
 })

@@ -49,14 +49,13 @@ const createFreeRestaurant: HttpFunction<Details> = async (given, { claims }, { 
     ),
   )
   if (!is_new) return restaurant
-  // whoever signs up chooses the address and this name: no links to strangers
-  const name = /\S[./:]\S/.test(restaurant.nombre) ? 'Tu restaurante' : restaurant.nombre
+  // whoever signs up chooses the address and the restaurant's name: strangers get none of these words
   const sent = mail.send({
     to: owner_email,
-    subject: `El PIN maestro de ${name}`,
+    subject: 'El PIN maestro de tu restaurante',
     text: `Hola:
 
-${name} ya está en Zantivo. Este es su PIN maestro, con el que entras como encargado en cualquier dispositivo del restaurante:
+Tu restaurante ya está en Zantivo. Este es su PIN maestro, con el que entras como encargado en cualquier dispositivo del restaurante:
 
 ${pin}
 

@@ -1,44 +1,74 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Mail } from '../outside/mail.ts'
-import type { Caller } from '../server/database/index.ts'
+import type { Caller, Database } from '../server/database/index.ts'
 import type { Service } from '../server/server.ts'
 import sendOrderReady from './send-order-ready.ts'
 
 let service: Service
+let db: Database
 beforeAll(async () => {
   service = await testService()
+  db = service.ground.db
 })
 afterAll(() => service.close())
 
-test('the customer of an online order hears that it is ready, from its own kitchen only', async () => {
-  const { db } = service.ground
-  const restaurant = await aRestaurant(db)
-  const order = async (estado: string, customer: object) => {
-    const [{ id }] = await db.own(query =>
-      query<{ id: string }>(
-        `insert into public.comandas (local_id, tipo, estado, datos_cliente)
-         values ($1::text::uuid, 'Para Llevar', $2, $3::text::jsonb) returning id`,
-        [restaurant, estado, JSON.stringify(customer)],
-      ),
-    )
-    return id
-  }
-  const sent: Mail[] = []
-  const mail = { send: async (one: Mail) => void sent.push(one) }
-  const send = (comanda_id: string, caller: Caller) =>
-    sendOrderReady({ comanda_id }, caller, { ...service.ground, mail })
+const ana = { canal_reparto: 'web', email: 'ana@casa.es', nombre: 'Ana' }
 
-  const ana = { canal_reparto: 'web', email: 'ana@casa.es', nombre: 'Ana' }
-  const ready = await order('listo', ana)
+/** Made by the service itself, or by a caller. */
+async function order(restaurant: string, estado: string, customer: object, by?: Caller) {
+  const values = [restaurant, estado, JSON.stringify(customer)]
+  const sql = `insert into public.comandas (local_id, tipo, estado, datos_cliente)
+    values ($1::text::uuid, 'Para Llevar', $2, $3::text::jsonb) returning id`
+  const [{ id }] = await (by
+    ? db.as(by, query => query<{ id: string }>(sql, values))
+    : db.own(query => query<{ id: string }>(sql, values)))
+  return id
+}
+
+const sent: Mail[] = []
+let isDown = false
+const mail = {
+  async send(one: Mail) {
+    if (isDown) throw new Error('down')
+    sent.push(one)
+  },
+}
+const send = (comanda_id: string, caller: Caller) =>
+  sendOrderReady({ comanda_id }, caller, { ...service.ground, mail })
+
+test('the customer of an online order hears once that it is ready, from its own kitchen only', async () => {
+  const restaurant = await aRestaurant(db)
+  const ready = await order(restaurant, 'listo', ana)
   const cook = await staff(db, restaurant, 'Cocina')
+  isDown = true
+  await expect(send(ready, cook)).rejects.toThrow('down')
+  isDown = false
   await send(ready, cook)
-  expect(sent).toMatchObject([{ to: 'ana@casa.es', subject: 'Tu pedido de Casa Paca está listo' }])
+  await send(ready, cook)
+  expect(sent).toMatchObject([{ to: 'ana@casa.es', subject: 'Tu pedido está listo' }])
   expect(sent[0].text).toContain('Ya puedes pasar a recogerlo.')
 
   await expect(send(ready, await staff(db, await aRestaurant(db), 'Cocina'))).rejects.toThrow('No hay ningún')
-  await expect(send(await order('en_cocina', ana), cook)).rejects.toThrow('No hay ningún')
-  await expect(send(await order('listo', { nombre: 'Eva' }), cook)).rejects.toThrow('No hay ningún')
+  await expect(send(await order(restaurant, 'en_cocina', ana), cook)).rejects.toThrow('No hay ningún')
+  await expect(send(await order(restaurant, 'listo', { nombre: 'Eva' }), cook)).rejects.toThrow(
+    'No hay ningún',
+  )
   expect(sent).toHaveLength(1)
+})
+
+test('nobody makes up an online order to send mail with it', async () => {
+  const stranger = await account(db, 'stranger@casa.es')
+  const restaurant = await aRestaurant(db, 'stranger@casa.es')
+  await expect(order(restaurant, 'listo', ana, stranger)).rejects.toMatchObject({ code: '42501' })
+  const id = await order(restaurant, 'listo', { ...ana, canal_reparto: null }, stranger)
+  const turn = (customer: object) =>
+    db.as(stranger, query =>
+      query('update comandas set datos_cliente = $2::text::jsonb where id = $1::text::uuid', [
+        id,
+        JSON.stringify(customer),
+      ]),
+    )
+  await expect(turn(ana)).rejects.toMatchObject({ code: '42501' })
 })

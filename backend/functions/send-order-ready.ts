@@ -1,15 +1,18 @@
 /** Tells the customer of an online order by mail that it is ready. */
-import type { CustomerBag } from '../../domain/orders/order-line.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 
 interface Ready {
+  id: string
   tipo: string
-  datos_cliente: CustomerBag
-  restaurante: string
+  email: string
+  hora: string
 }
 
-/** Only those who work with the order can send it, and only to the address that the order holds. */
+/**
+ * Only those who work with the order can send it, once, and only to the address that the order holds. The mail has
+ * no names in it: whoever opens a restaurant or orders there would choose what strangers read.
+ */
 const sendOrderReady: HttpFunction<{ comanda_id?: string }> = async (
   { comanda_id },
   caller,
@@ -17,24 +20,37 @@ const sendOrderReady: HttpFunction<{ comanda_id?: string }> = async (
 ) => {
   const [order] = await db.as(caller, query =>
     query<Ready>(
-      `select o.tipo, o.datos_cliente, l.nombre as restaurante
+      `select o.id, o.tipo, o.datos_cliente ->> 'email' as email,
+         to_char(o.creado_el at time zone l.zona_horaria, 'HH24:MI') as hora
        from public.comandas o join public.locales l on l.id = o.local_id
-       where o.id = $1::text::uuid and o.estado = 'listo'`,
+       where o.id = $1::text::uuid and o.estado = 'listo'
+         and o.datos_cliente ->> 'canal_reparto' = 'web' and o.datos_cliente ->> 'email' <> ''`,
       [comanda_id ?? null],
     ),
   )
-  const { canal_reparto, email, nombre } = order?.datos_cliente ?? {}
-  if (canal_reparto !== 'web' || !email)
-    throw new RequestError(404, 'not_found', 'No hay ningún pedido online listo con ese número.')
-  await mail.send({
-    to: email,
-    subject: `Tu pedido de ${order.restaurante} está listo`,
-    text: `Hola${nombre ? `, ${nombre}` : ''}:
+  if (!order) throw new RequestError(404, 'not_found', 'No hay ningún pedido online listo con ese número.')
+  const [isNews] = await db.own(query =>
+    query('insert into private.told_ready values ($1::text::uuid) on conflict do nothing returning 1', [
+      order.id,
+    ]),
+  )
+  if (!isNews) return { enviado: false }
+  await mail
+    .send({
+      to: order.email,
+      subject: 'Tu pedido está listo',
+      text: `Hola:
 
-Tu pedido de ${order.restaurante} está listo. ${order.tipo === 'Domicilio' ? 'Sale enseguida hacia tu dirección.' : 'Ya puedes pasar a recogerlo.'}
+El pedido que hiciste a las ${order.hora} está listo. ${order.tipo === 'Domicilio' ? 'Sale enseguida hacia tu dirección.' : 'Ya puedes pasar a recogerlo.'}
 
 ¡Que aproveche!`,
-  })
+    })
+    .catch(async error => {
+      await db.own(query =>
+        query('delete from private.told_ready where comanda_id = $1::text::uuid', [order.id]),
+      )
+      throw error
+    })
   return { enviado: true }
 }
 

@@ -28,13 +28,15 @@ function mailServer(answers: (line: string) => string) {
   )
 }
 
-test('a mail goes out as text and as a page, with nothing of its text taken for markup', async () => {
+test('a mail goes to one address as text and as a page, with nothing of its text taken for markup', async () => {
   const server = await mailServer(line => {
     if (line.startsWith('DATA')) return '354 go on'
     if (line.startsWith('QUIT')) return '221 bye'
     return /^(EHLO|MAIL|RCPT)/.test(line) || line.endsWith('\r\n.\r\n') ? '250 ok' : ''
   })
-  await openMailer(readSettings({ MAIL_URL: server.url })).send(mail)
+  const { send } = openMailer(readSettings({ MAIL_URL: server.url }))
+  await send(mail)
+  await expect(send({ ...mail, to: 'ana@casa.es, eva@casa.es' })).rejects.toThrow()
   server.close()
   const html = server.heard().split('text/html')[1].replace(/=\r\n/g, '')
   expect(html).toContain('Hola, &#60;Ana&#62;:')

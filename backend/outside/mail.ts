@@ -24,7 +24,9 @@ export function openMailer({ mailUrl, mailFrom: from, dataDir }: Settings): Mail
   const server = createTransport({ url: mailUrl, ...patience })
   return {
     async send(mail) {
-      await server.sendMail({ from, html: asHtml(mail.text), ...mail })
+      // one address: a list of them is refused
+      const to = { name: '', address: mail.to }
+      await server.sendMail({ from, html: asHtml(mail.text), ...mail, to })
     },
   }
 }
