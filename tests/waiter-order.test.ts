@@ -5,7 +5,7 @@ import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
 import { testService } from './support/service.ts'
-import { agreeTo, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
+import { agreeTo, cutLine, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -23,7 +23,7 @@ beforeAll(async () => {
      )
      insert into productos (local_id, categoria_id, nombre, precio_base, precio_tipo, precio_por_kg, modificadores_ids)
      select $1::text::uuid, menu.id, dish.*, case dish.column1 when 'Solomillo' then array[choice.id] else '{}' end
-     from choice, menu, (values ('Croquetas', 9.5, 'fijo', null), ('Solomillo', 24, 'fijo', null), ('Dorada', 0, 'peso', 42)) dish`,
+     from choice, menu, (values ('Croquetas', 9.5, 'fijo', null), ('Flan', 5, 'fijo', null), ('Solomillo', 24, 'fijo', null), ('Dorada', 0, 'peso', 42)) dish`,
     [restaurant],
   )
   page = await openWaiterPage(browser, service, restaurant)
@@ -107,21 +107,93 @@ test('an order in two courses: options, a dish by weight, a special one; the sec
   await press('Volver')
 })
 
-test('an order whose answer was lost is stored once, though the page was loaded anew; what was added later is sent too', async () => {
+const send = (on = page) => press('ENVIAR COMANDA', on)
+const isSent = (on = page) => on.getByText('Pedido enviado a cocina').waitFor()
+
+test('an order whose answer was lost is stored once and shown once, also when the line stays cut', async () => {
   await openTable('2')
   await press('Añadir Croquetas')
   await review()
   await loseNextAnswer(page, '**/rest/comandas*')
-  expect(await agreeTo(page, () => press('ENVIAR COMANDA'))).toEqual([
-    expect.stringContaining('Error al insertar sub-comanda'),
-  ])
-  await page.reload()
+  await send()
+  await expect.poll(() => ordersAt('2')).toHaveLength(1)
+
   await openTable('2')
   await press('Añadir Croquetas')
   await review()
-  await press('ENVIAR COMANDA')
-  await page.getByText('Pedido enviado a cocina').waitFor()
-  expect((await ordersAt('2')).map(({ total }) => total)).toEqual([9.5, 9.5])
+  const urgent = page.getByTitle('Marcar la próxima comanda como urgente')
+  await urgent.click()
+  const mend = await cutLine(page, '/rest/comandas')
+  expect(await agreeTo(page, () => send())).toEqual([
+    expect.stringContaining('Error al insertar sub-comanda'),
+  ])
+  expect(await urgent.getAttribute('aria-pressed')).toBe('true')
+  await mend()
+  await page.getByText('Mesa 2: ✅ El pedido sí llegó a cocina').waitFor()
+  await page.getByText('19.00€ ya enviado').first().waitFor()
+  expect(await urgent.getAttribute('aria-pressed')).toBe('false')
+  expect((await ordersAt('2')).map(({ total, urgente }) => [total, urgente])).toEqual([
+    [9.5, false],
+    [9.5, true],
+  ])
+  await press('Cerrar')
+  await press('Volver')
+})
+
+test('a tab that holds a cart which another has sent sends only what is new in it', async () => {
+  await openTable('1')
+  await press('Añadir Flan')
+  const other = await page.context().newPage()
+  const session = await page.evaluate(() => {
+    dispatchEvent(new Event('pagehide'))
+    return JSON.stringify(sessionStorage)
+  })
+  await other.addInitScript(kept => Object.assign(sessionStorage, JSON.parse(kept)), session)
+  await review()
+  await send()
+  await expect.poll(() => ordersAt('1')).toHaveLength(2)
+  // charged since: the other tab does not see it among the live orders
+  await sql(`update comandas set estado = 'pagada', pagado = true where items -> 0 ->> 'nombre' = 'Flan'`)
+
+  await other.goto(page.url())
+  await openTable('1', other)
+  await press('Añadir Croquetas', other)
+  await review(other)
+  expect(await agreeTo(other, () => send(other))).toEqual([
+    expect.stringContaining('1x Croquetas: no está en cocina'),
+  ])
+  await send(other)
+  await expect.poll(() => ordersAt('1')).toHaveLength(3)
+  expect((await ordersAt('1'))[2].items).toMatchObject([{ nombre: 'Croquetas', cantidad: 1 }])
+  await other.close()
+})
+
+test('what has changed between a lost answer and the next press is told, and neither lost nor cooked twice', async () => {
+  await openTable('6')
+  await press('Añadir Croquetas')
+  await press('Añadir Flan')
+  await review()
+  const mend = await cutLine(page, '/rest/comandas')
+  await agreeTo(page, () => send())
+  await page.getByTitle('Añadir nota').first().click()
+  await page.locator('input:focus').fill('ALERGIA gluten')
+  await sql(
+    `update comandas set items = items - 1 where mesa_id = (select id from mesas where numero_mesa = '6')`,
+  )
+  // the waiter presses before the page has read anything
+  await page.route('**/rest/comandas*estado=in*', route => route.abort())
+  await mend()
+  expect(await agreeTo(page, () => send())).toEqual([
+    expect.stringMatching(
+      /Croquetas con «ALERGIA gluten»: en cocina está sin nota.*Flan: no está en cocina/s,
+    ),
+  ])
+  expect(await ordersAt('6')).toHaveLength(1)
+  await page.unrouteAll()
+  await send()
+  await isSent()
+  const names = (await ordersAt('6')).map(({ items }) => items.map(({ nombre, notas }) => nombre + notas))
+  expect(names).toEqual([['Croquetas'], ['CroquetasALERGIA gluten', 'Flan']])
 })
 
 test('two waiters change one order at once, and neither undoes the other', async () => {

@@ -5,7 +5,7 @@ import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
 import { testService } from './support/service.ts'
-import { agreeTo, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
+import { agreeTo, cutLine, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -151,7 +151,7 @@ test('a course sent past the cart is stored once, though its answer was lost', a
   await press(page, 'MENÚS')
   await press(page, /Menú del día/)
   await choose(page, 'Pulpo')
-  await loseNextAnswer(page, '**/rest/comandas*')
+  const mend = await cutLine(page, '/rest/comandas')
   const sendCourse = () =>
     page.evaluate(() => {
       const { dmSendPase } = window as unknown as { dmSendPase: (courseId: string) => void }
@@ -160,6 +160,7 @@ test('a course sent past the cart is stored once, though its answer was lost', a
       dmSendPase(first)
     })
   expect(await agreeTo(page, sendCourse)).toEqual([expect.stringContaining('Error al enviar')])
+  await mend()
   await sendCourse()
   await page.getByText('Faltan 2 platos').waitFor()
   await page.getByRole('tab', { name: 'Primeros' }).waitFor({ state: 'detached' })

@@ -14,18 +14,22 @@ import { showToast } from './toast.ts'
 
 let nextIsUrgent = false
 
+function markNext(urgent: boolean) {
+  nextIsUrgent = urgent
+  showToggles()
+}
+
 /** Whether the order that is being made is urgent. The mark holds for one order. */
 export function _consumeUrgenteFlag(): boolean {
   const urgent = nextIsUrgent
-  nextIsUrgent = false
-  if (urgent) showToggles()
+  if (urgent) markNext(false)
   return urgent
 }
 
-function _toggleUrgenteNextComanda() {
-  nextIsUrgent = !nextIsUrgent
-  showToggles()
-}
+/** The order that took the mark along was not stored: the next try takes it again. */
+export const returnUrgentMark = () => markNext(true)
+
+const _toggleUrgenteNextComanda = () => markNext(!nextIsUrgent)
 
 const slots = '[data-urgente-toggle]'
 

@@ -2,6 +2,8 @@
 import { sumMoney } from '../../domain/money.ts'
 import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
 import { courseOf } from '../../domain/orders/readers.ts'
+import type { Order } from '../../domain/orders/states.ts'
+import { compareWithStored } from '../../domain/orders/stored-order.ts'
 import { linesOfMenu, type MenuHeader } from '../../domain/set-menus/index.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
 import type { Product } from './records.ts'
@@ -13,10 +15,8 @@ export interface Cart {
   seating: string | null
   /** Stays until the cart is stored, so that a cart sent twice is one order. */
   key: string
-  /** What the cart held each time it was sent under this key, by the time that the order's lines carry. */
-  tries: Map<string, Map<CartLine, number>>
-  /** The kitchen should take the order first. */
-  urgent: boolean
+  /** It was sent and nobody knows whether it was stored. */
+  inDoubt: boolean
   /** On its way: a second press waits for the first. */
   sending: boolean
 }
@@ -25,8 +25,7 @@ export const newCart = (seating: string | null = null): Cart => ({
   lines: [],
   seating,
   key: idempotencyKey(),
-  tries: new Map(),
-  urgent: false,
+  inDoubt: false,
   sending: false,
 })
 
@@ -163,3 +162,25 @@ const specialDish = (line: SpecialDishLine): OrderLine => ({
   notas: ['⭐ Plato especial', line._estacion_nombre].filter(Boolean).join(' · '),
   es_especial: true,
 })
+
+// ---------------------------------------------------------------- what the kitchen has
+
+/** The lines with what a stored order lacks of them, and how the two differ. */
+export function leftBeside(lines: CartLine[], order: Order) {
+  const asked = lines.map(line => orderLinesOf([line], false, ''))
+  const differences = compareWithStored(asked.flat(), order)
+  const missing = differences.missing.map(({ line }) => line)
+  const left = lines.flatMap((line, place) => {
+    const units = missing.filter(unit => asked[place].includes(unit))
+    return units.length ? withOnly(line, asked[place], units) : []
+  })
+  return { left, ...differences }
+}
+
+function withOnly(line: CartLine, asked: OrderLine[], units: OrderLine[]): CartLine {
+  if (!line.isMenuHeader) return units.length === line.quantity ? line : { ...line, quantity: units.length }
+  if (units.length === asked.length) return line
+  const subItems = line.subItems.filter((_dish, place) => units.includes(asked[place]))
+  // the menu itself has been charged
+  return { ...line, subItems, precio_base: sumMoney(subItems.map(({ suplemento }) => suplemento ?? 0)) }
+}

@@ -30,12 +30,21 @@ export const hasUnsentCart = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesi
   return !!cart?.lines.length && (cart.seating ?? sesion_actual_id) === sesion_actual_id
 }
 
+/** While their order is on its way, guests neither move nor leave: it would come to an empty table. */
+export function mustWait(tableId: string) {
+  const sending = page.carts.get(tableId)?.sending === true
+  if (sending) waiterToast('⚠️ Se está enviando un pedido de esta mesa. Espera un momento.', 3000)
+  return sending
+}
+
 /** Guests who have moved take along what was picked for them. */
 export function moveCart(fromId: string, toId: string) {
   const cart = page.carts.get(fromId)
   const target = page.tables.find(({ id }) => id === toId)
   if (!cart || !target) return
-  cart.lines.unshift(...cartAt(target).lines)
+  const others = cartAt(target)
+  cart.lines.unshift(...others.lines)
+  if (others.inDoubt) Object.assign(cart, { key: others.key, inDoubt: true })
   cart.seating = target.sesion_actual_id
   page.carts.set(toId, cart)
   page.carts.delete(fromId)

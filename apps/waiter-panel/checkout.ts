@@ -7,6 +7,7 @@ import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { modal } from '../shared/modal.ts'
 import { readBill } from './bill.ts'
+import { mustWait } from './cart.ts'
 import { fetchData } from './data.ts'
 import { once } from './once.ts'
 import { closeViewOf } from './order-view.ts'
@@ -96,7 +97,7 @@ export const confirmPaymentMethod = (method: string) => once('paying', () => pay
 
 async function pay(method: string) {
   const table = selectedTable()
-  if (!table) return
+  if (!table || mustWait(table.id)) return
   const number = tableLabel(table)
   const agreed =
     (!lacksDessert(unpaidOrdersOf(table)) ||

@@ -7,6 +7,7 @@ import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { ringForCall } from './calls.ts'
 import { watchPass } from './pass.ts'
 import { menuCard, roomsAndSettings, tablesAndOrders } from './reads.ts'
+import { settleCarts } from './settle.ts'
 import { page } from './state.ts'
 import { visibleRooms } from './tiles.ts'
 import { waiterToast } from './toast.ts'
@@ -71,6 +72,7 @@ async function load() {
   if (!rooms.some(room => room.id === page.roomId)) page.roomId = rooms[0]?.id ?? null
   page.start = 'running'
   watchPass()
+  await settleCarts()
   redraw()
   if (upToDate()) return
   await Promise.allSettled(writes)

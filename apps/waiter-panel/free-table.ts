@@ -2,6 +2,7 @@
 import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { isToBePaid, readUnpaidOrders } from './bill.ts'
+import { mustWait } from './cart.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
 import { once } from './once.ts'
@@ -16,6 +17,7 @@ async function free() {
   if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
   const table = selectedTable()
   if (!table) return waiterToast('⚠️ Mesa no encontrada.')
+  if (mustWait(table.id)) return
   const number = tableLabel(table)
   const { data: orders, error: unread } = await patiently(readUnpaidOrders(table.id))
   // without this answer nobody could be warned

@@ -3,11 +3,12 @@ import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { modal } from '../shared/modal.ts'
-import { moveCart } from './cart.ts'
+import { moveCart, mustWait } from './cart.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
 import { once } from './once.ts'
 import { closeViewOf } from './order-view.ts'
+import { settleCarts } from './settle.ts'
 import { type MoveTarget, page, selectedTable } from './state.ts'
 import { byNumber, isWall, tableLabel } from './tiles.ts'
 import { waiterToast } from './toast.ts'
@@ -41,7 +42,7 @@ async function move() {
     Array.isArray(page.moveTargets) && page.moveTargets.find(({ id }) => id === page.moveTargetId)
   if (!target) return waiterToast('⚠️ Selecciona una mesa destino')
   const { tableId } = page
-  if (!tableId) return
+  if (!tableId || mustWait(tableId)) return
   const join = target.estado === 'ocupada'
   const origin = selectedTable()
   if (join && !confirm(joinQuestion(origin ? tableLabel(origin) : '?', tableLabel(target)))) return
@@ -56,6 +57,7 @@ async function move() {
     // the tables have changed since they were listed
     return error.code === 'network' ? undefined : openChangeTableCamarero()
   }
+  await settleCarts() // two carts become one order: what has been stored of either is taken out first
   moveCart(tableId, target.id)
   tellCashiers('force_sync', { mesa_id: target.id, source: 'cambiar_mesa' })
   waiterToast(join ? '✅ Mesas juntadas correctamente' : '✅ Comandas movidas a la nueva mesa')

@@ -76,7 +76,10 @@ export const tablesAndOrders = (upToDate: () => boolean) => [
     'comandas',
     backendClient
       .from('comandas')
-      .select('id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, creado_el')
+      .select(
+        `id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, urgente, idempotency_key,
+        creado_el`,
+      )
       .eq('local_id', here())
       .in('estado', liveStates)
       .order('creado_el'),

@@ -30,6 +30,8 @@ export type Order = Pick<
   | 'total'
   | 'items'
   | 'datos_cliente'
+  | 'urgente'
+  | 'idempotency_key'
   | 'creado_el'
 >
 

@@ -4,23 +4,24 @@ import { nextHeldCourse, releaseCourse } from '../../domain/orders/kitchen-steps
 import { totalOf } from '../../domain/orders/prices.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
 import { backendClient } from '../shared/backend/index.ts'
-import type { BackendError } from '../shared/backend/request.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { currency } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { idempotencyKey } from '../shared/idempotency-key.ts'
 import { session } from '../shared/session.ts'
-import { _consumeUrgenteFlag } from '../shared/urgent.ts'
+import { storeOrder } from '../shared/store-order.ts'
+import { _consumeUrgenteFlag, returnUrgentMark } from '../shared/urgent.ts'
 import { readUnpaidOrders } from './bill.ts'
 import { type Cart, orderLinesOf } from './cart-lines.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData, whileShown } from './data.ts'
 import { typedDiners } from './diners.ts'
+import { putCartsBy } from './kept-carts.ts'
 import { once } from './once.ts'
 import { closeComanderoView } from './order-view.ts'
-import type { Order, Table } from './records.ts'
+import type { Table } from './records.ts'
 import { _waiterCheckCajaAbierta } from './register.ts'
+import { settle } from './settle.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 import { tableLabel } from './tiles.ts'
 import { waiterToast } from './toast.ts'
@@ -38,81 +39,66 @@ export async function enviarComanda() {
   const table = selectedTable()
   if (!cart.lines.length) return alert('El carrito está vacío')
   if (!table) return alert('Error: No se ha especificado la mesa.')
-  if (cart.sending || !(isStillFor(cart, table) || confirm(guestsHaveLeft(table)))) return
+  if (cart.sending) return
   cart.sending = true
   redraw()
-  const open = await _waiterCheckCajaAbierta()
-  const error = open ? await store(cart, table) : null
+  const answer = (await mayBeSent(cart, table)) ? await store(cart, table) : null
   cart.sending = false
   redraw()
-  if (!open) return
+  if (!answer) return
   // the waiter may be at another table by now
   const where = page.cart === cart ? '' : `Mesa ${tableLabel(table)}: `
-  if (error) {
-    console.error('Error fatal en enviarComanda:', error)
-    return alert(`${where}Error: Error al insertar sub-comanda: ${error.message}`)
-  }
+  if (answer.problem) return alert(where + answer.problem)
   waiterToast(`${where}✅ Pedido enviado a cocina`)
   const stillThere = page.cart === cart && page.summaryOpen && !page.dialog
   if (stillThere && !cart.lines.length) closeComanderoView()
 }
 
-/** Another waiter may have moved, charged or freed the table while this order was being taken. */
-const isStillFor = ({ seating }: Cart, { sesion_actual_id }: Table) =>
-  !seating || seating === sesion_actual_id
+async function mayBeSent(cart: Cart, table: Table) {
+  const [open, seating] = await Promise.all([_waiterCheckCajaAbierta(), seatingAt(table)])
+  return open && (!cart.seating || cart.seating === seating || confirm(guestsHaveLeft(table)))
+}
+
+/** Read afresh: another waiter may have moved, charged or freed the table while this order was being taken. */
+async function seatingAt(table: Table) {
+  const { data } = await backendClient
+    .from('mesas')
+    .select('sesion_actual_id')
+    .eq('id', table.id)
+    .maybeSingle()
+  return (data ?? table).sesion_actual_id
+}
 
 const guestsHaveLeft = (table: Table) =>
   `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${tableLabel(table)}.\n\n¿Enviarlo a esta mesa igualmente?`
 
-/**
- * Stores what the cart holds as one order and takes it out of the cart; what is picked meanwhile stays. When the answer
- * to an earlier try was lost, that order may be there already: only what it lacks is then sent as another one.
- */
-async function store(cart: Cart, table: Table): Promise<BackendError | null> {
-  const now = new Date(serviceTime()).toISOString()
-  cart.tries.set(now, new Map(cart.lines.map(line => [line, line.quantity])))
-  cart.urgent = _consumeUrgenteFlag() || cart.urgent
-  const items = orderLinesOf(cart.lines, page.sendMode === 'PASES', now)
-  const { data, error } = await whileShown(() =>
-    backendClient
-      .from('comandas')
-      .insert({
-        mesa_id: table.id,
-        local_id: page.restaurantId,
-        items,
-        total: totalOf(items, currency().decimals),
-        estado: 'en_cocina',
-        impresa: false,
-        urgente: cart.urgent,
-        idempotency_key: cart.key,
-        datos_cliente: { comensales: dinersAt(table), creado_por: sender() },
-      })
-      .select()
-      .single(),
+/** Stores what the cart holds as one order; what is picked meanwhile stays in it. */
+async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
+  const items = orderLinesOf(cart.lines, page.sendMode === 'PASES', new Date(serviceTime()).toISOString())
+  const urgente = _consumeUrgenteFlag()
+  cart.inDoubt = true
+  putCartsBy()
+  const stored = await whileShown(() =>
+    storeOrder({
+      mesa_id: table.id,
+      local_id: page.restaurantId,
+      items,
+      total: totalOf(items, currency().decimals),
+      estado: 'en_cocina',
+      impresa: false,
+      urgente,
+      idempotency_key: cart.key,
+      datos_cliente: { comensales: dinersAt(table), creado_por: sender() },
+    }),
   )
-  if (error && error.code !== '23505') return error
-  const stored = data ? { data, error: null } : await orderWith(cart.key)
-  if (stored.error) return stored.error
-  takeOut(cart, stored.data)
-  Object.assign(cart, { key: idempotencyKey(), tries: new Map(), urgent: false })
-  tellCashiers('force_sync', { mesa_id: table.id, comanda: stored.data })
-  return error && cart.lines.length ? store(cart, table) : null
-}
-
-const orderWith = (key: string) =>
-  backendClient
-    .from('comandas')
-    .select()
-    .eq('local_id', page.restaurantId)
-    .eq('idempotency_key', key)
-    .single()
-
-/** The order's lines carry the time of the try that was stored. */
-function takeOut(cart: Cart, { items }: Pick<Order, 'items'>) {
-  const [first] = cart.tries.values()
-  const stored = items.map(line => cart.tries.get(line.creado_el ?? '')).find(Boolean) ?? first
-  for (const [line, units] of stored) line.quantity -= units
-  cart.lines = cart.lines.filter(line => line.quantity > 0)
+  if (stored.error) {
+    if (urgente) returnUrgentMark()
+    cart.inDoubt = stored.error.inDoubt === true
+    console.error('Error fatal en enviarComanda:', stored.error)
+    return { problem: `Error: Error al insertar sub-comanda: ${stored.error.message}` }
+  }
+  tellCashiers('force_sync', { mesa_id: table.id, comanda: stored.order })
+  return { problem: settle(cart, stored.order, stored.missing.length > 0) }
 }
 
 /** How many sit at the table: its own number, else that of its orders, else what was typed last. */

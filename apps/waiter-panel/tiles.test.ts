@@ -29,6 +29,8 @@ const order = (given: Partial<Order>): Order => ({
   total: 0,
   items: [],
   datos_cliente: {},
+  urgente: false,
+  idempotency_key: null,
   creado_el: '2026-05-04T20:00:00Z',
   ...given,
 })

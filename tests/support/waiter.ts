@@ -1,5 +1,5 @@
 /** A waiter at work: a small restaurant with its till open, and the waiters' page on a handset, signed in by PIN. */
-import type { Browser, Dialog, Page } from 'playwright-core'
+import type { Browser, Dialog, Page, Route } from 'playwright-core'
 import type { Service } from '../../backend/server/server.ts'
 import { sizes } from './browser.ts'
 import { enterPin } from './pin.ts'
@@ -76,4 +76,20 @@ export async function loseNextAnswer(page: Page, address: string) {
     await route.fetch()
     await route.abort()
   })
+}
+
+/** The next write to this address is stored, but from then on the page reaches nothing until the line is mended. */
+export async function cutLine(page: Page, address: string) {
+  let cut = false
+  const handle = async (route: Route) => {
+    if (!cut) {
+      if (route.request().method() !== 'POST' || !route.request().url().includes(address))
+        return route.fallback()
+      cut = true
+      await route.fetch()
+    }
+    await route.abort()
+  }
+  await page.route('**/rest/**', handle)
+  return () => page.unroute('**/rest/**', handle)
 }

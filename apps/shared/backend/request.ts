@@ -8,6 +8,8 @@ export interface BackendError {
   code: string
   details: string | null
   hint: string | null
+  /** No answer came, or the server failed on the way: what was asked may have been done all the same. */
+  inDoubt?: true
 }
 
 /** What `/settings.json` says. */
@@ -88,6 +90,7 @@ const noAnswer: BackendError = {
   message: 'No hay conexión con el servidor. Inténtalo de nuevo.',
   details: null,
   hint: null,
+  inDoubt: true,
 }
 
 /** A refused request without a body (a HEAD) still says what kind of refusal it was. */
@@ -97,5 +100,6 @@ function asError(data: Partial<BackendError> | null, status: number): BackendErr
     code: data?.code ?? String(status),
     details: data?.details ?? null,
     hint: data?.hint ?? null,
+    ...(status >= 500 && { inDoubt: true }),
   }
 }

@@ -18,8 +18,8 @@ export interface MenuRun {
   waiting: { orderId: string; seen: SeenLine } | null
   /** A course or a dessert is on its way: a second press waits for the first. */
   sending: boolean
-  /** What a course keeps from try to try until it is stored: the name under which it is stored once, and its urgency. */
-  tries: Map<string, { idempotency_key: string; urgente: boolean }>
+  /** When a course was first sent, by its id, and the name under which it is stored once. */
+  tries: Map<string, { key: string; now: Date }>
 }
 
 /** The products that a dish leaves to choose from, the options of a chosen dish, or the dishes of other courses. */

@@ -12,12 +12,12 @@ import {
   pickedIn,
   startedCourses,
 } from '../../../domain/set-menus/index.ts'
-import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
-import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
+import { differencesInWords, storeOrder } from '../../shared/store-order.ts'
+import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
 import { tellCashiers } from '../cashiers.ts'
 import { whileShown } from '../data.ts'
 import { page, selectedTable } from '../state.ts'
@@ -36,11 +36,10 @@ export function confirmDmSelectionModal() {
   endRun()
 }
 
-/** Later courses join the menu that waits in the cart, unless that is on its way to the kitchen as it stands. */
+/** Later courses join the menu that waits in the cart. */
 function putInCart(menu: MenuHeader) {
-  const { lines, tries } = page.cart
-  const sent = new Set([...tries.values()].flatMap(cart => [...cart.keys()]))
-  const place = lines.findIndex(line => line.isMenuHeader && line.id === menu.id && !sent.has(line))
+  const { lines } = page.cart
+  const place = lines.findIndex(line => line.isMenuHeader && line.id === menu.id)
   const begun = lines[place]
   if (begun?.isMenuHeader) lines[place] = { ...begun, ...joinMenu(begun, menu) }
   else lines.push({ ...menu, quantity: 1, course: page.course })
@@ -56,38 +55,36 @@ export async function dmSendPase(courseId: string) {
   const table = selectedTable()
   if (!table) return alert('No hay mesa seleccionada')
 
-  const items = linesOfCourses(run.composition, [course], new Date(serviceTime()))
-  const sameEachTry = run.tries.get(courseId) ?? {
-    idempotency_key: idempotencyKey(),
-    urgente: _consumeUrgenteFlag(),
-  }
-  run.tries.set(courseId, sameEachTry)
+  // the same in each try, so that a course is stored once and its dishes are known again
+  const { key, now } = run.tries.get(courseId) ?? { key: idempotencyKey(), now: new Date(serviceTime()) }
+  run.tries.set(courseId, { key, now })
+  const items = linesOfCourses(run.composition, [course], now)
+  const urgente = _consumeUrgenteFlag()
   changeRun({ sending: true })
-  const { data, error } = await whileShown(() =>
-    backendClient
-      .from('comandas')
-      .insert({
-        local_id: page.restaurantId,
-        mesa_id: table.id,
-        sesion_id: table.sesion_actual_id,
-        tipo: 'Mesa',
-        estado: 'en_cocina',
-        impresa: false,
-        items,
-        total: totalOf(items, currency().decimals),
-        ...sameEachTry,
-      })
-      .select()
-      .single(),
+  const stored = await whileShown(() =>
+    storeOrder({
+      local_id: page.restaurantId,
+      mesa_id: table.id,
+      sesion_id: table.sesion_actual_id,
+      tipo: 'Mesa',
+      estado: 'en_cocina',
+      impresa: false,
+      items,
+      total: totalOf(items, currency().decimals),
+      urgente,
+      idempotency_key: key,
+    }),
   )
   run.sending = false
-  // '23505': it had been stored before, and only the answer was lost
-  if (error && error.code !== '23505') {
+  if (stored.error) {
+    if (urgente) returnUrgentMark()
     redraw()
-    return alert(`❌ Error al enviar: ${error.message}`)
+    return alert(`❌ Error al enviar: ${stored.error.message}`)
   }
-  tellCashiers('force_sync', { mesa_id: table.id, comanda: data })
+  tellCashiers('force_sync', { mesa_id: table.id, comanda: stored.order })
   run.composition = markSent(run.composition, [courseId])
+  const problem = differencesInWords(stored)
+  if (problem) alert(problem)
   if (page.menuRun !== run) return
   if (!isComplete(run.composition)) return changeRun({ slide: 0 })
   endRun()
