@@ -1,14 +1,13 @@
 /** Draws a printed paper as a picture (SVG), dot by dot as it comes out of the printer. */
-import QRCode from 'qrcode'
-import { paperWidth, type Run, type Strip, startOf } from './printer-paper.ts'
+import { paperWidth, type Run, type Strip } from './printer-paper.ts'
 
 const margin = 32
 
 export function drawPaper(strips: Strip[]): string {
   let y = margin
   const drawn = strips.map(strip => {
-    const [picture, dots] = drawStrip(strip, y)
-    y += dots
+    const picture = drawStrip(strip, y)
+    y += strip.dots
     return picture
   })
   const width = paperWidth + 2 * margin
@@ -21,34 +20,34 @@ ${drawn.join('\n')}
 </svg>`
 }
 
-/** The picture of a strip, and how many dots of paper it takes. */
-function drawStrip(strip: Strip, y: number): [string, number] {
-  if (strip.kind === 'line') return [strip.runs.map(run => drawRun(run, y, strip.dots)).join(''), strip.dots]
+function drawStrip(strip: Strip, y: number): string {
+  if (strip.kind === 'line') return strip.runs.map(run => drawRun(run, y, strip.dots)).join('')
   if (strip.kind === 'picture') {
     const bits = Buffer.from(strip.data, 'base64')
     const isBlack = (column: number, row: number) =>
       (bits[(row * strip.width + column) >> 3] & (0x80 >> (column & 7))) !== 0
-    return [drawDots(strip.x, y, strip.width, strip.dots, 1, isBlack), strip.dots]
+    return drawDots(strip.x, y, strip.width, strip.dots, bitmap(strip.width, strip.dots, isBlack))
   }
   if (strip.kind === 'bars') {
     const { x, bars, module, dots } = strip
-    const isBlack = (column: number) => bars[column] === '1'
-    return [drawDots(x, y, bars.length, Math.ceil(dots / module), module, isBlack), dots]
+    return drawDots(
+      x,
+      y,
+      bars.length * module,
+      dots,
+      bitmap(bars.length, 1, column => bars[column] === '1'),
+    )
   }
   if (strip.kind === 'qr') {
-    const { size, data } = QRCode.create(strip.text, { errorCorrectionLevel: strip.level }).modules
-    const side = size * strip.module
-    const isBlack = (column: number, row: number) => data[row * size + column] === 1
-    return [drawDots(startOf(strip.align, side), y, size, size, strip.module, isBlack), side]
+    const { x, dots, size, squares } = strip
+    const isBlack = (column: number, row: number) => squares[row * size + column] === 1
+    return drawDots(x, y, dots, dots, bitmap(size, size, isBlack))
   }
   if (strip.kind === 'cut') {
     const line = y + strip.dots / 2
-    return [
-      `<path d="M${-margin} ${line}h${paperWidth + 2 * margin}" stroke="#9a9a9a" stroke-width="3" stroke-dasharray="12 8"/>`,
-      strip.dots,
-    ]
+    return `<path d="M${-margin} ${line}h${paperWidth + 2 * margin}" stroke="#9a9a9a" stroke-width="3" stroke-dasharray="12 8"/>`
   }
-  return ['', strip.dots]
+  return ''
 }
 
 function drawRun({ text, x, dots, font, width, height, em, reverse }: Run, y: number, line: number) {
@@ -60,25 +59,29 @@ function drawRun({ text, x, dots, font, width, height, em, reverse }: Run, y: nu
   return `${box}<text xml:space="preserve" style="white-space:pre" transform="translate(${x} ${bottom - 4 * height}) scale(${width} ${height})" font-size="${size}" textLength="${dots / width}" lengthAdjust="spacingAndGlyphs"${look}>${escaped(text)}</text>`
 }
 
-/** Black squares, drawn as one path of horizontal strokes. */
-function drawDots(
-  x: number,
-  y: number,
-  columns: number,
-  rows: number,
-  side: number,
-  isBlack: (column: number, row: number) => boolean,
-) {
-  let path = ''
+const drawDots = (x: number, y: number, width: number, height: number, picture: string) =>
+  `<image x="${x}" y="${y}" width="${width}" height="${height}" preserveAspectRatio="none" style="image-rendering:pixelated" href="data:image/bmp;base64,${picture}"/>`
+
+/** A BMP of two colours, in base64. */
+function bitmap(columns: number, rows: number, isBlack: (column: number, row: number) => boolean) {
+  const start = 62
+  const bytesOfRow = Math.ceil(columns / 32) * 4
+  const file = Buffer.alloc(start + bytesOfRow * rows)
+  file.write('BM')
+  file.writeUInt32LE(file.length, 2)
+  file.writeUInt32LE(start, 10)
+  file.writeUInt32LE(40, 14)
+  file.writeInt32LE(columns, 18)
+  // from top to bottom
+  file.writeInt32LE(-rows, 22)
+  file.writeUInt16LE(1, 26)
+  file.writeUInt16LE(1, 28)
+  file.writeUInt32LE(0xfffefa, 54)
+  file.writeUInt32LE(0x1b1b1b, 58)
   for (let row = 0; row < rows; row++)
-    for (let column = 0; column < columns; column++) {
-      if (!isBlack(column, row)) continue
-      const start = column
-      while (column + 1 < columns && isBlack(column + 1, row)) column++
-      const length = (column - start + 1) * side
-      path += `M${x + start * side} ${y + row * side}h${length}v${side}h-${length}z`
-    }
-  return `<path d="${path}" shape-rendering="crispEdges"/>`
+    for (let column = 0; column < columns; column++)
+      if (isBlack(column, row)) file[start + row * bytesOfRow + (column >> 3)] |= 0x80 >> (column & 7)
+  return file.toString('base64')
 }
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }

@@ -1,9 +1,18 @@
 /** What a receipt printer puts on its paper: reads an ePOS-Print request and lays its lines out on 80 mm paper. */
 import JsBarcode from 'jsbarcode'
+import QRCode from 'qrcode'
 import { type SaxesAttributeNS, SaxesParser } from 'saxes'
 
 /** Dots across the paper: 48 characters of the usual font. */
 export const paperWidth = 576
+
+/** Five metres. */
+const longestPaper = 40_000
+const mostCommands = 3000
+/** QR and bar codes. */
+const mostCodes = 5
+const longestCode = 500
+const longestAttribute = 100
 
 const characterWidth = { font_a: 12, font_b: 9 }
 const lineSpacing = 30
@@ -24,14 +33,14 @@ export interface Run extends Omit<Style, 'align'> {
   dots: number
 }
 
-/** A strip of the paper, `dots` high; a QR code is as high as its text makes it. */
+/** A strip of the paper, `dots` high. */
 export type Strip =
   | { kind: 'line'; dots: number; runs: Run[] }
   | { kind: 'feed'; dots: number }
   | { kind: 'cut'; dots: number }
   | { kind: 'picture'; dots: number; x: number; width: number; data: string }
   | { kind: 'bars'; dots: number; x: number; bars: string; module: number }
-  | { kind: 'qr'; align: string; text: string; module: number; level: 'L' | 'M' }
+  | { kind: 'qr'; dots: number; x: number; text: string; size: number; squares: Uint8Array }
 
 /** The printer does not understand the request. */
 export class SchemaError extends Error {}
@@ -60,6 +69,8 @@ function readCommands(request: string): Command[] {
     else if (isInside) {
       if (open || !commandNames.includes(local)) throw new SchemaError(`<${local}> no se entiende`)
       const values = Object.values(attributes as Record<string, SaxesAttributeNS>)
+      if (commands.length === mostCommands || values.some(({ value }) => value.length > longestAttribute))
+        throw tooLong()
       open = {
         name: local,
         attributes: Object.fromEntries(values.map(one => [one.local, one.value])),
@@ -80,78 +91,99 @@ function readCommands(request: string): Command[] {
   return commands
 }
 
+const tooLong = () => new SchemaError('El documento es demasiado largo')
+
 /** The paper of one request, from top to bottom. */
 export function printOnPaper(request: string): Strip[] {
   const strips: Strip[] = []
+  let length = 0
+  const add = (strip: Strip) => {
+    length += strip.dots
+    if (length > longestPaper) throw tooLong()
+    strips.push(strip)
+  }
+  let codes = 0
   // a style stays until the next text changes it
   let style: Style = { align: 'left', font: 'font_a', width: 1, height: 1, em: false, reverse: false }
   let runs: Run[] = []
+  /** How far the line has come. */
+  let used = 0
 
   const endLine = () => {
-    const used = runs.reduce((sum, run) => sum + run.dots, 0)
     let x = startOf(style.align, used)
     for (const run of runs) {
       run.x = x
       x += run.dots
     }
     const tallest = Math.max(1, ...runs.map(run => run.height))
-    strips.push({ kind: 'line', dots: lineSpacing + (tallest - 1) * 24, runs })
+    add({ kind: 'line', dots: lineSpacing + (tallest - 1) * 24, runs })
     runs = []
+    used = 0
   }
 
-  const write = (character: string) => {
+  const write = (words: string) => {
     const { align: _ofTheLine, ...look } = style
-    const dots = characterWidth[style.font] * style.width
-    if (runs.reduce((sum, run) => sum + run.dots, dots) > paperWidth) endLine()
-    const last = runs.at(-1)
-    if (last && isSameLook(last, style)) {
-      last.text += character
-      last.dots += dots
-    } else runs.push({ ...look, text: character, x: 0, dots })
+    const width = characterWidth[style.font] * style.width
+    const characters = [...words]
+    for (let from = 0; from < characters.length; ) {
+      if (used + width > paperWidth) endLine()
+      const part = characters.slice(from, from + Math.floor((paperWidth - used) / width))
+      runs.push({ ...look, text: part.join(''), x: 0, dots: part.length * width })
+      used += part.length * width
+      from += part.length
+    }
   }
 
   for (const { name, attributes, text } of readCommands(request)) {
     if (name === 'text') {
       style = styleAfter(style, attributes)
-      for (const character of text) character === '\n' ? endLine() : write(character)
+      for (const [place, words] of text.split('\n').entries()) {
+        if (place) endLine()
+        write(words)
+      }
       continue
     }
     if (runs.length) endLine()
     const align = attributes.align ?? style.align
-    if (name === 'feed') strips.push({ kind: 'feed', dots: (Number(attributes.line) || 1) * lineSpacing })
-    if (name === 'cut') strips.push({ kind: 'cut', dots: 2 * lineSpacing })
-    if (name === 'image') strips.push(pictureOf(attributes, align, text))
-    if (name === 'symbol') strips.push(codeOf(attributes, align, text))
-    if (name === 'barcode') strips.push(...barcodeOf(attributes, align, text))
+    if (name === 'feed') add({ kind: 'feed', dots: numberOf(attributes.line, 1, [0, 255]) * lineSpacing })
+    if (name === 'cut') add({ kind: 'cut', dots: 2 * lineSpacing })
+    if (name === 'image') add(pictureOf(attributes, align, text))
+    if (name !== 'symbol' && name !== 'barcode') continue
+    if (++codes > mostCodes || text.length > longestCode) throw tooLong()
+    if (name === 'symbol') add(codeOf(attributes, align, text))
+    else for (const strip of barcodeOf(attributes, align, text)) add(strip)
   }
   if (runs.length) endLine()
   return strips
 }
-
-const isSameLook = (run: Run, style: Style) =>
-  (['font', 'width', 'height', 'em', 'reverse'] as const).every(key => run[key] === style[key])
 
 export function startOf(align: string, dots: number) {
   const free = Math.max(0, paperWidth - dots)
   return align === 'center' ? Math.floor(free / 2) : align === 'right' ? free : 0
 }
 
+/** The printer takes whole numbers within a range. */
+function numberOf(given: string | undefined, usual: number, [least, most]: [number, number]) {
+  const number = given ? Number(given) : usual
+  if (Number.isInteger(number) && number >= least && number <= most) return number
+  throw new SchemaError(`${given} no está entre ${least} y ${most}`)
+}
+
 function styleAfter(style: Style, given: Command['attributes']): Style {
-  const size = (value: string | undefined, kept: number) => (value ? Number(value) : kept)
   const flag = (value: string | undefined, kept: boolean) => (value ? value === 'true' : kept)
   return {
     align: given.align ?? style.align,
     font: given.font ? (given.font === 'font_b' ? 'font_b' : 'font_a') : style.font,
-    width: given.dw === 'true' ? 2 : size(given.width, style.width),
-    height: size(given.height, style.height),
+    width: given.dw === 'true' ? 2 : numberOf(given.width, style.width, [1, 8]),
+    height: numberOf(given.height, style.height, [1, 8]),
     em: flag(given.em ?? given.bold, style.em),
     reverse: flag(given.reverse, style.reverse),
   }
 }
 
 function pictureOf(attributes: Command['attributes'], align: string, data: string): Strip {
-  const width = Number(attributes.width)
-  const height = Number(attributes.height)
+  const width = numberOf(attributes.width, 0, [1, paperWidth])
+  const height = numberOf(attributes.height, 0, [1, longestPaper])
   if (Buffer.from(data, 'base64').length !== (width / 8) * height)
     throw new SchemaError('La imagen no tiene el tamaño que dice')
   return { kind: 'picture', dots: height, x: startOf(align, width), width, data }
@@ -159,9 +191,11 @@ function pictureOf(attributes: Command['attributes'], align: string, data: strin
 
 function codeOf(attributes: Command['attributes'], align: string, text: string): Strip {
   if (attributes.type !== 'qrcode_model_2') throw new SchemaError(`${attributes.type} no se entiende`)
-  const module = Number(attributes.width) || 3
-  const level = attributes.level === 'level_m' ? 'M' : 'L'
-  return { kind: 'qr', align, text, module, level }
+  const module = numberOf(attributes.width, 3, [1, 16])
+  const { size, data } = QRCode.create(text, {
+    errorCorrectionLevel: attributes.level === 'level_m' ? 'M' : 'L',
+  }).modules
+  return { kind: 'qr', dots: size * module, x: startOf(align, size * module), text, size, squares: data }
 }
 
 /** The printer's names of bar codes, and the ones by which they are made here. */
@@ -191,10 +225,10 @@ function barcodeOf(
   if (barcodes[type]) JsBarcode(made, text, { format: barcodes[type], flat: true, valid: () => {} })
   if (!made.encodings) throw new SchemaError(`«${text}» no vale como ${type}`)
   const [{ data: bars }] = made.encodings
-  const module = Number(width) || 3
+  const module = numberOf(width, 3, [2, 6])
   const code: Strip = {
     kind: 'bars',
-    dots: Number(height) || 162,
+    dots: numberOf(height, 162, [1, 255]),
     x: startOf(align, bars.length * module),
     bars,
     module,

@@ -139,7 +139,7 @@ SEGUNDOS -----------------------
       { runs: [{ text: 'MESA', x: 240, dots: 96, width: 2, height: 2, em: true, reverse: true }] },
       { runs: [{ text: 'plano', x: 0, dots: 60, ...plain }] },
       { runs: [{ text: 'fin', x: 549, dots: 27, font: 'font_b' }] },
-      { kind: 'qr', text: 'hola', module: 4 },
+      { kind: 'qr', text: 'hola', dots: 84 },
       { kind: 'picture', x: 284, dots: 1 },
       { kind: 'bars', x: 386, dots: 60, bars: expect.stringMatching(/^101[01]{89}101$/) },
       { runs: [{ text: '841234567890' }] },
@@ -163,6 +163,31 @@ describe('sending', () => {
       expect(await printToEpson(kitchen, wrong)).toMatchObject({ code: 'SchemaError' })
     expect((await state()).tickets).toHaveLength(before)
     expect(await printToEpson(`http://${kitchen}`, document)).toEqual({ outcome: 'printed' })
+  })
+
+  test('a document without end or measure is refused at once, and one from another site too', async () => {
+    const send = (document: string, type = 'text/xml') =>
+      app.inject({
+        method: 'POST',
+        url: '/impresora/cocina/cgi-bin/epos/service.cgi?devid=local_printer',
+        headers: { 'content-type': type, origin: 'https://elsewhere.example' },
+        payload: `<epos-print xmlns="http://www.epson-pos.com/schemas/2011/03/epos-print">${document}</epos-print>`,
+      })
+    const start = performance.now()
+    for (const endless of [
+      '<image width="0" height="999999999"/>',
+      `<barcode type="code39">${'A'.repeat(50_000)}</barcode>`,
+      `<barcode type="code39" height="${'9'.repeat(300)}">A</barcode>`,
+      '<barcode type="code39" height="255">A</barcode>'.repeat(2000),
+      `<text>${'\n'.repeat(100_000)}</text>`,
+    ])
+      expect((await send(endless)).body).toContain('SchemaError')
+    expect(performance.now() - start).toBeLessThan(3000)
+
+    const answer = await send('<text>Hola</text>')
+    expect(answer.headers).not.toHaveProperty('access-control-allow-origin')
+    // what browsers send to other sites without asking
+    expect((await send('<text>Hola</text>', 'text/plain')).statusCode).toBe(415)
   })
 
   /** A printer that counts the tickets it gets and treats them as told. */

@@ -3,7 +3,10 @@
  * and their paper shows on the page `/impresoras`. They keep it in memory only.
  */
 import type { ServerResponse } from 'node:http'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
+import { takeTurns } from '../server/database/turns.ts'
+import { RequestError } from '../server/errors.ts'
 import { drawPaper } from './printer-drawing.ts'
 import { printOnPaper, SchemaError, textOfPaper } from './printer-paper.ts'
 
@@ -23,8 +26,10 @@ interface Ticket {
 
 const mostTickets = 60
 const mostPrinters = 20
-/** Enough for metres of pictures. */
-const longestDocument = 500_000
+const mostWaiting = 50
+const mostWatching = 200
+/** Enough for a large logo. */
+const longestDocument = 200_000
 
 /** What the printer answers, and its status word. */
 const answers = {
@@ -82,6 +87,28 @@ export default async function trialPrinters(app: FastifyInstance) {
     }
   }
 
+  const turn = takeTurns()
+  let waiting = 0
+  let lastTook = 0
+  /** One document after the other, with pauses in which the service does its other work. */
+  async function inTurn<Result>(work: () => Result): Promise<Result> {
+    if (waiting === mostWaiting)
+      throw new RequestError(503, 'busy', 'La impresora tiene demasiados documentos en espera.')
+    waiting++
+    return turn(async () => {
+      await pause(4 * lastTook)
+      const start = performance.now()
+      try {
+        return work()
+      } finally {
+        lastTook = performance.now() - start
+        waiting--
+      }
+    })
+  }
+
+  // Only this site's own pages can send XML here: browsers ask before they send it from another, and get no yes.
+  app.removeContentTypeParser('text/plain')
   app.addContentTypeParser(
     'text/xml',
     { parseAs: 'string', bodyLimit: longestDocument },
@@ -89,21 +116,12 @@ export default async function trialPrinters(app: FastifyInstance) {
   )
 
   const service = '/:name/cgi-bin/epos/service.cgi'
-  // pages of any address may print, as on a real printer
-  app.addHook('onRequest', async (request, answer) => {
-    if (!request.url.includes('/cgi-bin/')) return
-    answer.headers({
-      'access-control-allow-origin': '*',
-      'access-control-allow-headers': 'content-type, soapaction',
-      'cross-origin-resource-policy': 'cross-origin',
-    })
-  })
-  app.options(service, async (_request, answer) => answer.status(204).send())
   app.get(service, async (_request, answer) => answer.status(204).send())
   app.post<{ Params: { name: string }; Querystring: { devid?: string }; Body: string }>(
     service,
     async (request, answer) => {
-      const outcome = print(printerNamed(request.params.name), request.query.devid, request.body)
+      const { params, query, body } = request
+      const outcome = await inTurn(() => print(printerNamed(params.name), query.devid, body))
       return answer.type('text/xml; charset=utf-8').send(reply(outcome))
     },
   )
@@ -118,7 +136,7 @@ export default async function trialPrinters(app: FastifyInstance) {
     if (!ticket) return answer.callNotFound()
     return answer
       .type('image/svg+xml')
-      .header('content-security-policy', "default-src 'none'; style-src 'unsafe-inline'")
+      .header('content-security-policy', "default-src 'none'; style-src 'unsafe-inline'; img-src data:")
       .send(ticket.picture)
   })
 
@@ -134,6 +152,7 @@ export default async function trialPrinters(app: FastifyInstance) {
 
   /** Tells open pages that there is something new. */
   app.get('/avisos', (_request, answer) => {
+    if (watching.size === mostWatching) return answer.status(503).send()
     answer.hijack()
     answer.raw.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
     answer.raw.write(': aquí\n\n')

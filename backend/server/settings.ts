@@ -21,7 +21,7 @@ export interface Settings {
   demo: boolean
   /**
    * TRIAL_PRINTERS: 1 puts receipt printers at the addresses `/impresora/<name>`, whose paper shows on the page
-   * `/impresoras`; 0 leaves them out. Without it they come and go with DEMO.
+   * `/impresoras` to whoever opens it; 0 leaves them out. Without it they come and go with DEMO.
    */
   trialPrinters: boolean
   /** SITE_URL: the address under which people reach the service, for links in mails and on tickets. */
