@@ -97,7 +97,13 @@ const hire = (restaurant: string, nombre: string, rol: string, pin: string) =>
 
 test('an owner signs up, and comes back with the master PIN: after logging out, and on another device', async () => {
   const page = await openLogin()
+  await page.route('**/auth/sign-up', async route => {
+    await see(page, 'Creando cuenta...')
+    await route.continue()
+  })
   await signUp(page, 'ana@casa.es', 'Casa Ana', 'Colombia')
+  // the service of the tests has no mail server
+  await see(page, 'Anótalo ahora: no te lo hemos enviado por correo')
   const pin = await enterNew(page, 'Casa Ana')
   await page.waitForURL('**/admin-panel/index')
   expect(await sessionOf(page)).toMatchObject({
@@ -139,6 +145,12 @@ test('a waiter enters with a PIN on a handset of the restaurant; three wrong one
   await page.clock.install()
   await press(page, '🏷️ Acceso de empleados (PIN)')
   expect(page.url()).not.toContain('local=')
+  // also on a phone held sideways
+  await page.setViewportSize({ width: 640, height: 300 })
+  for (const key of await page.getByRole('button').all()) {
+    const box = await key.boundingBox()
+    expect((box?.y ?? 0) + (box?.height ?? 0)).toBeLessThanOrEqual(300)
+  }
 
   const told = [
     'PIN incorrecto. 2 intentos restantes.',
@@ -160,6 +172,36 @@ test('a waiter enters with a PIN on a handset of the restaurant; three wrong one
   await page.keyboard.type('8')
   await page.waitForURL('**/waiter-panel/index')
   expect(await sessionOf(page)).toMatchObject({ nombre: 'Eva', roles: ['Cocina', 'Camarero'] })
+})
+
+test('an owner without the PIN makes another with the password; the old one and strangers stay out', async () => {
+  const { id, pin_maestro } = await newOwner('eva@casa.es', 'Casa Eva')
+  await newOwner('other@casa.es', 'Casa Otra')
+  const page = await openLogin('handset')
+  await signIn(page, 'eva@casa.es')
+  await press(page, '¿Has perdido el PIN maestro?')
+  const ask = async (email: string, secret: string) => {
+    await page.getByLabel('Email').fill(email)
+    await page.getByLabel('Contraseña').fill(secret)
+    await press(page, 'Crear otro PIN')
+  }
+  await ask('eva@casa.es', 'adivina')
+  await see(page, 'Email o contraseña incorrectos.')
+  await ask('other@casa.es', password)
+  await see(page, 'Solo quien es dueño del restaurante')
+  await ask('eva@casa.es', password)
+  await see(page, 'Ya tienes otro PIN')
+  const pin = (await page.getByText(/^\s*\d{4}\s*$/).innerText()).trim()
+  await press(page, 'Entrar')
+  await page.waitForURL('**/waiter-panel/index')
+
+  const device = await openLogin('handset', `?local=${id}`)
+  await press(device, '🏷️ Acceso de empleados (PIN)')
+  await typePin(device, pin_maestro)
+  await see(device, 'PIN incorrecto.')
+  await device.getByLabel('0 de 4 cifras').waitFor()
+  await typePin(device, pin)
+  await device.waitForURL('**/waiter-panel/index')
 })
 
 test('tabs of one browser stay signed in through renewals, each as its own account', async () => {
@@ -205,7 +247,7 @@ test('a forgotten password is replaced through the mailed link, which works once
   await press(page, '¿Olvidaste tu contraseña?')
   await page.getByLabel('Email del restaurante').fill('olga@casa.es')
   await press(page, 'Enviar enlace de recuperación')
-  await see(page, 'Enlace enviado')
+  await see(page, 'Este servicio todavía no envía correos')
   const [link] = mailTo('olga@casa.es', 'contraseña').match(/http\S+reset-password\S+/) ?? []
 
   const save = async (one: string, again: string) => {

@@ -66,11 +66,16 @@ test('an account gets one restaurant, however often it asks; the PIN is told onc
   await expect(make(nobody)).rejects.toThrow('Inicia sesión')
 })
 
-test('a mail server that is down keeps nobody from the restaurant', async () => {
-  const mail = { send: () => Promise.reject(new Error('down')) }
-  const owner = await account(service.ground.db, 'down@casa.es')
-  expect(await create({}, owner, { ...service.ground, mail })).toMatchObject({
-    pin_enviado: false,
+test.each([
+  ['down', 'smtp://mail', () => Promise.reject(new Error('down')), false],
+  ['missing, so that mails are only kept', null, async () => {}, false],
+  ['there', 'smtp://mail', async () => {}, true],
+])('the owner is told the PIN, and truly whether it was mailed: the mail server is %s', async (...given) => {
+  const [state, mailUrl, send, pin_enviado] = given
+  const owner = await account(service.ground.db, `${state.slice(0, 4)}@casa.es`)
+  const settings = { ...service.ground.settings, mailUrl }
+  expect(await create({}, owner, { ...service.ground, settings, mail: { send } })).toMatchObject({
+    pin_enviado,
     pin_maestro: expect.stringMatching(/^\d{4}$/),
   })
 })

@@ -63,7 +63,11 @@ Guárdalo bien y no lo compartas con el equipo: cada persona tiene su propio PIN
 
 ${settings.siteUrl}/admin-panel/login`,
   })
-  return { ...restaurant, pin_maestro: pin, pin_enviado: await sent.then(() => true, notSent) }
+  return {
+    ...restaurant,
+    pin_maestro: pin,
+    pin_enviado: await sent.then(() => settings.mailUrl !== null, notSent),
+  }
 }
 
 export default createFreeRestaurant

@@ -21,7 +21,7 @@ export const field = ({
   placeholder = '',
   required,
 }: Field) => html`
-  <label class="block space-y-1.5">
+  <label class="grid gap-2">
     <span class="text-sm font-medium">${label}</span>
     <input
       class="input w-full text-base"
@@ -46,10 +46,16 @@ export function answerLines({ error = '', notice = '' }) {
     : nothing
 }
 
+const aMoment = html`<span class="sr-only">Un momento</span>`
+
 /** The one main button of a form; it turns while the answer is on its way. */
-export const sendButton = (label: unknown, busy: boolean, disabled = busy) => html`
+export const sendButton = (
+  label: unknown,
+  busy: boolean,
+  { disabled = busy, meanwhile = aMoment as unknown } = {},
+) => html`
   <button class="btn btn-primary btn-lg btn-block" type="submit" ?disabled=${disabled} aria-busy=${busy}>
-    ${busy ? html`<span class="loading loading-spinner"></span><span class="sr-only">Un momento</span>` : label}
+    ${busy ? html`<span class="loading loading-spinner"></span> ${meanwhile}` : label}
   </button>`
 
 export const backButton = (back: () => void) => html`

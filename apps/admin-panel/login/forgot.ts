@@ -20,14 +20,25 @@ export const forgotScreen = () => html`
     ${sendButton('Enviar enlace de recuperación', page.busy)}
   </form>`
 
+/** From a form in which the address may have been typed already. */
+export function openForgot(event: Event) {
+  const form = (event.target as HTMLButtonElement).form as HTMLFormElement
+  page.email = String(new FormData(form).get('email')).trim()
+  show('forgot')
+}
+
+const sent = '✅ Enlace enviado. Revisa tu bandeja de entrada.'
+const kept =
+  'Este servicio todavía no envía correos: el enlace se ha quedado en su servidor. Pídeselo a quien lo administra, está en la carpeta «mail» de los datos.'
+
 async function sendLink(event: SubmitEvent) {
   page.email = textsOf<'email'>(event).email.trim()
   if (!page.email) return fail('Introduce tu email.')
   await whileBusy(async () => {
     const returnTo = new URL('reset-password', location.href).href
-    const { error } = await backendClient.auth.resetPassword(page.email, { returnTo })
+    const { data, error } = await backendClient.auth.resetPassword(page.email, { returnTo })
     if (error) return fail('No se pudo enviar el email. Inténtalo de nuevo.')
-    Object.assign(page, { busy: false, notice: '✅ Enlace enviado. Revisa tu bandeja de entrada.' })
+    Object.assign(page, { busy: false, notice: data.enviado ? sent : kept })
     redraw()
   })
 }

@@ -1,7 +1,8 @@
 /** The login screen: the owner's e-mail and password, or a Google account. */
 import { html, nothing } from 'lit-html'
-import { backendClient } from '../../shared/backend/index.ts'
+import { signedInEmail, signIn } from './account.ts'
 import { answerLines, field, sendButton, textsOf } from './fields.ts'
+import { openForgot } from './forgot.ts'
 import { signInWithGoogle } from './google.ts'
 import { enterAsOwner } from './owner.ts'
 import { openPinPadOf } from './pin-pad.ts'
@@ -10,7 +11,7 @@ import { fail, page, show, whileBusy } from './state.ts'
 const or = html`<div class="divider my-0 text-sm">o</div>`
 
 export const loginScreen = () => html`
-  <form class="flex flex-col gap-4" novalidate @submit=${signIn}>
+  <form class="flex flex-col gap-4" novalidate @submit=${enter}>
     <h2 class="sr-only">Iniciar sesión</h2>
     ${page.employeesOf ? employeesDoor : nothing}
     ${answerLines(page)}
@@ -37,22 +38,14 @@ const employeesDoor = html`
   <button class="btn btn-lg btn-block" type="button" @click=${openEmployees}>🏷️ Acceso de empleados (PIN)</button>
   ${or}`
 
-async function signIn(event: SubmitEvent) {
+async function enter(event: SubmitEvent) {
   const { email, password } = textsOf<'email' | 'password'>(event)
   page.email = email.trim()
-  if (!page.email || !password) return fail('Introduce email y contraseña.')
   await whileBusy(async () => {
-    const { data, error } = await backendClient.auth.signInWithPassword({ email: page.email, password })
-    if (!error) return enterAsOwner(data.user?.email ?? page.email)
-    const refused = ['invalid_credentials', 'invalid_email'].includes(error.code)
-    fail(refused ? 'Email o contraseña incorrectos.' : error.message)
+    const refusal = await signIn(page.email, password)
+    if (refusal) fail(refusal)
+    else await enterAsOwner((await signedInEmail()) ?? page.email)
   })
-}
-
-function openForgot(event: Event) {
-  const form = (event.target as HTMLButtonElement).form as HTMLFormElement
-  page.email = String(new FormData(form).get('email')).trim()
-  show('forgot')
 }
 
 async function openEmployees() {

@@ -25,7 +25,7 @@ export async function enterAsOwner(email: string): Promise<void> {
     const restaurant = restaurants.find(one => one.id === id) ?? restaurants[0]
     rememberRestaurant(restaurant.id)
     openPinPad(restaurant)
-    page.notice = 'Entra con tu PIN maestro. Si no lo recuerdas, búscalo en tu correo.'
+    page.notice = 'Entra con tu PIN maestro.'
     return
   }
   if (await turnAwaySuspended()) return
@@ -59,7 +59,11 @@ async function makeRestaurant(waiting: WaitingRestaurant) {
   const { pin_maestro, pin_enviado, ...restaurant } = data
   page.restaurant = restaurant
   if (!pin_maestro) return enterAs(manager)
-  page.masterPin = { digits: pin_maestro, mailed: pin_enviado === true }
+  page.masterPin = {
+    title: `${restaurant.nombre} ya está en marcha`,
+    digits: pin_maestro,
+    mailed: pin_enviado === true,
+  }
   show('master-pin')
 }
 

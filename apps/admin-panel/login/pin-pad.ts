@@ -26,26 +26,33 @@ const allowedAttempts = 3
 const lockSeconds = 30
 
 export const pinScreen = () => html`
-  <div class="pin-pad flex flex-col items-center gap-3 text-center">
-    <button class="btn btn-ghost -ml-3 -mt-2 self-start" @click=${leaveRestaurant}>← Cerrar sesión</button>
-    <img class="h-16 max-w-52 rounded-2xl object-contain" src=${page.restaurant?.logo_url || logo} alt="" />
-    <div>
-      <h2 class="line-clamp-2 text-xl font-bold wrap-break-word">${page.restaurant?.nombre || 'Restaurante'}</h2>
-      <p class="text-sm opacity-75">Introduce tu PIN de empleado</p>
+  <div class="pin-pad grid justify-items-center gap-3 text-center short:gap-2 sideways:grid-cols-2 sideways:gap-x-6">
+    <div class="grid w-full justify-items-center gap-3 short:gap-1">
+      <button class="btn btn-ghost -mt-2 -ml-3 justify-self-start" @click=${leaveRestaurant}>← Cerrar sesión</button>
+      <div class="grid max-w-full justify-items-center gap-3 short:flex short:items-center short:text-left">
+        <img class="h-16 max-w-52 rounded-2xl object-contain short:h-11 short:max-w-24 short:rounded-xl" src=${page.restaurant?.logo_url || logo} alt="" />
+        <div class="min-w-0">
+          <h2 class="line-clamp-2 text-xl leading-tight font-bold wrap-break-word short:text-lg">${page.restaurant?.nombre || 'Restaurante'}</h2>
+          <p class="text-sm opacity-75">Introduce tu PIN de empleado</p>
+        </div>
+      </div>
+      ${dots()}
+      <p class="min-h-5 content-center text-sm font-medium ${page.error ? 'text-error' : ''}" role=${pad.lockedUntil ? 'timer' : 'alert'}>${line()}</p>
     </div>
-    ${dots()}
-    <p class="min-h-10 content-center text-sm font-medium ${page.error ? 'text-error' : ''}" role=${pad.lockedUntil ? 'timer' : 'alert'}>${line()}</p>
-    <div class="grid w-full max-w-80 grid-cols-3 gap-3 transition-opacity ${pad.lockedUntil ? 'opacity-40' : ''}">
+    <div class="grid w-full max-w-80 grid-cols-3 gap-3 transition-opacity short:gap-2 sideways:row-span-2 ${pad.lockedUntil ? 'opacity-40' : ''}">
       ${[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digit => key(String(digit), () => type(String(digit))))}
       <span></span>
       ${key('0', () => type('0'))}
       ${key('⌫', deleteDigit, 'Borrar')}
     </div>
+    <button class="link link-hover min-h-11 px-3 text-sm short:-mb-3" @click=${() => show('lost-pin')}>
+      ¿Has perdido el PIN maestro?
+    </button>
   </div>`
 
 const dots = () => html`
   <div
-    class="flex gap-4 py-2 ${pad.checking ? 'animate-pulse' : ''}"
+    class="flex gap-4 py-2 short:py-1 ${pad.checking ? 'animate-pulse' : ''}"
     role="img"
     aria-label="${pad.typed.length} de ${digits} cifras"
   >
@@ -61,7 +68,7 @@ const dots = () => html`
 
 const key = (sign: string, press: () => void, label = sign) => html`
   <button
-    class="btn h-[clamp(3.25rem,8.2dvh,4.5rem)] rounded-2xl border-0 bg-base-200 text-2xl touch-manipulation"
+    class="btn h-[clamp(2.75rem,8.2dvh,4.5rem)] rounded-2xl border-0 bg-base-200 text-2xl touch-manipulation"
     data-every-tap
     aria-label=${label}
     @click=${press}

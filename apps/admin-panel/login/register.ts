@@ -20,7 +20,7 @@ export const registerScreen = () => html`
       type: 'password',
       autocomplete: 'new-password',
     })}
-    ${sendButton('Crear cuenta gratis →', page.busy)}
+    ${sendButton('Crear cuenta gratis →', page.busy, { meanwhile: 'Creando cuenta...' })}
     <p class="-my-2 text-center text-sm">
       ¿Ya tienes cuenta?
       <button class="link py-3 font-semibold" type="button" @click=${() => show('login')}>Iniciar sesión</button>

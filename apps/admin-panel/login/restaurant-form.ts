@@ -59,7 +59,7 @@ const choice = (
   options: [value: string, label: string][],
   chosen?: string,
 ) => html`
-  <label class="block space-y-1.5">
+  <label class="grid content-start gap-2">
     <span class="text-sm font-medium">${label}</span>
     <select class="select w-full text-base" name=${name}>
       ${options.map(([value, text]) => html`<option value=${value} ?selected=${value === chosen}>${text}</option>`)}

@@ -12,6 +12,7 @@ export type Screen =
   | 'register'
   | 'creating'
   | 'master-pin'
+  | 'lost-pin'
   | 'trouble'
 
 export const page = {
@@ -26,8 +27,8 @@ export const page = {
   employeesOf: null as string | null,
   /** The restaurant whose PIN pad is open, or that has just been made. */
   restaurant: null as SessionRestaurant | null,
-  /** Shown once, to the owner of a restaurant that has just been made. */
-  masterPin: { digits: '', mailed: false },
+  /** Shown once, to the owner for whom it has just been made. */
+  masterPin: { title: '', digits: '', mailed: false },
   trouble: { title: '', lines: [] as string[], retry: (): unknown => location.reload() },
 }
 

@@ -4,7 +4,8 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { forgotScreen } from './forgot.ts'
 import { frame } from './frame.ts'
 import { loginScreen } from './login.ts'
-import { creatingScreen, masterPinScreen } from './new-restaurant.ts'
+import { lostPinScreen, masterPinScreen } from './master-pin.ts'
+import { creatingScreen } from './new-restaurant.ts'
 import { noAccountScreen } from './no-account.ts'
 import { pinScreen } from './pin-pad.ts'
 import { registerScreen } from './register.ts'
@@ -21,8 +22,9 @@ const screens: Record<Screen, () => unknown> = {
   'no-account': noAccountScreen,
   'restaurant-form': restaurantFormScreen,
   register: registerScreen,
-  creating: creatingScreen,
+  creating: () => creatingScreen,
   'master-pin': masterPinScreen,
+  'lost-pin': lostPinScreen,
   trouble: troubleScreen,
 }
 

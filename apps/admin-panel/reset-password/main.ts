@@ -46,7 +46,7 @@ const form = () => html`
         ? html`<button class="btn btn-primary btn-lg btn-block" type="button" @click=${() => location.reload()}>
             Reintentar
           </button>`
-        : sendButton('Guardar nueva contraseña', page.busy, page.busy || !page.email)
+        : sendButton('Guardar nueva contraseña', page.busy, { disabled: page.busy || !page.email })
     }
   </form>`
 

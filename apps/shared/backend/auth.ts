@@ -20,6 +20,11 @@ export interface SignIn {
 
 export type AuthAnswer<Data> = { data: Data; error: null } | { data: null; error: BackendError }
 
+interface Mailed {
+  /** False when the service has no mail server and only keeps its mails. */
+  enviado: boolean
+}
+
 export interface AuthOptions {
   backendUrl: string
   anonKey: string
@@ -228,14 +233,14 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     },
 
     /** Mails a code of six digits with which the address signs in; a new address gets its account with it. */
-    sendCode: (email: string) => call<object>('send-code', { email }),
+    sendCode: (email: string) => call<Mailed>('send-code', { email }),
 
     verifyCode: ({ email, code }: { email: string; code: string }) =>
       enter('verify', { type: 'email', email, token: code }),
 
     /** Mails a link to `returnTo` that signs in once, to set a new password there. */
     resetPassword: (email: string, { returnTo }: { returnTo: string }) =>
-      call<object>('recover', { email, return_to: returnTo }),
+      call<Mailed>('recover', { email, return_to: returnTo }),
 
     async updatePassword(password: string): Promise<AuthAnswer<User>> {
       await ready()

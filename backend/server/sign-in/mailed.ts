@@ -29,8 +29,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
         return account && newLink(query, account.id, 'recovery', '1 hour')
       })
       if (token) page.hash = `type=recovery&token=${token}`
-      await mustSend(ground, token ? recoveryMail(email, page.href) : noAccountMail(email, settings.siteUrl))
-      return {}
+      return mustSend(ground, token ? recoveryMail(email, page.href) : noAccountMail(email, settings.siteUrl))
     },
   )
 
@@ -48,8 +47,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
         [`${email} ${code}`, email],
       )
     })
-    await mustSend(ground, codeMail(email, code))
-    return {}
+    return mustSend(ground, codeMail(email, code))
   })
 
   /** A mailed code or link signs in once, and shows that the address is the account's. */
@@ -157,10 +155,11 @@ async function newLink(query: Query, account: string, purpose: string, lasts: st
   return token
 }
 
-/** For a mail that the person waits for. */
-async function mustSend({ mail }: Ground, message: Mail) {
+/** For a mail that the person waits for. Without a mail server it is only kept, and the page must not promise it. */
+async function mustSend({ mail, settings }: Ground, message: Mail) {
   try {
     await mail.send(message)
+    return { enviado: settings.mailUrl !== null }
   } catch (error) {
     console.error('[sign-in] mail', error)
     throw new RequestError(

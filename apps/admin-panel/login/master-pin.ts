@@ -1,0 +1,75 @@
+/** The master PIN: shown once when a restaurant is new, and made anew for an owner who does not have it. */
+import { html } from 'lit-html'
+import { backendClient } from '../../shared/backend/index.ts'
+import type { BackendError } from '../../shared/backend/request.ts'
+import { icon } from '../../shared/icon.ts'
+import { manager } from '../../shared/session.ts'
+import { signIn } from './account.ts'
+import { answerLines, backButton, field, sendButton, textsOf } from './fields.ts'
+import { openForgot } from './forgot.ts'
+import { enterAs } from './pin-pad.ts'
+import { fail, page, show, whileBusy } from './state.ts'
+
+export const masterPinScreen = () => html`
+  <div class="flex flex-col items-center gap-4 text-center">
+    <h2 class="text-xl font-bold">${page.masterPin.title}</h2>
+    <p class="text-sm">Este es tu PIN maestro. Con él entras como encargado en los dispositivos del restaurante.</p>
+    <p class="money rounded-box bg-base-200 px-8 py-4 text-5xl tracking-[.3em] indent-[.3em]">
+      ${page.masterPin.digits}
+    </p>
+    <p class="flex items-center gap-2 text-left text-sm">
+      ${
+        page.masterPin.mailed
+          ? html`${icon('mail', 'text-success')}<span>Te lo hemos enviado también a tu correo.</span>`
+          : html`${icon('edit_note', 'text-warning')}
+              <span>Anótalo ahora: no te lo hemos enviado por correo y no se vuelve a mostrar.</span>`
+      }
+    </p>
+    <button class="btn btn-primary btn-lg btn-block" @click=${() => enterAs(manager)}>Entrar</button>
+  </div>`
+
+/**
+ * Asks for the password even when the owner is signed in: an owner signs in on a device and hands it to the waiters,
+ * who then stand before the PIN pad.
+ */
+export const lostPinScreen = () => html`
+  <form class="flex flex-col gap-4" novalidate @submit=${makeAnother}>
+    ${backButton(() => show('pin'))}
+    <div>
+      <h2 class="text-xl font-bold">Crear otro PIN maestro</h2>
+      <p class="mt-1 text-sm opacity-75">
+        Solo puede hacerlo quien es dueño de ${page.restaurant?.nombre}. Los dispositivos en los que se entró con el PIN
+        anterior pedirán el nuevo.
+      </p>
+    </div>
+    ${answerLines(page)}
+    ${field({ name: 'email', label: 'Email', type: 'email', value: page.email, autocomplete: 'username' })}
+    ${field({ name: 'password', label: 'Contraseña', type: 'password', autocomplete: 'current-password' })}
+    <button class="link link-hover -my-2 self-end py-3 text-sm" type="button" @click=${openForgot}>
+      ¿Olvidaste tu contraseña?
+    </button>
+    ${sendButton('Crear otro PIN', page.busy)}
+  </form>`
+
+async function makeAnother(event: SubmitEvent) {
+  const { email, password } = textsOf<'email' | 'password'>(event)
+  page.email = email.trim()
+  await whileBusy(async () => {
+    const refusal = await signIn(page.email, password)
+    if (refusal) return fail(refusal)
+    const { digits, error } = await newPin()
+    if (error) return fail(error.message)
+    page.masterPin = { title: 'Ya tienes otro PIN', digits, mailed: false }
+    show('master-pin')
+  })
+}
+
+/** Any four digits that nobody of the restaurant has. */
+async function newPin(): Promise<{ digits: string; error: BackendError | null }> {
+  const digits = String(crypto.getRandomValues(new Uint32Array(1))[0] % 10_000).padStart(4, '0')
+  const { error } = await backendClient.rpc('rpc_cambiar_pin_maestro', {
+    p_local_id: page.restaurant?.id ?? '',
+    p_pin: digits,
+  })
+  return error?.code === '23505' ? newPin() : { digits, error }
+}
