@@ -209,3 +209,14 @@ test('an open page tells once that a new version is out, and loads it', async ()
   await banner.click()
   await page.waitForURL(/index\?mesa=3&_v=\d+/)
 })
+
+test('a link opens the console on a device only where the service allows it', async () => {
+  const { page } = await signInEva('Casa Alba')
+  const asked = () => page.evaluate(() => localStorage.getItem('zv_debug'))
+  await open(page, '/waiter-panel/index?debug=1')
+  await expect.poll(asked).toBeNull()
+  service.ground.settings.debugConsole = true
+  await open(page, '/waiter-panel/index?debug=1')
+  await page.locator('#eruda').waitFor({ state: 'attached' })
+  expect(await asked()).toBe('1')
+})

@@ -1,10 +1,17 @@
 /**
  * A console on the page itself, for handsets that have none: `?debug=1` switches it on for this device until a page is
- * opened with `?debug=0`. It comes from this site like everything else.
+ * opened with `?debug=0`. Only where the service allows it, or any link could leave it on a waiter's handset for good.
  */
 const key = 'zv_debug'
 
 if (location.search.includes('debug=1')) localStorage.setItem(key, '1')
 else if (location.search.includes('debug=0')) localStorage.removeItem(key)
 
-if (localStorage.getItem(key) === '1') import('eruda').then(({ default: console }) => console.init())
+if (localStorage.getItem(key) === '1') openConsole()
+
+async function openConsole() {
+  const { debugConsole } = await (await fetch('/settings.json')).json()
+  if (!debugConsole) return localStorage.removeItem(key)
+  const { default: console } = await import('eruda')
+  console.init()
+}

@@ -36,6 +36,8 @@ export interface Settings {
    * For trying the sign-in out, on this machine only.
    */
   google: GoogleClient | 'stand-in' | null
+  /** DEBUG_CONSOLE: 1 lets `?debug=1` in a page's address open a console on that device, for looking into its troubles. */
+  debugConsole: boolean
 }
 
 export interface GoogleClient {
@@ -61,6 +63,7 @@ export function readSettings(given: Record<string, string | undefined> = process
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
     mailFrom: given.MAIL_FROM || 'Zantivo <no-reply@localhost>',
     google: googleStandIn(given, siteUrl) ?? both(given, 'GOOGLE_CLIENT_ID', 'GOOGLE_CLIENT_SECRET'),
+    debugConsole: oneOf(given, 'DEBUG_CONSOLE', ['0', '1']) === '1',
   }
 }
 

@@ -46,6 +46,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   backendUrl: '',
   backendAnonKey: tokens.anonKey,
   siteUrl: settings.siteUrl,
+  debugConsole: settings.debugConsole,
 })
 
 /** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. */
