@@ -23,7 +23,15 @@ begin
   end loop;
 end $$;
 
-create table private.schema_version (version text not null, made_on timestamptz not null default now());
+create table private.schema_version (
+  -- a fingerprint of the whole schema, and one of what holds data in it
+  version text not null,
+  tables text not null,
+  -- the last numbered change that these data have been through
+  change integer not null,
+  made_on timestamptz not null default now()
+);
+comment on table private.schema_version is 'One row: for which version of the service these data are ready.';
 create table private.keys (name text primary key, value text not null);
 comment on table private.keys is 'Secrets that all processes on this database share.';
 

@@ -85,7 +85,7 @@ begin
     return;
   end if;
   if private.may_try('pin device', restaurant::text, 5, interval '1 day') then
-    insert into private.pin_devices values (restaurant, device) on conflict do nothing;
+    insert into private.pin_devices (local_id, hash) values (restaurant, device) on conflict do nothing;
   end if;
 end $$;
 

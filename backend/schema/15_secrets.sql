@@ -17,7 +17,7 @@ begin
   if trim(given) = '' then
     delete from private.secrets where local_id = restaurant and name = secret;
   elsif given <> '••••••••' then
-    insert into private.secrets values (restaurant, secret, trim(given))
+    insert into private.secrets (local_id, name, value) values (restaurant, secret, trim(given))
     on conflict (local_id, name) do update set value = excluded.value;
   end if;
   return case when exists (select from private.secrets where local_id = restaurant and name = secret)

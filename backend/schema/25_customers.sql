@@ -72,7 +72,7 @@ create function private.change_balance(customer uuid, key text, points integer, 
   returns public.clientes language plpgsql set search_path = '' as $$
 declare changed public.clientes;
 begin
-  insert into private.balance_changes values (customer, key) on conflict do nothing;
+  insert into private.balance_changes (customer, key) values (customer, key) on conflict do nothing;
   if found then
     update public.clientes
     set puntos = greatest(puntos + points, 0), saldo_cashback = greatest(saldo_cashback + round(cashback, 2), 0)

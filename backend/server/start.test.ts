@@ -38,10 +38,12 @@ test('a taken port and a Postgres server that is not there are told in one line'
 test('a data folder serves one process, and only the version that made it', async () => {
   const service = await start()
   await expect(start()).rejects.toThrow('ya trabaja con la carpeta')
-  await service.ground.db.own(query => query(`update private.schema_version set version = 'otra'`))
+  await service.ground.db.own(query =>
+    query(`update private.schema_version set version = 'otra', change = change + 1`),
+  )
   await service.close()
 
-  await expect(start()).rejects.toThrow('No se han tocado')
+  await expect(start()).rejects.toThrow(/versión más nueva.*No se han tocado/)
 
   const version = join(data, 'postgres/PG_VERSION')
   writeFileSync(version, '12\n')

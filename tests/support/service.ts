@@ -4,13 +4,14 @@ import { cpSync, existsSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import postgres from 'postgres'
-import { schemaVersion } from '../../backend/server/database/prepare.ts'
+import { versionOf } from '../../backend/server/database/prepare.ts'
+import { readSchema } from '../../backend/server/database/schema.ts'
 import { type Service, startService } from '../../backend/server/server.ts'
 import { readSettings } from '../../backend/server/settings.ts'
 
 /** Creating a database takes seconds, copying one does not: the first test of a schema keeps a copy for the others. */
 async function freshData() {
-  const kept = join(tmpdir(), `zantivo-test-${schemaVersion()}`)
+  const kept = join(tmpdir(), `zantivo-test-${versionOf(readSchema()).version}`)
   const own = mkdtempSync(join(tmpdir(), 'zantivo-'))
   if (!existsSync(kept)) {
     const making = mkdtempSync(join(tmpdir(), 'zantivo-'))
@@ -40,6 +41,20 @@ async function ownDatabase(server: string) {
   }
 }
 
+/** An empty database that is ready for use, as the settings that lead to it. */
+export async function testData() {
+  const server = process.env.TEST_DATABASE_URL
+  const database = server ? await ownDatabase(server) : null
+  const folder = database ? mkdtempSync(join(tmpdir(), 'zantivo-')) : await freshData()
+  return {
+    settings: { DATA_DIR: folder, DATABASE_URL: database?.url },
+    remove: async () => {
+      await database?.drop()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}
+
 interface Options {
   /** With the demo restaurant. */
   demo?: boolean
@@ -53,23 +68,14 @@ export async function testService({
   dev = false,
   settings = {},
 }: Options = {}): Promise<Service> {
-  const server = process.env.TEST_DATABASE_URL
-  const database = server ? await ownDatabase(server) : null
-  const data = database ? mkdtempSync(join(tmpdir(), 'zantivo-')) : await freshData()
-  const given = {
-    PORT: '0',
-    DATA_DIR: data,
-    DEMO: demo ? '1' : '0',
-    DATABASE_URL: database?.url,
-    ...settings,
-  }
+  const data = await testData()
+  const given = { PORT: '0', DEMO: demo ? '1' : '0', ...data.settings, ...settings }
   const service = await startService(readSettings(given), { dev })
   return {
     ...service,
     close: async () => {
       await service.close()
-      await database?.drop()
-      rmSync(data, { recursive: true, force: true })
+      await data.remove()
     },
   }
 }

@@ -62,7 +62,7 @@ export async function openDatabase(settings: Settings): Promise<Database> {
     ? await openServer(settings.databaseUrl)
     : await openEmbedded(settings.dataDir)
   try {
-    await prepareDatabase(driver)
+    await prepareDatabase(driver, settings.databaseUrl ? null : settings.dataDir)
   } catch (error) {
     await driver.close()
     throw error

@@ -1,59 +1,122 @@
-/** Fills an empty database with the schema, and refuses one that another version of the schema made. */
-import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync } from 'node:fs'
+/** Makes the database ready for this version: fills an empty one, brings the data of an earlier version forward. */
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { SettingsError } from '../settings.ts'
+import { putAside, removeCopy, removeOldCopies } from './copies.ts'
 import type { Driver } from './index.ts'
+import { fingerprint, holdsData, readSchema, type Schema } from './schema.ts'
 
-const folder = join(import.meta.dirname, '../../schema')
-
-/** The schema's files in the order of their names. */
-function schemaScript() {
-  const files = readdirSync(folder).filter(name => name.endsWith('.sql'))
-  return files
-    .sort()
-    .map(name => readFileSync(join(folder, name), 'utf8'))
-    .join('\n')
+/** For which version the data are ready. */
+interface Version {
+  version: string
+  tables: string
+  /** The last numbered change that they have been through. */
+  change: number
 }
 
-/** Changes with what the schema does, not with its comments and layout. */
-export function schemaVersion() {
-  const meaning = schemaScript()
-    .replace(/--.*|\/\*.*?\*\//g, '')
-    .replace(/\s+/g, ' ')
-  return createHash('sha256').update(meaning).digest('hex').slice(0, 16)
-}
+/** The first version that was given out did not count its changes yet. */
+const firstRelease = 'd2d2fda9242fc4dd'
 
-export async function prepareDatabase(driver: Driver) {
-  const version = schemaVersion()
-  const stored = await storedVersion(driver)
-  if (stored === version) return
-  if (stored !== null)
-    throw new SettingsError(
-      `Los datos son de otra versión del esquema (${stored}, aquí ${version}). No se han tocado. ` +
-        'Arranca con la versión de Zantivo que los creó, o indica otra carpeta en DATA_DIR u otra base en DATABASE_URL.',
-    )
-  try {
-    await driver.run(`select pg_advisory_xact_lock(7202701);
-      ${schemaScript()}
-      insert into private.schema_version (version) values ('${version}');`)
-  } catch (error) {
-    if ((error as { code?: string }).code === '42501')
-      throw new SettingsError(
-        'DATABASE_URL: el usuario no puede preparar la base de datos: tiene que ser su dueño y poder crear roles (CREATEROLE).',
-      )
-    // another process that started on the same empty database was first
-    if ((await storedVersion(driver)) !== version) throw error
+export function versionOf({ statements, changes }: Schema): Version {
+  return {
+    // a change of the rows alone makes another version too
+    version: fingerprint([...statements, `${changes.length}`]),
+    // in whichever file or order they stand
+    tables: fingerprint(statements.filter(holdsData).sort()),
+    change: changes.length,
   }
 }
 
-async function storedVersion(driver: Driver): Promise<string | null> {
+/** `dataDir` is the embedded database's, which is copied first; a Postgres server has backups of its own. */
+export async function prepareDatabase(driver: Driver, dataDir: string | null, schema = readSchema()) {
+  const ours = versionOf(schema)
+  const stored = await storedVersion(driver)
+  if (stored?.version === ours.version) return
+  if (stored) refuseForeign(stored, ours)
+  const changesData = stored !== null && stored.change < ours.change
+  const copy = changesData && dataDir ? await putAside(driver, dataDir, `before-${stored.change + 1}`) : null
+  if (changesData)
+    console.log(`Los datos son de una versión anterior de Zantivo y se ponen al día.${whereIs(copy)}`)
+  try {
+    await driver.run(`select pg_advisory_xact_lock(${lock});
+      set local statement_timeout = 0;
+      ${stored ? forwardScript(stored, schema) : schema.statements.join(';\n')};
+      delete from private.schema_version;
+      insert into private.schema_version (version, tables, change)
+      values ('${ours.version}', '${ours.tables}', ${ours.change});`)
+  } catch (error) {
+    // another process that started at the same time was first
+    if ((await storedVersion(driver).catch(() => null))?.version === ours.version) return
+    if (copy) removeCopy(copy)
+    throw stored ? asForwardError(error as Error) : asFirstStartError(error as { code?: string })
+  }
+  if (copy) removeOldCopies(copy)
+}
+
+const whereIs = (copy: string | null) =>
+  copy
+    ? ` Como estaban quedan en ${copy}.`
+    : ' De su copia de seguridad se encarga quien administra el servidor Postgres.'
+
+const lock = 7202701
+
+/**
+ * What holds no data is taken down and put up again from the schema's files. The numbered changes find the tables bare:
+ * no trigger answers to what they do, and no function that they would use changes under them later.
+ */
+function forwardScript(stored: Version, { statements, changes }: Schema) {
+  const takeDown = readFileSync(join(import.meta.dirname, 'take-down.sql'), 'utf8')
+  return [
+    `do $$ begin
+      if not exists (select from private.schema_version where version = '${stored.version}') then
+        raise 'another process was first';
+      end if;
+    end $$;
+    set constraints all immediate;`,
+    takeDown,
+    ...changes.slice(stored.change),
+    takeDown,
+    ...statements
+      .filter(statement => !holdsData(statement))
+      .map(statement => `${statement.replace(/^create (function|procedure)/i, 'create or replace $1')};`),
+  ].join(';\n')
+}
+
+async function storedVersion(driver: Driver): Promise<Version | null> {
   return driver.own(async query => {
+    // a process that is at it may take longer than any question
+    await query('set local statement_timeout = 0')
+    await query(`select pg_advisory_xact_lock_shared(${lock})`)
     const [found] = await query<{ ours: string | null }>(
       `select to_regclass('private.schema_version')::text as ours`,
     )
     if (!found.ours) return null
-    const [row] = await query<{ version: string }>('select version from private.schema_version')
-    return row?.version ?? null
+    const [row] = await query<{ stored: Version }>(
+      'select to_jsonb(v) as stored from private.schema_version v',
+    )
+    return row.stored.version === firstRelease ? { ...row.stored, change: 0 } : row.stored
   })
 }
+
+function refuseForeign(stored: Version, ours: Version) {
+  if (stored.change < ours.change) return
+  if (stored.change === ours.change && stored.tables === ours.tables) return
+  const whose = stored.change > ours.change ? 'una versión más nueva de Zantivo' : 'otra versión de Zantivo'
+  throw new SettingsError(
+    `Los datos son de ${whose}. No se han tocado. ` +
+      'Arranca con la versión que los creó, o indica otra carpeta en DATA_DIR u otra base en DATABASE_URL.',
+  )
+}
+
+const asForwardError = ({ message }: Error) =>
+  new SettingsError(
+    `No se han podido poner al día los datos: ${message}. Todo está como antes: ` +
+      'puedes seguir con la versión anterior de Zantivo.',
+  )
+
+const asFirstStartError = (error: { code?: string }) =>
+  error.code === '42501'
+    ? new SettingsError(
+        'DATABASE_URL: el usuario no puede preparar la base de datos: tiene que ser su dueño y poder crear roles (CREATEROLE).',
+      )
+    : error

@@ -1,0 +1,136 @@
+/** Data outlive versions: those of the last one come forward, and a start that cannot do it changes nothing. */
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { gunzipSync } from 'node:zlib'
+import { afterEach, expect, test } from 'vitest'
+import { describeSchema } from '../../../tests/support/schema.ts'
+import { testData } from '../../../tests/support/service.ts'
+import { readSettings } from '../settings.ts'
+import { openEmbedded } from './embedded.ts'
+import type { Driver } from './index.ts'
+import { prepareDatabase, versionOf } from './prepare.ts'
+import { readSchema } from './schema.ts'
+import { openServer } from './server.ts'
+
+const changes = join(import.meta.dirname, '../../schema/changes')
+const released = gunzipSync(readFileSync(join(changes, 'released.sql.gz'))).toString()
+
+const server = process.env.TEST_DATABASE_URL
+
+const cleanUp: (() => Promise<void>)[] = []
+afterEach(async () => {
+  for (const step of cleanUp.splice(0).reverse()) await step()
+})
+
+/** A database as the last version made it, or an empty one. */
+async function database(made: 'released' | 'empty') {
+  const { settings: given, remove } = await testData()
+  cleanUp.push(remove)
+  const settings = readSettings(given)
+  const dataDir = settings.databaseUrl ? null : settings.dataDir
+  const open = async () => {
+    const driver = await (dataDir ? openEmbedded(dataDir) : openServer(settings.databaseUrl as string))
+    // a test may have closed it already
+    cleanUp.push(() => driver.close().catch(() => {}))
+    return driver
+  }
+  const driver = await open()
+  await driver.run(
+    `drop schema public cascade; drop schema if exists private, access cascade; create schema public;
+     ${made === 'released' ? released : ''}`,
+  )
+  return { driver, dataDir, open }
+}
+
+const versionIn = async (driver: Driver) => {
+  const [{ version }] = await driver.own(query => query('select version from private.schema_version'))
+  return version
+}
+
+test('the data of the last version come to the schema that new ones have', async () => {
+  const help = `The old data lack a change. What to write where: ${changes}/README.md`
+  const old = await database('released')
+  await expect(prepareDatabase(old.driver, old.dataDir), help).resolves.toBeUndefined()
+  const fresh = await database('empty')
+  await prepareDatabase(fresh.driver, fresh.dataDir)
+
+  const [found, wanted] = [await describeSchema(old.driver), await describeSchema(fresh.driver)]
+  const differences = {
+    missing: wanted.filter(line => !found.includes(line)),
+    'left over': found.filter(line => !wanted.includes(line)),
+  }
+  expect(differences, help).toEqual({ missing: [], 'left over': [] })
+})
+
+test('a schema that differs from the last version has a number that older versions know for newer', async () => {
+  const { driver } = await database('released')
+  const [stored] = await driver.own(query => query('select * from private.schema_version'))
+  const { version, change } = versionOf(readSchema())
+  if (version !== stored.version) expect(change).toBeGreaterThan(Number(stored.change ?? 0))
+})
+
+test('a change that fails on the data leaves everything as it was, and says so', async () => {
+  const { driver, dataDir } = await database('released')
+  const before = await describeSchema(driver)
+  const schema = readSchema()
+  schema.changes.push(
+    `delete from private.buckets where name = 'assets'; alter table private.keys add x int not null`,
+  )
+  await expect(prepareDatabase(driver, dataDir, schema)).rejects.toThrow(
+    /No se han podido poner al día los datos.*"x".*Todo está como antes/,
+  )
+  expect(await describeSchema(driver)).toEqual(before)
+  if (dataDir) expect(readdirSync(join(dataDir, 'earlier'))).toEqual([])
+})
+
+test.skipIf(!server)('of several processes that start at once, one brings the data forward', async () => {
+  const { driver, open } = await database('released')
+  const schema = readSchema()
+  schema.changes.push(`update private.buckets set most_bytes = most_bytes + 1 where name = 'assets'`)
+  const processes = [driver, await open(), await open()]
+  await Promise.all(processes.map(process => prepareDatabase(process, null, schema)))
+  const [assets] = await driver.own(query =>
+    query(`select most_bytes from private.buckets where name = 'assets'`),
+  )
+  expect(assets).toEqual({ most_bytes: 1024 * 1024 + 1 })
+})
+
+test.skipIf(server)(
+  'a process killed in the middle loses nothing; the copy leads back to the last version',
+  async () => {
+    const { driver, dataDir, open } = await database('released')
+    const data = dataDir as string
+    const before = await versionIn(driver)
+    await driver.close()
+    const killed = spawn(process.execPath, ['--import', 'tsx', '-e', neverReady(data)], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    })
+    await once(killed.stdout, 'data')
+    await setTimeout(1000)
+    killed.kill('SIGKILL')
+    await once(killed, 'exit')
+
+    const next = await open()
+    expect(await versionIn(next)).toBe(before)
+    await prepareDatabase(next, data)
+    expect(await versionIn(next)).not.toBe(before)
+    await next.close()
+
+    rmSync(join(data, 'postgres'), { recursive: true })
+    renameSync(join(data, 'earlier/before-1'), join(data, 'postgres'))
+    expect(await versionIn(await open())).toBe(before)
+  },
+)
+
+/** A process that is at it for long after it has said so. */
+const neverReady = (dataDir: string) => `(async () => {
+  const { openEmbedded } = await import('${import.meta.dirname}/embedded.ts')
+  const { prepareDatabase } = await import('${import.meta.dirname}/prepare.ts')
+  const { readSchema } = await import('${import.meta.dirname}/schema.ts')
+  const schema = readSchema()
+  schema.changes.push('select pg_sleep(600)')
+  await prepareDatabase(await openEmbedded('${dataDir}'), '${dataDir}', schema)
+})()`

@@ -1,0 +1,46 @@
+/** This version's schema as its files say it, and the numbered changes that bring older data to it. */
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const folder = join(import.meta.dirname, '../../schema')
+
+export interface Schema {
+  statements: string[]
+  /** In their order; the first one is number 1. */
+  changes: string[]
+}
+
+export const readSchema = (): Schema => ({
+  statements: statementsOf(scriptsIn(folder).join('\n')),
+  changes: scriptsIn(join(folder, 'changes')),
+})
+
+const scriptsIn = (folder: string) =>
+  readdirSync(folder)
+    .filter(name => /^\d+_.*\.sql$/.test(name))
+    .sort()
+    .map(name => readFileSync(join(folder, name), 'utf8'))
+
+/** Takes a script apart at its semicolons, and leaves out the comments between them. */
+export function statementsOf(script: string): string[] {
+  const pieces = /--[^\n]*|\/\*.*?\*\/|(\$\w*\$).*?\1|'[^']*'|"[^"]*"|[\w\s]+|./gs
+  const statements = ['']
+  for (const [piece] of script.matchAll(pieces)) {
+    if (piece === ';') statements.push('')
+    else if (!/^(--|\/\*)/.test(piece)) statements[statements.length - 1] += piece
+  }
+  return statements.map(statement => statement.trim()).filter(statement => statement !== '')
+}
+
+/** Makes or fills what data lie in. All other statements can be said again on a database that has data. */
+export const holdsData = (statement: string) =>
+  /^(create (unlogged )?table|create (unique )?index|create (schema|type|domain|sequence)|insert|update|alter)\b/i.test(
+    statement,
+  ) && !/^alter (default privileges|table \S+ enable row level security)/i.test(statement)
+
+/** Changes with what the statements do, not with their comments and layout. */
+export function fingerprint(statements: string[]) {
+  const meaning = statements.map(statement => statement.replace(/--.*/g, '').replace(/\s+/g, ' '))
+  return createHash('sha256').update(meaning.join(';\n')).digest('hex').slice(0, 16)
+}
