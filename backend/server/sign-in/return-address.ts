@@ -12,7 +12,14 @@ export const appAddress = 'com.zantivo.app://auth'
 export function pageOfOurs({ protocol, host }: FastifyRequest, { siteUrl }: Settings, given: string): URL {
   const site = new URL(siteUrl)
   const page = URL.canParse(given) ? new URL(given) : null
-  if (page && [site.origin, `${protocol}://${host}`].includes(page.origin))
-    return new URL(page.pathname + page.search, site)
-  throw new RequestError(400, 'invalid_return_address', 'La dirección de vuelta no es de este sitio.')
+  if (!page || !isPlain(given) || ![site.origin, `${protocol}://${host}`].includes(page.origin))
+    throw new RequestError(400, 'invalid_return_address', 'La dirección de vuelta no es de este sitio.')
+  // set, not parsed again: read as a whole address, `//example.org` would be another site
+  site.pathname = page.pathname
+  site.search = page.search
+  return site
 }
+
+/** Programs read backslashes, control characters and a path of two slashes each in its own way. */
+const isPlain = (address: string) =>
+  !/[\\\p{Cc}]/u.test(address) && !new URL(address).pathname.startsWith('//')

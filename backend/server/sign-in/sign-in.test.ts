@@ -190,10 +190,20 @@ describe('mail', () => {
       'https://example.org/admin-panel/login',
       'com.zantivo.app://auth',
       'javascript:alert(1)',
-    ])
+      // what comes after the site's name would be read as another site's name
+      `${service.url}//example.org/x`,
+      `${service.url}/.//example.org/x`,
+      `${service.url}/\\example.org/x`,
+      `${service.url}/\t/example.org/x`,
+    ]) {
       expect((await ask('/auth/recover', { email: 'ana@casa.es', return_to })).code).toBe(
         'invalid_return_address',
       )
+      if (!return_to.startsWith('com.'))
+        expect((await ask('/auth/google', { return_to, proof: 'x'.repeat(40) })).code).toBe(
+          'invalid_return_address',
+        )
+    }
   })
 
   test('whoever took an address first loses the account to the one who reads its mail', async () => {
