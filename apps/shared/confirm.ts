@@ -11,14 +11,15 @@ export function confirmDelete(
   okLabel = 'Eliminar',
 ): Promise<boolean> {
   answer(false)
-  dialog ??= document.body.appendChild(
-    Object.assign(document.createElement('dialog'), {
-      id: 'zv-confirm-overlay',
-      className: 'modal',
-      onclose: () => answer(false),
-      onclick: (event: Event) => event.target === dialog && settle(false),
-    }),
-  )
+  dialog ??= Object.assign(document.createElement('dialog'), {
+    id: 'zv-confirm-overlay',
+    className: 'modal',
+    oncancel: () => settle(false),
+    onclose: () => answer(false),
+    onclick: (event: Event) => event.target === dialog && settle(false),
+  })
+  // behind all dialogs in the page, as it lies over them
+  if (!dialog.open) document.body.append(dialog)
   dialog.setAttribute('aria-labelledby', 'zv-confirm-msg')
   render(
     html`<div id="zv-confirm-box" class="modal-box w-[min(90vw,22.5rem)] space-y-5 p-6 text-center">

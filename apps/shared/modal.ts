@@ -1,7 +1,15 @@
-/** A dialog over the page. It is part of the page's markup: draw it while it is open, leave it out when it is not. */
-import { html, noChange, nothing } from 'lit-html'
+/**
+ * Dialogs over the page. `openDialog` opens one by a call and waits for its answer; nothing else has to know of it:
+ *
+ *   const grams = await openDialog<number>(close => ({ title: 'Peso', close, body: html`…` }))
+ *
+ * `modal` is the markup alone, for a dialog that is part of its page's own.
+ */
+import { html, noChange, nothing, render } from 'lit-html'
 import { AsyncDirective } from 'lit-html/async-directive.js'
 import { directive, type ElementPart } from 'lit-html/directive.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { afterDrawing, redraw } from './draw.ts'
 import { icon } from './icon.ts'
 
 export interface Modal {
@@ -11,24 +19,29 @@ export interface Modal {
   actions?: unknown
   /** Called by Escape, the cross and a tap beside the dialog. A dialog without it has to be answered. */
   close?: () => void
-  size?: keyof typeof widths
+  /** "menu" and "drawer" stand at the left and the right edge, as high as the window. */
+  size?: keyof typeof looks
 }
 
 /** At the foot of a phone every dialog is as wide as the screen. */
-const widths = {
-  small: 'sm:max-w-sm',
-  medium: 'sm:max-w-lg',
-  large: 'sm:max-w-3xl',
-  full: 'max-w-none h-full',
+const middle = 'modal-bottom sm:modal-middle'
+const looks = {
+  small: [middle, 'max-h-[92dvh] sm:max-w-sm'],
+  medium: [middle, 'max-h-[92dvh] sm:max-w-lg'],
+  large: [middle, 'max-h-[92dvh] sm:max-w-3xl'],
+  full: [middle, 'h-full max-h-[92dvh] max-w-none'],
+  menu: ['modal-start', 'h-dvh w-72'],
+  drawer: ['modal-end', 'h-dvh w-full sm:w-[26rem]'],
 }
 
 export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
+  const [place, box] = looks[size]
   const leave = (event: Event) => {
     event.preventDefault()
     close?.()
   }
   return html`<dialog
-    class="modal modal-bottom sm:modal-middle"
+    class="modal ${place}"
     aria-label=${title}
     ${opened()}
     @cancel=${leave}
@@ -38,12 +51,12 @@ export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
     }}
     @click=${(event: Event) => pressedBeside && event.target === event.currentTarget && close?.()}
   >
-    <div class="modal-box flex max-h-[92dvh] flex-col gap-4 p-0 ${widths[size]}">
+    <div class="modal-box flex flex-col gap-4 p-0 ${box}">
       <header class="flex items-center gap-2 px-5 pt-4">
-        <h2 class="flex-1 text-xl font-bold">${title}</h2>
+        <h2 class="min-w-0 flex-1 text-xl font-bold wrap-break-word">${title}</h2>
         ${
           close
-            ? html`<button class="btn btn-ghost btn-square -mr-2" aria-label="Cerrar" @click=${close}>
+            ? html`<button class="btn btn-ghost btn-square -mr-2" aria-label="Cerrar" @click=${leave}>
                 ${icon('close')}
               </button>`
             : nothing
@@ -58,12 +71,42 @@ export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
 /** Dragging a text selection out of the dialog is no tap beside it. */
 let pressedBeside = false
 
-let openDialogs = 0
+// ---------------------------------------------------------------- dialogs opened by a call
+
+let dialogs: (() => Modal)[] = []
+let place: HTMLElement | undefined
+
+/** `content` is drawn anew with the page. The answer is what `close` was given; nothing when the person just left. */
+export function openDialog<Answer = void>(
+  content: (close: (answer?: Answer) => void) => Modal,
+): Promise<Answer | undefined> {
+  return new Promise(resolve => {
+    const dialog = () => content(close)
+    const close = (answer?: Answer) => {
+      dialogs = dialogs.filter(one => one !== dialog)
+      resolve(answer)
+      redraw()
+    }
+    dialogs = [...dialogs, dialog]
+    if (place) redraw()
+    else afterDrawing(drawDialogs)
+  })
+}
+
+function drawDialogs() {
+  place ??= document.body.appendChild(document.createElement('div'))
+  const drawn = repeat(dialogs, one => one, one => modal(one())) // biome-ignore format: one line reads better
+  render(drawn, place)
+}
+
+// ---------------------------------------------------------------- the browser's part
+
+let openCount = 0
 
 /** The page behind a dialog does not scroll. */
 function holdPage(change: 1 | -1) {
-  openDialogs += change
-  document.documentElement.style.overflow = openDialogs ? 'hidden' : ''
+  openCount += change
+  document.documentElement.style.overflow = openCount ? 'hidden' : ''
 }
 
 /** Opens a `<dialog>` as soon as it is on the page: the browser then keeps the focus inside, and gives it back. */

@@ -20,13 +20,14 @@ comment on table private.bucket_paths is
 insert into private.buckets (name, most_bytes, media_types)
 select name, megabytes * 1024 * 1024,
   '{image/jpeg,image/png,image/webp,image/gif,image/avif,image/heic,image/svg+xml}'
-from (values ('assets', 1), ('productos', 10), ('regalos', 5)) as bucket (name, megabytes);
+from (values ('assets', 1), ('productos', 10), ('regalos', 5), ('empleados', 1)) as bucket (name, megabytes);
 insert into private.bucket_paths (bucket, path, roles) values
   -- photos of dishes in set menus
   ('productos', 'menu-items/%', '{}'),
   -- restaurants' logos, and pictures of gift cards
   ('regalos', 'logos/logo_<local>_%', '{}'),
-  ('regalos', 'regalo_%.jpg', '{Cajero}');
+  ('regalos', 'regalo_%.jpg', '{Cajero}'),
+  ('empleados', '<local>/%', '{}');
 
 create table private.files (
   bucket text not null references private.buckets,
@@ -99,3 +100,18 @@ begin
 end $$;
 
 grant execute on function access.store_file, access.remove_files to zantivo_account, zantivo_staff;
+
+/** For tables whose pictures belong to one row each: removes the one that its row no longer shows. The trigger names
+    the column and the bucket. */
+create function private.remove_old_picture() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare
+  shown text := to_jsonb(old) ->> tg_argv[0];
+begin
+  if shown is distinct from to_jsonb(new) ->> tg_argv[0] then
+    delete from private.files
+    where bucket = tg_argv[1] and path = split_part(shown, '/files/' || tg_argv[1] || '/', 2)
+      and belongs_to = old.local_id;
+  end if;
+  return null;
+end $$;

@@ -34,3 +34,6 @@ grant delete,
   on public.employees to zantivo_account, zantivo_staff;
 create policy "managers keep the staff" on public.employees to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
+
+create trigger remove_old_picture after update of foto_url or delete on public.employees
+  for each row execute function private.remove_old_picture('foto_url', 'empleados');

@@ -37,13 +37,14 @@ create function private.set_pin(restaurant uuid, employee uuid, pin text) return
   language plpgsql set search_path = '' as $$
 begin
   if pin !~ '^[0-9]{4}$' then
-    raise check_violation using message = 'El PIN debe tener cuatro cifras.';
+    raise check_violation using message = 'El PIN debe tener cuatro cifras.', detail = 'Key (pin)';
   end if;
   delete from private.pins where local_id = restaurant and employee_id is not distinct from employee;
   insert into private.pins (local_id, hash, employee_id)
   values (restaurant, private.pin_hash(restaurant, pin), employee);
 exception when unique_violation then
-  raise unique_violation using message = 'Ese PIN ya está en uso en el restaurante. Elige otro.';
+  raise unique_violation using
+    message = 'Ese PIN ya está en uso en el restaurante. Elige otro.', detail = 'Key (pin)';
 end $$;
 
 create function private.put_pin_away() returns trigger

@@ -1,0 +1,28 @@
+/** The link with which an employee ties the own phone to the restaurant, to sign in there with the PIN. */
+import { askText } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { page } from '../state.ts'
+
+/** A conversation with this phone, with the text ready to be sent. */
+export const whatsApp = (phone: string, text = '') =>
+  `https://wa.me/${phone.replace(/\D/g, '')}${text && `?text=${encodeURIComponent(text)}`}`
+
+export async function shareEmpInvite(name: string, phone: string) {
+  const link = `${location.origin}/admin-panel/login.html?local=${page.adminLocalId}`
+  const message = [
+    `Hola ${name}! 👋`,
+    '',
+    'Aquí tienes tu enlace de acceso a Zantivo:',
+    link,
+    '',
+    '📱 Ábrelo en tu móvil e introduce tu PIN personal para entrar directamente al panel.',
+  ].join('\n')
+  if (phone) return open(whatsApp(phone, message), '_blank', 'noopener')
+  try {
+    await navigator.clipboard.writeText(message)
+    showToast('Enlace copiado al portapapeles ✓')
+  } catch {
+    // only pages opened over HTTPS reach the clipboard
+    await askText('Copia este enlace:', link)
+  }
+}

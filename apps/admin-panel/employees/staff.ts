@@ -1,0 +1,37 @@
+/** The restaurant's staff, from which all of this view is drawn. */
+import type { Rows } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { deleteRow, newList } from '../../shared/kit/index.ts'
+import { page } from '../state.ts'
+
+export type Employee = Omit<Rows['employees'], 'pin'>
+
+const columns =
+  'id, local_id, nombre, rol, estado, telefono, turno, notas, foto_url, created_at, vehiculo, matricula, zona_reparto, estado_rider'
+
+export const staff = newList<Employee>({
+  read: () =>
+    backendClient
+      .from('employees')
+      .select(columns)
+      .eq('local_id', page.adminLocalId)
+      .order('created_at', { ascending: false }),
+  words: ({ nombre, rol }) => [nombre, rol],
+  orders: {
+    'Más recientes': null,
+    'Por nombre': (one, other) => one.nombre.localeCompare(other.nombre, 'es'),
+  },
+})
+
+export const initEmployees = staff.load
+
+/** Answers whether the person has been deleted. */
+export async function deleteEmployee(id: string) {
+  const question = '¿Eliminar este empleado? Esta acción no se puede deshacer.'
+  const done = await deleteRow('employees', id, question)
+  initEmployees()
+  return done
+}
+
+export const rolesOf = ({ rol }: Pick<Employee, 'rol'>) => rol.split(',').map(role => role.trim())
+export const isRider = (employee: Pick<Employee, 'rol'>) => rolesOf(employee).includes('Repartidor')

@@ -1,0 +1,108 @@
+/** What stands around every view: the sidebar, the header, and on a phone the bar at the foot. */
+import { html, nothing } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { toggleFullScreen } from '../shared/full-screen.ts'
+import { icon } from '../shared/icon.ts'
+import logo from '../shared/logo.svg'
+import { openDialog } from '../shared/modal.ts'
+import { notThereYet } from '../shared/not-there-yet.ts'
+import { adminLogout } from './logout.ts'
+import { addressOfView, reopen } from './navigation.ts'
+import { page } from './state.ts'
+import { type ViewEntry, viewsHere } from './views.ts'
+
+export const frame = () => html`
+  <div class="min-h-dvh lg:grid lg:grid-cols-[15rem_minmax(0,1fr)]">
+    <aside class="sticky top-0 h-dvh overflow-y-auto border-r border-base-300 bg-base-100 px-3 py-2 text-sm max-lg:hidden">
+      <p class="flex items-center gap-2 px-2 py-2 font-display text-lg font-bold">
+        <img class="size-8 rounded-lg object-contain" src=${logo} alt="" data-brand-logo />
+        <span class="min-w-0 truncate" data-brand-name>Zantivo</span>
+      </p>
+      ${navigation()}
+    </aside>
+    <div class="flex min-w-0 flex-col">
+      <header class="sticky top-0 z-10 flex items-center gap-2 bg-base-200 px-2 py-2 lg:px-8">
+        <button
+          id="mobile-menu-btn"
+          class="btn btn-ghost btn-square lg:hidden"
+          aria-label="Menú"
+          aria-haspopup="dialog"
+          @click=${openMenu}
+        >
+          ${icon('menu')}
+        </button>
+        <p class="min-w-0 flex-1 truncate text-sm">
+          <span class="opacity-75 max-sm:hidden">Gestionando</span>
+          <b id="current-local-name">${page.restaurantName}</b>
+        </p>
+        <button
+          class="btn btn-ghost btn-square max-lg:hidden"
+          aria-label="Pantalla completa"
+          title="Pantalla completa"
+          @click=${toggleFullScreen}
+        >
+          ${icon('fullscreen')}
+        </button>
+        <div id="zv-topbar-slot"></div>
+      </header>
+      <main class="flex-1 px-4 pt-2 pb-28 outline-none lg:px-8 lg:pb-10" tabindex="-1">${openView()}</main>
+    </div>
+  </div>
+  ${bottomBar()}`
+
+const isOpen = (entry: ViewEntry) => entry.key === page.entry?.key
+const look = (entry: ViewEntry) =>
+  isOpen(entry) ? 'bg-primary/10 font-semibold text-primary' : 'hover:bg-base-200'
+
+/** A second tap on the open view reads it anew. */
+const link = (entry: ViewEntry, classes: string, words: unknown, leave = () => {}) => html`<a
+  class="${classes} ${look(entry)}"
+  href=${addressOfView(entry.key)}
+  aria-current=${isOpen(entry) ? 'page' : nothing}
+  @click=${() => {
+    leave()
+    if (isOpen(entry)) reopen()
+  }}
+>${icon(entry.sign)} ${words}</a>`
+
+const navigation = (leave = () => {}) => html`
+  <nav class="grid" aria-label="Secciones">
+    ${viewsHere().map(entry => link(entry, 'flex min-h-11 items-center gap-3 rounded-field px-3', entry.label, leave))}
+    <button class="flex min-h-11 items-center gap-3 rounded-field px-3 hover:bg-base-200" @click=${adminLogout}>
+      ${icon('logout')} Cerrar Sesión
+    </button>
+  </nav>`
+
+const openMenu = () =>
+  openDialog(close => ({ title: page.restaurantName, size: 'menu', close, body: navigation(close) }))
+
+const bottomBar = () => html`
+  <nav
+    class="fixed inset-x-0 bottom-0 z-10 flex border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)] lg:hidden"
+    aria-label="Accesos rápidos"
+  >
+    ${viewsHere()
+      .filter(entry => entry.short)
+      .map(entry =>
+        link(entry, 'flex min-h-14 flex-1 flex-col items-center justify-center text-xs', entry.short),
+      )}
+  </nav>`
+
+function openView() {
+  const { entry, view, tab, start } = page
+  if (start === 'none') return message('storefront', 'No hay un local seleccionado.')
+  if (!entry) return nothing
+  if (!entry.load) return notThereYet(`«${entry.label}»`)
+  if (view === 'failed')
+    return message('cloud_off', 'No se ha podido abrir esta sección. Comprueba la conexión.')
+  if (view === 'loading' || start === 'loading')
+    return html`<div class="skeleton h-24" aria-busy="true"></div>`
+  return html`<div id="${entry.key}-view">${keyed(entry.key, view.draw(tab))}</div>`
+}
+
+const message = (sign: string, words: string) => html`
+  <div class="grid justify-items-center gap-4 py-24 text-center">
+    ${icon(sign, 'text-5xl opacity-50')}
+    <p class="text-lg">${words}</p>
+    <button class="btn bg-base-100" @click=${() => location.reload()}>🔄 Reintentar</button>
+  </div>`

@@ -1,0 +1,18 @@
+/** Leaves the back office, and gives up the restaurant that this device has worked for. */
+import { backendClient } from '../shared/backend/index.ts'
+import { confirmDelete } from '../shared/confirm.ts'
+
+export async function adminLogout() {
+  const agreed = await confirmDelete(
+    '¿Cerrar sesión y salir del panel de administración?',
+    '🚪',
+    'Cerrar sesión',
+  )
+  if (!agreed) return
+  // the login page finishes it
+  sessionStorage.setItem('zv_logout', '1')
+  sessionStorage.removeItem('zv_session')
+  for (const key of ['admin_local_id', 'admin_local_name', 'zv_device_local_id']) localStorage.removeItem(key)
+  await backendClient.auth.signOut()
+  location.replace('/admin-panel/login')
+}

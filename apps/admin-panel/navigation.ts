@@ -1,0 +1,31 @@
+/** Opens the views by their address. */
+import { redraw } from '../shared/draw.ts'
+import { page } from './state.ts'
+import { viewsHere } from './views.ts'
+
+export async function openAdminView(key: string, tab: string) {
+  const entries = viewsHere()
+  const entry = entries.find(one => one.key === key) ?? entries.find(one => one.load) ?? entries[0]
+  const isOpen = entry === page.entry && page.view !== 'failed'
+  page.tabs[entry.key] = tab
+  Object.assign(page, { entry, tab })
+  redraw()
+  if (isOpen || !entry.load) return
+  page.view = 'loading'
+  const view = await entry.load().catch(error => {
+    console.error('[ZV Admin]', error)
+    return 'failed' as const
+  })
+  // somebody quick is elsewhere by now
+  if (page.entry !== entry) return
+  page.view = view
+  reopen()
+}
+
+/** Reads the data of the open view anew. */
+export function reopen() {
+  if (typeof page.view === 'object' && page.start === 'running') page.view.open()
+  redraw()
+}
+
+export const addressOfView = (key: string) => `#${key}${page.tabs[key] ? `/${page.tabs[key]}` : ''}`

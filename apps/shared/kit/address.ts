@@ -1,0 +1,39 @@
+/**
+ * Views by their address: `#employees/riders` is the tab "riders" of the view "employees". Links lead there, a reload
+ * stays there, and the way back leads to the view before.
+ */
+import { html, nothing } from 'lit-html'
+
+/** Shows what the address names, now and whenever it changes. */
+export function followAddress(show: (view: string, tab: string) => void) {
+  let shown = ''
+  const follow = () => {
+    shown = location.href
+    const [view, tab = ''] = location.hash.slice(1).split('/')
+    show(view, tab)
+  }
+  // after the next drawing: a link in a dialog closes it
+  addEventListener('hashchange', () => requestAnimationFrame(() => closedOnTop(shown) || follow()))
+  follow()
+}
+
+/** One step back closes the dialog that lies on top, and stays in its view. */
+function closedOnTop(shown: string) {
+  const onTop = [...document.querySelectorAll('dialog[open]')].at(-1)
+  if (!onTop) return false
+  history.pushState(null, '', shown)
+  onTop.dispatchEvent(new Event('cancel', { cancelable: true }))
+  return true
+}
+
+/** The tabs of a view, by their part of the address; the first one has none. */
+export const tabs = (view: string, labels: Record<string, string>, open: string) => html`
+  <nav class="tabs tabs-box w-fit max-w-full flex-nowrap overflow-x-auto bg-base-300/60">
+    ${Object.entries(labels).map(
+      ([tab, label]) => html`<a
+        class="tab shrink-0 text-base-content ${tab === open ? 'tab-active font-semibold' : ''}"
+        href="#${view}${tab && `/${tab}`}"
+        aria-current=${tab === open ? 'page' : nothing}
+      >${label}</a>`,
+    )}
+  </nav>`

@@ -1,0 +1,150 @@
+/** A form: its values, what is wrong with them, and the dialog in which it is filled in and sent. */
+import { html, nothing } from 'lit-html'
+import type { BackendError } from '../backend/request.ts'
+import { confirmDelete } from '../confirm.ts'
+import { redraw } from '../draw.ts'
+import { icon } from '../icon.ts'
+import { openDialog } from '../modal.ts'
+import { busyLabel, isBusy, once } from './busy.ts'
+
+export interface Form<Values> {
+  /** Begins the ids of its fields: `emp-nombre`. */
+  name: string
+  values: Values
+  /** As they were when the form was opened. */
+  first: Values
+  /** What stands under a field that is not right. */
+  wrong: { [Field in keyof Values]?: string }
+  /** Why the backend did not take the whole. */
+  refusal: string
+  /** What the fields that are drawn now have to say to their values. */
+  checks: Map<keyof Values, () => string | undefined>
+  /** What has to reach the backend before the values do, such as a new picture. Each says what went wrong. */
+  uploads: Map<keyof Values, () => Promise<string | undefined>>
+}
+
+interface Refused {
+  error: BackendError | null
+}
+
+/** `blank` has every value of the form. Those that `row` holds take its place. */
+export function newForm<Values extends object>(
+  name: string,
+  blank: Values,
+  row: { [Field in keyof Values]?: Values[Field] | null } = {},
+): Form<Values> {
+  const fields = Object.keys(blank) as (keyof Values)[]
+  const first = Object.fromEntries(fields.map(field => [field, row[field] ?? blank[field]])) as Values
+  return { name, first, values: { ...first }, wrong: {}, refusal: '', checks: new Map(), uploads: new Map() }
+}
+
+const isChanged = <Values>({ values, first }: Form<Values>) =>
+  JSON.stringify(values) !== JSON.stringify(first)
+
+/** Takes what has been typed. A message that is there already goes as soon as it is no longer true. */
+export function change<Values, Field extends keyof Values>(
+  form: Form<Values>,
+  field: Field,
+  value: Values[Field],
+) {
+  form.values[field] = value
+  if (form.wrong[field]) check(form, field)
+  redraw()
+}
+
+export function check<Values>(form: Form<Values>, field: keyof Values) {
+  form.wrong[field] = form.checks.get(field)?.() || undefined
+  redraw()
+  return !form.wrong[field]
+}
+
+// ---------------------------------------------------------------- in a dialog
+
+interface FormDialog {
+  title: string
+  /** The fields, drawn anew after every change. */
+  fields: () => unknown
+  /** Stores the values. An error keeps the form open and is shown at the field that it speaks of. */
+  save: () => PromiseLike<Refused>
+  /** The words on its main button, before and while it works. */
+  button?: [label: string, doing: string]
+  size?: 'small' | 'medium' | 'large'
+}
+
+/** Answers true once the values are stored, and nothing when the person leaves the form. */
+export function openForm<Values>(
+  form: Form<Values>,
+  { title, fields, save, button: [label, doing] = ['Guardar', 'Guardando…'], size }: FormDialog,
+) {
+  return openDialog<true>(close => ({
+    title,
+    size,
+    close: async () => {
+      if (!isBusy(form) && (!isChanged(form) || (await confirmDelete(...loseChanges)))) close()
+    },
+    body: html`<form
+      id=${form.name}
+      class="grid gap-4 pb-2"
+      novalidate
+      @keydown=${(event: KeyboardEvent) => form.checks.size > 1 && stayOnEnter(event)}
+      @submit=${async (event: SubmitEvent) => (await send(form, event, save)) && close(true)}
+    >
+      ${drawFields(form, fields)}
+    </form>`,
+    actions: html`
+      ${
+        form.refusal
+          ? html`<p class="flex w-full items-center gap-2 rounded-field bg-error/10 p-3" role="alert">
+              ${icon('error', 'text-error')}<span class="min-w-0 wrap-break-word">${form.refusal}</span>
+            </p>`
+          : nothing
+      }
+      <button class="btn btn-ghost btn-lg" type="button" @click=${() => isBusy(form) || close()}>Cancelar</button>
+      <button class="btn btn-primary btn-lg" form=${form.name} aria-busy=${isBusy(form)}>
+        ${busyLabel(form, label, doing)}
+      </button>`,
+  }))
+}
+
+const loseChanges = ['Hay cambios sin guardar. ¿Salir sin guardarlos?', '✏️', 'Salir'] as const
+
+/** Fields that are not shown are not checked. */
+function drawFields<Values>(form: Form<Values>, fields: () => unknown) {
+  form.checks.clear()
+  return fields()
+}
+
+/** In a long form the key would send what is only half filled in. */
+function stayOnEnter(event: KeyboardEvent) {
+  if (event.key === 'Enter' && (event.target as Element).matches('input:not([type=file])'))
+    event.preventDefault()
+}
+
+async function send<Values>(form: Form<Values>, event: SubmitEvent, save: () => PromiseLike<Refused>) {
+  event.preventDefault()
+  const element = event.target as HTMLFormElement
+  const stored = await once(form, async () => {
+    form.refusal = ''
+    const wrong = [...form.checks.keys()].filter(field => !check(form, field))
+    if (wrong.length) return false
+    for (const [field, upload] of form.uploads) {
+      form.wrong[field] = await upload()
+      if (form.wrong[field]) return false
+      form.uploads.delete(field)
+    }
+    const { error } = await save()
+    return error ? refuse(form, error) : true
+  })
+  if (stored === false)
+    requestAnimationFrame(() => element.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())
+  return stored
+}
+
+/** The database names the column that it refuses in its own words: "Key (pin)…". */
+function refuse<Values>(form: Form<Values>, { message, details }: BackendError) {
+  const named = details?.match(/^Key \((.+?)\)/)?.[1].split(', ') ?? []
+  const field = [...form.checks.keys()].find(one => named.includes(one as string))
+  if (field) form.wrong[field] = message
+  else form.refusal = `Error al guardar: ${message}`
+  return false
+}

@@ -1,0 +1,40 @@
+/**
+ * What the screens of the apps are made of. A new one takes a list, a form, and the markup between them:
+ *
+ *   const rooms = newList({
+ *     read: () => backendClient.from('salones').select().eq('local_id', page.adminLocalId).order('orden'),
+ *     words: room => [room.nombre],
+ *   })
+ *
+ *   export const salones: View = {
+ *     open: rooms.load,
+ *     draw: () => html`
+ *       <button class="btn btn-primary" @click=${() => openRoom()}>Añadir sala</button>
+ *       ${searchField(rooms, 'Buscar sala...')}
+ *       ${listView(rooms, { draw: card, look: 'grid gap-4', empty: 'No hay salas.', … })}`,
+ *   }
+ *
+ *   async function openRoom(room?: Room) {
+ *     const form = newForm('room', { nombre: '' }, room)
+ *     const stored = await openForm(form, {
+ *       title: room ? 'Editar sala' : 'Nueva sala',
+ *       fields: () => text(form, 'nombre', { label: 'Nombre', required: 'El nombre es obligatorio.' }),
+ *       save: () => saveRow('salones', room, { local_id: page.adminLocalId, ...form.values }),
+ *     })
+ *     if (stored) rooms.load()
+ *   }
+ *
+ * A list tells by itself that it is loading, empty or out of reach; a form checks its fields, keeps its button from a
+ * second tap, and shows what the backend refuses where it belongs. Other dialogs are opened by a call too: `openDialog`,
+ * `askText`, and `confirmDelete` before anything is lost. Work that is started by a button runs in `once`.
+ */
+export { confirmDelete } from '../confirm.ts'
+export { openDialog } from '../modal.ts'
+export { tabs } from './address.ts'
+export { askText } from './ask.ts'
+export { busyLabel, isBusy, once } from './busy.ts'
+export { choice, choices, longText, text, toggle } from './fields.ts'
+export { type Form, newForm, openForm } from './form.ts'
+export { listView, newList, orderChoice, searchField } from './list.ts'
+export { photo, picture } from './picture.ts'
+export { deleteRow, saveRow } from './rows.ts'

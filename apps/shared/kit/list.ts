@@ -1,0 +1,170 @@
+/** A list of rows from the backend: read, searched, put in order, and shown a page at a time. */
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import type { Answer } from '../backend/rows.ts'
+import { redraw } from '../draw.ts'
+import { icon } from '../icon.ts'
+import { oneAtATime } from '../one-at-a-time.ts'
+
+type Order<Row> = ((one: Row, other: Row) => number) | null
+
+interface Source<Row> {
+  read: () => PromiseLike<Answer<Row[]>>
+  /** What a search looks through. */
+  words: (row: Row) => (string | null)[]
+  /** By the words that offer them, the first at first. Null leaves the rows as they were read. */
+  orders?: Record<string, Order<Row>>
+  perPage?: number
+}
+
+export interface List<Row> extends Source<Row> {
+  /** Null until they have been read for the first time. A failed reading leaves them as they are. */
+  rows: Row[] | null
+  failure: string
+  search: string
+  order?: string
+  page: number
+  load: () => Promise<void>
+}
+
+export function newList<Row>(source: Source<Row>): List<Row> {
+  const [order] = Object.keys(source.orders ?? {})
+  const load = oneAtATime(async () => {
+    list.failure = ''
+    redraw()
+    const { data, error } = await source.read()
+    if (data) list.rows = data
+    list.failure = error?.message ?? ''
+    redraw()
+  })
+  const list: List<Row> = { ...source, rows: null, failure: '', search: '', order, page: 0, load }
+  return list
+}
+
+// ---------------------------------------------------------------- what is shown
+
+/** Small letters without accents: "Íñigo" is found by "inigo". */
+const fold = (text: string) =>
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+
+export function found<Row>({ rows, search, words, orders, order }: List<Row>, filter = (_row: Row) => true) {
+  const wanted = fold(search.trim())
+  const matching = (rows ?? []).filter(
+    row => filter(row) && words(row).some(text => fold(text ?? '').includes(wanted)),
+  )
+  const compare = orders?.[order ?? '']
+  return compare ? matching.toSorted(compare) : matching
+}
+
+/** The page that the list is turned to, or its last one when there are fewer by now. */
+export function pageOf<Row>({ page, perPage = 60 }: Pick<List<Row>, 'page' | 'perPage'>, rows: Row[]) {
+  const last = Math.max(0, Math.ceil(rows.length / perPage) - 1)
+  const at = Math.min(page, last)
+  const first = at * perPage
+  return { at, last, first, rows: rows.slice(first, first + perPage) }
+}
+
+// ---------------------------------------------------------------- drawing
+
+/** Changes what is looked for or how it is ordered; the list then begins anew. */
+function turn<Row>(list: List<Row>, changes: Partial<Pick<List<Row>, 'search' | 'order' | 'page'>>) {
+  Object.assign(list, { page: 0, ...changes })
+  redraw()
+}
+
+export const searchField = <Row>(list: List<Row>, placeholder: string, id = '') => html`
+  <label class="input min-w-0 flex-1 text-base sm:max-w-72">
+    ${icon('search', 'opacity-60 max-sm:hidden')}
+    <input
+      id=${id || nothing}
+      type="search"
+      placeholder=${placeholder}
+      aria-label=${placeholder}
+      autocomplete="off"
+      .value=${list.search}
+      @input=${({ target }: Event) => turn(list, { search: (target as HTMLInputElement).value })}
+    />
+  </label>`
+
+export const orderChoice = <Row>(list: List<Row>) => html`
+  <select
+    class="select w-auto shrink-0 text-base"
+    aria-label="Ordenar"
+    @change=${({ target }: Event) => turn(list, { order: (target as HTMLSelectElement).value })}
+  >
+    ${Object.keys(list.orders ?? {}).map(words => html`<option .selected=${words === list.order}>${words}</option>`)}
+  </select>`
+
+interface Shown<Row> {
+  /** One row, as a card or a line. */
+  draw: (row: Row) => unknown
+  filter?: (row: Row) => boolean
+  /** How the rows stand: 'grid gap-4 sm:grid-cols-2'. */
+  look: string
+  /** Said while the first rows are on their way; `skeleton` is the size of one of them. */
+  loading: string
+  skeleton: string
+  failed: string
+  /** What is said when there is nothing to show, under which icon, and what to do next. */
+  empty: string
+  sign: string
+  next?: unknown
+}
+
+export function listView<Row extends { id: string }>(list: List<Row>, shown: Shown<Row>) {
+  const { failure } = list
+  const rows = found(list, shown.filter)
+  const { at, last, first, rows: page } = pageOf(list, rows)
+  const to = (page: number) => (event: Event) => {
+    turn(list, { page })
+    ;(event.target as Element).closest('section')?.scrollIntoView()
+  }
+  return html`<section class="grid scroll-mt-20 gap-4" aria-busy=${!list.rows && !failure}>
+    ${failure ? (list.rows ? stale : panel)('cloud_off', shown.failed, failure, retry(list)) : nothing}
+    ${!list.rows && !failure ? skeletons(shown) : nothing}
+    ${list.rows && !rows.length ? panel(shown.sign, shown.empty, '', [shown.next, forget(list)]) : nothing}
+    <ul class=${shown.look}>${repeat(
+      page,
+      row => row.id,
+      row => html`<li class="min-w-0">${shown.draw(row)}</li>`,
+    )}</ul>
+    ${
+      last
+        ? html`<nav class="flex items-center gap-2" aria-label="Páginas">
+            <span class="flex-1 text-sm opacity-75">Mostrando ${first + 1}-${first + page.length} de ${rows.length}</span>
+            <button class="btn bg-base-100" ?disabled=${!at} @click=${to(at - 1)}>← Ant.</button>
+            <button class="btn bg-base-100" ?disabled=${at === last} @click=${to(at + 1)}>Sig. →</button>
+          </nav>`
+        : nothing
+    }
+  </section>`
+}
+
+const retry = <Row>(list: List<Row>) => html`<button class="btn" @click=${list.load}>🔄 Reintentar</button>`
+
+const forget = <Row>(list: List<Row>) =>
+  list.search
+    ? html`<button class="btn btn-ghost" @click=${() => turn(list, { search: '' })}>Borrar la búsqueda</button>`
+    : nothing
+
+const panel = (sign: string, words: string, more: string, next: unknown) => html`
+  <div class="card items-center gap-3 bg-base-100 px-6 py-12 text-center">
+    ${icon(sign, 'text-5xl opacity-50')}
+    <p class="text-lg font-medium">${words}</p>
+    ${more ? html`<p class="opacity-75">${more}</p>` : nothing} ${next}
+  </div>`
+
+/** What had been read before stays in its place below. */
+const stale = (sign: string, words: string, more: string, next: unknown) => html`
+  <div class="card flex-row flex-wrap items-center gap-3 bg-base-100 px-4 py-2" role="alert">
+    ${icon(sign, 'opacity-60')}
+    <p class="flex-1"><b class="font-medium">${words}</b> ${more}</p>
+    ${next}
+  </div>`
+
+const skeletons = <Row>({ look, loading, skeleton }: Shown<Row>) => html`
+  <p class="sr-only" role="status">${loading}</p>
+  <div class=${look}>${Array.from({ length: 6 }, () => html`<div class="skeleton ${skeleton}"></div>`)}</div>`

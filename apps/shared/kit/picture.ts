@@ -1,0 +1,113 @@
+/**
+ * A picture in a form: taken with the camera or chosen on the device, drawn small here, and stored among the backend's
+ * files once the form is saved. The form's value is its address.
+ */
+import { html, nothing } from 'lit-html'
+import { backendClient } from '../backend/index.ts'
+import { icon } from '../icon.ts'
+import { idempotencyKey } from '../idempotency-key.ts'
+import { isBusy, once } from './busy.ts'
+import { type Field, type Holding, note, tie } from './fields.ts'
+import { change, type Form } from './form.ts'
+
+interface Picture extends Pick<Field<string>, 'label' | 'hint'> {
+  /** Where it is kept: a bucket, and a folder into which this person may put files. */
+  bucket: string
+  folder: string
+  /** Pixels along its longer side. */
+  size?: number
+  /** Stands there while there is no picture. */
+  sign?: string
+}
+
+export function picture<Values>(form: Form<Values>, name: Holding<Values, string>, field: Picture) {
+  const { id, wrong } = tie(form, name, field)
+  const address = form.values[name] as string
+  const take = async ({ target }: Event) => {
+    const input = target as HTMLInputElement
+    const [file] = input.files ?? []
+    // the same file may be chosen again
+    input.value = ''
+    if (file) await once(id, () => choose(form, name, file, field))
+  }
+  const way = (words: string, sign: string, capture?: 'environment') => html`<label
+    class="btn relative has-focus-visible:outline-2 has-focus-visible:outline-offset-2"
+  >
+    <input class="sr-only" type="file" accept="image/*" capture=${capture ?? nothing} @change=${take} />
+    ${icon(sign)} ${words}
+  </label>`
+  return html`<div class="flex flex-wrap items-center gap-4" role="group" aria-label=${field.label}>
+    <span class="relative grid size-20 place-items-center overflow-hidden rounded-full bg-base-200">
+      ${isBusy(id) ? html`<span class="loading loading-spinner"></span>` : icon(field.sign ?? 'image', 'text-4xl opacity-60')}
+      ${address && !isBusy(id) ? photo(address) : nothing}
+    </span>
+    ${way('Camara', 'photo_camera', 'environment')} ${way('Carrete', 'photo_library')}
+    ${note(id, wrong, field.hint)}
+  </div>`
+}
+
+/** Covers what stands in its box, and lets it be seen when the picture is gone. */
+export const photo = (address: string) => html`<img
+  class="absolute inset-0 size-full object-cover"
+  src=${address}
+  alt=""
+  loading="lazy"
+  @load=${({ target }: Event) => (target as Element).classList.remove('invisible')}
+  @error=${({ target }: Event) => (target as Element).classList.add('invisible')}
+/>`
+
+const unreadable = 'No se ha podido abrir la imagen. Prueba con otra, en JPG o PNG.'
+
+async function choose<Values>(
+  form: Form<Values>,
+  name: Holding<Values, string>,
+  file: File,
+  { size = 640, bucket, folder }: Picture,
+) {
+  const put = (address: string) => change(form, name, address as Values[typeof name])
+  const drawing = drawnSmall(file, size)
+  form.uploads.set(name, async () => {
+    const small = await drawing
+    if (!small) return unreadable
+    const { data, error } = await store(small, bucket, folder)
+    if (data) put(data)
+    return error?.message
+  })
+  const small = await drawing
+  if (small) return put(URL.createObjectURL(small))
+  form.uploads.delete(name)
+  form.wrong[name] = unreadable
+}
+
+/** A photo from a phone has many megabytes; what is kept has some fifty kilobytes. It stands upright, as it was taken. */
+async function drawnSmall(file: File, size: number): Promise<Blob | null> {
+  const image = new Image()
+  image.src = URL.createObjectURL(file)
+  try {
+    await image.decode()
+    const scale = Math.min(1, size / Math.max(image.naturalWidth, image.naturalHeight))
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.round(image.naturalWidth * scale)
+    canvas.height = Math.round(image.naturalHeight * scale)
+    const paper = canvas.getContext('2d') as CanvasRenderingContext2D
+    // what is clear in the picture would turn black
+    paper.fillStyle = 'white'
+    paper.fillRect(0, 0, canvas.width, canvas.height)
+    paper.imageSmoothingQuality = 'high'
+    paper.drawImage(image, 0, 0, canvas.width, canvas.height)
+    return await new Promise(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.85))
+  } catch {
+    return null
+  } finally {
+    URL.revokeObjectURL(image.src)
+  }
+}
+
+/** Answers the address under which the file is shown. It still holds when the site moves to another name. */
+async function store(small: Blob, bucket: string, folder: string) {
+  const files = backendClient.storage.from(bucket)
+  const { data, error } = await files.upload(`${folder}/${idempotencyKey()}.jpg`, small)
+  if (error) return { data: null, error }
+  const address = new URL(files.publicUrl(data.path))
+  return { data: address.origin === location.origin ? address.pathname : address.href, error: null }
+}
