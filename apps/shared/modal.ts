@@ -8,7 +8,7 @@
 import { html, noChange, nothing, render } from 'lit-html'
 import { AsyncDirective } from 'lit-html/async-directive.js'
 import { directive, type ElementPart } from 'lit-html/directive.js'
-import { repeat } from 'lit-html/directives/repeat.js'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { afterDrawing, redraw } from './draw.ts'
 import { icon } from './icon.ts'
 
@@ -74,7 +74,7 @@ let pressedBeside = false
 // ---------------------------------------------------------------- dialogs opened by a call
 
 let dialogs: (() => Modal)[] = []
-let place: HTMLElement | undefined
+let layer: HTMLElement | undefined
 
 /** `content` is drawn anew with the page. The answer is what `close` was given; nothing when the person just left. */
 export function openDialog<Answer = void>(
@@ -88,15 +88,17 @@ export function openDialog<Answer = void>(
       redraw()
     }
     dialogs = [...dialogs, dialog]
-    if (place) redraw()
+    if (layer) redraw()
     else afterDrawing(drawDialogs)
   })
 }
 
 function drawDialogs() {
-  place ??= document.body.appendChild(document.createElement('div'))
-  const drawn = repeat(dialogs, one => one, one => modal(one())) // biome-ignore format: one line reads better
-  render(drawn, place)
+  layer ??= document.body.appendChild(document.createElement('div'))
+  render(
+    dialogs.map(one => keyed(one, modal(one()))),
+    layer,
+  )
 }
 
 // ---------------------------------------------------------------- the browser's part
