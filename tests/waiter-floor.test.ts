@@ -5,7 +5,7 @@ import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
 import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
-import { agreeTo, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
+import { agreeTo, cutLine, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -112,8 +112,13 @@ test('a table with unpaid orders is freed only after the warning, and its orders
   await order('4', [['Lubina', 12.5]])
   await order('4', [['Flan', 7]])
   await tile('4', 'ocupada').click()
-  const [warning] = await agreeTo(page, () => press('Liberar mesa'))
-  expect(warning).toContain('Mesa 4 tiene 2 comanda(s) sin cobrar por 19.50€.')
+  await press('Liberar mesa')
+  await page.getByText('Mesa 4 tiene 2 comanda(s) sin cobrar por 19.50€.').waitFor()
+  // an order that comes in before the answer is asked about as well
+  await order('4', [['Café', 2]])
+  await press('Liberar')
+  await page.getByText('Mesa 4 tiene 3 comanda(s) sin cobrar por 21.50€.').waitFor()
+  await press('Liberar')
   await tile('4', 'libre').waitFor()
   expect(
     await sql(
@@ -122,18 +127,39 @@ test('a table with unpaid orders is freed only after the warning, and its orders
   ).toEqual([{ estado: 'cancelada' }])
 })
 
-test('a checkout whose answer got lost is repeated without charging twice', async () => {
+test('a payment without an answer is asked for until there is one, also after the page was loaded anew', async () => {
   await order('4', [['Rodaballo', 40]])
-  await loseNextAnswer(page, '**/rpc_cobrar_mesa')
   await tile('4', 'ocupada').click()
   await page.getByText('Pulsa para revisar pedido').click()
   await press('COBRAR MESA')
-  await page.getByRole('dialog').getByText('40.00€').last().waitFor()
-  const first = await agreeTo(page, () => press('Efectivo'), 2)
-  expect(first[1]).toBe('❌ No se pudo registrar el cobro. Comprueba la conexion y reintenta.')
-  const second = await agreeTo(page, () => press('Efectivo'), 2)
-  expect(second[1]).toBe('✅ Mesa 4 cobrada con éxito (Efectivo).')
-  expect(await sql('select importe::integer from pagos where importe = 40')).toHaveLength(1)
+  const checkout = page.getByRole('dialog', { name: 'Cobrar Mesa' })
+  await checkout.getByText('40.00€').waitFor()
+  const mend = await cutLine(page, '/rpc_cobrar_mesa')
+  await agreeTo(page, () => press('Efectivo'))
+  await checkout.getByText('no se sabe si el cobro se ha registrado').waitFor()
+  expect(await checkout.getByRole('button').allInnerTexts()).toEqual(['close'])
+  // other guests sit there by now
+  await order('4', [['Caña', 3]])
+  await mend()
+  const [told] = await agreeTo(page, () => page.reload())
+  expect(told).toBe('✅ Mesa 4 cobrada con éxito (Efectivo).')
+  expect(await sql('select importe::integer from pagos where importe in (40, 3)')).toEqual([{ importe: 40 }])
+  await expect.poll(async () => (await ticketsOf(service))[0].text).toContain('Rodaballo')
+})
+
+test('only what stands on the screen is charged', async () => {
+  await tile('4', 'ocupada').click()
+  await page.getByText('Pulsa para revisar pedido').click()
+  await press('COBRAR MESA')
+  const checkout = page.getByRole('dialog', { name: 'Cobrar Mesa' })
+  await checkout.getByText('3.00€').waitFor()
+  await order('4', [['Pulpo', 19.5]])
+  expect(await agreeTo(page, () => press('Efectivo'))).toEqual([
+    'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.',
+  ])
+  await checkout.getByText('22.50€').waitFor()
+  expect(await sql('select importe from pagos where importe in (3, 22.5)')).toEqual([])
+  await agreeTo(page, () => press('Efectivo'), 2)
   await tile('4', 'libre').waitFor()
 })
 

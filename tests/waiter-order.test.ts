@@ -130,7 +130,7 @@ test('an order whose answer was lost is stored once and shown once, also when th
   expect(await urgent.getAttribute('aria-pressed')).toBe('true')
   await mend()
   await page.getByText('Mesa 2: ✅ El pedido sí llegó a cocina').waitFor()
-  await page.getByText('19.00€ ya enviado').first().waitFor()
+  await page.getByRole('dialog', { name: 'Comanda' }).getByText('Total Comanda ya enviado 19.00€').waitFor()
   expect(await urgent.getAttribute('aria-pressed')).toBe('false')
   expect((await ordersAt('2')).map(({ total, urgente }) => [total, urgente])).toEqual([
     [9.5, false],

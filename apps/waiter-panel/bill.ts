@@ -27,26 +27,23 @@ export const isToBePaid = ({ items, total }: Pick<Order, 'items' | 'total'>) =>
   items.length > 0 || total !== 0
 
 export async function readBill({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) {
-  const [orders, parts] = await Promise.all([
-    readUnpaidOrders(id),
-    sesion_actual_id
-      ? backendClient
-          .from('pagos')
-          .select('importe')
-          .eq('mesa_sesion_id', sesion_actual_id)
-          .eq('tipo_pago', 'parcial_por_partes')
-          .eq('estado', 'confirmado')
-          .is('comanda_id', null)
-      : { data: [], error: null },
-  ])
-  const error = orders.error ?? parts.error
-  if (!orders.data || !parts.data) return { bill: null, error }
+  const orders = await readUnpaidOrders(id)
+  if (!orders.data) return { bill: null, error: orders.error }
   const owed = orders.data.filter(isToBePaid)
+  // the guests may have changed since the page was loaded
+  const seating = owed[0]?.sesion_id ?? sesion_actual_id
+  const parts = seating && owed.length ? await readPaidParts(seating) : { data: [] }
+  if (!parts.data) return { bill: null, error: parts.error }
   const amounts = [...owed.map(order => order.total), ...parts.data.map(part => -part.importe)]
-  const bill: Bill = {
-    seating: owed[0]?.sesion_id ?? sesion_actual_id,
-    orderIds: owed.map(order => order.id),
-    amount: sumMoney(amounts, currency().decimals),
-  }
-  return { bill, error: null }
+  const amount = sumMoney(amounts, currency().decimals)
+  return { bill: { seating, orderIds: owed.map(order => order.id), amount } satisfies Bill, error: null }
 }
+
+const readPaidParts = (seating: string) =>
+  backendClient
+    .from('pagos')
+    .select('importe')
+    .eq('mesa_sesion_id', seating)
+    .eq('tipo_pago', 'parcial_por_partes')
+    .eq('estado', 'confirmado')
+    .is('comanda_id', null)

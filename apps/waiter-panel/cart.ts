@@ -7,6 +7,7 @@ import { icon } from '../shared/icon.ts'
 import { type Cart, lineOf, newCart, type Option, totalOfCart, unitsIn } from './cart-lines.ts'
 import { fetchData } from './data.ts'
 import { openModifierSheet } from './modifiers.ts'
+import { isBeingPaid } from './payment.ts'
 import type { Product, Table } from './records.ts'
 import { spendBar } from './spend-bar.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
@@ -30,11 +31,13 @@ export const hasUnsentCart = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesi
   return !!cart?.lines.length && (cart.seating ?? sesion_actual_id) === sesion_actual_id
 }
 
-/** While their order is on its way, guests neither move nor leave: it would come to an empty table. */
+/** While an order or a payment is on its way, its guests neither move nor leave nor order more. */
 export function mustWait(tableId: string) {
-  const sending = page.carts.get(tableId)?.sending === true
-  if (sending) waiterToast('⚠️ Se está enviando un pedido de esta mesa. Espera un momento.', 3000)
-  return sending
+  const work = page.carts.get(tableId)?.sending
+    ? 'enviando un pedido'
+    : isBeingPaid(tableId) && 'registrando el cobro'
+  if (work) waiterToast(`⚠️ Se está ${work} de esta mesa. Espera un momento.`, 3000)
+  return !!work
 }
 
 /** Guests who have moved take along what was picked for them. */

@@ -1,16 +1,16 @@
 /** Takes the payment of a whole table: cash, or one of the card terminals that the restaurant has switched on. */
 import { html, nothing } from 'lit-html'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
+import { idempotencyKey } from '../shared/idempotency-key.ts'
 import { modal } from '../shared/modal.ts'
-import { readBill } from './bill.ts'
+import { type Bill, readBill } from './bill.ts'
 import { mustWait } from './cart.ts'
 import { fetchData } from './data.ts'
-import { once } from './once.ts'
 import { closeViewOf } from './order-view.ts'
+import { type Checkout, charge, goTo, isBeingPaid, leftPayments } from './payment.ts'
 import { printSaleTicket } from './printing.ts'
 import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 import { lacksDessert, tableLabel } from './tiles.ts'
@@ -24,56 +24,80 @@ const terminals = {
 
 // ---------------------------------------------------------------- the dialog
 
+/** A payment without an answer is still the table's checkout, and no other begins. */
 export async function openPaymentTerminalModal() {
+  const table = selectedTable()
+  if (!table) return
   page.dialog = 'checkout'
   redraw()
-  await showBill()
+  if (isBeingPaid(table.id)) return
+  const checkout: Checkout = { table, bill: null, key: idempotencyKey(), method: '', step: 'choosing' }
+  page.checkouts.set(table.id, checkout)
+  await readInto(checkout)
 }
 
-/** The amount on the dialog; it is read anew when the bill turns out to have changed. */
-async function showBill() {
-  const table = selectedTable()
-  page.bill = null
-  if (!table) return
-  const { bill, error } = await readBill(table)
-  if (page.tableId === table.id) page.bill = bill
+/** Puts the amount on the dialog. Without it nothing can be charged. */
+async function readInto(checkout: Checkout) {
+  const { bill, error } = await readBill(checkout.table)
+  checkout.bill = bill
   redraw()
-  return error
+  if (bill) return
+  alert(`Error al buscar comandas: ${error?.message}`)
+  if (isShown(checkout)) closePaymentTerminalModal()
 }
 
 export function closePaymentTerminalModal() {
   page.dialog = null
-  page.unanswered = null
   redraw()
 }
 
+/** The waiter may be at another table by now. */
+const isShown = ({ table }: Checkout) => page.dialog === 'checkout' && page.tableId === table.id
+
 export function checkoutDialog() {
-  const paying = page.underWay.has('paying')
+  const checkout = page.checkouts.get(page.tableId ?? '')
+  if (!checkout) return nothing
+  const { bill, step } = checkout
+  return modal({
+    title: 'Cobrar Mesa',
+    close: step === 'choosing' || step === 'unanswered' ? closePaymentTerminalModal : undefined,
+    body: html`
+      <p class="opacity-70">${step === 'unanswered' ? checkout.method : 'Selecciona el método'}</p>
+      <p class="money py-4 text-center text-5xl" aria-live="polite">
+        ${bill ? formatPrice(bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
+      </p>
+      ${step === 'unanswered' ? unanswered : waysToPay(checkout)}`,
+  })
+}
+
+const unanswered = html`
+  <p class="mb-6 flex items-center gap-4 rounded-field bg-warning/20 p-4" role="status">
+    <span class="loading loading-spinner shrink-0"></span>
+    <span>
+      <b>Sin respuesta: no se sabe si el cobro se ha registrado.</b> No cobres otra vez. Se sigue preguntando, y el
+      resultado saldrá aquí.
+    </span>
+  </p>`
+
+function waysToPay({ bill, step }: Checkout) {
+  const waits = step !== 'choosing'
   const { cash_enabled, stripe_enabled, mypos_enabled, bank_enabled, nfc_enabled } = page.payments
   const way = (shown: boolean, sign: string, words: string, pay: () => void) =>
     shown
-      ? html`<button class="btn btn-xl justify-start" ?disabled=${paying} @click=${pay}>${icon(sign)} ${words}</button>`
+      ? html`<button class="btn btn-xl justify-start" ?disabled=${waits || !bill} @click=${pay}>${icon(sign)} ${words}</button>`
       : nothing
-  return modal({
-    title: 'Cobrar Mesa',
-    close: paying ? undefined : closePaymentTerminalModal,
-    body: html`
-      <p class="opacity-70">Selecciona el método</p>
-      <p class="money py-4 text-center text-5xl" aria-live="polite">
-        ${page.bill ? formatPrice(page.bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
-      </p>
-      ${notInAmount().map(words => html`<p class="mb-4 rounded-field bg-warning/20 p-3 text-center text-sm">${words}</p>`)}
-      <div class="grid gap-3" aria-busy=${paying}>
-        ${way(cash_enabled !== false, 'payments', 'Efectivo', () => confirmPaymentMethod('Efectivo'))}
-        ${way(stripe_enabled === true, 'credit_card', 'Stripe Terminal', () => processTerminalPayment('stripe'))}
-        ${way(mypos_enabled === true, 'credit_card', 'myPOS Blanco', () => processTerminalPayment('mypos_white'))}
-        ${way(bank_enabled !== false, 'credit_card', 'Datáfono Banco', () => processTerminalPayment('bank_terminal'))}
-        ${way(nfc_enabled === true, 'contactless', 'Este Móvil (NFC)', () => processTerminalPayment('tap_on_phone'))}
-      </div>
-      <p class="flex h-12 items-center justify-center text-xs opacity-70">
-        ${paying ? html`<span class="loading loading-spinner"></span>` : 'Zantivo Waiter Pay v1.0'}
-      </p>`,
-  })
+  return html`
+    ${notInAmount().map(words => html`<p class="mb-4 rounded-field bg-warning/20 p-3 text-center text-sm">${words}</p>`)}
+    <div class="grid gap-3" aria-busy=${waits}>
+      ${way(cash_enabled !== false, 'payments', 'Efectivo', () => confirmPaymentMethod('Efectivo'))}
+      ${way(stripe_enabled === true, 'credit_card', 'Stripe Terminal', () => processTerminalPayment('stripe'))}
+      ${way(mypos_enabled === true, 'credit_card', 'myPOS Blanco', () => processTerminalPayment('mypos_white'))}
+      ${way(bank_enabled !== false, 'credit_card', 'Datáfono Banco', () => processTerminalPayment('bank_terminal'))}
+      ${way(nfc_enabled === true, 'contactless', 'Este Móvil (NFC)', () => processTerminalPayment('tap_on_phone'))}
+    </div>
+    <p class="flex h-12 items-center justify-center text-xs opacity-70">
+      ${waits ? html`<span class="loading loading-spinner"></span>` : 'Zantivo Waiter Pay v1.0'}
+    </p>`
 }
 
 /** What the guests may expect in the amount and is not in it. */
@@ -85,57 +109,72 @@ const notInAmount = () => [
 // ---------------------------------------------------------------- paying
 
 /** The terminal is not driven from here: the waiter charges the card on it and the payment is registered. */
-export const processTerminalPayment = (terminal: keyof typeof terminals) =>
-  once('paying', async () => {
-    const name = terminals[terminal]
+export function processTerminalPayment(terminal: keyof typeof terminals) {
+  const name = terminals[terminal]
+  return pay(`Tarjeta (${name})`, async () => {
     alert(`Conectando con terminal ${name}... \n(Simulación: El terminal está procesando el pago)`)
     await new Promise(resolve => setTimeout(resolve, 1500))
-    await pay(`Tarjeta (${name})`)
   })
-
-export const confirmPaymentMethod = (method: string) => once('paying', () => pay(method))
-
-async function pay(method: string) {
-  const table = selectedTable()
-  if (!table || mustWait(table.id)) return
-  const number = tableLabel(table)
-  const agreed =
-    (!lacksDessert(unpaidOrdersOf(table)) ||
-      confirm(
-        '¡Atención! Hay postres pendientes de elegir en esta mesa. ¿Deseas cobrar la cuenta de todas formas?',
-      )) &&
-    confirm(`¿Confirmar cobro de mesa ${number} en ${method}?`)
-  if (agreed) await charge(table.id, number, method)
 }
 
-async function charge(tableId: string, number: string, chosen: string) {
-  const error = page.bill ? null : await showBill()
-  if (error) return alert(`Error al buscar comandas: ${error.message}`)
-  // when nothing is left to pay after a lost answer, that checkout went through: repeated, it gives its ticket
-  const { bill, method } = page.bill?.orderIds.length
-    ? { bill: page.bill, method: chosen }
-    : (page.unanswered ?? { bill: null, method: chosen })
-  if (!bill) return alert('No hay comandas activas en esta mesa.')
-  const { data: payment, error: refusal } = await backendClient.rpc('rpc_cobrar_mesa', {
-    p_mesa_id: tableId,
-    p_sesion_id: bill.seating,
-    p_comandas: bill.orderIds,
-    p_importe: bill.amount,
-    p_metodo_pago: method,
-    p_idempotency_key: `waiter_full_${bill.orderIds[0]}_${method}`,
-  })
+export const confirmPaymentMethod = (method: string) => pay(method)
+
+async function pay(method: string, takeCard?: () => Promise<void>) {
+  const checkout = page.checkouts.get(page.tableId ?? '')
+  if (checkout?.step !== 'choosing' || mustWait(checkout.table.id)) return
+  checkout.method = method
+  goTo(checkout, 'agreeing')
+  const bill = await billAsShown(checkout)
+  if (bill) await takeCard?.()
+  if (bill && isAgreed(checkout)) await register(checkout, bill)
+  else goTo(checkout, 'choosing')
+}
+
+/** Only what stands on the screen is charged. When the table owes something else by now, that is shown instead. */
+async function billAsShown(checkout: Checkout) {
+  const shown = checkout.bill
+  await readInto(checkout)
+  const { bill } = checkout
+  if (!bill) return null
+  if (bill.amount === shown?.amount && bill.seating === shown.seating && bill.orderIds.length) return bill
+  alert(
+    bill.orderIds.length
+      ? 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.'
+      : 'No hay comandas activas en esta mesa.',
+  )
+  return null
+}
+
+const isAgreed = ({ table, method }: Checkout) =>
+  (!lacksDessert(unpaidOrdersOf(table)) ||
+    confirm(
+      '¡Atención! Hay postres pendientes de elegir en esta mesa. ¿Deseas cobrar la cuenta de todas formas?',
+    )) &&
+  confirm(`¿Confirmar cobro de mesa ${tableLabel(table)} en ${method}?`)
+
+async function register(checkout: Checkout, bill: Bill) {
+  const { table, method } = checkout
+  const number = tableLabel(table)
+  const { data: payment, error } = await charge(checkout, bill)
   if (!payment?.numero_ticket) {
-    console.error('[Waiter Pago] rpc_cobrar_mesa abortado:', refusal)
-    const lost = refusal?.code === 'network'
-    if (lost) page.unanswered = { bill, method }
-    alert(
-      `❌ No se pudo registrar el cobro. ${lost ? 'Comprueba la conexion y reintenta.' : refusal?.message}`,
-    )
-    return showBill()
+    goTo(checkout, 'choosing')
+    console.error('[Waiter Pago] rpc_cobrar_mesa abortado:', error)
+    const where = page.tableId === table.id ? '' : `Mesa ${number}: `
+    alert(`${where}❌ No se pudo registrar el cobro. ${error?.message ?? ''}`)
+    return isShown(checkout) && readInto(checkout)
   }
-  printSaleTicket(payment.items as OrderLine[], number, method)
+  goTo(checkout, 'printing')
+  printSaleTicket(payment.items as OrderLine[], number, method).then(() => goTo(checkout, 'done'))
   alert(`✅ Mesa ${number} cobrada con éxito (${method}).`)
-  closePaymentTerminalModal()
-  closeViewOf(tableId)
+  if (isShown(checkout)) closePaymentTerminalModal()
+  closeViewOf(table.id)
   fetchData()
+}
+
+/** The page was left before there was an answer. */
+export function resumePayments() {
+  for (const checkout of leftPayments()) {
+    page.checkouts.set(checkout.table.id, checkout)
+    if (checkout.bill) register(checkout, checkout.bill)
+  }
 }

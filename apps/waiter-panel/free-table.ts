@@ -1,5 +1,6 @@
 /** Frees a table by hand, with the warning that what is unpaid is cancelled. */
 import { backendClient } from '../shared/backend/index.ts'
+import { confirmDelete } from '../shared/confirm.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { isToBePaid, readUnpaidOrders } from './bill.ts'
 import { mustWait } from './cart.ts'
@@ -7,34 +8,56 @@ import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
 import { once } from './once.ts'
 import { closeViewOf } from './order-view.ts'
+import type { Order, Table } from './records.ts'
 import { page, selectedTable } from './state.ts'
 import { tableLabel } from './tiles.ts'
 import { patiently, waiterToast } from './toast.ts'
 
-export const liberarMesaCamarero = () => once('freeing', free)
+export const liberarMesaCamarero = () =>
+  once('freeing', async () => {
+    if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
+    const table = selectedTable()
+    if (!table) return waiterToast('⚠️ Mesa no encontrada.')
+    if (!mustWait(table.id)) await free(table)
+  })
 
-async function free() {
-  if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
-  const table = selectedTable()
-  if (!table) return waiterToast('⚠️ Mesa no encontrada.')
-  if (mustWait(table.id)) return
-  const number = tableLabel(table)
+async function free(table: Table): Promise<void> {
   const { data: orders, error: unread } = await patiently(readUnpaidOrders(table.id))
   // without this answer nobody could be warned
   if (unread) return waiterToast(`❌ Error: ${unread.message}`)
   const unpaid = orders.filter(isToBePaid)
-  const owed = unpaid.reduce((sum, order) => sum + order.total, 0)
-  const question = unpaid.length
-    ? `⚠️ Mesa ${number} tiene ${unpaid.length} comanda(s) sin cobrar por ${formatPrice(owed)}.\n\n` +
-      '¿Liberar igualmente? Las comandas se cancelarán.'
-    : `¿Liberar Mesa ${number}?`
-  if (!confirm(question)) return
+  if (!(await isAgreed(tableLabel(table), unpaid))) return
   const { error } = await patiently(
-    backendClient.rpc('rpc_liberar_mesa', { p_mesa_id: table.id, p_modo: 'cancelar' }),
+    backendClient.rpc('rpc_liberar_mesa', {
+      p_mesa_id: table.id,
+      p_modo: 'cancelar',
+      p_comandas: unpaid.map(({ id }) => id),
+    }),
   )
-  if (error) return waiterToast(`❌ Error: ${error.message}`)
+  if (error) {
+    waiterToast(`❌ Error: ${error.message}`, 4000)
+    return (await hasOthers(table.id, unpaid)) ? free(table) : undefined
+  }
   tellCashiers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
-  waiterToast(`✅ Mesa ${number} liberada`)
+  waiterToast(`✅ Mesa ${tableLabel(table)} liberada`)
   closeViewOf(table.id)
   fetchData()
+}
+
+/** An order that came in while the question was open is not cancelled by its answer: the question is asked anew. */
+async function hasOthers(tableId: string, asked: { id: string }[]) {
+  const { data } = await readUnpaidOrders(tableId)
+  return !!data?.some(order => isToBePaid(order) && !asked.some(({ id }) => id === order.id))
+}
+
+/** What has been ordered is not thrown away by one wrong tap. */
+async function isAgreed(number: string, unpaid: Pick<Order, 'total'>[]) {
+  if (!unpaid.length) return confirm(`¿Liberar Mesa ${number}?`)
+  const owed = unpaid.reduce((sum, order) => sum + order.total, 0)
+  return confirmDelete(
+    `Mesa ${number} tiene ${unpaid.length} comanda(s) sin cobrar por ${formatPrice(owed)}.\n\n` +
+      '¿Liberar igualmente? Las comandas se cancelarán.',
+    '⚠️',
+    'Liberar',
+  )
 }

@@ -5,11 +5,11 @@
  *   diners.ts         how many sit down: opens a table
  *   order-view.ts     taking an order: courses, categories, products; search.ts finds a product
  *   cart.ts           what has been picked; modifiers.ts, weight.ts and special-dish.ts ask for more about a dish,
- *                     kept-carts.ts keeps it until it is sent
+ *                     kept-carts.ts keeps it until it is sent, settle.ts takes out what the kitchen has
  *   set-menus/        set menus, course by course: builder, options of a dish, unfinished menus
  *   summary.ts        the table's whole order, line by line; send.ts sends it and releases courses
  *   move-table.ts     moves or joins tables; free-table.ts, virtual-table.ts
- *   checkout.ts       takes the payment; printing.ts prints
+ *   checkout.ts       takes the payment, payment.ts registers it; printing.ts prints
  *
  * state.ts holds everything the page remembers, data.ts reads and follows it, view.ts draws it.
  */
@@ -77,4 +77,5 @@ async function waiterStart() {
   await fetchData()
   followChanges()
   joinCashiers()
+  checkout.resumePayments()
 }

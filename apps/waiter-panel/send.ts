@@ -12,6 +12,7 @@ import { session } from '../shared/session.ts'
 import { storeOrder } from '../shared/store-order.ts'
 import { _consumeUrgenteFlag, returnUrgentMark } from '../shared/urgent.ts'
 import { readUnpaidOrders } from './bill.ts'
+import { mustWait } from './cart.ts'
 import { type Cart, orderLinesOf } from './cart-lines.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData, whileShown } from './data.ts'
@@ -39,7 +40,7 @@ export async function enviarComanda() {
   const table = selectedTable()
   if (!cart.lines.length) return alert('El carrito está vacío')
   if (!table) return alert('Error: No se ha especificado la mesa.')
-  if (cart.sending) return
+  if (cart.sending || mustWait(table.id)) return
   cart.sending = true
   redraw()
   const answer = (await mayBeSent(cart, table)) ? await store(cart, table) : null

@@ -112,7 +112,13 @@ const looks: Record<string, [badge: string, words: string]> = {
 }
 
 export function sentRow({ order, position, line }: SentLine) {
-  if (isToBeChosen(line)) return pendingDessert(order, position, line)
+  const bin = iconButton(
+    'delete',
+    `Borrar ${line.nombre}`,
+    () => deleteItemFromComanda(order.id, position),
+    'opacity-70',
+  )
+  if (isToBeChosen(line)) return pendingDessert(order, position, line, bin)
   const state = stateOf(line)
   const [badge, words] = looks[state] ?? ['bg-base-200', 'SERVIDO']
   const ready = state === 'en_pase'
@@ -151,7 +157,7 @@ export function sentRow({ order, position, line }: SentLine) {
             @click=${() => _toggleItemUrgente(order.id, position)}
           >${icon('bolt')}</button>`
     }
-    ${iconButton('delete', `Borrar ${line.nombre}`, () => deleteItemFromComanda(order.id, position), 'opacity-70')}
+    ${bin}
   </li>`
 }
 
@@ -165,13 +171,15 @@ const pendingDessert = (
   order: Order,
   position: number,
   { menu_nombre, nombre_pase, menu_id, menu_pase_id }: OrderLine,
+  bin: unknown,
 ) => html`
-  <li class="p-2">
+  <li class="flex items-center gap-1 p-2 pr-1">
     <button
-      class="btn h-auto w-full justify-start gap-3 border-2 border-dashed border-secondary bg-secondary/10 py-3 text-left"
+      class="btn h-auto min-w-0 flex-1 justify-start gap-3 border-2 border-dashed border-secondary bg-secondary/10 py-3 text-left"
       @click=${() => choosePendingDessert(order.id, position, menu_id ?? '', menu_pase_id ?? '')}
     >
       ${icon('icecream')}
       <span class="leading-tight">ELEGIR POSTRE<br><small class="font-normal">${menu_nombre} (${nombre_pase})</small></span>
     </button>
+    ${bin}
   </li>`

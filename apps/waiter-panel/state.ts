@@ -3,9 +3,9 @@ import { isClosed, isLiveAtTable } from '../../domain/orders/states.ts'
 import type { UnfinishedMenu } from '../../domain/set-menus/index.ts'
 import type { PaymentSettings, PrinterSettings, TicketDesign } from '../../domain/settings.ts'
 import { serviceTime } from '../shared/clock.ts'
-import type { Bill } from './bill.ts'
 import { type Cart, type CartLine, newCart } from './cart-lines.ts'
 import type { OptionChoice } from './modifiers.ts'
+import type { Checkout } from './payment.ts'
 import type { Category, ModifierGroup, Order, Product, Room, SetMenu, Station, Table } from './records.ts'
 import type { MenuRun } from './set-menus/run.ts'
 import type { ResumeQuestion } from './set-menus/unfinished.ts'
@@ -78,10 +78,8 @@ export const page = {
   moveTargets: 'loading' as 'loading' | 'failed' | MoveTarget[],
   moveTargetId: '',
 
-  /** What the table has to pay, as the checkout shows and charges it; null until it is read. */
-  bill: null as Bill | null,
-  /** The checkout whose answer was lost: it may have been registered all the same. */
-  unanswered: null as { bill: Bill; method: string } | null,
+  /** The last checkout of each table. */
+  checkouts: new Map<string, Checkout>(),
 
   // ---- the order being taken
   /** The category shown: its id, or `setMenusCategory`. */
@@ -113,7 +111,7 @@ export const page = {
 export type Dialog =
   'modifiers' | 'weight' | 'special-dish' | 'move-table' | 'checkout' | 'unfinished-menus' | 'resume-menu'
 
-export type Work = 'opening' | 'virtual-table' | 'moving' | 'freeing' | 'releasing' | 'paying' | 'printing'
+export type Work = 'opening' | 'virtual-table' | 'moving' | 'freeing' | 'releasing' | 'printing'
 
 export type MoveTarget = Pick<Table, 'id' | 'numero_mesa' | 'salon_id' | 'estado' | 'forma'>
 

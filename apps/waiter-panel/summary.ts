@@ -118,11 +118,15 @@ const head = (count: number, close: () => void) => {
 function foot() {
   const { lines, sending } = page.cart
   const sent = sentTotal()
+  // with nothing left to send, what the table owes is the figure that counts
+  const [figure, words] = lines.length
+    ? [totalOfCart(lines), `${formatPrice(sent)} ya enviado`]
+    : [sent, 'ya enviado']
   return html`<footer class="grid gap-2 px-3 pt-2 pb-[calc(.75rem+env(safe-area-inset-bottom))]">
     <p class="flex items-baseline gap-2">
       Total Comanda
-      <small class="flex-1 opacity-70">${sent ? `${formatPrice(sent)} ya enviado` : nothing}</small>
-      <b class="money text-2xl">${formatPrice(totalOfCart(lines))}</b>
+      <small class="flex-1 opacity-70">${sent ? words : nothing}</small>
+      <b class="money text-2xl">${formatPrice(figure)}</b>
     </p>
     <div data-urgente-toggle></div>
     <div class="flex gap-2">

@@ -1,4 +1,4 @@
-/** What the trial printers of a service have printed, oldest first. */
+/** What the trial printers of a service have printed, the latest first. */
 import type { Service } from '../../backend/server/server.ts'
 
 export interface Ticket {

@@ -93,6 +93,9 @@ const noAnswer: BackendError = {
   inDoubt: true,
 }
 
+/** The database was full or stopped the work itself, and took back what had been done. */
+const undone = /^(53...|57014)$/
+
 /** A refused request without a body (a HEAD) still says what kind of refusal it was. */
 function asError(data: Partial<BackendError> | null, status: number): BackendError {
   return {
@@ -100,6 +103,6 @@ function asError(data: Partial<BackendError> | null, status: number): BackendErr
     code: data?.code ?? String(status),
     details: data?.details ?? null,
     hint: data?.hint ?? null,
-    ...(status >= 500 && { inDoubt: true }),
+    ...(status >= 500 && !undone.test(data?.code ?? '') && { inDoubt: true }),
   }
 }

@@ -1,0 +1,62 @@
+/**
+ * The payment of one seating, registered once. While nobody knows whether it was, the same call is repeated, also after
+ * the page was loaded anew.
+ */
+import { backendClient } from '../shared/backend/index.ts'
+import { redraw } from '../shared/draw.ts'
+import type { Bill } from './bill.ts'
+import type { Table } from './records.ts'
+import { page } from './state.ts'
+import { remember, remembered } from './tab-memory.ts'
+
+export interface Checkout {
+  table: Table
+  /** As it stands on the screen; null until it is read. */
+  bill: Bill | null
+  /** Under this name the payment is registered once, however often it is asked for. */
+  key: string
+  method: string
+  /**
+   * The waiter chooses how the guests pay, then agrees. The payment is on its way; when no answer comes, it may be
+   * registered all the same. Its ticket is printed.
+   */
+  step: 'choosing' | 'agreeing' | 'paying' | 'unanswered' | 'printing' | 'done'
+}
+
+const name = 'zv_waiter_checkouts'
+
+export const isBeingPaid = (tableId: string) =>
+  ['paying', 'unanswered'].includes(page.checkouts.get(tableId)?.step ?? '')
+
+export function goTo(checkout: Checkout, step: Checkout['step']) {
+  checkout.step = step
+  const started = [...page.checkouts.values()].filter(
+    one => !['choosing', 'agreeing', 'done'].includes(one.step),
+  )
+  remember(name, started)
+  redraw()
+}
+
+/** The payments that had no answer or no ticket yet when the page was left. */
+export const leftPayments = () => remembered<Checkout>(name)
+
+/** Asks until there is an answer. */
+export async function charge(checkout: Checkout, { seating, orderIds, amount }: Bill) {
+  const ask = () =>
+    backendClient.rpc('rpc_cobrar_mesa', {
+      p_mesa_id: checkout.table.id,
+      p_sesion_id: seating,
+      p_comandas: orderIds,
+      p_importe: amount,
+      p_metodo_pago: checkout.method,
+      p_idempotency_key: checkout.key,
+    })
+  goTo(checkout, 'paying')
+  let answer = await ask()
+  while (answer.error?.inDoubt) {
+    goTo(checkout, 'unanswered')
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    answer = await ask()
+  }
+  return answer
+}
