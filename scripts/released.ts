@@ -2,8 +2,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { versionOf } from '../backend/server/database/prepare.ts'
-import { readSchema } from '../backend/server/database/schema.ts'
+import { readSchema, versionOf } from '../backend/server/database/schema.ts'
 
 const schema = readSchema()
 const { version, tables, change } = versionOf(schema)

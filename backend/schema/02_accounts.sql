@@ -89,11 +89,21 @@ begin
   return private.new_renewal_token(mine.id);
 end $$;
 
-/** Refuses a token whose sign-in was ended: its page must hear of it, not find empty lists. */
+/**
+ * Asked at the beginning of every request. Refuses a token whose sign-in was ended: its page must hear of it, not find
+ * empty lists. Refuses a process that is older than the data: its page then asks another one.
+ */
 create function access.refuse_ended_sign_in() returns void
   language plpgsql stable security definer set search_path = '' as $$
-declare sign_in uuid := access.claims() ->> 'session';
+declare
+  sign_in uuid := access.claims() ->> 'session';
+  process text := current_setting('application_name');
 begin
+  if process like 'zantivo%' and not exists (
+    select from private.schema_version where process = 'zantivo ' || version
+  ) then
+    raise cannot_connect_now using message = 'Los datos son de una versión más nueva.';
+  end if;
   if sign_in is not null and not exists (select from private.sign_ins where id = sign_in) then
     raise invalid_authorization_specification using message = 'Tu sesión ha terminado. Vuelve a entrar.';
   end if;

@@ -1,6 +1,7 @@
 /** Starts the service and says where everything is. */
 import { join } from 'node:path'
 import { signInToDemo } from '../demo/index.ts'
+import { onNewerVersion } from './database/prepare.ts'
 import { type Service, startService } from './server.ts'
 import { readEnvFile, readSettings, SettingsError } from './settings.ts'
 
@@ -10,6 +11,10 @@ try {
   console.log(await whereEverythingIs(service))
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.once(signal, () => service.close().then(() => process.exit(0)))
+  await onNewerVersion(service.ground.db, () => {
+    console.error('Una versión más nueva de Zantivo ha puesto los datos al día. Este proceso se detiene.')
+    service.close().then(() => process.exit(1))
+  })
 } catch (error) {
   console.error(error instanceof SettingsError ? `Zantivo no arranca. ${error.message}` : error)
   process.exit(1)

@@ -24,7 +24,7 @@ export interface Service {
 
 /** `dev` serves the pages from their sources, so that a reload shows a change. */
 export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
-  const db = await openDatabase(settings)
+  const db = await openDatabase(settings, dev)
   if (settings.demo) await fillDemo(db)
   const ground: Ground = { settings, db, tokens: await openTokens(db), mail: openMailer(settings) }
   const app: FastifyInstance = fastify({

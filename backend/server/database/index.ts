@@ -1,5 +1,6 @@
 /** The one way to the database, the same over the embedded Postgres and over a Postgres server. */
 import type { Settings } from '../settings.ts'
+import { clearOldDemo } from './afresh.ts'
 import { openEmbedded } from './embedded.ts'
 import { prepareDatabase } from './prepare.ts'
 import { openServer } from './server.ts'
@@ -57,12 +58,15 @@ const takeOnRole = `select set_config('role', $1, true), set_config('request.cla
   set_config('request.table_token', $3, true), set_config('request.address', $4, true),
   access.refuse_ended_sign_in()`
 
-export async function openDatabase(settings: Settings): Promise<Database> {
+/** `dev`: the demo's data are made anew when the schema's files have changed their tables. */
+export async function openDatabase(settings: Settings, dev = false): Promise<Database> {
   const driver = settings.databaseUrl
     ? await openServer(settings.databaseUrl)
     : await openEmbedded(settings.dataDir)
   try {
-    await prepareDatabase(driver, settings.databaseUrl ? null : settings.dataDir)
+    const dataDir = settings.databaseUrl ? null : settings.dataDir
+    if (dev) await clearOldDemo(driver, dataDir)
+    await prepareDatabase(driver, dataDir)
   } catch (error) {
     await driver.close()
     throw error

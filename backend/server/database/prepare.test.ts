@@ -11,8 +11,8 @@ import { testData } from '../../../tests/support/service.ts'
 import { readSettings } from '../settings.ts'
 import { openEmbedded } from './embedded.ts'
 import type { Driver } from './index.ts'
-import { prepareDatabase, versionOf } from './prepare.ts'
-import { readSchema } from './schema.ts'
+import { onNewerVersion, prepareDatabase } from './prepare.ts'
+import { readSchema, versionOf } from './schema.ts'
 import { openServer } from './server.ts'
 
 const changes = join(import.meta.dirname, '../../schema/changes')
@@ -72,6 +72,11 @@ test('a schema that differs from the last version has a number that older versio
   if (version !== stored.version) expect(change).toBeGreaterThan(Number(stored.change ?? 0))
 })
 
+test('functions name the columns into which they write: in older data a later column stands last', () => {
+  const { statements } = readSchema()
+  expect(statements.filter(statement => /insert into [\w.]+ values/i.test(statement))).toEqual([])
+})
+
 test('a change that fails on the data leaves everything as it was, and says so', async () => {
   const { driver, dataDir } = await database('released')
   const before = await describeSchema(driver)
@@ -97,6 +102,23 @@ test.skipIf(!server)('of several processes that start at once, one brings the da
   )
   expect(assets).toEqual({ most_bytes: 1024 * 1024 + 1 })
 })
+
+test.skipIf(!server)(
+  'a process that is older than the data hears of it, and its requests are refused',
+  async () => {
+    const { driver, open } = await database('empty')
+    await prepareDatabase(driver, null)
+    const request = () => driver.own(query => query('select access.refuse_ended_sign_in()'))
+    await request()
+    const told = new Promise<void>(tell => void onNewerVersion(driver, tell))
+
+    const schema = readSchema()
+    schema.changes.push('')
+    await prepareDatabase(await open(), null, schema)
+    await told
+    await expect(request()).rejects.toMatchObject({ code: '57P03' })
+  },
+)
 
 test.skipIf(server)(
   'a process killed in the middle loses nothing; the copy leads back to the last version',

@@ -4,28 +4,10 @@ import { join } from 'node:path'
 import { SettingsError } from '../settings.ts'
 import { putAside, removeCopy, removeOldCopies } from './copies.ts'
 import type { Driver } from './index.ts'
-import { fingerprint, holdsData, readSchema, type Schema } from './schema.ts'
-
-/** For which version the data are ready. */
-interface Version {
-  version: string
-  tables: string
-  /** The last numbered change that they have been through. */
-  change: number
-}
+import { holdsData, readSchema, type Schema, type Version, versionOf } from './schema.ts'
 
 /** The first version that was given out did not count its changes yet. */
 const firstRelease = 'd2d2fda9242fc4dd'
-
-export function versionOf({ statements, changes }: Schema): Version {
-  return {
-    // a change of the rows alone makes another version too
-    version: fingerprint([...statements, `${changes.length}`]),
-    // in whichever file or order they stand
-    tables: fingerprint(statements.filter(holdsData).sort()),
-    change: changes.length,
-  }
-}
 
 /** `dataDir` is the embedded database's, which is copied first; a Postgres server has backups of its own. */
 export async function prepareDatabase(driver: Driver, dataDir: string | null, schema = readSchema()) {
@@ -33,17 +15,17 @@ export async function prepareDatabase(driver: Driver, dataDir: string | null, sc
   const stored = await storedVersion(driver)
   if (stored?.version === ours.version) return
   if (stored) refuseForeign(stored, ours)
-  const changesData = stored !== null && stored.change < ours.change
-  const copy = changesData && dataDir ? await putAside(driver, dataDir, `before-${stored.change + 1}`) : null
-  if (changesData)
-    console.log(`Los datos son de una versión anterior de Zantivo y se ponen al día.${whereIs(copy)}`)
+  const isOld = stored !== null && stored.change < ours.change
+  if (isOld) console.log('Los datos son de una versión anterior de Zantivo. Se ponen al día…')
+  const copy = isOld && dataDir ? await putAside(driver, dataDir, `before-${stored.change + 1}`) : null
   try {
     await driver.run(`select pg_advisory_xact_lock(${lock});
       set local statement_timeout = 0;
       ${stored ? forwardScript(stored, schema) : schema.statements.join(';\n')};
       delete from private.schema_version;
       insert into private.schema_version (version, tables, change)
-      values ('${ours.version}', '${ours.tables}', ${ours.change});`)
+      values ('${ours.version}', '${ours.tables}', ${ours.change});
+      select pg_notify('schema', '');`)
   } catch (error) {
     // another process that started at the same time was first
     if ((await storedVersion(driver).catch(() => null))?.version === ours.version) return
@@ -51,12 +33,17 @@ export async function prepareDatabase(driver: Driver, dataDir: string | null, sc
     throw stored ? asForwardError(error as Error) : asFirstStartError(error as { code?: string })
   }
   if (copy) removeOldCopies(copy)
+  if (isOld) console.log(`Los datos están al día.${copy ? ` Como estaban quedan en ${copy}.` : ''}`)
 }
 
-const whereIs = (copy: string | null) =>
-  copy
-    ? ` Como estaban quedan en ${copy}.`
-    : ' De su copia de seguridad se encarga quien administra el servidor Postgres.'
+/** Tells when a newer version has brought the data forward: then an older process must leave them alone. */
+export async function onNewerVersion({ own, listen }: Pick<Driver, 'own' | 'listen'>, tell: () => void) {
+  const { version } = versionOf(readSchema())
+  const look = async () => {
+    if ((await storedVersion({ own }))?.version !== version) tell()
+  }
+  await listen('schema', look, look)
+}
 
 const lock = 7202701
 
@@ -82,8 +69,8 @@ function forwardScript(stored: Version, { statements, changes }: Schema) {
   ].join(';\n')
 }
 
-async function storedVersion(driver: Driver): Promise<Version | null> {
-  return driver.own(async query => {
+export async function storedVersion({ own }: Pick<Driver, 'own'>): Promise<Version | null> {
+  return own(async query => {
     // a process that is at it may take longer than any question
     await query('set local statement_timeout = 0')
     await query(`select pg_advisory_xact_lock_shared(${lock})`)

@@ -22,6 +22,24 @@ const scriptsIn = (folder: string) =>
     .sort()
     .map(name => readFileSync(join(folder, name), 'utf8'))
 
+/** For which version data are ready. */
+export interface Version {
+  version: string
+  tables: string
+  /** The last numbered change that they have been through. */
+  change: number
+}
+
+export function versionOf({ statements, changes }: Schema): Version {
+  return {
+    // a change of the rows alone makes another version too
+    version: fingerprint([...statements, `${changes.length}`]),
+    // in whichever file or order they stand
+    tables: fingerprint(statements.filter(holdsData).sort()),
+    change: changes.length,
+  }
+}
+
 /** Takes a script apart at its semicolons, and leaves out the comments between them. */
 export function statementsOf(script: string): string[] {
   const pieces = /--[^\n]*|\/\*.*?\*\/|(\$\w*\$).*?\1|'[^']*'|"[^"]*"|[\w\s]+|./gs
@@ -40,7 +58,7 @@ export const holdsData = (statement: string) =>
   ) && !/^alter (default privileges|table \S+ enable row level security)/i.test(statement)
 
 /** Changes with what the statements do, not with their comments and layout. */
-export function fingerprint(statements: string[]) {
+function fingerprint(statements: string[]) {
   const meaning = statements.map(statement => statement.replace(/--.*/g, '').replace(/\s+/g, ' '))
   return createHash('sha256').update(meaning.join(';\n')).digest('hex').slice(0, 16)
 }

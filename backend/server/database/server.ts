@@ -2,13 +2,15 @@
 import postgres from 'postgres'
 import { SettingsError } from '../settings.ts'
 import { type Driver, longestSeconds, type Query } from './index.ts'
+import { readSchema, versionOf } from './schema.ts'
 
 const oldestVersion = 15
 
 export async function openServer(url: string): Promise<Driver> {
   // instants without a zone are read as UTC, as the embedded database does
   const connection = {
-    application_name: 'zantivo',
+    // the database refuses the requests of a process that is older than its data
+    application_name: `zantivo ${versionOf(readSchema()).version}`,
     TimeZone: 'UTC',
     statement_timeout: longestSeconds * 1000,
   }
