@@ -727,7 +727,6 @@ export interface NewRows {
     tipo?: string
     estado?: string
     pagado?: boolean
-    total?: number
     items?: OrderLine[]
     datos_cliente?: CustomerBag
     cliente_id?: string | null
@@ -1083,7 +1082,6 @@ export interface Changes {
     tipo?: string
     estado?: string
     pagado?: boolean
-    total?: number
     items?: OrderLine[]
     datos_cliente?: CustomerBag
     cliente_id?: string | null

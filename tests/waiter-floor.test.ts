@@ -41,8 +41,8 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 /** Guests at a table have ordered. */
 const order = async (number: string, dishes: [name: string, price: number, estado_item?: string][]) =>
   sql(
-    `insert into comandas (local_id, mesa_id, items, total)
-     select $1::text::uuid, id, $3::text::jsonb, $4::text::numeric from mesas where numero_mesa = $2`,
+    `insert into comandas (local_id, mesa_id, items)
+     select $1::text::uuid, id, $3::text::jsonb from mesas where numero_mesa = $2`,
     [
       restaurant,
       number,
@@ -54,7 +54,6 @@ const order = async (number: string, dishes: [name: string, price: number, estad
           cantidad: 1,
         })),
       ),
-      String(dishes.reduce((sum, [, price]) => sum + price, 0)),
     ],
   )
 

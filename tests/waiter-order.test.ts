@@ -198,8 +198,8 @@ test('what has changed between a lost answer and the next press is told, and nei
 
 test('two waiters change one order at once, and neither undoes the other', async () => {
   await sql(
-    `insert into comandas (local_id, mesa_id, items, total)
-     select local_id, id, '[{"nombre":"Paella","precio_unitario":30},{"nombre":"Flan","precio_unitario":5}]', 35
+    `insert into comandas (local_id, mesa_id, items)
+     select local_id, id, '[{"nombre":"Paella","precio_unitario":30},{"nombre":"Flan","precio_unitario":5}]'
      from mesas where numero_mesa = '3'`,
   )
   const other = await openWaiterPage(browser, service, restaurant)

@@ -135,8 +135,8 @@ test('four menus go out course by course, and every guest gets the own dishes at
       dishes: [
         [0, 'Carne', 0],
         [0, 'Flan', 0],
-        [1, 'Carne', 1],
-        [1, 'Tarta', 0],
+        [1, 'Carne', 0],
+        [1, 'Tarta', 1],
         [2, 'Carne', 0],
         [2, 'Tarta', 1],
         [3, 'Pescado', 0],

@@ -83,5 +83,5 @@ test('one more unit joins a line only with the same course and options, and neve
   expect(lineOf(cart, 'Solomillo', 2, [rare])).toBeUndefined()
   expect(lineOf(cart, 'Solomillo', 1, [rare, sauce])).toBeUndefined()
   expect(lineOf(cart, 'Dorada', 1, [])).toBeUndefined()
-  expect([...unitsByProduct([...cart, { ...steak, quantity: 5 }], 2)]).toEqual([['Solomillo', 2]])
+  expect([...unitsByProduct([...cart, { ...steak, quantity: 5 }], 2)]).toEqual([['Solomillo', 7]])
 })

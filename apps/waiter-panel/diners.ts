@@ -101,7 +101,6 @@ async function storeEmptyOrder(mesa_id: string, sesion_id: string, comensales: n
     sesion_id,
     tipo: 'Mesa',
     estado: 'abierta',
-    total: 0,
     items: [],
     datos_cliente: { comensales, creado_por },
   })

@@ -1,11 +1,9 @@
 /** Sends the cart to the kitchen, and releases the courses that were held back. */
 import { html, nothing } from 'lit-html'
 import { nextHeldCourse, releaseCourse } from '../../domain/orders/kitchen-steps.ts'
-import { totalOf } from '../../domain/orders/prices.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
-import { currency } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { session } from '../shared/session.ts'
@@ -84,7 +82,6 @@ async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
       mesa_id: table.id,
       local_id: page.restaurantId,
       items,
-      total: totalOf(items, currency().decimals),
       estado: 'en_cocina',
       impresa: false,
       urgente,

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { serveDish } from '../../domain/orders/kitchen-steps.ts'
 import { deleteLine, toggleUrgent } from '../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { quantityOf } from '../../domain/orders/prices.ts'
+import { quantityOf, totalOf } from '../../domain/orders/prices.ts'
 import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../domain/orders/readers.ts'
 import { placeOf, seeLine } from '../../domain/orders/seen-line.ts'
 import { stateOf } from '../../domain/orders/states.ts'
@@ -37,7 +37,7 @@ export function sentLines(): SentLine[] {
 
 // ---------------------------------------------------------------- handlers
 
-type Change = (order: Order) => Partial<Pick<Order, 'items' | 'total' | 'estado'>> | null
+type Change = (order: Order) => Partial<Pick<Order, 'items' | 'estado'>> | null
 
 /**
  * Changes an order on the screen at once, and then where it is stored. What was refused is shown as it was. `done` is
@@ -45,7 +45,10 @@ type Change = (order: Order) => Partial<Pick<Order, 'items' | 'total' | 'estado'
  */
 async function changeOrder(id: string, change: Change) {
   const before = page.orders
-  const shown = before.map(order => (order.id === id ? { ...order, ...change(order) } : order))
+  const shown = before.map(order => {
+    const changes = order.id === id && change(order)
+    return changes ? { ...order, ...changes, total: totalOf(changes.items ?? order.items) } : order
+  })
   page.orders = shown
   redraw()
   let done = false

@@ -1,7 +1,5 @@
 /** The evening under way: who sits where, what they have ordered and how far the kitchen is. */
-import { sumMoney } from '../../domain/money.ts'
 import type { CustomerBag } from '../../domain/orders/order-line.ts'
-import { totalOf } from '../../domain/orders/prices.ts'
 import { isAllServed } from '../../domain/orders/states.ts'
 import type { Query } from '../server/database/index.ts'
 import type { Clock } from './clock.ts'
@@ -92,7 +90,6 @@ function orderRow(order: Order, clock: Clock) {
   return {
     local_id: restaurantId,
     items,
-    total: totalOf(items),
     estado: order.estado ?? (isAllServed(items) ? 'listo' : 'en_cocina'),
     urgente: order.urgente ?? false,
     notas_pedido: order.notas ?? null,
@@ -125,10 +122,8 @@ export async function addEvening(query: Query, clock: Clock) {
     })),
   )
   const goingOut = outside.map(order => {
-    const row = orderRow(order, clock)
     return {
-      ...row,
-      total: sumMoney([row.total, order.cliente.coste_envio ?? 0]),
+      ...orderRow(order, clock),
       tipo: order.tipo,
       mesa_id: null,
       cliente_id: null,

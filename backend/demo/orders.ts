@@ -57,7 +57,7 @@ export function some(
 
 /** One set menu a guest, each with a dish for every course; `states` says how far each course is. */
 export function setMenus(menu: SetMenu, guests: string[][], states: LineState[]): OrderLine[] {
-  let composition = resize(startMenu(menu), guests.length)
+  let composition = resize(startMenu(menu, 0), guests.length)
   menu.menu_pases.forEach((course, place) => {
     for (const dishes of guests) {
       const dish = course.menu_items?.find(one => one.nombre_libre === dishes[place])
@@ -67,7 +67,7 @@ export function setMenus(menu: SetMenu, guests: string[][], states: LineState[])
     }
   })
   const stateOf = (line: OrderLine) => states[(line.pase ?? 1) - 1]
-  return menusFor(composition, startedCourses(composition), 0).flatMap(header =>
+  return menusFor(composition, startedCourses(composition)).flatMap(header =>
     linesOfMenu(header, '', { stateOf }),
   )
 }

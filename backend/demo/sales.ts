@@ -1,6 +1,5 @@
 /** What the till has taken since it was opened, each payment with its ticket. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { totalOf } from '../../domain/orders/prices.ts'
 import type { Query } from '../server/database/index.ts'
 import { type Clock, tillOpen } from './clock.ts'
 import { tableId } from './floor.ts'
@@ -232,7 +231,6 @@ export async function addSales(query: Query, clock: Clock) {
 }
 
 async function sell(query: Query, clock: Clock, sale: Sale, order: string) {
-  const total = totalOf(sale.items)
   await add(query, 'comandas', [
     {
       id: order,
@@ -240,7 +238,6 @@ async function sell(query: Query, clock: Clock, sale: Sale, order: string) {
       mesa_id: sale.mesa ? tableId(sale.mesa) : null,
       tipo: sale.mesa ? 'Mesa' : 'Para Llevar',
       items: sale.items,
-      total,
       datos_cliente: sale.mesa
         ? { comensales: sale.pax, creado_por: 'Nadia Benali' }
         : { nombre: 'Cliente', creado_por: 'Caja' },
@@ -250,11 +247,11 @@ async function sell(query: Query, clock: Clock, sale: Sale, order: string) {
   ])
   const [payment] = await query<{ id: string }>(
     sale.mesa
-      ? `select payment.id from public.comandas o, public.rpc_cobrar_mesa(o.mesa_id, o.sesion_id, array[o.id],
-           $2::text::numeric, $3, $1, 'Caja 1') payment where o.id = $1::text::uuid`
-      : `select id from public.rpc_registrar_pago((select local_id from public.comandas where id = $1::text::uuid),
-           'takeaway', $2::text::numeric, $3, p_comanda_id => $1::text::uuid, p_idempotency_key => $1)`,
-    [order, String(total), sale.metodo],
+      ? `select payment.id from public.comandas o, public.rpc_cobrar_mesa(o.mesa_id, o.sesion_id, array[o.id], o.total,
+           $2, $1, 'Caja 1') payment where o.id = $1::text::uuid`
+      : `select payment.id from public.comandas o, public.rpc_registrar_pago(o.local_id, 'takeaway', o.total, $2,
+           o.items, p_comanda_id => o.id, p_idempotency_key => $1) payment where o.id = $1::text::uuid`,
+    [order, sale.metodo],
   )
   await query(
     `with payment as (

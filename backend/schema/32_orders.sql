@@ -76,11 +76,11 @@ create index unserved_orders on public.comandas (local_id, creado_el) where por_
 
 alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;
--- Its seating is the table's: pages may send one, it is set again below.
-grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id,
+-- Its seating is the table's: pages may send one, it is set again when the order is stored. Its total is worked out then.
+grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, items, datos_cliente, cliente_id,
   urgente, notas_pedido, nombre_cliente, idempotency_key, impresa)
   on public.comandas to zantivo_account, zantivo_staff;
-grant update (tipo, estado, pagado, total, items, datos_cliente, cliente_id, urgente, notas_pedido,
+grant update (tipo, estado, pagado, items, datos_cliente, cliente_id, urgente, notas_pedido,
   nombre_cliente, idempotency_key, ultimo_pase_marchado, ultimo_pase_marchado_el, kds_archivada, entregado_el,
   impresa, impresa_el, impresa_por_device, device_imprimiendo, lock_expires_at, intentos_impresion,
   ultimo_error_impresion, pagado_el, metodo_pago, cobrado_por_terminal, cobrado_por_device)
@@ -101,21 +101,5 @@ create policy "diners see their own orders" on public.comandas for select to zan
     sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id())
     or pagado_el > now() - interval '15 minutes'));
 
-/** Columns are given to all staff alike; this keeps each to its work. Payments are functions with rights of their own. */
-create function private.hold_to_work() returns trigger language plpgsql set search_path = '' as $$
-begin
-  if current_user = 'zantivo_staff' and new.local_id not in (select access.restaurants_as(variadic tg_argv)) then
-    raise insufficient_privilege using message = 'No tienes permiso para cobrar ni anular comandas.';
-  end if;
-  return new;
-end $$;
-create trigger only_tills_enter_paid before insert on public.comandas
-  for each row when (new.pagado or new.estado = 'pagada') execute function private.hold_to_work('Cajero');
-create trigger only_tills_mark_paid before update on public.comandas
-  for each row when ((new.pagado, new.estado = 'pagada') <> (old.pagado, old.estado = 'pagada'))
-  execute function private.hold_to_work('Cajero');
-create trigger only_waiters_change_amounts before update on public.comandas
-  for each row when (new.total <> old.total or (new.estado = 'cancelada') > (old.estado = 'cancelada'))
-  execute function private.hold_to_work('Cajero', 'Camarero');
 call private.versioned('comandas');
 call private.feed('comandas');

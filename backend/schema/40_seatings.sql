@@ -48,41 +48,6 @@ create function private.free_table(table_id uuid) returns void language sql set 
   update public.mesas set estado = 'libre' where id = table_id;
 $$;
 
--- ---------------------------------------------------------------- orders and their tables
-
-/** A live order belongs to the guests at its table; one that arrives just after the table was freed opens it again. */
-create function private.seat_order() returns trigger
-  language plpgsql security definer set search_path = '' as $$
-begin
-  if not new.pagado and new.estado not in ('pagada', 'cancelada') then
-    new.sesion_id := private.seat(new.mesa_id, new.local_id);
-  elsif not exists (select from public.mesas where id = new.mesa_id and local_id = new.local_id) then
-    raise 'Mesa no encontrada.';
-  end if;
-  return new;
-end $$;
-create trigger seat_order before insert or update of mesa_id on public.comandas
-  for each row when (new.mesa_id is not null) execute function private.seat_order();
-
-/** Kitchens and waiters write late: a paid order stays paid and a cancelled one cancelled, only its lines go on. */
-create function private.keep_end_of_order() returns trigger language plpgsql set search_path = '' as $$
-begin
-  -- A paid pick-up or delivery can be taken back and refunded.
-  if old.estado = 'pagada' and new.estado = 'cancelada' and old.mesa_id is null then
-    return new;
-  end if;
-  if old.estado = 'pagada' and (new.estado = 'cancelada' or new.total <> old.total) then
-    raise 'La comanda ya está cobrada.';
-  end if;
-  new.estado := old.estado;
-  new.pagado := old.pagado;
-  return new;
-end $$;
-create trigger keep_end_of_order before update on public.comandas
-  for each row when (old.estado in ('pagada', 'cancelada')
-    and (new.estado, new.pagado, new.total) <> (old.estado, old.pagado, old.total))
-  execute function private.keep_end_of_order();
-
 -- ---------------------------------------------------------------- what the pages call
 
 /**

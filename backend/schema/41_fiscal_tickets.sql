@@ -1,17 +1,5 @@
 -- Issuing fiscal tickets: number, tax, fingerprint and QR code.
 
-/** A number out of a settings object, or null when it holds none. */
-create function private.number_in(settings jsonb, key text) returns numeric
-  language sql immutable set search_path = '' as $$
-  select jsonb_path_query_first(settings -> key, '$.double()', silent => true)::numeric
-$$;
-
-/** An amount rounded to the decimals of the restaurant's currency. */
-create function private.money(restaurant public.locales, amount numeric) returns numeric
-  language sql immutable set search_path = '' as $$
-  select round(amount, coalesce(private.number_in(restaurant.config_fiscal, 'moneda_decimales'), 2)::integer)
-$$;
-
 /** "001-2026/0007" */
 create function private.ticket_number(series text, year integer, number integer) returns text
   language sql immutable set search_path = '' as $$

@@ -135,13 +135,15 @@ async function aBill(...totals: number[]) {
   for (const total of totals) {
     const [{ id }] = await db.as(waiter, query =>
       query<{ id: string }>(
-        `insert into comandas (local_id, mesa_id, total, items, datos_cliente) values ($1::text::uuid, $2::text::uuid,
-           $3::text::numeric, $4::text::jsonb, '{"comensales": 2}') returning id`,
+        `insert into comandas (local_id, mesa_id, items, datos_cliente) values ($1::text::uuid, $2::text::uuid,
+           $3::text::jsonb, '{"comensales": 2}') returning id`,
         [
           restaurant,
           String(table),
-          String(total),
-          JSON.stringify([{ nombre: 'Paella' }, { nombre: 'Flan', estado_item: 'cancelado' }]),
+          JSON.stringify([
+            { nombre: 'Paella', precio_unitario: total },
+            { nombre: 'Flan', precio_unitario: 4, estado_item: 'cancelado' },
+          ]),
         ],
       ),
     )

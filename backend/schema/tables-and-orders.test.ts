@@ -46,10 +46,15 @@ const order = async (table: string, total: number, more = '{}') =>
   (
     await db.as(waiter, query =>
       query<{ id: string; sesion_id: string }>(
-        `insert into comandas (local_id, mesa_id, total, items, estado)
-         select $1::text::uuid, $2::text::uuid, $3::text::numeric, $4::text::jsonb, coalesce($5::text::jsonb ->> 'estado', 'en_cocina')
+        `insert into comandas (local_id, mesa_id, items, estado)
+         select $1::text::uuid, $2::text::uuid, $3::text::jsonb, coalesce($4::text::jsonb ->> 'estado', 'en_cocina')
          returning id, sesion_id`,
-        [restaurant, table, String(total), total ? '[{"nombre": "Paella", "cantidad": 1}]' : '[]', more],
+        [
+          restaurant,
+          table,
+          JSON.stringify(total ? [{ nombre: 'Paella', precio_unitario: total }] : []),
+          more,
+        ],
       ),
     )
   )[0]
@@ -174,28 +179,28 @@ test('the kitchen can finish the lines of a paid order, but nobody reopens or ca
   const till = await staff(db, restaurant, 'Cajero')
   await change(till, `estado = 'pagada', pagado = true`)
   await change(till, 'pagado = false')
-  await change(kitchen, `estado = 'listo', items = '[{"nombre": "Paella", "estado_item": "servido"}]'`)
+  await change(kitchen, `estado = 'listo', items = jsonb_set(items, '{0,estado_item}', '"servido"')`)
   expect(await row('comandas', id)).toMatchObject({
     estado: 'pagada',
     pagado: true,
     items: [{ estado_item: 'servido' }],
   })
-  await expect(change(waiter, `estado = 'cancelada', total = 0`)).rejects.toThrow(
-    'La comanda ya está cobrada.',
-  )
+  for (const set of [`estado = 'cancelada'`, `items = '[]'`])
+    await expect(change(waiter, set)).rejects.toThrow('La comanda ya está cobrada.')
 })
 
 test('the kitchen follows an order, paid or not, until the last dish is served or cancelled', async () => {
-  const served = { estado_item: 'servido' }
-  const menu = (...sub_items: object[]) => ({ es_menu: true, sub_items })
+  const dish = (estado_item?: string | null) => ({ nombre: 'Paella', estado_item })
+  const served = dish('servido')
+  const menu = (...sub_items: object[]) => ({ nombre: 'Menú', es_menu: true, sub_items })
   const orders: [lines: object[], unserved: boolean][] = [
     [[], false],
-    [[{ nombre: 'Paella' }], true],
-    [[{ estado_item: null }], true],
-    [[served, { estado_item: 'en_pase' }], true],
-    [[served, { estado_item: 'cancelado' }], false],
-    [[menu(served, { estado_item: 'en_espera' })], true],
-    [[menu(served, { estado_item: 'entregado' })], false],
+    [[dish()], true],
+    [[dish(null)], true],
+    [[served, dish('en_pase')], true],
+    [[served, dish('cancelado')], false],
+    [[menu(served, dish('en_espera'))], true],
+    [[menu(served, dish('entregado'))], false],
   ]
   const stored = await db.own(query =>
     query<{ por_servir: boolean }>(
@@ -211,9 +216,7 @@ test('each caller reaches its own part of the restaurant', async () => {
   const table = await aTable('1')
   await order(table, 15)
   await db.own(query =>
-    query(`insert into comandas (local_id, tipo, total) values ($1::text::uuid, 'Domicilio', 20)`, [
-      restaurant,
-    ]),
+    query(`insert into comandas (local_id, tipo) values ($1::text::uuid, 'Domicilio')`, [restaurant]),
   )
   const rider = await staff(db, restaurant, 'Repartidor')
   const stranger = await staff(db, await aRestaurant(db), 'Manager')
@@ -279,12 +282,14 @@ test('nobody closes a bill but the till and payments: waiters mark nothing as pa
   for (const [caller, set] of [
     [waiter, 'pagado = true'],
     [waiter, `estado = 'pagada'`],
-    [kitchen, 'total = 3'],
+    [waiter, 'total = 3'],
+    [kitchen, `items = jsonb_set(items, '{0,precio_unitario}', '3')`],
     [kitchen, `estado = 'cancelada'`],
   ] as const)
     await expect(change(caller, set)).rejects.toMatchObject({ code: '42501' })
   await expect(order(table, 30, '{"estado": "pagada"}')).rejects.toMatchObject({ code: '42501' })
 
   expect(await change(kitchen, `estado = 'listo'`)).toEqual([{ estado: 'listo' }])
-  expect(await change(waiter, 'total = 20')).toHaveLength(1)
+  expect(await change(waiter, `items = jsonb_set(items, '{0,precio_unitario}', '20')`)).toHaveLength(1)
+  expect(await row('comandas', id)).toMatchObject({ total: '20.00' })
 })

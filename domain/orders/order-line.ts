@@ -77,12 +77,20 @@ export interface OrderLine {
   nombre_pase?: string
   /** One value for each menu of a batch. */
   parent_menu_id?: string
+  /**
+   * What the whole menu costs. The database has one dish of each menu carry it, and works out `precio_unitario`; older
+   * lines say nothing of it and have their price written.
+   */
+  precio_menu?: number
   /** Surcharge of the chosen dish. */
   suplemento?: number
-  /** On the first line of a batch: how many menus, whether half ones, and whether their price was charged here. */
-  _menu_batch?: number
+  /** On the dishes of a course taken twice: what the second one costs more. */
+  recargo?: number
   _menu_half?: boolean
+  /** The dish carries the menu's price. */
   _menu_base_charged?: boolean
+  /** On the first line of a batch: how many menus. */
+  _menu_batch?: number
 
   /** A set menu as one line that carries its dishes, from the diners' app and takeaway orders. */
   isMenuHeader?: boolean

@@ -39,6 +39,7 @@ describe('prices', () => {
       line('Vino', 'servido', { pagado_el: now }),
       { nombre: 'Agua', precio: 2 },
       { nombre: 'Descuento', precio_unitario: -0.5 },
+      line('Lo último que se borró', undefined, { _cancelled: true }),
     ]
     expect(totalOf(lines)).toBe(4.8)
   })
@@ -189,9 +190,6 @@ describe('kitchen steps', () => {
 })
 
 describe('lines', () => {
-  const menu = (nombre: string, parent: string, price = 0) =>
-    line(nombre, 'en_cocina', { es_menu: true, parent_menu_id: parent, precio_unitario: price })
-
   test('"Sale Ya" sets the opposite of what was seen, even when another device was first', () => {
     const drawn = order(line('Sopa'))
     const seen = see(drawn, 0)
@@ -203,23 +201,15 @@ describe('lines', () => {
     })
   })
 
-  test('deleting a line recounts the total; the last one cancels the order', () => {
+  test('deleting the last line cancels the order, which keeps it as a record', () => {
     const two = order(line('Sopa'), line('Pan', 'cancelado'), line('Flan'))
-    expect(deleteLine(two, see(two, 0))).toMatchObject({ total: 10 })
+    expect(deleteLine(two, see(two, 0))).toEqual({ items: two.items.slice(1) })
     const one = order(line('Sopa'))
     expect(deleteLine(one, see(one, 0))).toEqual({
       items: [{ ...one.items[0], _cancelled: true }],
-      total: 0,
       estado: 'cancelada',
     })
     expect(deleteLine({ ...one, pagado: true }, see(one, 0))).toBeNull()
-  })
-
-  test("deleting a set menu's first dish leaves the menu's price on the next one", () => {
-    const meal = order(menu('Sopa', 'a', 15), menu('Sopa', 'b', 15), menu('Flan', 'a'))
-    const left = deleteLine(meal, see(meal, 0))
-    expect(left?.total).toBe(30)
-    expect(left?.items.map(item => item.precio_unitario)).toEqual([15, 15])
   })
 
   test('a dessert left for later is chosen once, with its surcharge and note', () => {
@@ -229,8 +219,15 @@ describe('lines', () => {
     const seen = see(waiting, 0)
     const chosen = chooseDessert(waiting, seen, { nombre: 'Flan', suplemento: 2, notas: 'sin nata' })
     expect(chosen).toMatchObject({
-      total: 2,
-      items: [{ id: 'x_resolved', nombre: 'Flan', estado_item: 'en_cocina', nota: 'sin nata' }],
+      items: [
+        {
+          id: 'x_resolved',
+          nombre: 'Flan',
+          estado_item: 'en_cocina',
+          nota: 'sin nata',
+          precio_unitario: 2,
+        },
+      ],
     })
     expect(
       chooseDessert(order(...(chosen?.items ?? [])), seen, { nombre: 'Tarta', suplemento: 0 }),

@@ -10,9 +10,13 @@ export const lineAmount = (line: OrderLine, decimals = 2) =>
   roundMoney(unitPrice(line) * quantityOf(line), decimals)
 
 /** A line that is still to be paid: neither cancelled nor paid on its own. */
-export const isOwed = (line: OrderLine) => line.estado_item !== 'cancelado' && !line.pagado_el
+export const isOwed = (line: OrderLine) =>
+  line.estado_item !== 'cancelado' && !line.pagado_el && !line._cancelled
 
-/** The total of an order: what its guests still owe for these lines. */
+/**
+ * What guests still owe for these lines. The total of an order is worked out by the database; this is for what it has
+ * not stored yet.
+ */
 export const totalOf = (lines: OrderLine[], decimals = 2) =>
   sumMoney(
     lines.filter(isOwed).map(line => lineAmount(line, decimals)),

@@ -10,10 +10,16 @@ export interface BegunMenu {
   half: boolean
   /** Ids of courses. */
   lacks: string[]
+  /** What the whole menu cost when it was begun; older dishes do not say it. */
+  price?: number
+  /** A dish that its guest has got carries the price. */
+  isCharged: boolean
 }
 
 export interface Composition {
   menu: SetMenu
+  /** In milliseconds; it keeps the ids of the menus apart from those of others. */
+  startedAt: number
   /** Menus of the same kind that are put together at once. */
   size: number
   half: boolean
@@ -29,8 +35,9 @@ export interface Composition {
   most: number
 }
 
-export const startMenu = (menu: SetMenu): Composition => ({
+export const startMenu = (menu: SetMenu, now: number): Composition => ({
   menu,
+  startedAt: now,
   size: 1,
   half: false,
   doubled: [],
@@ -47,11 +54,26 @@ export function startDessert(menu: SetMenu, courseId: string): Composition {
     ...one,
     menu_items: one.menu_items?.filter(dish => !isLater(dish)),
   }))
-  return { ...startMenu({ ...menu, menu_pases }), begun: [{ half: false, lacks: [courseId] }], most: 1 }
+  return {
+    // it takes the place of one dish, so the course is not taken twice
+    ...startMenu({ ...menu, menu_pases, reglas_oro: [] }, 0),
+    begun: [{ half: false, lacks: [courseId], isCharged: true }],
+    most: 1,
+  }
 }
 
 /** The price of the menus was charged with an earlier course: their number and their kind are settled. */
 export const isCharged = ({ begun, sent }: Composition) => begun.length > 0 || sent.length > 0
+
+/** What the menu at this place of the batch costs as a whole; unknown when its older dishes do not say it. */
+export const wholePriceOf = ({ menu, half, begun }: Composition, place: number) =>
+  begun.length ? begun[place]?.price : priceOf(menu, half)
+
+/** How much of that is still to be charged. */
+export const basePriceOf = (composition: Composition, place: number) =>
+  (composition.begun[place] ? composition.begun[place].isCharged : isCharged(composition))
+    ? 0
+    : (wholePriceOf(composition, place) ?? 0)
 
 /** Whether the menus can be whole or half ones. */
 export const offersHalf = (composition: Composition) =>
@@ -104,17 +126,15 @@ export function nextUnfilled(composition: Composition, courseId: string): MenuCo
 
 /** What the menus cost so far. The prices of options are never part of it. */
 export function priceSoFar(composition: Composition, decimals = 2) {
-  const { menu, half, size, picks } = composition
+  const { menu, size, picks } = composition
+  const menus = Array.from({ length: size }, (_, place) => basePriceOf(composition, place))
   const surcharges = openCourses(composition)
     .filter(course => isDoubled(composition, course.id))
     .map(course => (surchargeOf(menu, course) ?? 0) * menusWith(composition, course.id))
   const supplements = Object.values(picks)
     .flat()
     .map(pick => pick.suplemento * pick.qty)
-  return sumMoney(
-    [isCharged(composition) ? 0 : priceOf(menu, half) * size, ...surcharges, ...supplements],
-    decimals,
-  )
+  return sumMoney([...menus, ...surcharges, ...supplements], decimals)
 }
 
 export function resize(composition: Composition, size: number): Composition {

@@ -5,17 +5,18 @@ import type { ChosenDessert } from '../orders/line-changes.ts'
 import type { LineState, OrderLine } from '../orders/order-line.ts'
 import { unitPrice } from '../orders/prices.ts'
 import {
+  basePriceOf,
   type Composition,
   formatCourses,
-  isCharged,
   isDoubled,
   isFull,
   openCourses,
   pickedIn,
   picksOf,
   takesCourse,
+  wholePriceOf,
 } from './composition.ts'
-import { type MenuCourse, priceOf, surchargeOf } from './menu.ts'
+import { type MenuCourse, surchargeOf } from './menu.ts'
 import type { DishPick } from './picks.ts'
 
 /** One set menu in a cart: a line with the menu's price, which carries the dishes of its guest. */
@@ -36,48 +37,47 @@ export const fullCourses = (composition: Composition) =>
 
 /**
  * Deals the dishes of these courses to the menus: the first menu gets the dishes chosen first. A menu that gets none
- * is left out. `now` is in milliseconds and keeps the ids apart.
+ * is left out. Every dish says what its menu costs: the database has one of them carry it.
  */
-export function menusFor(composition: Composition, courses: MenuCourse[], now: number): MenuHeader[] {
-  const { menu, size, begun } = composition
+export function menusFor(composition: Composition, courses: MenuCourse[]): MenuHeader[] {
+  const { menu, size, startedAt, begun } = composition
   const units = new Map(courses.map(course => [course.id, unitsOf(picksOf(composition, course.id))]))
   const headers: MenuHeader[] = []
   for (let place = 0; place < size; place++) {
-    const own = courses.filter(course => takesCourse(composition, place, course.id))
-    const dishes = own.flatMap(course =>
-      (units.get(course.id) ?? [])
-        .splice(0, isDoubled(composition, course.id) ? 2 : 1)
-        .map(pick => ({ course, pick })),
-    )
-    if (dishes.length === 0) continue
-    const id = begun[place]?.id ?? `menu_${menu.id}_${place}_${now}`
+    const id = begun[place]?.id ?? `menu_${menu.id}_${place}_${startedAt}`
     const half = begun[place]?.half ?? composition.half
     const nombre = `MENU: ${menu.nombre}${half ? ' (Medio)' : ''}`
-    const subItems = dishes.map(({ course, pick }) => ({
-      ...dishLine(composition, course, pick, noteOfPick(pick)),
-      id: pick.id,
-      menu_nombre: nombre,
-      parent_menu_id: id,
-      suplemento: pick.suplemento,
-    }))
-    const surcharges = own
-      .filter(course => isDoubled(composition, course.id))
-      .map(course => surchargeOf(menu, course) ?? 0)
-    const base = isCharged(composition) ? 0 : priceOf(menu, half)
-    const precio_base = sumMoney([base, ...surcharges, ...dishes.map(({ pick }) => pick.suplemento)])
-    if (place === 0) Object.assign(subItems[0], batchMarks(composition, half))
+    const whole = wholePriceOf(composition, place)
+    const subItems = courses
+      .filter(course => takesCourse(composition, place, course.id))
+      .flatMap(course => {
+        const twice = isDoubled(composition, course.id)
+        const recargo = twice ? (surchargeOf(menu, course) ?? 0) : 0
+        const picks = units.get(course.id)?.splice(0, twice ? 2 : 1) ?? []
+        return picks.map((pick, unit) => ({
+          ...dishLine(composition, course, pick, noteOfPick(pick)),
+          id: pick.id,
+          menu_nombre: nombre,
+          parent_menu_id: id,
+          ...(whole !== undefined && { precio_menu: whole }),
+          suplemento: pick.suplemento,
+          ...(recargo && { recargo }),
+          precio_unitario: sumMoney([pick.suplemento, unit ? recargo : 0]),
+          _menu_half: half,
+        }))
+      })
+    const [first] = subItems
+    if (!first) continue
+    const base = basePriceOf(composition, place)
+    first.precio_unitario = sumMoney([base, first.precio_unitario])
+    if (place === 0) Object.assign(first, { _menu_batch: size, _menu_base_charged: base > 0 })
+    const precio_base = sumMoney(subItems.map(unitPrice))
     headers.push({ id, nombre, precio_base, cantidad: 1, isMenuHeader: true, menu_id: menu.id, subItems })
   }
   return headers
 }
 
 const unitsOf = (picks: DishPick[]) => picks.flatMap(pick => Array<DishPick>(pick.qty).fill(pick))
-
-const batchMarks = (composition: Composition, half: boolean) => ({
-  _menu_batch: composition.size,
-  _menu_half: half,
-  _menu_base_charged: !isCharged(composition),
-})
 
 /** What every line of a dish says, whichever way it goes to the kitchen. */
 const dishLine = ({ menu }: Composition, course: MenuCourse, pick: DishPick, note: string): OrderLine => ({
@@ -115,8 +115,8 @@ export const joinMenu = (header: MenuHeader, later: MenuHeader): MenuHeader => (
 })
 
 /**
- * The order lines of a menu from a cart, one a dish; the first carries the menu's price. The notes name the options
- * already; `withOptions` keeps them as a list too. `now` is an ISO time.
+ * The order lines of a menu from a cart, one a dish. The notes name the options already; `withOptions` keeps them as a
+ * list too. `now` is an ISO time.
  */
 export const linesOfMenu = (
   header: MenuHeader,
@@ -124,12 +124,13 @@ export const linesOfMenu = (
   { stateOf = (_dish: OrderLine): LineState => 'en_cocina', withOptions = false } = {},
 ): OrderLine[] =>
   header.subItems.map((dish, place) => {
-    const { suplemento: _included, nota, modifiers, modificaciones, ...line } = dish
+    const { nota, modifiers, modificaciones, ...line } = dish
     return {
       ...line,
       ...(withOptions && { nota, modifiers, modificaciones }),
       id: `${header.id}-${dish.id}-${place}`,
-      precio_unitario: place === 0 ? unitPrice(header) : 0,
+      // menus that were put in the cart before their dishes had prices
+      precio_unitario: dish.precio_unitario ?? (place === 0 ? header.precio_base : 0),
       categoria_id: 'MENU',
       menu_nombre: header.nombre,
       estado_item: stateOf(dish),
@@ -137,32 +138,16 @@ export const linesOfMenu = (
     }
   })
 
-/**
- * The order lines of courses that go to the kitchen at once, past the cart. The first carries the price of the whole
- * batch, charged with the first course, and the surcharges of these dishes.
- */
-export function linesOfCourses(composition: Composition, courses: MenuCourse[], now: Date): OrderLine[] {
-  const { menu, half, size } = composition
-  const lines = courses.flatMap(course =>
-    picksOf(composition, course.id).flatMap(pick =>
-      Array.from({ length: pick.qty }, (_, unit) => ({
-        ...dishLine(composition, course, pick, courseNote(menu.nombre, course, pick)),
-        id: `partial_${course.id}_${pick.id}_${unit}_${now.getTime()}`,
-        precio_unitario: 0,
-        categoria_id: 'MENU',
-        menu_nombre: menu.nombre,
-        creado_el: now.toISOString(),
-      })),
-    ),
-  )
-  if (lines.length === 0) return []
-  const supplements = courses.flatMap(course => unitsOf(picksOf(composition, course.id)))
-  const price = sumMoney([
-    isCharged(composition) ? 0 : priceOf(menu, half) * size,
-    ...supplements.map(pick => pick.suplemento),
-  ])
-  return lines.with(0, { ...lines[0], precio_unitario: price, ...batchMarks(composition, half) })
-}
+/** The order lines of courses that go to the kitchen at once, past the cart. */
+export const linesOfCourses = (composition: Composition, courses: MenuCourse[], now: Date): OrderLine[] =>
+  menusFor(composition, courses)
+    .flatMap(menu => linesOfMenu(menu, now.toISOString(), { withOptions: true }))
+    .map(line => {
+      const notas = [line.notas, `[Menú ${composition.menu.nombre} · ${line.nombre_pase}]`]
+        .filter(Boolean)
+        .join(' · ')
+      return { ...line, notas, nota: notas }
+    })
 
 /** What takes the place of a dessert that was left for later; undefined while none is chosen. */
 export function chosenDessert(composition: Composition): ChosenDessert | undefined {
@@ -172,9 +157,6 @@ export function chosenDessert(composition: Composition): ChosenDessert | undefin
   const line = dishLine(composition, course, pick, noteOfPick(pick))
   return { ...line, id: pick.id, suplemento: pick.suplemento }
 }
-
-const courseNote = (menuName: string, course: MenuCourse, pick: DishPick) =>
-  [noteOfPick(pick), `[Menú ${menuName} · ${course.nombre}]`].filter(Boolean).join(' · ')
 
 /** Every course of these menus is in the cart or in the kitchen. */
 export const isComplete = (composition: Composition) =>

@@ -66,16 +66,16 @@ const picked = (composition: Composition, course: string) =>
     .map(pick => `${pick.id}×${pick.qty}`)
     .join(' ')
 const dealt = (composition: Composition, courses = startedCourses(composition)) =>
-  menusFor(composition, courses, 1).map(one => [
+  menusFor(composition, courses).map(one => [
     one.subItems.map(item => item.nombre).join(' '),
     one.precio_base,
   ])
-const sentLines = (composition: Composition, now = 1) =>
-  menusFor(composition, startedCourses(composition), now).flatMap(one => linesOfMenu(one, 'now'))
+const sentLines = (composition: Composition) =>
+  menusFor(composition, startedCourses(composition)).flatMap(one => linesOfMenu(one, 'now'))
 
 describe('choosing', () => {
   test('a course takes as many dishes as there are menus, and keeps the first ones when it takes fewer', () => {
-    let three = choose(resize(startMenu(menu), 3), { c1: 'A B A B' })
+    let three = choose(resize(startMenu(menu, 1), 3), { c1: 'A B A B' })
     expect(picked(three, 'c1')).toBe('A×2 B×1')
     three = resize(three, 2)
     expect(picked(three, 'c1')).toBe('A×2')
@@ -86,20 +86,20 @@ describe('choosing', () => {
   })
 
   test('a half menu drops the courses that it does not have', () => {
-    const half = chooseFormat(choose(startMenu(menu), { c1: 'A', c3: 'E' }), true)
+    const half = chooseFormat(choose(startMenu(menu, 1), { c1: 'A', c3: 'E' }), true)
     expect(openCourses(half).map(course => course.id)).toEqual(['c1', 'c2'])
     expect(priceSoFar(half)).toBe(9)
     expect(pickedIn(chooseFormat(half, false), 'c3')).toBe(0)
   })
 
   test('a full course leads to the next one that lacks dishes', () => {
-    const started = choose(startMenu(menu), { c1: 'A', c2: 'C' })
+    const started = choose(startMenu(menu, 1), { c1: 'A', c2: 'C' })
     expect(nextUnfilled(started, 'c1')?.id).toBe('c3')
     expect(nextUnfilled(choose(started, { c3: 'E' }), 'c1')).toBeUndefined()
   })
 
   test('the price counts menus, surcharges of dishes and of doubled courses, and the menus only once', () => {
-    const two = choose(doubleCourse(resize(startMenu(menu), 2), 'c1', true), { c2: 'D' })
+    const two = choose(doubleCourse(resize(startMenu(menu, 1), 2), 'c1', true), { c2: 'D' })
     expect(priceSoFar(two)).toBe(38.5)
     expect(priceSoFar(markSent(two, ['c3']))).toBe(8.5)
   })
@@ -109,15 +109,15 @@ describe('choosing', () => {
     const tea = pickProduct(choice, { producto_id: 'p1' }, { id: 'p1', nombre: 'Té' }, ['Sin hielo', 'Limón'])
     const coffee = pickProduct(choice, { producto_id: 'p2', suplemento: 1 }, { id: 'p2', nombre: 'Café' })
     expect(tea).toMatchObject({ id: 'sel_S_p1_Sinhielo_Limón', notas: 'Sin hielo | Limón' })
-    const two = addDish(addDish(resize(startMenu(menu), 2), 'c3', tea), 'c3', tea)
+    const two = addDish(addDish(resize(startMenu(menu, 1), 2), 'c3', tea), 'c3', tea)
     expect(addDish(two, 'c3', coffee)).toBe(two)
     expect(picked(addOrSwapProduct(two, 'c3', coffee), 'c3')).toBe('sel_S_p1_Sinhielo_Limón×1 sel_S_p2×1')
     expect(addOrSwapProduct(two, 'c3', tea)).toBe(two)
-    expect(addOrSwapProduct(choose(startMenu(menu), { c3: 'E' }), 'c3', coffee).picks.c3[0].id).toBe('E')
+    expect(addOrSwapProduct(choose(startMenu(menu, 1), { c3: 'E' }), 'c3', coffee).picks.c3[0].id).toBe('E')
   })
 
   test('units with options of their own reach the kitchen with them', () => {
-    let two = resize(startMenu(menu), 2)
+    let two = resize(startMenu(menu, 1), 2)
     two = addDish(two, 'c1', pickVariant(dish('A'), 'x'))
     two = addDish(two, 'c1', two.picks.c1[0])
     const options = [{ grupo: 'g', opcion: 'Sin sal', precio: 1 }, { opcion: 'Poco hecho' }]
@@ -135,7 +135,7 @@ describe('choosing', () => {
   })
 
   test('a note stays with the units that it was written for', () => {
-    let two = choose(resize(startMenu(menu), 3), { c1: 'A A' })
+    let two = choose(resize(startMenu(menu, 1), 3), { c1: 'A A' })
     two = customizePick(two, 'c1', 'A', { _nota: 'sin sal' }, { units: 2, key: 'x' })
     two = choose(two, { c1: 'A' })
     expect(sentLines(two).map(line => line.notas)).toEqual(['sin sal', 'sin sal', ''])
@@ -146,24 +146,24 @@ describe('choosing', () => {
 
   test('a dish of another course costs the surcharge in place of its own', () => {
     const cross = pickFromCourse(menu.menu_pases[0], dish('D', 2.5), 4)
-    const one = addDish(startMenu(menu), 'c1', cross)
+    const one = addDish(startMenu(menu, 1), 'c1', cross)
     expect(dealt(one)).toEqual([['D (Segundos)', 19]])
   })
 })
 
 describe('sending', () => {
   test('the first menu gets the dishes chosen first, and each menu its own price', () => {
-    const two = choose(doubleCourse(resize(startMenu(menu), 2), 'c1', true), { c1: 'A A A B', c2: 'C D' })
+    const two = choose(doubleCourse(resize(startMenu(menu, 1), 2), 'c1', true), { c1: 'A A A B', c2: 'C D' })
     expect(dealt(two)).toEqual([
       ['A A C', 18],
       ['A B D', 20.5],
     ])
-    expect(dealt(choose(resize(startMenu(menu), 3), { c1: 'A' }))).toEqual([['A', 15]])
+    expect(dealt(choose(resize(startMenu(menu, 1), 3), { c1: 'A' }))).toEqual([['A', 15]])
     expect(fullCourses(two).map(course => course.id)).toEqual(['c1', 'c2'])
   })
 
   test('an order holds one line a dish, tied together by menu, the price on the first', () => {
-    const lines = sentLines(choose(resize(startMenu(menu), 2), { c1: 'A B', c2: 'C C' }))
+    const lines = sentLines(choose(resize(startMenu(menu, 1), 2), { c1: 'A B', c2: 'C C' }))
     expect(lines.map(line => [line.id, line.parent_menu_id, line.precio_unitario, line.pase])).toEqual([
       ['menu_day_0_1-A-0', 'menu_day_0_1', 15, 1],
       ['menu_day_0_1-C-1', 'menu_day_0_1', 0, 2],
@@ -175,13 +175,14 @@ describe('sending', () => {
   })
 
   test('courses sent one by one charge the menus with the first', () => {
-    const two = choose(resize(startMenu(menu), 2), { c1: 'A B', c2: 'C D' })
+    const two = choose(resize(startMenu(menu, 1), 2), { c1: 'A B', c2: 'C D' })
     const [first, second] = openCourses(two)
     expect(totalOf(linesOfCourses(two, [first], new Date(1)))).toBe(30)
     const after = markSent(two, ['c1'])
     const lines = linesOfCourses(after, [second], new Date(1))
-    expect(lines.map(line => line.precio_unitario)).toEqual([2.5, 0])
-    expect(lines[0]).toMatchObject({ notas: '[Menú Día · Segundos]', _menu_base_charged: false })
+    expect(lines.map(line => line.precio_unitario)).toEqual([0, 2.5])
+    expect(lines[0]).toMatchObject({ notas: '[Menú Día · Segundos]', precio_menu: 15 })
+    expect(lines.map(line => line.parent_menu_id)).toEqual(['menu_day_0_1', 'menu_day_1_1'])
     expect(resize(after, 3).size).toBe(2)
   })
 })
@@ -189,8 +190,8 @@ describe('sending', () => {
 describe('unfinished menus', () => {
   test('menus go on where each one stands', () => {
     const lines = [
-      ...sentLines(choose(startMenu(menu), { c1: 'A', c2: 'C' }), 1),
-      ...sentLines(choose(startMenu(menu), { c1: 'B' }), 2),
+      ...sentLines(choose(startMenu(menu, 1), { c1: 'A', c2: 'C' })),
+      ...sentLines(choose(startMenu(menu, 2), { c1: 'B' })),
     ]
     const unfinished = findUnfinished(menu, lines)
     expect(unfinished).toMatchObject({
@@ -204,7 +205,7 @@ describe('unfinished menus', () => {
       ],
     })
     if (!unfinished) return
-    let resumed = resumeMenu(unfinished)
+    let resumed = resumeMenu(unfinished, 3)
     expect([resumed.size, quotaOf(resumed, 'c2'), quotaOf(resumed, 'c3')]).toEqual([2, 1, 2])
     expect(resize(resumed, 3).size).toBe(2)
     resumed = choose(resumed, { c2: 'D', c3: 'E E' })
@@ -212,29 +213,29 @@ describe('unfinished menus', () => {
       ['E', 0],
       ['D E', 2.5],
     ])
-    expect(findUnfinished(menu, [...lines, ...sentLines(resumed, 3)])).toBeNull()
+    expect(findUnfinished(menu, [...lines, ...sentLines(resumed)])).toBeNull()
   })
 
   test('a half menu lacks only courses that half menus have', () => {
-    const half = chooseFormat(resize(startMenu(menu), 2), true)
+    const half = chooseFormat(resize(startMenu(menu, 1), 2), true)
     expect(findUnfinished(menu, sentLines(choose(half, { c1: 'A A', c2: 'C C' })))).toBeNull()
     const unfinished = findUnfinished(menu, sentLines(choose(half, { c1: 'A A', c2: 'C' })))
     expect(unfinished).toMatchObject({ pendingPaseNames: ['Segundos'], begun: [{ half: true }] })
   })
 
   test('whole and half menus of a table go on together, each with its own courses and name', () => {
-    const whole = choose(resize(startMenu(menu), 2), { c1: 'A B' })
-    const half = choose(chooseFormat(startMenu(menu), true), { c1: 'B' })
-    const unfinished = findUnfinished(menu, [...sentLines(whole, 1), ...sentLines(half, 2)])
+    const whole = choose(resize(startMenu(menu, 1), 2), { c1: 'A B' })
+    const half = choose(chooseFormat(startMenu(menu, 2), true), { c1: 'B' })
+    const unfinished = findUnfinished(menu, [...sentLines(whole), ...sentLines(half)])
     if (!unfinished) throw 'nothing found'
-    const all = choose(resumeMenu(unfinished), { c2: 'C C D', c3: 'E E' })
+    const all = choose(resumeMenu(unfinished, 3), { c2: 'C C D', c3: 'E E' })
     expect([quotaOf(all, 'c2'), quotaOf(all, 'c3'), offersHalf(all), priceSoFar(all)]).toEqual([
       3,
       2,
       false,
       2.5,
     ])
-    expect(menusFor(all, startedCourses(all), 3).map(one => [one.nombre, one.subItems.length])).toEqual([
+    expect(menusFor(all, startedCourses(all)).map(one => [one.nombre, one.subItems.length])).toEqual([
       ['MENU: Día', 2],
       ['MENU: Día', 2],
       ['MENU: Día (Medio)', 1],
@@ -243,29 +244,29 @@ describe('unfinished menus', () => {
 
   test('guests who began with different courses are two menus, and neither is charged again', () => {
     const lines = [
-      ...sentLines(choose(startMenu(menu), { c1: 'A', c3: 'E' }), 1),
-      ...sentLines(choose(startMenu(menu), { c2: 'C', c3: 'E' }), 2),
+      ...sentLines(choose(startMenu(menu, 1), { c1: 'A', c3: 'E' })),
+      ...sentLines(choose(startMenu(menu, 2), { c2: 'C', c3: 'E' })),
     ]
     const unfinished = findUnfinished(menu, lines)
     if (!unfinished) throw 'nothing found'
-    expect(dealt(choose(resumeMenu(unfinished), { c1: 'B', c2: 'D' }))).toEqual([
+    expect(dealt(choose(resumeMenu(unfinished, 3), { c1: 'B', c2: 'D' }))).toEqual([
       ['D', 2.5],
       ['B', 0],
     ])
   })
 
-  test('courses sent past the cart count as one menu, and can be completed', () => {
-    const three = choose(resize(startMenu(menu), 3), { c1: 'A A B' })
-    const sent = linesOfCourses(three, startedCourses(three), new Date(1))
+  test('older dishes that name no menu of their own count as one, and can be completed', () => {
+    const three = choose(resize(startMenu(menu, 1), 3), { c1: 'A A B' })
+    const sent = sentLines(three).map(({ parent_menu_id, precio_menu, ...line }) => line)
     const unfinished = findUnfinished(menu, sent)
     expect(unfinished?.totalBatches).toBe(1)
     if (!unfinished) return
-    const rest = choose(resumeMenu(unfinished), { c2: 'C', c3: 'E' })
+    const rest = choose(resumeMenu(unfinished, 3), { c2: 'C', c3: 'E' })
     expect(findUnfinished(menu, [...sent, ...sentLines(rest)])).toBeNull()
   })
 
   test('a menu cancelled whole is forgotten, one with a cancelled dish is not asked for it again', () => {
-    const lines = sentLines(choose(startMenu(menu), { c1: 'A', c2: 'C', c3: 'E' }))
+    const lines = sentLines(choose(startMenu(menu, 1), { c1: 'A', c2: 'C', c3: 'E' }))
     const cancel = (from: number) =>
       lines.map((line, place) => (place < from ? line : { ...line, estado_item: 'cancelado' as const }))
     expect(findUnfinished(menu, cancel(2))).toBeNull()

@@ -1,5 +1,6 @@
 /** Set menus of a table that still lack courses, and how to go on with them. */
 import type { OrderLine } from '../orders/order-line.ts'
+import { isToBeChosen } from '../orders/readers.ts'
 import { type BegunMenu, type Composition, startMenu } from './composition.ts'
 import { coursesOf, type MenuCourse, type SetMenu } from './menu.ts'
 
@@ -60,10 +61,8 @@ export function findUnfinished(menu: SetMenu, lines: OrderLine[]): UnfinishedMen
 
 const sum = (numbers: number[]) => numbers.reduce((one, other) => one + other, 0)
 
-interface ServedMenu {
-  /** Undefined for dishes sent course by course, which count as one menu. */
-  id?: string
-  half: boolean
+/** A menu without an id stands for all older dishes that were sent course by course. */
+interface ServedMenu extends Omit<BegunMenu, 'lacks'> {
   courseIds: Set<string>
 }
 
@@ -79,11 +78,13 @@ function servedMenus(lines: OrderLine[]): ServedMenu[] {
     .map(([id, own]) => ({
       id,
       half: isHalf(own),
+      price: own.find(line => line.precio_menu !== undefined)?.precio_menu,
+      isCharged: own.some(line => line.estado_item !== 'cancelado' && !isToBeChosen(line)),
       courseIds: new Set(own.map(line => line.menu_pase_id as string)),
     }))
 }
 
-/** The first dish of a batch says it; the menu's name says it on the others. */
+/** Every dish says it; of older ones only the first of a batch, and the menu's name. */
 const isHalf = (lines: OrderLine[]) =>
   lines.find(line => typeof line._menu_half === 'boolean')?._menu_half ??
   / \(Medio\)$/.test(lines[0].menu_nombre ?? '')
@@ -102,24 +103,24 @@ function kindOf(menu: SetMenu, half: boolean, served: ServedMenu[]) {
     for (const course of courseIds) {
       const getting: BegunMenu[] = menus.filter(one => !one.courseIds.has(course)).slice(0, shortfall(course))
       for (let rest = shortfall(course) - getting.length, place = 0; rest > 0; rest--, place++) {
-        unknown[place] ??= { half, lacks: [] }
+        unknown[place] ??= { half, lacks: [], isCharged: true }
         getting.push(unknown[place])
       }
       for (const one of getting) one.lacks.push(course)
     }
-    return [...menus.map(({ id, lacks }) => ({ id, half, lacks })), ...unknown].filter(
+    return [...menus.map(({ courseIds: _had, ...one }) => one), ...unknown].filter(
       one => one.lacks.length > 0,
     )
   }
   return { courseIds, count, shortfall, begun }
 }
 
-/** Goes on with unfinished menus: each gets the courses that it lacks. */
-export function resumeMenu({ menu, begun }: UnfinishedMenu): Composition {
+/** Goes on with unfinished menus: each gets the courses that it lacks. `now` as for a new one. */
+export function resumeMenu({ menu, begun }: UnfinishedMenu, now: number): Composition {
   const half = begun.every(one => one.half)
   const complete = coursesOf(menu, half).filter(({ id }) => !begun.some(one => one.lacks.includes(id)))
   return {
-    ...startMenu(menu),
+    ...startMenu(menu, now),
     half,
     sent: complete.map(course => course.id),
     begun,

@@ -93,7 +93,6 @@ export async function measureFeed(): Promise<Figure[]> {
       local_id: restaurantId,
       mesa_id: tables[order % tables.length].id,
       items: ['Caña', 'Ensaladilla', 'Croquetas de jamón'].map(dish => some(1, dish, 'en_cocina')),
-      total: 20,
     })
     await pause(2 * between * Math.random())
   }

@@ -32,7 +32,7 @@ export async function measureHandset(): Promise<Figure[]> {
     for (let time = 0; time < times; time++) {
       const mesa_id = tables[time % tables.length].id
       const items = [some(1, 'Caña', 'en_cocina')]
-      await ask(url, '/rest/comandas', token, { local_id: restaurantId, mesa_id, items, total: 1.8 })
+      await ask(url, '/rest/comandas', token, { local_id: restaurantId, mesa_id, items })
       await page.waitForTimeout(200)
     }
   })

@@ -42,7 +42,7 @@ export async function measureKitchen(): Promise<Figure[]> {
       await Promise.all([
         ...oldest.map(async ({ mesa_id }, waiter) => {
           await pause(waiter * 400)
-          const order = { local_id: restaurantId, mesa_id, items: fiveDishes(roll), total: 60 }
+          const order = { local_id: restaurantId, mesa_id, items: fiveDishes(roll) }
           await ask(url, '/rest/comandas', token, order)
         }),
         ...screens.map((screen, cook) => cookDishes(screen, oldest, place => (place + 1) % 3 === cook)),

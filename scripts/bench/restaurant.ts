@@ -116,7 +116,6 @@ async function fillHouse(query: Query) {
         local_id: restaurantId,
         mesa_id: id,
         items,
-        total: totalOf(items),
         datos_cliente: { comensales: 1 + roll(6), creado_por: 'Lucía Romero' },
         creado_el: sentAt,
         impresa: true,

@@ -36,6 +36,8 @@ export async function changeRow<Name extends Versioned>(
       .eq('version', read.data.version)
       .select()
       .maybeSingle()
+    // two devices waited for each other, and this one was sent away
+    if (written.error?.code === '40P01') continue
     if (written.error) return written
     if (written.data) return written as unknown as Answer<Rows[Name]>
     refused = read.data.version

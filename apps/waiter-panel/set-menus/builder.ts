@@ -45,7 +45,8 @@ export async function handleMenuClick(menuId: string, resume = false) {
   const answer = begun && !resume ? await askMenuResume(menu.nombre, begun.pendingPaseNames) : 'resume'
   const goneOn = page.menuRun || page.screen !== 'order' || selectedTable()?.id !== table?.id
   if (answer === 'cancel' || goneOn) return
-  startRun(begun && answer === 'resume' ? resumeMenu(begun) : startMenu(menu))
+  const now = Date.now()
+  startRun(begun && answer === 'resume' ? resumeMenu(begun, now) : startMenu(menu, now))
 }
 
 /** The cross, Escape and the phone's way back. Dishes that were chosen are not lost to a wrong tap. */

@@ -1,6 +1,4 @@
 /** What was chosen leaves the builder: as menus for the cart, or as one course that goes to the kitchen at once. */
-
-import { totalOf } from '../../../domain/orders/prices.ts'
 import {
   isComplete,
   joinMenu,
@@ -13,7 +11,6 @@ import {
   startedCourses,
 } from '../../../domain/set-menus/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
-import { currency } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { differencesInWords, storeOrder } from '../../shared/store-order.ts'
@@ -32,7 +29,7 @@ export function confirmDmSelectionModal() {
   const courses = startedCourses(run.composition)
   if (!courses.length) return alert('Selecciona al menos un plato en algún pase para añadir')
   if (run.waiting) return storeLaterDessert(run, run.waiting)
-  for (const menu of menusFor(run.composition, courses, Date.now())) putInCart(menu)
+  for (const menu of menusFor(run.composition, courses)) putInCart(menu)
   endRun()
 }
 
@@ -70,7 +67,6 @@ export async function dmSendPase(courseId: string) {
       estado: 'en_cocina',
       impresa: false,
       items,
-      total: totalOf(items, currency().decimals),
       urgente,
       idempotency_key: key,
     }),

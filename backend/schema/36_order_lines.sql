@@ -1,0 +1,118 @@
+-- The lines of an order (`comandas.items`): what they may hold and what they cost.
+
+/** A number out of a settings object, or null when it holds none. */
+create function private.number_in(settings jsonb, key text) returns numeric
+  language sql immutable set search_path = '' as $$
+  select jsonb_path_query_first(settings -> key, '$.double()', silent => true)::numeric
+$$;
+
+/** The decimals of a restaurant's currency, out of its `config_fiscal`. */
+create function private.decimals(settings jsonb) returns integer
+  language sql immutable set search_path = '' as $$
+  select coalesce(private.number_in(settings, 'moneda_decimales'), 2)::integer
+$$;
+
+/** An amount rounded to the decimals of the restaurant's currency. */
+create function private.money(restaurant public.locales, amount numeric) returns numeric
+  language sql immutable set search_path = '' as $$
+  select round(amount, private.decimals(restaurant.config_fiscal))
+$$;
+
+-- The rules for one line are asked for every line of every order. Each is a single expression without settings of its
+-- own: so it becomes part of the query that asks.
+
+create function private.as_number(value jsonb) returns numeric language sql immutable as $$
+  select case when jsonb_typeof(value) = 'number' then value::numeric end
+$$;
+
+/** Still to be paid: neither cancelled nor paid on its own. */
+create function private.is_owed(line jsonb) returns boolean language sql immutable as $$
+  select line ->> 'estado_item' is distinct from 'cancelado' and line ->> 'pagado_el' is null
+    and line -> '_cancelled' is distinct from 'true'
+$$;
+
+/** The price of one unit, under whichever name the line has it. */
+create function private.unit_price(line jsonb) returns numeric language sql immutable as $$
+  select coalesce(private.as_number(line -> 'precio_unitario'), private.as_number(line -> 'precio'),
+    private.as_number(line -> 'precio_base'), 0)
+$$;
+
+create function private.amount(line jsonb, decimals integer) returns numeric language sql immutable as $$
+  select round(private.unit_price(line) * coalesce(nullif(private.as_number(line -> 'cantidad'), 0), 1), decimals)
+$$;
+
+/** What is owed for these lines. */
+create function private.total_of(lines jsonb, decimals integer) returns numeric
+  -- plpgsql keeps its plans
+  language plpgsql immutable set search_path = '' as $$
+begin
+  return (select coalesce(sum(private.amount(line, decimals)), 0)
+    from jsonb_array_elements(lines) line where private.is_owed(line));
+end $$;
+
+-- ---------------------------------------------------------------- what they may hold
+
+/** Discounts, gifts and club benefits: they may take something off the bill. */
+create function private.takes_off(line jsonb) returns boolean language sql immutable as $$
+  select 'true' in (line -> 'es_descuento', line -> 'es_club_discount', line -> 'es_regalo', line -> 'es_canje',
+    line -> 'es_fidelidad', line -> 'is_cashback')
+$$;
+
+create function private.is_price(value jsonb, may_be_negative boolean) returns boolean
+  language sql immutable as $$
+  select coalesce(jsonb_typeof(value), 'null') = 'null' or coalesce(abs(private.as_number(value)) < 1e8
+    and (private.as_number(value) >= 0 or may_be_negative), false)
+$$;
+
+create function private.is_type(value jsonb, type text) returns boolean language sql immutable as $$
+  select coalesce(jsonb_typeof(value), 'null') in (type, 'null')
+$$;
+
+/** What is wrong with a line, or null. Every screen and printer relies on it; other keys are the writers' own. */
+create function private.fault_of(line jsonb) returns text language sql immutable as $$
+  select case
+    when jsonb_typeof(line) <> 'object' then 'no es un producto'
+    when jsonb_typeof(line -> 'nombre') is distinct from 'string' or line ->> 'nombre' !~ '\S' then 'falta el nombre'
+    when not private.is_type(line -> 'cantidad', 'number') or private.as_number(line -> 'cantidad') <= 0
+      or private.as_number(line -> 'cantidad') > 100000 then 'la cantidad no es válida'
+    when not (private.is_price(line -> 'precio_unitario', private.takes_off(line))
+      and private.is_price(line -> 'precio', private.takes_off(line))
+      and private.is_price(line -> 'precio_base', private.takes_off(line))
+      and private.is_price(line -> 'precio_menu', false)
+      and private.is_price(line -> 'suplemento', false)
+      and private.is_price(line -> 'recargo', false)) then 'el precio no es válido'
+    when line ->> 'estado_item' not in
+      ('en_espera', 'en_cocina', 'en_pase', 'servido', 'cancelado', 'listo', 'entregado') then 'su estado no existe'
+    when not (private.is_type(line -> 'id', 'string')
+      and private.is_type(line -> 'notas', 'string') and private.is_type(line -> 'nota', 'string')
+      and private.is_type(line -> 'menu_nombre', 'string') and private.is_type(line -> 'parent_menu_id', 'string')
+      and private.is_type(line -> 'pase_nombre', 'string') and private.is_type(line -> 'nombre_pase', 'string')
+      and private.is_type(line -> 'estaciones_ids', 'array') and private.is_type(line -> 'modifiers', 'array')
+      and private.is_type(line -> 'modificaciones', 'array') and private.is_type(line -> '_modifiers_flat', 'array')
+      and private.is_type(line -> 'subItems', 'array') and private.is_type(line -> 'sub_items', 'array')
+    ) or line @? '$ ? (@.modifiers.type() == "array" && @.modifiers[*] == null
+      || @.modificaciones.type() == "array" && @.modificaciones[*] == null)' then 'tiene datos que no se entienden'
+  end
+$$;
+
+/** Refuses lines that no screen could show. The dishes that a set menu carries are lines as well. */
+create function private.check_lines(lines jsonb) returns void
+  language plpgsql immutable set search_path = '' as $$
+declare faulty record;
+begin
+  if jsonb_typeof(lines) <> 'array' then
+    raise 'La comanda no es una lista de productos.';
+  elsif jsonb_array_length(lines) > 800 or pg_column_size(lines) > 1000000 then
+    raise 'La comanda es demasiado larga. Envíala en varias partes.';
+  end if;
+  select coalesce(nullif(line ->> 'nombre', ''), 'Un producto') as name, private.fault_of(line) as fault into faulty
+  from (
+    select jsonb_array_elements(lines) as line
+    union all select jsonb_path_query(lines, '$[*] ? (@.subItems.type() == "array").subItems[*]')
+    union all select jsonb_path_query(lines, '$[*] ? (@.sub_items.type() == "array").sub_items[*]')
+  ) all_lines
+  where private.fault_of(line) is not null limit 1;
+  if found then
+    raise 'La comanda no se puede guardar. %: %.', left(faulty.name, 60), faulty.fault;
+  end if;
+end $$;

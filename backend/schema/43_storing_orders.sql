@@ -1,0 +1,168 @@
+-- What happens to an order each time it is stored. Whoever writes it, its lines can be read by every screen, it belongs
+-- to the guests at its table, and it costs what its lines say.
+
+/** An amount in the data of an order's customer; 0 when there is none. */
+create function private.extra(placed public.comandas, key text) returns numeric language sql immutable as $$
+  select greatest(0, coalesce(private.number_in(placed.datos_cliente, key), 0))
+$$;
+
+/** What is owed for an order. What is taken along also costs what its customer's data say. */
+create function private.total_of_order(placed public.comandas) returns numeric
+  language plpgsql stable set search_path = '' as $$
+declare
+  decimals integer := (select private.decimals(config_fiscal) from public.locales where id = placed.local_id);
+  products numeric := private.total_of(placed.items, decimals);
+begin
+  if placed.tipo = 'Mesa' then
+    return products;
+  end if;
+  return round(
+    greatest(0, products * (1 - private.extra(placed, 'descuento_pct') / 100) - private.extra(placed, 'cashback_consumido'))
+      + private.extra(placed, 'propina') + private.extra(placed, 'coste_envio'), decimals);
+end $$;
+
+/** The seating for which an order is stored: one that arrives just after its table was freed opens it again. */
+create function private.seating_for(placed public.comandas) returns uuid
+  language plpgsql set search_path = '' as $$
+begin
+  if not placed.pagado and placed.estado not in ('pagada', 'cancelada') then
+    return private.seat(placed.mesa_id, placed.local_id);
+  elsif not exists (select from public.mesas where id = placed.mesa_id and local_id = placed.local_id) then
+    raise 'Mesa no encontrada.';
+  end if;
+  return placed.sesion_id;
+end $$;
+
+-- ---------------------------------------------------------------- set menus in several orders
+
+/** Two waiters may complete the same menu: the second one is told. */
+create function private.refuse_course_sent_twice(placed public.comandas) returns void
+  language plpgsql set search_path = '' as $$
+declare twice record;
+begin
+  select regexp_replace(dish ->> 'menu_nombre', '^MENU: ', '') as menu, dish ->> 'nombre_pase' as course into twice
+  from jsonb_array_elements(placed.items) dish, public.comandas o, jsonb_array_elements(o.items) sent
+  where o.sesion_id = placed.sesion_id and o.id <> placed.id and o.estado <> 'cancelada'
+    -- the same order once more is refused as such
+    and (o.idempotency_key = placed.idempotency_key) is not true
+    and sent ->> 'parent_menu_id' = dish ->> 'parent_menu_id' and sent ->> 'menu_pase_id' = dish ->> 'menu_pase_id'
+    and not private.is_cancelled(sent)
+  limit 1;
+  if found then
+    raise 'Un compañero ya ha enviado «%» del menú «%». Quita esos platos del pedido.', twice.course, twice.menu;
+  end if;
+end $$;
+
+/** The order's lines with the prices of their set menus, which may have dishes in other orders of the seating. */
+create function private.with_menus_priced(placed public.comandas) returns jsonb
+  language plpgsql set search_path = '' as $$
+declare elsewhere text[];
+begin
+  -- two orders that change at once must not both take over a price, nor both leave it to the other
+  perform pg_advisory_xact_lock(hashtextextended('menus ' || placed.sesion_id, 0));
+  select array_agg(menu) into elsewhere
+  from public.comandas o, private.menus_charged_in(o.items) menu
+  where o.sesion_id = placed.sesion_id and o.id <> placed.id and o.estado <> 'cancelada';
+  return private.with_menu_prices(placed.items, coalesce(elsewhere, '{}'));
+end $$;
+
+/** A menu's price that has gone from this order goes to the next of its dishes in another one. */
+create function private.hand_menu_prices_on() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare menu text;
+begin
+  for menu in
+    select private.menus_charged_in(old.items)
+    except select private.menus_charged_in(new.items) where new.estado <> 'cancelada'
+  loop
+    -- stored with its price, the dish is priced like in every other change
+    update public.comandas set items = private.with_menu_prices(items, '{}') where id = (
+      select o.id from public.comandas o, jsonb_array_elements(o.items) dish
+      where o.sesion_id = old.sesion_id and o.id <> old.id and not o.pagado and o.estado not in ('pagada', 'cancelada')
+        and dish ->> 'parent_menu_id' = menu and private.is_menu_dish(dish) and private.is_owed(dish)
+        and dish ->> 'nombre' <> 'Para más tarde'
+      order by o.creado_el, o.id limit 1);
+  end loop;
+  return null;
+end $$;
+create trigger hand_menu_prices_on after update on public.comandas for each row
+  when (old.estado <> 'cancelada' and (new.items <> old.items or new.estado = 'cancelada')
+    and old.items @? '$[*] ? (@._menu_base_charged == true)')
+  execute function private.hand_menu_prices_on();
+
+-- ---------------------------------------------------------------- storing
+
+create function private.take_order() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.check_lines(new.items);
+  if new.mesa_id is not null then
+    new.sesion_id := private.seating_for(new);
+  end if;
+  if new.items @? '$[*].parent_menu_id' then
+    perform private.refuse_course_sent_twice(new);
+    new.items := private.with_menus_priced(new);
+  end if;
+  new.total := private.total_of_order(new);
+  return new;
+end $$;
+create trigger take_order before insert on public.comandas for each row execute function private.take_order();
+
+create function private.change_order() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare amount numeric;
+begin
+  -- Kitchens and waiters write late: a paid order stays paid and a cancelled one cancelled, only its lines go on.
+  if old.estado in ('pagada', 'cancelada') then
+    if old.estado = 'pagada' and new.estado = 'cancelada' and old.mesa_id is null then
+      -- a paid pick-up or delivery can be taken back and refunded
+      return new;
+    elsif old.estado = 'pagada' and (new.estado = 'cancelada' or new.total <> old.total
+      or new.items <> old.items and private.total_of(new.items, 2) <> private.total_of(old.items, 2)) then
+      raise 'La comanda ya está cobrada.';
+    end if;
+    new.estado := old.estado;
+    new.pagado := old.pagado;
+  end if;
+
+  if new.mesa_id <> old.mesa_id then
+    new.sesion_id := private.seating_for(new);
+  end if;
+  if new.items <> old.items then
+    perform private.check_lines(new.items);
+    if private.menu_facts(new.items) is distinct from private.menu_facts(old.items) then
+      new.items := private.with_menus_priced(new);
+    end if;
+  end if;
+
+  -- What was paid stays. A payment that sets the total itself has its reasons.
+  if not old.pagado and new.total = old.total
+    and (new.items, new.datos_cliente, new.tipo) <> (old.items, old.datos_cliente, old.tipo) then
+    amount := private.total_of_order(new);
+    if amount <> old.total and amount <> private.total_of_order(old) then
+      new.total := amount;
+    end if;
+  end if;
+  return new;
+end $$;
+create trigger change_order before update on public.comandas for each row execute function private.change_order();
+
+-- ---------------------------------------------------------------- who may change what
+
+/** Columns are given to all staff alike; this keeps each to its work. Payments are functions with rights of their own. */
+create function private.hold_to_work() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'zantivo_staff' and new.local_id not in (select access.restaurants_as(variadic tg_argv)) then
+    raise insufficient_privilege using message = 'No tienes permiso para cobrar ni anular comandas.';
+  end if;
+  return null;
+end $$;
+-- Afterwards, when the order is as it will stand: a cook who changes a price changes the total.
+create trigger only_tills_enter_paid after insert on public.comandas
+  for each row when (new.pagado or new.estado = 'pagada') execute function private.hold_to_work('Cajero');
+create trigger only_tills_mark_paid after update on public.comandas
+  for each row when ((new.pagado, new.estado = 'pagada') <> (old.pagado, old.estado = 'pagada'))
+  execute function private.hold_to_work('Cajero');
+create trigger only_waiters_change_amounts after update on public.comandas
+  for each row when (new.total <> old.total or (new.estado = 'cancelada') > (old.estado = 'cancelada'))
+  execute function private.hold_to_work('Cajero', 'Camarero');
