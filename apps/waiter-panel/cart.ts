@@ -114,7 +114,7 @@ export function cartBar() {
       @touchstart=${swipeUp.start}
       @touchend=${swipeUp.end}
     >
-      ${icon('shopping_basket', 'ml-1')}
+      ${icon('shopping_basket', 'ml-1 max-[24rem]:hidden')}
       <span class="min-w-0 flex-1 leading-tight">
         <b class="block text-sm">${words}</b>
         <small class="opacity-70">Pulsa para revisar pedido</small>

@@ -184,7 +184,7 @@ export function dinersScreen() {
         ${key('C', clearPax, 'Borrar todo')} ${key(0, () => appendPax(0))}
         ${key(icon('backspace'), backspacePax, 'Borrar')}
       </div>
-      <button class="btn btn-primary btn-xl sticky bottom-0 short:btn-lg" ?disabled=${opening} @click=${abrirMesa}>
+      <button class="btn btn-primary btn-xl sticky bottom-0 short:btn-lg disabled:bg-primary disabled:text-primary-content" ?disabled=${opening} @click=${abrirMesa}>
         ${opening ? html`<span class="loading loading-spinner"></span> ABRIENDO...` : 'ABRIR MESA'}
       </button>
     </main>

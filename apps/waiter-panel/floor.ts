@@ -92,7 +92,7 @@ function header() {
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-2 pl-4 shadow-xs">
     <img class="size-9 rounded-xl object-contain" src=${logo} alt="" data-brand-logo>
     <h1 class="line-clamp-2 min-w-0 flex-1 pl-2 leading-tight font-bold" data-brand-name>Zantivo</h1>
-    <button class="btn btn-ghost btn-square relative" aria-label="Llamadas" title="Llamadas" @click=${goToCall}>
+    <button class="btn btn-square relative ${calling ? 'border-warning bg-warning/40' : 'btn-ghost'}" aria-label="Llamadas" title="Llamadas" @click=${goToCall}>
       ${icon('notifications', calling ? 'bell-swing' : '')}
       ${calling ? html`<span class="status status-error absolute top-2 right-2"></span>` : nothing}
     </button>
@@ -219,10 +219,10 @@ function tableTile(tile: Tile, standing: boolean, unsent: boolean) {
   const isName = label.length > 3
   return html`<button
     id="mesa-${id}"
-    class="card relative h-28 border-2 p-2.5 text-left active:scale-[.98] ${look.box}"
+    class="card relative h-28 border-2 p-2.5 text-left short:h-25 short:py-1.5 active:scale-[.98] ${look.box}"
     @click=${() => handleMesaClick(id)}
   >
-    <span class="flex h-9 items-center justify-between gap-1">
+    <span class="flex min-h-9 items-center justify-between gap-1">
       <span class="font-display min-w-0 font-bold ${sizeOf(label)}">${label}</span>
       <span class="badge badge-sm w-6 px-0 ${look.badge} ${isName ? 'absolute -top-2.5 right-2' : ''}" role="img" aria-label=${look.words}>${look.mark}</span>
     </span>
@@ -249,12 +249,12 @@ function tableTile(tile: Tile, standing: boolean, unsent: boolean) {
 function sizeOf(label: string) {
   if (label.length <= 2) return 'text-3xl'
   if (label.length <= 5) return 'text-2xl'
-  const hasLongWord = label.split(/\s+/).some(word => word.length > 8)
-  return `line-clamp-2 leading-tight break-words ${hasLongWord ? 'text-[.8rem]' : 'text-base/[1.1]'}`
+  const isLong = label.length > 16 || label.split(/\s+/).some(word => word.length > 8)
+  return `break-words ${isLong ? 'line-clamp-3 text-[.8rem]/[1.1]' : 'line-clamp-2 text-base/[1.1]'}`
 }
 
 const newVirtualTable = html`<button
-  class="card h-28 place-content-center items-center border-2 border-dashed border-warning bg-base-100"
+  class="card h-28 place-content-center short:h-25 items-center border-2 border-dashed border-warning bg-base-100"
   @click=${crearMesaVirtual}
 >
   ${icon('add')} Nueva
@@ -272,5 +272,5 @@ const noTables = () => html`
 const loadingTables = html`
   <main class="grid flex-1 auto-rows-min grid-cols-3 gap-3 px-4 pt-3 sm:grid-cols-4" aria-busy="true">
     <p class="sr-only">Cargando información del local...</p>
-    ${Array.from({ length: 12 }, () => html`<div class="skeleton h-28"></div>`)}
+    ${Array.from({ length: 12 }, () => html`<div class="skeleton h-28 short:h-25"></div>`)}
   </main>`

@@ -103,7 +103,8 @@ function showCategorySwipeToast(id: string) {
 export function orderScreen() {
   const compact = page.layout === 'compacto'
   return html`<div class="mx-auto flex h-dvh max-w-2xl flex-col">
-    ${header()} ${courseRow(compact)} ${compact ? nothing : categoryTabs()}
+    <div class="bg-base-100 sideways:grid sideways:grid-cols-2 sideways:items-center">${header()} ${courseRow(compact)}</div>
+    ${compact ? nothing : categoryTabs()}
     <div class="flex min-h-0 flex-1" @touchstart=${turnCategory.start} @touchend=${turnCategory.end}>
       ${compact ? categoryColumn() : nothing} ${productGrid(compact)}
     </div>
@@ -120,10 +121,11 @@ export function orderScreen() {
 
 function header() {
   const table = selectedTable()
-  return html`<header class="flex items-center bg-base-100 px-1 py-2">
+  const name = table ? tableLabel(table) : '?'
+  return html`<header class="flex items-center px-1 py-2 sideways:py-0">
     ${iconButton('arrow_back', 'Volver', closeComanderoView)}
     <div class="relative min-w-0 flex-1 pl-1 leading-tight">
-      <h1 class="line-clamp-2 text-lg leading-tight font-bold">Mesa ${table ? tableLabel(table) : '?'}</h1>
+      <h1 class="line-clamp-2 leading-tight font-bold ${name.length > 12 ? 'text-sm' : 'text-lg'}">Mesa ${name}</h1>
       <button
         class="flex items-center gap-1 py-1 text-xs after:absolute after:inset-0"
         title="Tocar para editar comensales"
@@ -143,7 +145,7 @@ function header() {
 const courses = ['1º Plato', '2º Plato', '3º Plato', 'Bebidas', 'Postres']
 
 const courseRow = (compact: boolean) => html`
-  <div class="bg-base-100 px-3 pb-3" role="tablist" aria-label="Pases">
+  <div class="px-3 pb-3 sideways:p-1" role="tablist" aria-label="Pases">
     ${compact ? courseCircles() : courseTabs()}
   </div>`
 
@@ -198,7 +200,7 @@ const categoryTab = (id: string, words: unknown) => html`
   </button>`
 
 const categoryColumn = () => html`
-  <nav class="flex w-22 shrink-0 flex-col gap-1 overflow-y-auto bg-base-100 p-1" aria-label="Categorías">
+  <nav class="flex w-20 shrink-0 flex-col gap-1 overflow-y-auto bg-base-100 p-1" aria-label="Categorías">
     ${columnButton(setMenusCategory, 'MENÚ')}
     ${menuTree().roots.map(category =>
       columnButton(category.id, html`${category.nombre} ${folder(category)}`, category.color),

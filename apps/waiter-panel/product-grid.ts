@@ -26,7 +26,7 @@ const grid = (compact: boolean) => html`
   <main
     id="products"
     class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain contain-strict
-      ${compact ? 'grid-cols-3 gap-2 p-2' : 'grid-cols-2 gap-3 p-3 pt-1'}"
+      ${compact ? 'grid-cols-3 gap-2 p-2 sideways:grid-cols-6' : 'grid-cols-2 gap-3 p-3 pt-1 sideways:grid-cols-4'}"
   >
     ${page.categoryId === setMenusCategory ? setMenus(compact) : dishes(compact)}
   </main>`
@@ -67,14 +67,14 @@ function dishes(compact: boolean) {
 const lazily = '[content-visibility:auto]'
 
 const card = (product: Product, units: number, icono: string) => html`
-  <article class="card relative bg-base-100 ${lazily} [contain-intrinsic-height:auto_10.5rem] ${units ? 'outline-2 outline-primary' : ''}">
+  <article class="card relative bg-base-100 ${lazily} [contain-intrinsic-height:auto_10.5rem] sideways:[contain-intrinsic-height:auto_5.5rem] ${units ? 'outline-2 outline-primary' : ''}">
     <button
       class="card flex-1 overflow-hidden text-left active:bg-base-200"
       aria-label="Añadir ${product.nombre || 'Sin nombre'}"
       data-every-tap
       @click=${() => addToCart(product.id, 1)}
     >
-      ${picture(product, icono, 'h-20 w-full')}
+      ${picture(product, icono, 'h-20 w-full sideways:hidden')}
       <span class="flex w-full flex-1 flex-col justify-between gap-1 p-3">
         <span class="line-clamp-2 text-sm leading-snug font-medium">${product.nombre || 'Sin nombre'}</span>
         <span class="flex items-center justify-between">

@@ -59,7 +59,7 @@ Tu restaurante ya está en Zantivo. Este es su PIN maestro, con el que entras co
 
 ${pin}
 
-Guárdalo bien y no lo compartas con el equipo: cada persona tiene su propio PIN. Puedes cambiarlo en los ajustes de tu cuenta.
+Guárdalo bien y no lo compartas con el equipo: cada persona tiene su propio PIN. Si lo pierdes, puedes crear otro en la pantalla donde se pide.
 
 ${settings.siteUrl}/admin-panel/login`,
   })

@@ -16,7 +16,7 @@ interface Ready {
 const sendOrderReady: HttpFunction<{ comanda_id?: string }> = async (
   { comanda_id },
   caller,
-  { db, mail },
+  { db, mail, settings },
 ) => {
   const [order] = await db.as(caller, query =>
     query<Ready>(
@@ -51,7 +51,7 @@ El pedido que hiciste a las ${order.hora} está listo. ${order.tipo === 'Domicil
       )
       throw error
     })
-  return { enviado: true }
+  return { enviado: settings.mailUrl !== null }
 }
 
 export default sendOrderReady

@@ -46,6 +46,8 @@ export function answerLines({ error = '', notice = '' }) {
     : nothing
 }
 
+/** What a button says while it works is there to be read. */
+const atWork = 'disabled:bg-primary disabled:text-primary-content'
 const aMoment = html`<span class="sr-only">Un momento</span>`
 
 /** The one main button of a form; it turns while the answer is on its way. */
@@ -54,7 +56,7 @@ export const sendButton = (
   busy: boolean,
   { disabled = busy, meanwhile = aMoment as unknown } = {},
 ) => html`
-  <button class="btn btn-primary btn-lg btn-block" type="submit" ?disabled=${disabled} aria-busy=${busy}>
+  <button class="btn btn-primary btn-lg btn-block ${busy ? atWork : ''}" type="submit" ?disabled=${disabled} aria-busy=${busy}>
     ${busy ? html`<span class="loading loading-spinner"></span> ${meanwhile}` : label}
   </button>`
 
