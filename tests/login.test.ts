@@ -228,7 +228,7 @@ test('tabs of one browser stay signed in through renewals, each as its own accou
   const other = await first.context().newPage()
   await other.goto(`${service.url}/admin-panel/login?force_reauth=1`)
   await enter(other, 'rosa@casa.es', await newOwner('rosa@casa.es', 'Casa Rosa'))
-  await Promise.all([first, copy, other].map(tab => see(tab, 'todavía no está disponible')))
+  await Promise.all([first, copy, other].map(tab => see(tab, 'Manager')))
 
   for (let round = 0; round < 3; round++)
     expect(await Promise.all([first, copy, other].map(renewAndRead))).toEqual([
@@ -237,7 +237,7 @@ test('tabs of one browser stay signed in through renewals, each as its own accou
       ['Casa Rosa'],
     ])
   await first.reload()
-  await see(first, 'todavía no está disponible')
+  await see(first, 'Manager')
   expect(await renewAndRead(first)).toEqual(['Casa Pau'])
 })
 

@@ -16,6 +16,8 @@ import { frame } from './frame.ts'
 import { openAdminView, reopen } from './navigation.ts'
 import { page } from './state.ts'
 
+startDrawing(frame)
+followAddress(openAdminView)
 const session = await openStaffPage()
 const isManager = panelsFor(session.roles).some(panel => panel.key === 'admin-panel')
 const own = firstPanel(session.roles, onPhone())
@@ -23,8 +25,6 @@ if (isManager || own === 'admin-panel') await adminBoot()
 else location.replace(addressOf(own))
 
 async function adminBoot() {
-  startDrawing(frame)
-  followAddress(openAdminView)
   page.adminLocalId = isManager ? await ownRestaurant(session) : ''
   page.restaurantName = session.impersonating ? `[SUPERADMIN] ${session.restaurant}` : session.restaurant
   page.start = page.adminLocalId ? 'running' : 'none'

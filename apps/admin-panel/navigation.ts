@@ -7,6 +7,7 @@ export async function openAdminView(key: string, tab: string) {
   const entries = viewsHere()
   const entry = entries.find(one => one.key === key) ?? entries.find(one => one.load) ?? entries[0]
   const isOpen = entry === page.entry && page.view !== 'failed'
+  if (page.entry && entry !== page.entry) beginAtTop()
   page.tabs[entry.key] = tab
   Object.assign(page, { entry, tab })
   redraw()
@@ -20,6 +21,12 @@ export async function openAdminView(key: string, tab: string) {
   if (page.entry !== entry) return
   page.view = view
   reopen()
+}
+
+/** The keyboard and the screen reader go on in the new view. */
+function beginAtTop() {
+  document.querySelector('main')?.focus()
+  scrollTo(0, 0)
 }
 
 /** Reads the data of the open view anew. */

@@ -1,12 +1,17 @@
 /** The people who work in the restaurant. */
 import { html } from 'lit-html'
+import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { listView, orderChoice, searchField, tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'
 import type { View } from '../views.ts'
 import { employeeCard } from './card.ts'
+import { openEmpDrawer } from './drawer.ts'
 import { openEmpModal } from './form.ts'
-import { type Employee, initEmployees, isRider, staff } from './staff.ts'
+import { shareEmpInvite } from './invite.ts'
+import { deleteEmployee, type Employee, initEmployees, isRider, staff } from './staff.ts'
+
+publish({ initEmployees, openEmpDrawer, openEmpModal, deleteEmployee, shareEmpInvite })
 
 const groups: Record<string, (employee: Employee) => boolean> = {
   '': () => true,

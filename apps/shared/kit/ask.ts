@@ -9,7 +9,6 @@ export async function askText(question: string, value = '') {
     size: 'small',
     button: ['Aceptar', 'Un momento…'],
     fields: () => text(form, 'answer', { label: question, quiet: true }),
-    save: async () => ({ error: null }),
   })
   return given && form.values.answer.trim()
 }

@@ -66,6 +66,7 @@ interface Text extends Field<string> {
 export function text<Values>(form: Form<Values>, name: Holding<Values, string>, field: Text) {
   const { type = 'text', keyboard, autocomplete = 'off', capitals, placeholder = '', most, secret } = field
   const tied = tie(form, name, field)
+  form.begins ??= name
   return frame(
     field,
     tied,
@@ -78,6 +79,7 @@ export function text<Values>(form: Form<Values>, name: Holding<Values, string>, 
       autocapitalize=${capitals ?? nothing}
       placeholder=${placeholder}
       maxlength=${most ?? nothing}
+      ?autofocus=${form.begins === name && noKeysPopUp()}
       aria-required=${tied.required}
       aria-invalid=${Boolean(tied.wrong)}
       aria-describedby=${tied.note}
@@ -87,6 +89,9 @@ export function text<Values>(form: Form<Values>, name: Holding<Values, string>, 
     />`,
   )
 }
+
+/** On a phone the keys would cover half of the form before it has been read. */
+const noKeysPopUp = () => matchMedia('(pointer: fine)').matches
 
 /** A text of several lines. */
 export function longText<Values>(

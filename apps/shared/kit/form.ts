@@ -17,6 +17,8 @@ export interface Form<Values> {
   wrong: { [Field in keyof Values]?: string }
   /** Why the backend did not take the whole. */
   refusal: string
+  /** The first text, where typing begins. */
+  begins?: keyof Values
   /** What the fields that are drawn now have to say to their values. */
   checks: Map<keyof Values, () => string | undefined>
   /** What has to reach the backend before the values do, such as a new picture. Each says what went wrong. */
@@ -65,13 +67,13 @@ interface FormDialog {
   /** The fields, drawn anew after every change. */
   fields: () => unknown
   /** Stores the values. An error keeps the form open and is shown at the field that it speaks of. */
-  save: () => PromiseLike<Refused>
+  save?: () => PromiseLike<Refused>
   /** The words on its main button, before and while it works. */
   button?: [label: string, doing: string]
   size?: 'small' | 'medium' | 'large'
 }
 
-/** Answers true once the values are stored, and nothing when the person leaves the form. */
+/** Answers true once the values are right and stored, and nothing when the person leaves the form. */
 export function openForm<Values>(
   form: Form<Values>,
   { title, fields, save, button: [label, doing] = ['Guardar', 'Guardando…'], size }: FormDialog,
@@ -120,7 +122,7 @@ function stayOnEnter(event: KeyboardEvent) {
     event.preventDefault()
 }
 
-async function send<Values>(form: Form<Values>, event: SubmitEvent, save: () => PromiseLike<Refused>) {
+async function send<Values>(form: Form<Values>, event: SubmitEvent, save: FormDialog['save']) {
   event.preventDefault()
   const element = event.target as HTMLFormElement
   const stored = await once(form, async () => {
@@ -132,8 +134,8 @@ async function send<Values>(form: Form<Values>, event: SubmitEvent, save: () => 
       if (form.wrong[field]) return false
       form.uploads.delete(field)
     }
-    const { error } = await save()
-    return error ? refuse(form, error) : true
+    const answer = await save?.()
+    return answer?.error ? refuse(form, answer.error) : true
   })
   if (stored === false)
     requestAnimationFrame(() => element.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())

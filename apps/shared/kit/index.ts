@@ -11,7 +11,7 @@
  *     draw: () => html`
  *       <button class="btn btn-primary" @click=${() => openRoom()}>Añadir sala</button>
  *       ${searchField(rooms, 'Buscar sala...')}
- *       ${listView(rooms, { draw: card, look: 'grid gap-4', empty: 'No hay salas.', … })}`,
+ *       ${listView(rooms, { draw: card, look: 'grid gap-4', empty: 'No hay salas.' })}`,
  *   }
  *
  *   async function openRoom(room?: Room) {

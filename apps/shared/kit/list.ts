@@ -11,7 +11,7 @@ type Order<Row> = ((one: Row, other: Row) => number) | null
 interface Source<Row> {
   read: () => PromiseLike<Answer<Row[]>>
   /** What a search looks through. */
-  words: (row: Row) => (string | null)[]
+  words?: (row: Row) => (string | null)[]
   /** By the words that offer them, the first at first. Null leaves the rows as they were read. */
   orders?: Record<string, Order<Row>>
   perPage?: number
@@ -53,7 +53,7 @@ const fold = (text: string) =>
 export function found<Row>({ rows, search, words, orders, order }: List<Row>, filter = (_row: Row) => true) {
   const wanted = fold(search.trim())
   const matching = (rows ?? []).filter(
-    row => filter(row) && words(row).some(text => fold(text ?? '').includes(wanted)),
+    row => filter(row) && (!wanted || words?.(row).some(text => fold(text ?? '').includes(wanted))),
   )
   const compare = orders?.[order ?? '']
   return compare ? matching.toSorted(compare) : matching
@@ -104,18 +104,19 @@ interface Shown<Row> {
   filter?: (row: Row) => boolean
   /** How the rows stand: 'grid gap-4 sm:grid-cols-2'. */
   look: string
-  /** Said while the first rows are on their way; `skeleton` is the size of one of them. */
-  loading: string
-  skeleton: string
-  failed: string
   /** What is said when there is nothing to show, under which icon, and what to do next. */
   empty: string
-  sign: string
+  sign?: string
   next?: unknown
+  /** Said while the first rows are on their way; `skeleton` is the height of one of them. */
+  loading?: string
+  skeleton?: string
+  failed?: string
 }
 
 export function listView<Row extends { id: string }>(list: List<Row>, shown: Shown<Row>) {
   const { failure } = list
+  const { failed = 'No se ha podido cargar la lista.' } = shown
   const rows = found(list, shown.filter)
   const { at, last, first, rows: page } = pageOf(list, rows)
   const to = (page: number) => (event: Event) => {
@@ -123,9 +124,9 @@ export function listView<Row extends { id: string }>(list: List<Row>, shown: Sho
     ;(event.target as Element).closest('section')?.scrollIntoView()
   }
   return html`<section class="grid scroll-mt-20 gap-4" aria-busy=${!list.rows && !failure}>
-    ${failure ? (list.rows ? stale : panel)('cloud_off', shown.failed, failure, retry(list)) : nothing}
+    ${failure ? (list.rows ? stale : panel)('cloud_off', failed, failure, retry(list)) : nothing}
     ${!list.rows && !failure ? skeletons(shown) : nothing}
-    ${list.rows && !rows.length ? panel(shown.sign, shown.empty, '', [shown.next, forget(list)]) : nothing}
+    ${list.rows && !rows.length ? panel(shown.sign ?? 'inbox', shown.empty, '', [shown.next, forget(list)]) : nothing}
     <ul class=${shown.look}>${repeat(
       page,
       row => row.id,
@@ -165,6 +166,6 @@ const stale = (sign: string, words: string, more: string, next: unknown) => html
     ${next}
   </div>`
 
-const skeletons = <Row>({ look, loading, skeleton }: Shown<Row>) => html`
+const skeletons = <Row>({ look, loading = 'Cargando...', skeleton = 'h-24' }: Shown<Row>) => html`
   <p class="sr-only" role="status">${loading}</p>
   <div class=${look}>${Array.from({ length: 6 }, () => html`<div class="skeleton ${skeleton}"></div>`)}</div>`
