@@ -83,7 +83,7 @@ export async function openEmbedded(dataDir: string, patience = longestSeconds): 
     run: script =>
       inTurn(async postgres => {
         await postgres.ask({ sql: `begin; ${script} commit` }).catch(async error => {
-          await postgres.ask({ sql: 'rollback' })
+          await postgres.ask({ sql: 'rollback' }).catch(() => {})
           throw error
         })
       }),

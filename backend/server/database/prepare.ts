@@ -27,10 +27,10 @@ export async function prepareDatabase(driver: Driver, dataDir: string | null, sc
       values ('${ours.version}', '${ours.tables}', ${ours.change});
       select pg_notify('schema', '');`)
   } catch (error) {
-    // another process that started at the same time was first
-    if ((await storedVersion(driver).catch(() => null))?.version === ours.version) return
+    // another process on the server that started at the same time was first
+    if (!dataDir && (await storedVersion(driver))?.version === ours.version) return
     if (copy) removeCopy(copy)
-    throw stored ? asForwardError(error as Error) : asFirstStartError(error as { code?: string })
+    throw stored ? asForwardError(error as DatabaseError) : asFirstStartError(error as DatabaseError)
   }
   if (copy) removeOldCopies(copy)
   if (isOld) console.log(`Los datos están al día.${copy ? ` Como estaban quedan en ${copy}.` : ''}`)
@@ -95,13 +95,17 @@ function refuseForeign(stored: Version, ours: Version) {
   )
 }
 
-const asForwardError = ({ message }: Error) =>
+interface DatabaseError extends Error {
+  code?: string
+}
+
+const asForwardError = ({ code, message }: DatabaseError) =>
   new SettingsError(
-    `No se han podido poner al día los datos: ${message}. Todo está como antes: ` +
-      'puedes seguir con la versión anterior de Zantivo.',
+    `No se han podido poner al día los datos: ${code === '53100' ? 'el disco está lleno' : message}. ` +
+      'Todo está como antes: puedes seguir con la versión anterior de Zantivo.',
   )
 
-const asFirstStartError = (error: { code?: string }) =>
+const asFirstStartError = (error: DatabaseError) =>
   error.code === '42501'
     ? new SettingsError(
         'DATABASE_URL: el usuario no puede preparar la base de datos: tiene que ser su dueño y poder crear roles (CREATEROLE).',
