@@ -11,16 +11,25 @@ export interface Schema {
   changes: string[]
 }
 
-export const readSchema = (): Schema => ({
-  statements: statementsOf(scriptsIn(folder).join('\n')),
-  changes: scriptsIn(join(folder, 'changes')),
-})
+export function readSchema(): Schema {
+  const changes = scriptsIn(join(folder, 'changes'))
+  const misplaced = changes.find(({ name }, place) => Number.parseInt(name, 10) !== place + 1)
+  if (misplaced) throw new Error(`${misplaced.name}: two changes have the same number, or one is missing`)
+  return {
+    statements: statementsOf(
+      scriptsIn(folder)
+        .map(({ script }) => script)
+        .join('\n'),
+    ),
+    changes: changes.map(({ script }) => script),
+  }
+}
 
 const scriptsIn = (folder: string) =>
   readdirSync(folder)
     .filter(name => /^\d+_.*\.sql$/.test(name))
     .sort()
-    .map(name => readFileSync(join(folder, name), 'utf8'))
+    .map(name => ({ name, script: readFileSync(join(folder, name), 'utf8') }))
 
 /** For which version data are ready. */
 export interface Version {
