@@ -217,6 +217,20 @@ test('two waiters who open one table hear of each other, and the guests stay as 
   await tile('6', 'libre').waitFor()
 })
 
+test('the map marks a table whose order is not sent, for as long as it is not', async () => {
+  await tile('5', 'ocupada').click()
+  await press('Añadir plato especial')
+  await page.getByLabel('Nombre del plato').fill('Tataki')
+  await press('Añadir')
+  await press('Volver')
+  await tile('5', 'ocupada').getByTitle('Pedido sin enviar').waitFor()
+  await tile('5', 'ocupada').click()
+  await page.getByText('Pulsa para revisar').click()
+  await press('ENVIAR COMANDA')
+  await tile('5', 'ocupada').waitFor()
+  expect(await page.getByTitle('Pedido sin enviar').count()).toBe(0)
+})
+
 test('a bar table that is not opened is given again, and with the last one freed the map shows a room with a tab', async () => {
   const newBarTable = async () => {
     await press('Mesa Virtual (cliente de pie)')
