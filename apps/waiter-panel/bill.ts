@@ -35,7 +35,8 @@ export async function readBill({ id, sesion_actual_id }: Pick<Table, 'id' | 'ses
   const parts = seating && owed.length ? await readPaidParts(seating) : { data: [] }
   if (!parts.data) return { bill: null, error: parts.error }
   const amounts = [...owed.map(order => order.total), ...parts.data.map(part => -part.importe)]
-  const amount = sumMoney(amounts, currency().decimals)
+  // a discount may be worth more than what was ordered
+  const amount = Math.max(0, sumMoney(amounts, currency().decimals))
   return { bill: { seating, orderIds: owed.map(order => order.id), amount } satisfies Bill, error: null }
 }
 

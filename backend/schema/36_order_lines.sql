@@ -50,6 +50,22 @@ begin
     from jsonb_array_elements(lines) line where private.is_owed(line));
 end $$;
 
+/** The lines that carry a mark, or those that do not. */
+create function private.lines_with(lines jsonb, mark text, carry boolean) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+begin
+  return (select coalesce(jsonb_agg(line), '[]') from jsonb_array_elements(lines) line
+    where (line -> mark is not distinct from 'true') = carry);
+end $$;
+
+/** The lines that are still to be paid. */
+create function private.owed_of(lines jsonb) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+begin
+  return (select coalesce(jsonb_agg(line order by place), '[]')
+    from jsonb_array_elements(lines) with ordinality all_lines (line, place) where private.is_owed(line));
+end $$;
+
 -- ---------------------------------------------------------------- what they may hold
 
 /** Discounts, gifts and club benefits: they may take something off the bill. */

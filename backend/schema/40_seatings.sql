@@ -120,6 +120,8 @@ begin
 
   seating := private.seat(target.id, target.local_id);
   update private.unpaid_orders set mesa_id = target.id where mesa_id = origin.id;
+  -- What these guests have paid stays theirs: the price of a set menu may be among it.
+  update public.comandas set sesion_id = seating where sesion_id = origin.sesion_actual_id and pagado;
   -- Paid parts of a bill that is still open go where the bill goes.
   update public.pagos set mesa_id = target.id, mesa_sesion_id = seating
   where mesa_sesion_id = origin.sesion_actual_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;

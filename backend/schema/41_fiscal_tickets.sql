@@ -38,6 +38,42 @@ create function private.issues_tickets(restaurant public.locales) returns boolea
   select coalesce(restaurant.nif_fiscal, '') <> '' and restaurant.modo_verifactu is distinct from 'desactivado'
 $$;
 
+create function private.must_issue_tickets(restaurant public.locales) returns void
+  language plpgsql immutable set search_path = '' as $$
+begin
+  if not private.issues_tickets(restaurant) then
+    raise 'No se emiten tickets fiscales: falta el NIF/CIF fiscal en Ajustes o están desactivados.';
+  end if;
+end $$;
+
+/** The series in which the restaurant's tickets are numbered. */
+create function private.usual_series(restaurant public.locales) returns text
+  language sql immutable set search_path = '' as $$
+  select coalesce(nullif(restaurant.config_fiscal ->> 'serie', ''), '001')
+$$;
+
+/** Stops whatever is no amount of money that somebody can pay. */
+create function private.must_be_payable(amount numeric) returns void
+  language plpgsql immutable set search_path = '' as $$
+begin
+  -- what is not a number counts as greater than all numbers
+  if (amount >= 0 and amount < 1e9) is not true then
+    raise 'El importe % no es válido.', coalesce(amount::text, '(vacío)');
+  end if;
+end $$;
+
+/** Stops a payment or a ticket whose lines cost something else. A third of a bill has no exact cents. */
+create function private.must_add_up(lines jsonb, amount numeric, restaurant public.locales) returns void
+  language plpgsql immutable set search_path = '' as $$
+declare
+  decimals integer := private.decimals(restaurant.config_fiscal);
+  sum numeric := private.total_of(lines, decimals);
+begin
+  if abs(sum - amount) > 10 ^ -decimals then
+    raise 'Los productos suman % y el importe es %.', sum, amount;
+  end if;
+end $$;
+
 /**
  * Issues a ticket from a draft that says what was sold. The series stays locked until the caller's transaction ends:
  * that keeps its numbers without gaps, and its fingerprints in their order.
@@ -47,12 +83,9 @@ create function private.issue_ticket(ticket public.tickets_fiscales) returns pub
 declare restaurant public.locales;
 begin
   select * into restaurant from public.locales where id = ticket.local_id;
-  if not private.issues_tickets(restaurant) then
-    raise 'No se emiten tickets fiscales: falta el NIF/CIF fiscal en Ajustes o están desactivados.';
-  end if;
+  perform private.must_issue_tickets(restaurant);
   ticket.id := gen_random_uuid();
-  ticket.codigo_serie := coalesce(
-    nullif(trim(ticket.codigo_serie), ''), nullif(restaurant.config_fiscal ->> 'serie', ''), '001');
+  ticket.codigo_serie := coalesce(ticket.codigo_serie, private.usual_series(restaurant));
   ticket.ejercicio := extract(year from now() at time zone restaurant.zona_horaria);
   insert into public.series_fiscales as series (local_id, codigo_serie, ejercicio, ultimo_numero)
   values (ticket.local_id, ticket.codigo_serie, ticket.ejercicio, 1)
@@ -84,7 +117,20 @@ end $$;
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** Issues a ticket without a payment. Its year is the restaurant's, whatever the device's clock says. */
+/** Whether an order has been on a ticket that still holds, alone, with others or in parts. */
+create function private.has_ticket(sold public.comandas) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (
+    select from public.tickets_fiscales t
+    where local_id = sold.local_id and rectifica_id is null
+      and not exists (select from public.tickets_fiscales where rectifica_id = t.id)
+      and (sold.id = any (comandas_ids) or id in (select ticket_fiscal_id from public.pagos
+        where comanda_id = sold.id or mesa_sesion_id = sold.sesion_id and tipo_pago = 'parcial_por_partes')))
+$$;
+
+/**
+ * Issues a ticket for orders that were paid without one. Its year is the restaurant's, whatever the device's clock says.
+ */
 create function public.rpc_emitir_ticket_fiscal(
   p_local_id uuid, p_codigo_serie text, p_ejercicio integer, p_total numeric, p_base_imponible numeric,
   p_cuota_iva numeric, p_iva_desglose jsonb, p_items jsonb, p_comandas_ids uuid[] default '{}',
@@ -92,35 +138,65 @@ create function public.rpc_emitir_ticket_fiscal(
   p_receptor_nif text default null, p_receptor_nombre text default null, p_receptor_direccion text default null,
   p_usuario_id uuid default null, p_idempotency_key text default null
 ) returns public.tickets_fiscales language plpgsql security definer set search_path = '' as $$
-declare ticket public.tickets_fiscales;
+declare
+  restaurant public.locales;
+  ticket public.tickets_fiscales;
+  sold record;
+  taxes record;
 begin
-  perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
-  if p_base_imponible + p_cuota_iva <> p_total then
-    raise 'La base y la cuota no suman el total.';
-  end if;
+  perform access.must_work_for(p_local_id, 'Cajero');
   -- A second call with the same key waits here, then finds the ticket of the first.
   perform pg_advisory_xact_lock(hashtextextended(p_local_id || ':ticket:' || p_idempotency_key, 0));
   select * into ticket from public.tickets_fiscales
   where local_id = p_local_id and idempotency_key = p_idempotency_key;
-  if not found then
-    ticket.local_id := p_local_id;
-    ticket.codigo_serie := p_codigo_serie;
-    ticket.total := p_total;
-    ticket.base_imponible := p_base_imponible;
-    ticket.cuota_iva := p_cuota_iva;
-    ticket.iva_desglose := p_iva_desglose;
-    ticket.items := p_items;
-    ticket.comandas_ids := p_comandas_ids;
-    ticket.mesa_id := p_mesa_id;
-    ticket.tipo_venta := p_tipo_venta;
-    ticket.metodo_pago := p_metodo_pago;
-    ticket.receptor_nif := p_receptor_nif;
-    ticket.receptor_nombre := p_receptor_nombre;
-    ticket.receptor_direccion := p_receptor_direccion;
-    ticket.idempotency_key := p_idempotency_key;
-    ticket := private.issue_ticket(ticket);
+  if found then
+    return ticket;
   end if;
-  return ticket;
+
+  select * into restaurant from public.locales where id = p_local_id;
+  perform private.must_issue_tickets(restaurant);
+  perform private.must_be_payable(p_total);
+  perform private.check_lines(p_items);
+  perform private.must_add_up(p_items, p_total, restaurant);
+  select sum(private.as_number(rate -> 'base')) as base, sum(private.as_number(rate -> 'cuota')) as tax into taxes
+  from jsonb_array_elements(p_iva_desglose) rate;
+  if (p_base_imponible + p_cuota_iva, taxes.base, taxes.tax) is distinct from (p_total, p_base_imponible, p_cuota_iva)
+    or least(p_base_imponible, p_cuota_iva) < 0 then
+    raise 'La base y la cuota no suman el total.';
+  elsif nullif(trim(p_codigo_serie), '') <> private.usual_series(restaurant) and not exists (
+    select from public.series_fiscales where local_id = p_local_id and codigo_serie = trim(p_codigo_serie) and activa
+  ) then
+    raise 'La serie % no es de este restaurante.', p_codigo_serie;
+  end if;
+
+  -- Of two calls at once the second finds the first one's ticket.
+  perform from public.comandas where id = any (p_comandas_ids) order by id for no key update;
+  select count(*) as orders, sum(total) as total, bool_or(private.has_ticket(o)) as has_ticket into sold
+  from public.comandas o where id = any (p_comandas_ids) and local_id = p_local_id and pagado;
+  if sold.orders = 0 or sold.orders <> cardinality(p_comandas_ids) then
+    raise 'Un ticket es de comandas cobradas de este restaurante.';
+  elsif sold.has_ticket then
+    raise 'Estas comandas ya tienen ticket.';
+  elsif sold.total <> p_total then
+    raise 'Las comandas suman % y el ticket %.', sold.total, p_total;
+  end if;
+
+  ticket.local_id := p_local_id;
+  ticket.codigo_serie := nullif(trim(p_codigo_serie), '');
+  ticket.total := p_total;
+  ticket.base_imponible := p_base_imponible;
+  ticket.cuota_iva := p_cuota_iva;
+  ticket.iva_desglose := p_iva_desglose;
+  ticket.items := private.owed_of(p_items);
+  ticket.comandas_ids := p_comandas_ids;
+  ticket.mesa_id := p_mesa_id;
+  ticket.tipo_venta := p_tipo_venta;
+  ticket.metodo_pago := p_metodo_pago;
+  ticket.receptor_nif := p_receptor_nif;
+  ticket.receptor_nombre := p_receptor_nombre;
+  ticket.receptor_direccion := p_receptor_direccion;
+  ticket.idempotency_key := p_idempotency_key;
+  return private.issue_ticket(ticket);
 end $$;
 
 /** Takes a ticket back: another one with the negative amounts names it. */
@@ -136,6 +212,8 @@ begin
   select * into original from public.tickets_fiscales where id = p_ticket_original_id for update;
   if exists (select from public.tickets_fiscales where rectifica_id = original.id) then
     raise 'El ticket ya está rectificado.';
+  elsif original.rectifica_id is not null then
+    raise 'Una rectificativa no se rectifica.';
   end if;
   correction := original;
   correction.rectifica_id := original.id;
@@ -148,6 +226,9 @@ begin
     select jsonb_agg(rate || jsonb_build_object(
       'base', -(rate ->> 'base')::numeric, 'cuota', -(rate ->> 'cuota')::numeric))
     from jsonb_array_elements(original.iva_desglose) rate);
+  correction.items := (
+    select coalesce(jsonb_agg(line || jsonb_build_object('precio_unitario', -private.unit_price(line)) order by place), '[]')
+    from jsonb_array_elements(original.items) with ordinality lines (line, place));
   return private.issue_ticket(correction);
 end $$;
 

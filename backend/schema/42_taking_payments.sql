@@ -34,36 +34,52 @@ begin
   return payment;
 end $$;
 
-/** Stores a payment with its ticket, once for each key. It marks no order as paid. */
-create function private.register_payment(payment public.pagos, with_ticket boolean default true) returns public.pagos
+/** Stops whoever charges a cancelled order, or one that has been charged as a whole. */
+create function private.must_be_uncharged(order_id uuid) returns void
   language plpgsql set search_path = '' as $$
+begin
+  if exists (
+    -- what is taken along may be marked as paid before its payment is registered
+    select from public.comandas
+    where id = order_id and (estado = 'cancelada' or tipo = 'Mesa' and (pagado or estado = 'pagada'))
+  ) or exists (
+    select from public.pagos
+    where comanda_id = order_id and tipo_pago in ('completo', 'takeaway', 'domicilio') and estado = 'confirmado'
+  ) then
+    raise 'Esta cuenta ya está cobrada o cancelada.';
+  end if;
+end $$;
+
+/** What a table owes: its unpaid orders with their lines and total, and what the guests have paid of it in parts. */
+create function private.bill_of(table_id uuid, out orders uuid[], out lines jsonb, out total numeric, out parts numeric)
+  language plpgsql set search_path = '' as $$
+begin
+  -- from here on nobody adds, changes or pays an order of this table
+  perform from public.mesas where id = table_id for no key update;
+  perform from private.unpaid_orders where mesa_id = table_id order by id for no key update;
+  select array_agg(o.id order by creado_el, o.id), coalesce(sum(o.total), 0) into orders, total
+  from private.unpaid_orders o where mesa_id = table_id and (items <> '[]' or o.total <> 0);
+  select coalesce(jsonb_agg(line order by creado_el, o.id, place), '[]') into lines
+  from public.comandas o, jsonb_array_elements(items) with ordinality all_lines (line, place)
+  where o.id = any (orders) and private.is_owed(line);
+  select coalesce(sum(importe), 0) into parts
+  from public.mesas m join public.pagos p on p.mesa_sesion_id = m.sesion_actual_id
+  where m.id = table_id and tipo_pago = 'parcial_por_partes' and p.estado = 'confirmado' and comanda_id is null;
+end $$;
+
+/** Stores a payment with its ticket, which names these orders. It marks none of them as paid. */
+create function private.register_payment(payment public.pagos, orders uuid[], with_ticket boolean default true)
+  returns public.pagos language plpgsql set search_path = '' as $$
 declare
   restaurant public.locales;
-  registered public.pagos;
-  lead public.comandas;
   ticket public.tickets_fiscales;
   rate numeric;
 begin
   select * into restaurant from public.locales where id = payment.local_id;
-  payment.importe := private.money(restaurant, payment.importe);
-  registered := private.registered_payment(
-    payment.local_id, payment.idempotency_key, payment.importe, payment.metodo_pago);
-  if registered.id is not null then
-    return registered;
-  end if;
-  if payment.tipo_pago = 'completo' and payment.comanda_id is not null then
-    select * into lead from public.comandas where id = payment.comanda_id for no key update;
-    if lead.pagado or lead.estado in ('pagada', 'cancelada') or exists (
-      select from public.pagos where comanda_id = lead.id and tipo_pago = 'completo' and estado = 'confirmado'
-    ) then
-      raise 'Esta cuenta ya está cobrada o cancelada.';
-    end if;
-  end if;
-
+  perform private.must_add_up(payment.items, payment.importe, restaurant);
   payment.id := gen_random_uuid();
   payment.estado := 'confirmado';
   payment.creado_el := now();
-  payment.items := coalesce(payment.items, '[]');
   payment.datos_cliente := coalesce(payment.datos_cliente, '{}');
   if with_ticket and private.issues_tickets(restaurant) then
     rate := coalesce(
@@ -75,7 +91,7 @@ begin
     ticket.iva_desglose := jsonb_build_array(
       jsonb_build_object('tipo', rate, 'base', ticket.base_imponible, 'cuota', ticket.cuota_iva));
     ticket.items := payment.items;
-    ticket.comandas_ids := array_remove(array[payment.comanda_id], null);
+    ticket.comandas_ids := orders;
     ticket.mesa_id := payment.mesa_id;
     ticket.tipo_venta := payment.tipo_pago;
     ticket.metodo_pago := payment.metodo_pago;
@@ -91,7 +107,11 @@ end $$;
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** Registers a payment and issues its ticket. */
+/**
+ * Registers a payment and issues its ticket. The lines (`p_items`) must cost the amount, and a whole table ("completo")
+ * must be among them whole: a discount is a line of its own. For an order that is taken along, its own lines count, with
+ * the discount, tip and delivery that its customer's data and `p_datos_cliente` say.
+ */
 create function public.rpc_registrar_pago(
   p_local_id uuid, p_tipo_pago text, p_importe numeric, p_metodo_pago text, p_items jsonb default '[]',
   p_mesa_id uuid default null, p_mesa_sesion_id uuid default null, p_comanda_id uuid default null,
@@ -99,19 +119,51 @@ create function public.rpc_registrar_pago(
   p_split_parte_num integer default null, p_emitir_ticket boolean default true,
   p_datos_cliente jsonb default '{}', p_idempotency_key text default null
 ) returns public.pagos language plpgsql security definer set search_path = '' as $$
-declare payment public.pagos;
+declare
+  restaurant public.locales;
+  decimals integer;
+  payment public.pagos;
+  settled public.comandas;
+  bill record;
+  orders uuid[] := array_remove(array[p_comanda_id], null);
 begin
-  perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
+  perform access.must_work_for(p_local_id, 'Cajero');
   if exists (select from public.mesas where id = p_mesa_id and local_id <> p_local_id)
     or exists (select from public.mesa_sesiones where id = p_mesa_sesion_id and local_id <> p_local_id)
     or exists (select from public.comandas where id = p_comanda_id and local_id <> p_local_id) then
     raise 'El cobro no es de este restaurante.';
   end if;
+  perform private.must_be_payable(p_importe);
+  select * into restaurant from public.locales where id = p_local_id;
+  decimals := private.decimals(restaurant.config_fiscal);
+  p_importe := round(p_importe, decimals);
+  payment := private.registered_payment(p_local_id, p_idempotency_key, p_importe, p_metodo_pago);
+  if payment.id is not null then
+    return payment;
+  end if;
+
+  perform private.check_lines(p_items);
+  payment.items := private.owed_of(p_items);
+  select * into settled from public.comandas where id = p_comanda_id;
+  if p_tipo_pago = 'completo' then
+    bill := private.bill_of(settled.mesa_id);
+    perform private.must_be_uncharged(p_comanda_id);
+    if private.total_of(private.lines_with(payment.items, 'es_descuento', false), decimals) <> bill.total
+      or -private.total_of(private.lines_with(payment.items, 'es_descuento', true), decimals) < bill.parts then
+      raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+    end if;
+    orders := bill.orders;
+  elsif p_tipo_pago in ('takeaway', 'domicilio') and settled.id is not null then
+    perform from public.comandas where id = p_comanda_id for no key update;
+    perform private.must_be_uncharged(p_comanda_id);
+    settled.datos_cliente := settled.datos_cliente || coalesce(p_datos_cliente, '{}');
+    payment.items := private.owed_of(private.lines_charged(settled, decimals));
+  end if;
+
   payment.local_id := p_local_id;
   payment.tipo_pago := p_tipo_pago;
   payment.importe := p_importe;
   payment.metodo_pago := p_metodo_pago;
-  payment.items := p_items;
   payment.mesa_id := p_mesa_id;
   payment.mesa_sesion_id := p_mesa_sesion_id;
   payment.comanda_id := p_comanda_id;
@@ -120,7 +172,7 @@ begin
   payment.split_parte_num := p_split_parte_num;
   payment.datos_cliente := p_datos_cliente;
   payment.idempotency_key := p_idempotency_key;
-  return private.register_payment(payment, coalesce(p_emitir_ticket, true));
+  return private.register_payment(payment, orders, coalesce(p_emitir_ticket, true));
 end $$;
 
 /**
@@ -137,7 +189,6 @@ declare
   restaurant public.locales;
   payment public.pagos;
   bill record;
-  paid_parts numeric;
   stamp jsonb;
 begin
   select l.* into restaurant from public.locales l join public.mesas m on m.local_id = l.id where m.id = p_mesa_id;
@@ -148,44 +199,37 @@ begin
     return payment;
   end if;
 
-  -- From here on nobody adds, changes or pays an order of this table.
-  select sesion_actual_id into payment.mesa_sesion_id from public.mesas where id = p_mesa_id for no key update;
-  if payment.mesa_sesion_id is distinct from p_sesion_id then
+  bill := private.bill_of(p_mesa_id);
+  if not exists (select from public.mesas where id = p_mesa_id and sesion_actual_id = p_sesion_id) then
     raise 'Los clientes de esta cuenta ya no están en la mesa. Revísala y vuelve a cobrar.';
-  end if;
-  perform from private.unpaid_orders where mesa_id = p_mesa_id for no key update;
-  select array_agg(id order by creado_el, id) as orders, sum(total) as total into bill
-  from private.unpaid_orders where mesa_id = p_mesa_id and (items <> '[]' or total <> 0);
-  if bill.orders is null then
+  elsif bill.orders is null then
     raise 'No hay comandas activas en esta mesa.';
-  end if;
-  select coalesce(sum(importe), 0) into paid_parts from public.pagos
-  where mesa_sesion_id = payment.mesa_sesion_id and tipo_pago = 'parcial_por_partes'
-    and estado = 'confirmado' and comanda_id is null;
-  if (bill.orders <@ p_comandas and private.money(restaurant, bill.total - paid_parts) = p_importe) is not true then
+  elsif (bill.orders <@ p_comandas and greatest(0, bill.total - bill.parts) = p_importe) is not true then
     raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
   end if;
+  perform private.must_be_uncharged(bill.orders[1]);
 
   payment.local_id := restaurant.id;
   payment.tipo_pago := 'completo';
   payment.importe := p_importe;
   payment.metodo_pago := p_metodo_pago;
   payment.mesa_id := p_mesa_id;
+  payment.mesa_sesion_id := p_sesion_id;
   payment.comanda_id := bill.orders[1];
   payment.idempotency_key := p_idempotency_key;
-  payment.items := (
-    select jsonb_agg(line order by o.creado_el, o.id, place)
-    from private.unpaid_orders o, jsonb_array_elements(o.items) with ordinality lines (line, place)
-    where o.id = any (bill.orders)
-      and line ->> 'estado_item' is distinct from 'cancelado' and line ->> 'pagado_el' is null);
-  if paid_parts > 0 then
+  payment.items := bill.lines;
+  if bill.parts > 0 then
     payment.items := payment.items || jsonb_build_object(
-      'nombre', 'Ya pagado en partes', 'cantidad', 1, 'precio_unitario', -paid_parts, 'es_descuento', true);
+      'nombre', 'Ya pagado en partes', 'cantidad', 1, 'precio_unitario', -bill.parts, 'es_descuento', true);
+  end if;
+  if bill.total < bill.parts then
+    payment.items := payment.items || jsonb_build_object(
+      'nombre', 'Descuento sin usar', 'cantidad', 1, 'precio_unitario', bill.parts - bill.total);
   end if;
   stamp := jsonb_build_object('metodo_pago', p_metodo_pago, 'pagado_el', now(), 'pagado_en', now(),
     'cobrado_por_terminal', p_terminal, 'cobrado_por_device', p_device);
   payment.datos_cliente := (select datos_cliente from public.comandas where id = bill.orders[1]) || stamp;
-  payment := private.register_payment(payment);
+  payment := private.register_payment(payment, bill.orders);
 
   update public.pagos set comanda_id = bill.orders[1]
   where mesa_sesion_id = payment.mesa_sesion_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;

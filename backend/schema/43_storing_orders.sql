@@ -6,19 +6,31 @@ create function private.extra(placed public.comandas, key text) returns numeric 
   select greatest(0, coalesce(private.number_in(placed.datos_cliente, key), 0))
 $$;
 
-/** What is owed for an order. What is taken along also costs what its customer's data say. */
+/** What is charged for an order: its lines and, when it is taken along, what its customer's data say. */
+create function private.lines_charged(placed public.comandas, decimals integer) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+declare products numeric;
+begin
+  if placed.tipo = 'Mesa' then
+    return placed.items;
+  end if;
+  products := private.total_of(placed.items, decimals);
+  return placed.items || (
+    select coalesce(jsonb_agg(jsonb_build_object('nombre', name, 'cantidad', 1, 'precio_unitario', price) || mark), '[]')
+    from (values
+      ('Descuento', round(greatest(0, products * (1 - private.extra(placed, 'descuento_pct') / 100)
+        - private.extra(placed, 'cashback_consumido')), decimals) - products, '{"es_descuento": true}'::jsonb),
+      ('Propina', round(private.extra(placed, 'propina'), decimals), '{"es_propina": true}'),
+      ('Envío', round(private.extra(placed, 'coste_envio'), decimals), '{}')
+    ) extras (name, price, mark) where price <> 0);
+end $$;
+
 create function private.total_of_order(placed public.comandas) returns numeric
   language plpgsql stable set search_path = '' as $$
 declare
   decimals integer := (select private.decimals(config_fiscal) from public.locales where id = placed.local_id);
-  products numeric := private.total_of(placed.items, decimals);
 begin
-  if placed.tipo = 'Mesa' then
-    return products;
-  end if;
-  return round(
-    greatest(0, products * (1 - private.extra(placed, 'descuento_pct') / 100) - private.extra(placed, 'cashback_consumido'))
-      + private.extra(placed, 'propina') + private.extra(placed, 'coste_envio'), decimals);
+  return private.total_of(private.lines_charged(placed, decimals), decimals);
 end $$;
 
 /** The seating for which an order is stored: one that arrives just after its table was freed opens it again. */
@@ -53,13 +65,17 @@ begin
   end if;
 end $$;
 
+/** Orders of one seating that change at once must not all take over a price, nor all leave it to the others. */
+create function private.lock_menus_of(seating uuid) returns void language sql set search_path = '' as $$
+  select pg_advisory_xact_lock(hashtextextended('menus ' || seating, 0))
+$$;
+
 /** The order's lines with the prices of their set menus, which may have dishes in other orders of the seating. */
 create function private.with_menus_priced(placed public.comandas) returns jsonb
   language plpgsql set search_path = '' as $$
 declare elsewhere text[];
 begin
-  -- two orders that change at once must not both take over a price, nor both leave it to the other
-  perform pg_advisory_xact_lock(hashtextextended('menus ' || placed.sesion_id, 0));
+  perform private.lock_menus_of(placed.sesion_id);
   select array_agg(menu) into elsewhere
   from public.comandas o, private.menus_charged_in(o.items) menu
   where o.sesion_id = placed.sesion_id and o.id <> placed.id and o.estado <> 'cancelada';
@@ -71,6 +87,7 @@ create function private.hand_menu_prices_on() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare menu text;
 begin
+  perform private.lock_menus_of(old.sesion_id);
   for menu in
     select private.menus_charged_in(old.items)
     except select private.menus_charged_in(new.items) where new.estado <> 'cancelada'
@@ -136,8 +153,8 @@ begin
   end if;
 
   -- What was paid stays. A payment that sets the total itself has its reasons.
-  if not old.pagado and new.total = old.total
-    and (new.items, new.datos_cliente, new.tipo) <> (old.items, old.datos_cliente, old.tipo) then
+  if not old.pagado and new.total = old.total and (new.items <> old.items or new.tipo <> old.tipo
+    or new.tipo <> 'Mesa' and new.datos_cliente <> old.datos_cliente) then
     amount := private.total_of_order(new);
     if amount <> old.total and amount <> private.total_of_order(old) then
       new.total := amount;

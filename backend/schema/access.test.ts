@@ -258,14 +258,13 @@ const known = [
 const floor = ['mesa_sesiones', 'mesas', 'salones']
 const guests = ['carrito_compartido', 'comensales']
 const tables = ['rpc_abrir_mesa', 'rpc_cambiar_mesa', 'rpc_crear_mesa_virtual', 'rpc_liberar_mesa']
-const money = ['rpc_cobrar_mesa', 'rpc_emitir_ticket_fiscal', 'rpc_registrar_pago']
 
 describe.each([
   {
     role: 'Camarero',
     reads: [...known, ...floor, ...guests, 'apertura_caja', 'comandas', 'pagos', 'tickets_fiscales'],
     changes: ['comandas', 'mesas'],
-    calls: [...tables, ...money],
+    calls: [...tables, 'rpc_cobrar_mesa'],
   },
   {
     role: 'Cocina',
@@ -291,7 +290,10 @@ describe.each([
       'retiradas_caja',
       'terminales',
     ]),
-    calls: [...tables, ...money, 'guardar_ajustes', 'rpc_emitir_rectificativa'],
+    calls: [...tables, 'guardar_ajustes', 'rpc_cobrar_mesa', 'rpc_emitir_rectificativa'].concat([
+      'rpc_emitir_ticket_fiscal',
+      'rpc_registrar_pago',
+    ]),
   },
   { role: 'Repartidor', reads: [...known, 'comandas'], changes: [], calls: [] },
 ])('$role', ({ role, reads, changes, calls }) => {

@@ -34,11 +34,17 @@ afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   waiter = await staff(db, restaurant, 'Camarero')
-  const [{ id }] = await db.own(query =>
-    query<{ id: string }>('insert into mesas (local_id) values ($1::text::uuid) returning id', [restaurant]),
-  )
-  table = id
+  table = await aTable()
 })
+
+const aTable = async () =>
+  (
+    await db.own(query =>
+      query<{ id: string }>('insert into mesas (local_id) values ($1::text::uuid) returning id', [
+        restaurant,
+      ]),
+    )
+  )[0].id
 
 const mains = menu.menu_pases[1]
 
@@ -96,21 +102,30 @@ async function resume(...names: string[]) {
   return linesOf(choose(resumeMenu(unfinished, 2), ...names))
 }
 
-/** Changes an order as a handset does; gives what its own answer says. */
-async function change(id: string, name: string, step: (order: Order, place: number) => object | null) {
+/** Changes an order as a handset does, also when it has to try again; gives the total that the answer names. */
+async function change(
+  id: string,
+  name: string,
+  step: (order: Order, place: number) => object | null,
+): Promise<number> {
   const [order] = await db.as(waiter, query =>
     query<Order>('select * from comandas where id = $1::text::uuid', [id]),
   )
   const place = order.items.findIndex(({ nombre }) => nombre === name)
   const changes = step(order, place) as { items: OrderLine[]; estado?: string }
-  const [stored] = await db.as(waiter, query =>
-    query<{ total: string }>(
-      `update comandas set items = $2::text::jsonb, estado = coalesce($3, estado) where id = $1::text::uuid
-       returning total::text`,
-      [id, JSON.stringify(changes.items), changes.estado ?? null],
-    ),
-  )
-  return Number(stored.total)
+  try {
+    const [stored] = await db.as(waiter, query =>
+      query<{ total: string }>(
+        `update comandas set items = $2::text::jsonb, estado = coalesce($3, estado) where id = $1::text::uuid
+         returning total::text`,
+        [id, JSON.stringify(changes.items), changes.estado ?? null],
+      ),
+    )
+    return Number(stored.total)
+  } catch (error) {
+    if ((error as { code?: string }).code !== '40P01') throw error
+    return change(id, name, step)
+  }
 }
 
 const remove = (id: string, name: string) =>
@@ -171,6 +186,11 @@ test('what guests have paid of a menu is not charged again', async () => {
   await db.own(query =>
     query(`update comandas set estado = 'pagada', pagado = true where id = $1::text::uuid`, [first]),
   )
+  // they take it along to another table
+  const other = await aTable()
+  await db.as(waiter, query =>
+    query('select rpc_cambiar_mesa($1::text::uuid, $2::text::uuid, false)', [table, other]),
+  )
   expect(await remove(second, 'Secreto ibérico')).toBe(0)
 })
 
@@ -194,11 +214,12 @@ test('of two waiters who complete a menu at once the second is told, and a cance
   expect((await bill()).owed).toBe(19.5)
 })
 
-test('dishes of one menu deleted at once in two orders leave its price on the third', async () => {
-  const orders = [await send(linesOf(choose(startMenu(menu, 1), 'Gazpacho')))]
-  orders.push(await send(await resume('Dorada a la plancha')))
+test('dishes of one menu that go at once from two orders leave its price on the third', async () => {
+  const first = await send(linesOf(choose(startMenu(menu, 1), 'Gazpacho')))
+  const second = await send(await resume('Dorada a la plancha'))
   await send(await resume('Flan casero'))
-  await Promise.all([remove(orders[0], 'Gazpacho'), remove(orders[1], 'Dorada a la plancha')])
+  const cancel = `update comandas set estado = 'cancelada' where id = $1::text::uuid`
+  await Promise.all([db.as(waiter, query => query(cancel, [first])), remove(second, 'Dorada a la plancha')])
   expect(await bill()).toEqual({ owed: 16.5, dishes: [['Flan casero 16.5']] })
 })
 

@@ -15,6 +15,7 @@ let service: Awaited<ReturnType<typeof testService>>
 let db: Database
 let restaurant: string
 let waiter: Caller
+let cashier: Caller
 
 beforeAll(async () => {
   service = await testService()
@@ -24,6 +25,7 @@ afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   waiter = await staff(db, restaurant, 'Camarero')
+  cashier = await staff(db, restaurant, 'Cajero')
   await db.own(query =>
     query(
       `update locales set nif_fiscal = 'B12345678', razon_social = 'Casa Paca SL' where id = $1::text::uuid`,
@@ -34,25 +36,32 @@ beforeEach(async () => {
 
 const all = (sql: string) => db.own(query => query(sql, [restaurant]))
 
-async function pay(key: string, amount: number, more: Record<string, string> = {}): Promise<Receipt> {
-  const given = { p_tipo_pago: 'takeaway', p_metodo_pago: 'Efectivo', p_emitir_ticket: 'true', ...more }
-  const [payment] = await db.as(waiter, query =>
-    query<Receipt>(
-      `select * from rpc_registrar_pago(p_local_id => $1::text::uuid, p_idempotency_key => $2, p_importe => $3::text::numeric,
-         p_tipo_pago => $4, p_metodo_pago => $5, p_emitir_ticket => $6::text::boolean, p_comanda_id => $7::text::uuid)`,
-      [
-        restaurant,
-        key,
-        String(amount),
-        given.p_tipo_pago,
-        given.p_metodo_pago,
-        given.p_emitir_ticket,
-        more.p_comanda_id ?? null,
-      ],
-    ),
-  )
-  return payment
+/** What a call gives beside the usual: SQL types of the named parameters that are no text. */
+const types: Record<string, string> = {
+  ...{ p_local_id: 'uuid', p_comanda_id: 'uuid', p_mesa_id: 'uuid', p_comandas_ids: 'uuid[]' },
+  ...{ p_importe: 'numeric', p_total: 'numeric', p_base_imponible: 'numeric', p_cuota_iva: 'numeric' },
+  ...{ p_items: 'jsonb', p_iva_desglose: 'jsonb', p_datos_cliente: 'jsonb' },
+  ...{ p_emitir_ticket: 'boolean', p_ejercicio: 'integer' },
 }
+
+async function call<Row>(name: string, given: Record<string, unknown>) {
+  const entries = Object.entries({ p_local_id: restaurant, ...given })
+  const parameters = entries.map(([key], place) => `${key} => $${place + 1}::text::${types[key] ?? 'text'}`)
+  const values = entries.map(([, value]) =>
+    typeof value === 'object' ? JSON.stringify(value) : String(value),
+  )
+  const [row] = await db.as(cashier, query => query<Row>(`select * from ${name}(${parameters})`, values))
+  return row
+}
+
+const line = (precio_unitario: number, more = {}) => ({ nombre: 'Paella', precio_unitario, ...more })
+
+/** The till takes money for something that is no order. */
+const pay = (key: string, amount: number, more: Record<string, unknown> = {}) =>
+  call<Receipt>('rpc_registrar_pago', {
+    ...{ p_idempotency_key: key, p_importe: amount, p_tipo_pago: 'giftcard', p_metodo_pago: 'Efectivo' },
+    ...{ p_items: [line(amount)], ...more },
+  })
 
 const year = new Date().getFullYear()
 
@@ -102,13 +111,8 @@ test('a key stands for one payment', async () => {
 test('a restaurant without a tax id takes money too, with numbers that are no fiscal ones', async () => {
   await all('update locales set nif_fiscal = null where id = $1::text::uuid')
   expect(await pay('a', 10)).toMatchObject({ numero_ticket: `RECIBO-${year}/0001`, ticket_fiscal_id: null })
-  expect(await pay('b', 0, { p_emitir_ticket: 'false' })).toMatchObject({ numero_ticket: null })
-  const ticket = db.as(waiter, query =>
-    query(`select rpc_emitir_ticket_fiscal($1::text::uuid, '001', 2026, 11, 10, 1, '[]', '[]')`, [
-      restaurant,
-    ]),
-  )
-  await expect(ticket).rejects.toThrow('NIF/CIF fiscal')
+  expect(await pay('b', 0, { p_emitir_ticket: false })).toMatchObject({ numero_ticket: null })
+  await expect(issue('1', { p_comandas_ids: '{}' })).rejects.toThrow('NIF/CIF fiscal')
 })
 
 test('a ticket is taken back once, by another one with the negative amounts', async () => {
@@ -122,9 +126,48 @@ test('a ticket is taken back once, by another one with the negative amounts', as
     total: '-11.00',
     base_imponible: '-10.00',
     cuota_iva: '-1.00',
+    items: [{ nombre: 'Paella', precio_unitario: -11 }],
     rectifica_id: id,
   })
   await expect(takeBack()).rejects.toThrow('El ticket ya está rectificado.')
+})
+
+/** A ticket of 11.00 without a payment. */
+const issue = (key: string, more: Record<string, unknown>) =>
+  call<{ total: string; numero_ticket: number }>('rpc_emitir_ticket_fiscal', {
+    ...{ p_codigo_serie: '001', p_ejercicio: year, p_total: 11, p_base_imponible: 10, p_cuota_iva: 1 },
+    ...{
+      p_iva_desglose: [{ tipo: 10, base: 10, cuota: 1 }],
+      p_items: [line(11)],
+      p_idempotency_key: key,
+      ...more,
+    },
+  })
+
+test('a ticket without a payment is that of paid orders, once, with figures that agree', async () => {
+  const [{ id: order }] = await all(
+    `insert into comandas (local_id, tipo, estado, pagado, items)
+     values ($1::text::uuid, 'Para Llevar', 'pagada', true, '[{"nombre": "Paella", "precio_unitario": 11}]') returning id`,
+  )
+  const sold = { p_comandas_ids: `{${order}}` }
+  for (const [wrong, message] of [
+    [{ p_comandas_ids: '{}' }, 'comandas cobradas'],
+    [{ p_total: 'NaN', p_base_imponible: 'NaN' }, 'no es válido'],
+    [{ p_total: 1e9 }, 'no es válido'],
+    [{ p_items: [line(80)] }, 'Los productos suman 80.00'],
+    [{ p_base_imponible: 9 }, 'no suman el total'],
+    [{ p_iva_desglose: [{ tipo: 10, base: 5, cuota: 1 }] }, 'no suman el total'],
+    [{ p_codigo_serie: 'INVENTADA' }, 'La serie INVENTADA'],
+    [
+      { p_total: 22, p_items: [line(22)], p_base_imponible: 21, p_iva_desglose: [{ base: 21, cuota: 1 }] },
+      'suman 11',
+    ],
+  ] as const)
+    await expect(issue('wrong', { ...sold, ...wrong }), message).rejects.toThrow(message)
+  const ticket = await issue('right', sold)
+  expect(ticket).toMatchObject({ total: '11', numero_ticket: 1 })
+  expect(await issue('right', sold)).toEqual(ticket)
+  await expect(issue('again', sold)).rejects.toThrow('ya tienen ticket')
 })
 
 // ---------------------------------------------------------------- the checkout of a table
@@ -229,11 +272,42 @@ test('parts that the guests have paid come off the bill, until it is settled', a
   ])
 })
 
-test('a whole bill is paid only once, whatever key and method another device uses', async () => {
-  const { orders } = await aBill(12)
+test('the till charges a whole table for all that was ordered, with its discount as a line, and only once', async () => {
+  const { orders } = await aBill(12, 8)
   const whole = { p_tipo_pago: 'completo', p_comanda_id: orders[0] }
-  await pay('full_cash', 12, whole)
-  await expect(pay('full_card', 12, { ...whole, p_metodo_pago: 'Tarjeta' })).rejects.toThrow(
-    'ya está cobrada',
+  const discount = line(-2, { es_descuento: true })
+  for (const lines of [[line(0.01)], [line(12), line(-11.99)], [line(12), discount]]) {
+    const amount = lines.reduce((sum, { precio_unitario }) => sum + precio_unitario, 0)
+    await expect(pay('less', amount, { ...whole, p_items: lines })).rejects.toThrow()
+  }
+  const lines = [line(12), line(8), discount]
+  const { ticket_fiscal_id } = await pay('full_cash', 18, { ...whole, p_items: lines })
+  expect(await all('select id, comandas_ids from tickets_fiscales where local_id = $1::text::uuid')).toEqual([
+    { id: ticket_fiscal_id, comandas_ids: orders },
+  ])
+  const again = { ...whole, p_metodo_pago: 'Tarjeta', p_items: lines }
+  await expect(pay('full_card', 18, again)).rejects.toThrow('ya está cobrada')
+})
+
+test('what is taken along is charged with its discount, tip and delivery, which are on the ticket too', async () => {
+  const [{ id, total }] = await all(
+    `insert into comandas (local_id, tipo, items, datos_cliente) values ($1::text::uuid, 'Domicilio',
+       '[{"nombre": "Paella", "precio_unitario": 20}]', '{"descuento_pct": 10, "propina": 1.5, "coste_envio": 2.5}')
+     returning id, total::text`,
   )
+  expect(total).toBe('22.00')
+  const order = { p_tipo_pago: 'takeaway', p_comanda_id: id, p_items: [line(20)] }
+  await expect(pay('a', 20, order)).rejects.toThrow('Los productos suman 22.00 y el importe es 20.00')
+  await pay('b', 21, { ...order, p_datos_cliente: { propina: 0.5 } })
+  const [{ items }] = await all('select items from tickets_fiscales where local_id = $1::text::uuid')
+  expect(items).toMatchObject([
+    { nombre: 'Paella', precio_unitario: 20 },
+    { nombre: 'Descuento', precio_unitario: -2 },
+    { nombre: 'Propina', precio_unitario: 0.5 },
+    { nombre: 'Envío', precio_unitario: 2.5 },
+  ])
+})
+
+test.each([Number.NaN, -1, 1e9])('a payment of %d is refused', async amount => {
+  await expect(pay('wrong', amount, { p_items: [line(1)] })).rejects.toThrow('no es válido')
 })

@@ -43,6 +43,9 @@ const statusOfCode: Record<string, number> = {
 /** A missing right in the database's own words; functions say theirs in Spanish. */
 const missingRight = /^(permission denied|new row violates row-level security)/
 
+/** Two callers each held what the other needed next, and this one had to give way. */
+const gaveWay = 'Otro dispositivo estaba cambiando lo mismo. Inténtalo de nuevo.'
+
 /** What is nobody's fault but the server's is told without inner details. */
 const ownFault = 'Algo ha fallado en el servidor. Inténtalo de nuevo.'
 const ownFaults: Record<string, string> = {
@@ -63,6 +66,7 @@ export function asRequestError(error: unknown): RequestError {
   if (typeof cause.code === 'string' && /^[0-9A-Z]{5}$/.test(cause.code)) {
     const status = statusOfCode[cause.code] ?? statusOfClass[cause.code.slice(0, 2)] ?? 500
     if (status >= 500) return new RequestError(status, cause.code, ownFaults[cause.code] ?? ownFault)
+    if (cause.code === '40P01') return new RequestError(status, cause.code, gaveWay)
     const message = cause.message ?? ''
     if (missingRight.test(message))
       return new RequestError(status, cause.code, 'No tienes permiso para hacer esto.', message)

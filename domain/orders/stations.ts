@@ -68,7 +68,7 @@ const holds = (chosen: Stations, id: Id) => !!id && chosen.has(id)
 const holdsOne = (chosen: Stations, ids: string[] | null | undefined) => !!ids?.some(id => chosen.has(id))
 
 /** The ids of a set menu's records stand within the ids of its lines. */
-const uuidsIn = (text = '') => text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi) ?? []
+const uuidsIn = (text?: string | null) => text?.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi) ?? []
 
 /** Finds the first product that has one of the ids or the name, whatever its case. */
 function productFinder(products: readonly KitchenProduct[]) {
