@@ -87,7 +87,7 @@ export default async function trialPrinters(app: FastifyInstance) {
     }
   }
 
-  const turn = takeTurns()
+  const turns = takeTurns()
   let waiting = 0
   let lastTook = 0
   /** One document after the other, with pauses in which the service does its other work. */
@@ -95,7 +95,7 @@ export default async function trialPrinters(app: FastifyInstance) {
     if (waiting === mostWaiting)
       throw new RequestError(503, 'busy', 'La impresora tiene demasiados documentos en espera.')
     waiting++
-    return turn(async () => {
+    return turns.take(0, async () => {
       await pause(4 * lastTook)
       const start = performance.now()
       try {

@@ -24,15 +24,12 @@ test.each([
   expect(() => readSettings(given)).not.toThrow('secreto')
 })
 
-test('a taken port and a Postgres server that is not there are told in one line', async () => {
+test('a taken port is told in one line', async () => {
   const other = createServer().listen(0)
   await once(other, 'listening')
   const { port } = other.address() as AddressInfo
   await expect(start({ PORT: `${port}` })).rejects.toThrow(`otro programa usa ya el puerto ${port}`)
   other.close()
-  const nowhere = `postgres://zantivo:secreto@127.0.0.1:${port}/zantivo`
-  const refused = start({ DATABASE_URL: nowhere }).catch(error => error.message)
-  expect(await refused).toMatch(/DATABASE_URL: no se puede entrar(?!.*secreto)/)
 })
 
 test('a data folder serves one process, and only the version that made it', async () => {

@@ -17,50 +17,99 @@ interface Reply {
 }
 
 interface Waiting {
+  number: number
   answer: (rows: never) => void
   fail: (error: Error) => void
-  patience?: NodeJS.Timeout
+  /** Why and when it was told to stop. */
+  stopped?: { reason: Error; at: number }
 }
+
+/** What the thread says once it is ready: its memory, and where in it Postgres looks whether to stop. */
+interface Ready {
+  memory: Int32Array
+  flags: number[]
+}
+
+/** A question without an answer through no fault of its own. Unless it was a `commit`, nothing of it is stored. */
+export class Interrupted extends Error {}
+
+/** The code with which the thread ends when a question was nested too deeply for it. */
+const tooDeep = 54
+
+/** A question that goes on for this long after it was told to stop takes the thread with it. */
+const deafSeconds = 2
 
 export class EmbeddedPostgres {
   #thread: Worker
   #waiting: Waiting[] = []
-  #ended: Error | null = null
+  #asked = new Int32Array(new SharedArrayBuffer(4))
+  #count = 0
+  #ready: Ready | undefined
+  #ended = false
 
   private constructor(folder: string, hear: (channel: string, payload: string) => void) {
-    this.#thread = new Worker(new URL('./embedded-thread.mjs', import.meta.url), { workerData: folder })
+    this.#thread = new Worker(new URL('./embedded-thread.mjs', import.meta.url), {
+      workerData: { folder, asked: this.#asked },
+      // Postgres measures only part of what a nested question takes, and must be the first to find it too much
+      resourceLimits: { stackSizeMb: 64 },
+    })
     this.#thread.on('message', ({ rows, error, channel, payload }: Reply) => {
       if (channel) return hear(channel, payload as string)
       const waiting = this.#waiting.shift()
-      // none: the answer has crossed the end
-      clearTimeout(waiting?.patience)
-      if (error) waiting?.fail(Object.assign(new Error(error.message), error))
+      if (error) waiting?.fail(waiting.stopped?.reason ?? Object.assign(new Error(error.message), error))
       else waiting?.answer(rows as never)
     })
-    this.#thread.on('error', error => this.#end(error))
-    this.#thread.on('exit', () => this.#end(new Error('The embedded database has ended')))
+    let problem: Error | undefined
+    this.#thread.on('error', error => {
+      problem = error
+    })
+    this.#thread.on('exit', code => this.#end(code === tooDeep ? nestedTooDeeply() : problem))
   }
 
   /** Fails when the folder cannot be opened. */
   static async open(folder: string, hear: (channel: string, payload: string) => void) {
     const postgres = new EmbeddedPostgres(folder, hear)
-    await new Promise<void>((answer, fail) => postgres.#waiting.push({ answer, fail }))
+    const [ready] = await new Promise<Ready[]>((answer, fail) =>
+      postgres.#waiting.push({ number: 0, answer, fail }),
+    )
+    postgres.#ready = ready
     return postgres
   }
 
   get ended() {
-    return this.#ended !== null
+    return this.#ended
   }
 
-  /** Whoever asks for longer than that ends the thread: nothing else stops a question that is being answered. */
-  ask<Row>(question: Question, longestSeconds?: number): Promise<Row[]> {
+  /** How many questions there have been. */
+  get count() {
+    return this.#count
+  }
+
+  ask<Row>(question: Question): Promise<Row[]> {
     return new Promise((answer, fail) => {
-      if (this.#ended) return fail(this.#ended)
-      const patience =
-        longestSeconds === undefined ? undefined : setTimeout(() => this.#cutOff(), longestSeconds * 1000)
-      this.#waiting.push({ answer, fail, patience })
+      if (this.#ended) return fail(new Interrupted())
+      this.#waiting.push({ number: ++this.#count, answer, fail })
       this.#thread.postMessage(question)
     })
+  }
+
+  /** Stops what is being answered, unless it was asked before the question of that number. */
+  stop(first: number, reason: Error) {
+    const [current] = this.#waiting
+    if (!current || current.number < first) return
+    if (!current.stopped) {
+      if (this.#raiseFlags(current.number)) current.stopped = { reason, at: performance.now() }
+    } else if (performance.now() - current.stopped.at > deafSeconds * 1000) {
+      void this.#thread.terminate()
+    }
+  }
+
+  /** Only while that question is being answered. The thread waits until the flags are raised before it goes on. */
+  #raiseFlags(number: number) {
+    if (!this.#ready || Atomics.compareExchange(this.#asked, 0, number, -number) !== number) return false
+    for (const flag of this.#ready.flags) Atomics.store(this.#ready.memory, flag, 1)
+    Atomics.store(this.#asked, 0, 0)
+    return true
   }
 
   async close() {
@@ -68,16 +117,13 @@ export class EmbeddedPostgres {
     await this.#thread.terminate()
   }
 
-  #cutOff() {
-    this.#end(Object.assign(new Error('canceling statement due to statement timeout'), { code: '57014' }))
-    void this.#thread.terminate()
-  }
-
-  #end(reason: Error) {
-    this.#ended ??= reason
-    for (const { fail, patience } of this.#waiting.splice(0)) {
-      clearTimeout(patience)
-      fail(this.#ended)
-    }
+  /** Whoever was being answered is told why; the others were only behind it. */
+  #end(reason = new Error('The embedded database has ended')) {
+    this.#ended = true
+    const [current, ...others] = this.#waiting.splice(0)
+    current?.fail(current.stopped?.reason ?? reason)
+    for (const { fail } of others) fail(new Interrupted())
   }
 }
+
+const nestedTooDeeply = () => Object.assign(new Error('stack depth limit exceeded'), { code: '54001' })

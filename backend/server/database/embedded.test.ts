@@ -1,32 +1,65 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openEmbedded } from './embedded.ts'
+import type { Driver, Query, Turn } from './index.ts'
 
-test('a question without end is stopped; the others go on with what was stored', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'zantivo-'))
-  const db = await openEmbedded(folder, 1)
-  const heard: string[] = []
+let folder: string
+let db: Driver
+const heard: string[] = []
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'zantivo-'))
+  db = await openEmbedded(folder)
   await db.listen(
     'orders',
     payload => heard.push(payload),
     () => heard.push('missed some'),
   )
   await db.own(query => query('create table orders as select 1 as id'))
-
-  const endless = db.own(async query => {
-    await query('insert into orders values (2)')
-    await query('select count(*) from generate_series(1, 10000000000)')
-  })
-  const next = db.own(async query => {
-    await query(`select pg_notify('orders', 'new')`)
-    return query('select id from orders')
-  })
-  await expect(endless).rejects.toMatchObject({ code: '57014' })
-  expect(await next).toEqual([{ id: 1 }])
-  expect(heard).toEqual(['missed some', 'new'])
-
+})
+afterAll(async () => {
   await db.close()
   rmSync(folder, { recursive: true })
+})
+
+const turn = (rank: number, seconds: number): Turn => ({ rank, seconds, givesWay: true })
+const rows = (count: number) => (query: Query) =>
+  query<{ count: string }>('select count(*) from generate_series(1, $1::text::bigint)', [`${count}`])
+const order = (id: number) => (query: Query) => query(`insert into orders values (${id}) returning id`)
+
+test('a question without end is stopped when its time is over, and nothing of it is stored', async () => {
+  const endless = db.own(
+    async query => {
+      await order(2)(query)
+      await rows(1e10)(query)
+    },
+    turn(0, 1),
+  )
+  const next = db.own(query => query('select id from orders'))
+  await expect(endless).rejects.toMatchObject({ code: '57014' })
+  expect(await next).toEqual([{ id: 1 }])
+})
+
+test('an order does not wait for a long list, which is read all the same', async () => {
+  let isRead = false
+  const list = db.own(rows(1e7), turn(1, 30)).finally(() => {
+    isRead = true
+  })
+  for (let id = 10; id < 13; id++) {
+    await new Promise(resolve => setTimeout(resolve, 100))
+    expect(await db.own(order(id), turn(0, 5))).toEqual([{ id }])
+    expect(isRead).toBe(false)
+  }
+  expect(await list).toEqual([{ count: 10_000_000 }])
+})
+
+test('a question that breaks the database harms nobody else', async () => {
+  const deep = '['.repeat(3_000_000)
+  const breaking = db.own(query => query('select $1::text::json', [deep]))
+  const others = [db.own(order(20)), db.own(order(21))]
+  await expect(breaking).rejects.toMatchObject({ code: '54001' })
+  expect(await Promise.all(others)).toEqual([[{ id: 20 }], [{ id: 21 }]])
+  await db.own(query => query(`select pg_notify('orders', 'new')`))
+  await expect.poll(() => heard).toEqual(['missed some', 'new'])
 })

@@ -4,9 +4,9 @@ import { once } from 'node:events'
 import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { SettingsError } from '../settings.ts'
-import { EmbeddedPostgres } from './embedded-postgres.ts'
+import { EmbeddedPostgres, Interrupted } from './embedded-postgres.ts'
 import { lockFolder } from './folder-lock.ts'
-import { type Driver, longestSeconds, type Query } from './index.ts'
+import { type Driver, type Query, type Turn, unhurried, unknownOutcome } from './index.ts'
 import { takeTurns } from './turns.ts'
 
 /** The Postgres version of the embedded database; another version's files cannot be opened. */
@@ -14,33 +14,48 @@ const postgresVersion = '19'
 
 const upkeepSeconds = 60
 
-export async function openEmbedded(dataDir: string, patience = longestSeconds): Promise<Driver> {
+/** What takes longer than this while others wait is stopped, and done again behind them with twice the time. */
+const firstSlice = 0.25
+const longestSlice = 2
+
+/** How many ranks it falls back then. */
+const behind = 2
+
+/** A database that ends again and again is not the fault of others. */
+const mostEnds = 3
+
+export async function openEmbedded(dataDir: string): Promise<Driver> {
   const folder = join(dataDir, 'postgres')
   refuseOtherVersion(folder)
-  const unlock = await lockFolder(dataDir)
+  const unlock = await lockFolder(dataDir).catch(error => {
+    throw error instanceof SettingsError ? error : cannotOpen(folder, error)
+  })
   const listeners = new Map<string, { hear: (payload: string) => void; missed?: () => void }>()
 
   const start = () =>
     EmbeddedPostgres.open(folder, (channel, payload) => listeners.get(channel)?.hear(payload))
   let postgres = await makeDatabase(folder)
     .then(start)
-    .catch(async error => {
-      await unlock()
+    .catch(error => {
+      unlock()
       throw cannotOpen(folder, error)
     })
   let closing = false
   const upkeep = setInterval(
-    () => inTurn(tidyUp).catch(error => console.error('[database] upkeep', error)),
+    () =>
+      inTurns(tidyUp, { rank: 2, seconds: upkeepSeconds, givesWay: true }).catch(error =>
+        console.error('[database] upkeep', error),
+      ),
     upkeepSeconds * 1000,
   )
 
-  const turn = takeTurns()
-  /** A database that had to be cut off is opened again for the next one. */
-  const inTurn = <Result>(work: (postgres: EmbeddedPostgres) => Promise<Result>, patient?: boolean) =>
-    turn(async () => {
+  const turns = takeTurns()
+  /** A database that has ended is opened again for the next one. */
+  const inTurn = <Result>(rank: number, work: (postgres: EmbeddedPostgres) => Promise<Result>) =>
+    turns.take(rank, async () => {
       if (postgres.ended && !closing) await startAgain()
       return work(postgres)
-    }, patient)
+    })
 
   async function startAgain() {
     postgres = await start()
@@ -48,21 +63,49 @@ export async function openEmbedded(dataDir: string, patience = longestSeconds): 
     for (const { missed } of listeners.values()) missed?.()
   }
 
+  /** What is interrupted is done again from its start, until it has taken its time. */
+  async function inTurns<Result>(work: (postgres: EmbeddedPostgres) => Promise<Result>, turn: Turn) {
+    let { rank, seconds } = turn
+    let slice = firstSlice
+    for (let ends = 0; ; ) {
+      let start = 0
+      try {
+        return await inTurn(rank, async postgres => {
+          const first = postgres.count + 1
+          start = performance.now()
+          const clock = setInterval(() => {
+            const taken = secondsSince(start)
+            if (taken > seconds) postgres.stop(first, tookTooLong())
+            else if (taken > slice && turn.givesWay && turns.isWanted(turn.rank + behind))
+              postgres.stop(first, new Interrupted())
+          }, 50)
+          return work(postgres).finally(() => clearInterval(clock))
+        })
+      } catch (error) {
+        if (!(error instanceof Interrupted) || closing || (postgres.ended && ++ends > mostEnds)) throw error
+        seconds -= secondsSince(start)
+        if (postgres.ended) continue
+        rank = turn.rank + behind
+        slice = Math.min(2 * slice, longestSlice)
+      }
+    }
+  }
+
   return {
-    own: async (work, patient) => {
+    own: async (work, turn = unhurried) => {
       let committed: Promise<unknown> | undefined
-      const result = await inTurn(async postgres => {
+      const result = await inTurns(async postgres => {
         let isOver = false
         const query: Query = async (sql, values = []) => {
           // it would be put in the next transaction, with that one's rights
           if (isOver) throw new Error('This transaction is over')
-          return postgres.ask({ sql, values }, patience)
+          return postgres.ask({ sql, values })
         }
         // answers that say nothing need not be waited for
         postgres.ask({ sql: 'begin' }).catch(() => {})
         try {
           const result = await work(query)
-          committed = postgres.ask({ sql: 'commit' }, patience)
+          committed = postgres.ask({ sql: 'commit' })
           return result
         } catch (error) {
           postgres.ask({ sql: 'rollback' }).catch(() => {})
@@ -70,18 +113,20 @@ export async function openEmbedded(dataDir: string, patience = longestSeconds): 
         } finally {
           isOver = true
         }
-      }, patient)
-      await committed
+      }, turn)
+      await committed?.catch(error => {
+        throw error.code ? error : unknownOutcome()
+      })
       return result
     },
     listen: (channel, hear, missed) => {
       listeners.set(channel, { hear, missed })
-      return inTurn(async postgres => {
+      return inTurn(0, async postgres => {
         await postgres.ask({ channel })
       })
     },
     run: script =>
-      inTurn(async postgres => {
+      inTurn(0, async postgres => {
         await postgres.ask({ sql: `begin; ${script} commit` }).catch(async error => {
           await postgres.ask({ sql: 'rollback' }).catch(() => {})
           throw error
@@ -90,11 +135,16 @@ export async function openEmbedded(dataDir: string, patience = longestSeconds): 
     close: async () => {
       clearInterval(upkeep)
       closing = true
-      await inTurn(postgres => postgres.close(), true)
-      await unlock()
+      await inTurn(9, postgres => postgres.close())
+      unlock()
     },
   }
 }
+
+const secondsSince = (start: number) => (performance.now() - start) / 1000
+
+const tookTooLong = () =>
+  Object.assign(new Error('canceling statement due to statement timeout'), { code: '57014' })
 
 /** A new database gets its name once it is whole, so that a start that was cut short leaves none behind. */
 async function makeDatabase(folder: string) {

@@ -1,38 +1,104 @@
 /**
- * Keeps a data folder to one process: two on one embedded database would destroy it. The process listens at an
- * address named after the folder, which is free again as soon as the process is gone, however it ended.
+ * Keeps a data folder to one process: two on one embedded database would destroy it. The process leaves its name in the
+ * folder and signs it again and again. Where its number means nothing, in another container or on another machine, only
+ * that tells it from one that has died.
  */
-import { createHash } from 'node:crypto'
-import { mkdirSync, realpathSync, rmSync } from 'node:fs'
-import { connect, createServer } from 'node:net'
-import { tmpdir } from 'node:os'
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { SettingsError } from '../settings.ts'
 
-/** Answers how to let the folder go. */
-export async function lockFolder(folder: string): Promise<() => Promise<void>> {
+const signedEverySeconds = 1
+const unknown = '-'
+
+/** Answers how to let the folder go. Whoever has not signed for `patience` seconds is dead. */
+export async function lockFolder(folder: string, patience = 5): Promise<() => void> {
   mkdirSync(folder, { recursive: true })
-  const name = `zantivo-${createHash('sha256').update(realpathSync(folder)).digest('hex').slice(0, 16)}`
-  const address = process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`)
-  if (await answers(address))
-    throw new SettingsError(
-      `DATA_DIR: otro proceso de Zantivo ya trabaja con la carpeta ${folder}. ` +
-        'Detén ese, indica otra carpeta, o usa un servidor Postgres (DATABASE_URL) para varios procesos.',
-    )
-  if (process.platform !== 'win32') rmSync(address, { force: true })
-  const lock = createServer(visitor => visitor.destroy())
-  await new Promise<void>((listening, failed) => lock.once('error', failed).listen(address, listening))
-  lock.unref()
-  return () => new Promise(closed => lock.close(() => closed()))
+  const file = join(folder, 'in-use')
+  const name = `${placeOfProcesses()} ${process.pid} ${startOf(process.pid)} ${randomUUID()}`
+
+  while (!create(file, name)) {
+    const owner = read(file)
+    if (!(await isDead(file, owner, patience))) throw inUse(folder)
+    // somebody else may have found it dead as well: the last one to put a name there has it
+    if (read(file) !== owner) continue
+    writeFileSync(`${file}.${process.pid}`, name)
+    renameSync(`${file}.${process.pid}`, file)
+    await setTimeout(200)
+    if (read(file) === name) break
+  }
+  let signatures = 0
+  const signing = setInterval(() => {
+    const found = read(file)
+    if (!found || found.startsWith(name)) return sign(file, `${name} ${++signatures}`)
+    // it was paused for so long that it was taken for dead
+    console.error(inUse(folder).message)
+    process.exit(1)
+  }, signedEverySeconds * 1000).unref()
+  return () => {
+    clearInterval(signing)
+    rmSync(file, { force: true })
+  }
 }
 
-function answers(address: string): Promise<boolean> {
-  return new Promise(told => {
-    const visitor = connect(address)
-    visitor.once('connect', () => {
-      visitor.destroy()
-      told(true)
-    })
-    visitor.once('error', () => told(false))
-  })
+const inUse = (folder: string) =>
+  new SettingsError(
+    `DATA_DIR: otro proceso de Zantivo ya trabaja con la carpeta ${folder}. ` +
+      'Detén ese, indica otra carpeta, o usa un servidor Postgres (DATABASE_URL) para varios procesos.',
+  )
+
+function sign(file: string, text: string) {
+  try {
+    // written over the old text, so that it also works on a full disk
+    writeFileSync(file, text, { flag: existsSync(file) ? 'r+' : 'wx' })
+  } catch {
+    // what is wrong with the folder shows in the database
+  }
+}
+
+/** False when there is one already. */
+function create(file: string, text: string) {
+  try {
+    writeFileSync(file, text, { flag: 'wx' })
+    return true
+  } catch (error) {
+    if ((error as { code?: string }).code === 'EEXIST') return false
+    throw error
+  }
+}
+
+function read(file: string) {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return ''
+  }
+}
+
+async function isDead(file: string, owner: string, patience: number) {
+  const [place, pid, start] = owner.split(' ')
+  // a number is given to another program once its own has ended, but not with the same start
+  if (place !== unknown && place === placeOfProcesses()) return startOf(Number(pid)) !== start
+  const until = Date.now() + patience * 1000
+  while (Date.now() < until) {
+    await setTimeout(200)
+    if (read(file) !== owner) return false
+  }
+  return true
+}
+
+/** The machine since it was switched on, and the container: where a process number means one process. */
+function placeOfProcesses() {
+  try {
+    const machine = readFileSync('/proc/sys/kernel/random/boot_id', 'utf8').trim()
+    return `${machine}/${readlinkSync('/proc/self/ns/pid')}`
+  } catch {
+    return unknown
+  }
+}
+
+function startOf(pid: number) {
+  // the program's own name, in brackets, may hold anything
+  return read(`/proc/${pid}/stat`).split(') ').at(-1)?.split(' ')[19] || unknown
 }

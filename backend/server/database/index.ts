@@ -1,4 +1,5 @@
 /** The one way to the database, the same over the embedded Postgres and over a Postgres server. */
+import { RequestError } from '../errors.ts'
 import type { Settings } from '../settings.ts'
 import { clearOldDemo } from './afresh.ts'
 import { openEmbedded } from './embedded.ts'
@@ -33,17 +34,42 @@ export interface Caller {
   address?: string
 }
 
-/** No page asks for anything that takes so long; it is stopped, and others get their turn. */
-export const longestSeconds = 30
+/** When work is done, and how much time it has. */
+export interface Turn {
+  /** The lower, the sooner. */
+  rank: number
+  /** It is stopped then, and others get their turn. */
+  seconds: number
+  /** Where it holds others up, it is stopped for them and done again later. */
+  givesWay: boolean
+}
 
+/** Staff go before strangers, and orders before lists; a year's report of an owner may take its time. */
+const turns: Record<'known' | 'stranger', Record<'change' | 'list', Turn>> = {
+  known: {
+    change: { rank: 0, seconds: 15, givesWay: true },
+    list: { rank: 1, seconds: 15, givesWay: true },
+  },
+  stranger: {
+    change: { rank: 2, seconds: 5, givesWay: true },
+    list: { rank: 4, seconds: 3, givesWay: true },
+  },
+}
+
+/** The service's own work. */
+export const unhurried: Turn = { rank: 0, seconds: 30, givesWay: false }
+
+export const strangersList = turns.stranger.list
+
+/** The work may be done again from its start, so it does nothing but ask. */
 export interface Database {
   /**
-   * One transaction under the caller's own role: the access rules decide what it sees and changes. The embedded
-   * database does one after the other, the patient ones last: an order does not wait for everybody's lists.
+   * One transaction under the caller's own role: the access rules decide what it sees and changes. Who only reads a
+   * list lets the others go first.
    */
-  as<Result>(caller: Caller, work: Work<Result>, patient?: boolean): Promise<Result>
+  as<Result>(caller: Caller, work: Work<Result>, isList?: boolean): Promise<Result>
   /** One transaction with the server's own rights, for what no caller may do itself. */
-  own<Result>(work: Work<Result>, patient?: boolean): Promise<Result>
+  own<Result>(work: Work<Result>, turn?: Turn): Promise<Result>
   /** Hears `pg_notify` messages of every process on this database; `missed` is told when some may be lost. */
   listen(channel: string, hear: (payload: string) => void, missed?: () => void): Promise<void>
   /** Runs a script of several statements, all or none. */
@@ -53,6 +79,14 @@ export interface Database {
 
 /** A driver's part: transactions with all rights. The role is taken on inside them. */
 export type Driver = Omit<Database, 'as'>
+
+/** The database went away between the order to store and its word that it has. */
+export const unknownOutcome = () =>
+  new RequestError(
+    500,
+    'unknown_outcome',
+    'No se sabe si se ha guardado: la base de datos ha dejado de responder. Compruébalo antes de repetirlo.',
+  )
 
 const takeOnRole = `select set_config('role', $1, true), set_config('request.claims', $2, true),
   set_config('request.table_token', $3, true), set_config('request.address', $4, true),
@@ -73,19 +107,22 @@ export async function openDatabase(settings: Settings, dev = false): Promise<Dat
   }
   return {
     ...driver,
-    as: (caller, work, patient) =>
-      driver.own(async query => {
-        const role = query(takeOnRole, [
-          `zantivo_${caller.role}`,
-          JSON.stringify(caller.claims),
-          caller.tableToken ?? '',
-          caller.address ?? '',
-        ])
-        // The work need not wait: in a transaction, what follows a refusal is refused too.
-        const [taken, done] = await Promise.allSettled([role, work(query)])
-        if (taken.status === 'rejected') throw taken.reason
-        if (done.status === 'rejected') throw done.reason
-        return done.value
-      }, patient),
+    as: (caller, work, isList) =>
+      driver.own(
+        async query => {
+          const role = query(takeOnRole, [
+            `zantivo_${caller.role}`,
+            JSON.stringify(caller.claims),
+            caller.tableToken ?? '',
+            caller.address ?? '',
+          ])
+          // The work need not wait: in a transaction, what follows a refusal is refused too.
+          const [taken, done] = await Promise.allSettled([role, work(query)])
+          if (taken.status === 'rejected') throw taken.reason
+          if (done.status === 'rejected') throw done.reason
+          return done.value
+        },
+        turns[caller.role === 'anon' ? 'stranger' : 'known'][isList ? 'list' : 'change'],
+      ),
   }
 }

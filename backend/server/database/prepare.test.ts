@@ -65,6 +65,38 @@ test('the data of the last version come to the schema that new ones have', async
   expect(differences, help).toEqual({ missing: [], 'left over': [] })
 })
 
+// These rows are of the last version: when another one is given out, they make way for what changes after it.
+test('rows that the schema would refuse by now are put right, and live orders go on', async () => {
+  const { driver, dataDir } = await database('released')
+  const dish = { es_menu: true, parent_menu_id: 'menu', menu_pase_id: 'p', estado_item: 'en_cocina' }
+  const items = JSON.stringify([
+    { ...dish, nombre: 'Sopa', precio_unitario: 16.5 },
+    { ...dish, nombre: 'Flan', precio_unitario: 0 },
+  ])
+  await driver.run(`
+    insert into public.locales (nombre, color_primario) values ('Mar', 'azul'), ('Sal', '#123456');
+    insert into public.categorias (local_id, nombre) select id, 'Postres' from public.locales where nombre = 'Sal';
+    insert into public.productos (local_id, nombre, categoria_id)
+      select l.id, l.nombre, c.id from public.locales l, public.categorias c;
+    insert into public.mesas (local_id) select id from public.locales where nombre = 'Mar';
+    insert into public.comandas (local_id, mesa_id, items, total) select local_id, id, '${items}', 16.5 from public.mesas;
+  `)
+  await prepareDatabase(driver, dataDir)
+
+  const own = (sql: string) => driver.own(query => query(sql))
+  expect(await own('select nombre, color_primario as colour from public.locales order by nombre')).toEqual([
+    { nombre: 'Mar', colour: null },
+    { nombre: 'Sal', colour: '#123456' },
+  ])
+  expect(await own('select nombre from public.productos where categoria_id is not null')).toEqual([
+    { nombre: 'Sal' },
+  ])
+  const total = 'returning total::float as total'
+  expect(await own(`update public.comandas set urgente = true ${total}`)).toEqual([{ total: 16.5 }])
+  // the menu's first dish is deleted
+  expect(await own(`update public.comandas set items = items - 0 ${total}`)).toEqual([{ total: 16.5 }])
+})
+
 test('a schema that differs from the last version has a number that older versions know for newer', async () => {
   const { driver } = await database('released')
   const [stored] = await driver.own(query => query('select * from private.schema_version'))

@@ -19,8 +19,9 @@ export async function prepareDatabase(driver: Driver, dataDir: string | null, sc
   if (isOld) console.log('Los datos son de una versión anterior de Zantivo. Se ponen al día…')
   const copy = isOld && dataDir ? await putAside(driver, dataDir, `before-${stored.change + 1}`) : null
   try {
-    await driver.run(`select pg_advisory_xact_lock(${lock});
-      set local statement_timeout = 0;
+    await driver.run(`set local statement_timeout = 0;
+      select pg_advisory_xact_lock(${lock});
+      set local lock_timeout = '${patienceSeconds}s';
       ${stored ? forwardScript(stored, schema) : schema.statements.join(';\n')};
       delete from private.schema_version;
       insert into private.schema_version (version, tables, change)
@@ -46,6 +47,9 @@ export async function onNewerVersion({ own, listen }: Pick<Driver, 'own' | 'list
 }
 
 const lock = 7202701
+
+/** Whoever works on the tables is waited for, and everybody else waits meanwhile. */
+const patienceSeconds = 30
 
 /**
  * What holds no data is taken down and put up again from the schema's files. The numbered changes find the tables bare:
@@ -99,9 +103,15 @@ interface DatabaseError extends Error {
   code?: string
 }
 
-const asForwardError = ({ code, message }: DatabaseError) =>
+const reasons: Record<string, string> = {
+  '53100': 'el disco está lleno',
+  '55P03': 'otro programa los está usando; detenlo y vuelve a arrancar',
+  '40P01': 'otro programa los está usando; detenlo y vuelve a arrancar',
+}
+
+const asForwardError = ({ code = '', message }: DatabaseError) =>
   new SettingsError(
-    `No se han podido poner al día los datos: ${code === '53100' ? 'el disco está lleno' : message}. ` +
+    `No se han podido poner al día los datos: ${reasons[code] ?? message}. ` +
       'Todo está como antes: puedes seguir con la versión anterior de Zantivo.',
   )
 

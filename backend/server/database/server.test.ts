@@ -1,0 +1,82 @@
+/** What a Postgres server does to the service by going away. */
+import { once } from 'node:events'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
+import { afterAll, afterEach, describe, expect, test, vi } from 'vitest'
+import type { Driver } from './index.ts'
+import { openServer } from './server.ts'
+
+afterEach(() => vi.restoreAllMocks())
+
+test('a server that is not there is told in one line, without the password', async () => {
+  const told = vi.spyOn(console, 'log').mockImplementation(() => {})
+  const free = createServer().listen(0)
+  await once(free, 'listening')
+  const { port } = free.address() as AddressInfo
+  free.close()
+  const refused = openServer(`postgres://zantivo:secreto@127.0.0.1:${port}/zantivo`, 1)
+  await expect(refused).rejects.toThrow(/DATABASE_URL: no se puede entrar(?!.*secreto)/)
+  expect(told.mock.calls).toEqual([[expect.stringMatching(/no responde(?!.*secreto)/)]])
+})
+
+const address = process.env.TEST_DATABASE_URL
+
+describe.runIf(address)('a server that comes and goes', () => {
+  const { hostname, port, username } = new URL(address ?? 'postgres://localhost')
+  const lines = new Set<Socket>()
+  let isSilent = false
+  /** Stands between the service and the server, and can be cut. */
+  const between = createServer(service => {
+    const server = connect(Number(port), hostname)
+    for (const [from, to] of [
+      [service, server],
+      [server, service],
+    ]) {
+      lines.add(from)
+      from.on('data', data => {
+        if (from === service && data.includes('commit') && isSilent) return cut()
+        to.write(data)
+      })
+      from.on('error', () => {})
+      from.on('close', () => to.destroy())
+    }
+  })
+  function cut() {
+    for (const line of lines) line.destroy()
+    lines.clear()
+  }
+
+  let db: Driver
+  afterAll(async () => {
+    await db?.close()
+    between.close()
+  })
+
+  test('a process that starts first waits for it', async () => {
+    vi.spyOn(console, 'log').mockImplementation(() => {})
+    const reserved = createServer().listen(0, '127.0.0.1')
+    await once(reserved, 'listening')
+    const { port } = reserved.address() as AddressInfo
+    reserved.close()
+    const opening = openServer(`postgres://${username}@127.0.0.1:${port}/postgres`, 20)
+    setTimeout(() => between.listen(port, '127.0.0.1'), 1200)
+    db = await opening
+    expect(await db.own(query => query('select 1 as here'))).toEqual([{ here: 1 }])
+  })
+
+  test('whether something was stored is unknown once the order to store was sent, and only then', async () => {
+    await expect(
+      db.own(async query => {
+        await query('select 1')
+        cut()
+        await query('select 1')
+      }),
+    ).rejects.toMatchObject({ status: 503, code: '08006' })
+    isSilent = true
+    await expect(db.own(query => query('select 1'))).rejects.toMatchObject({
+      status: 500,
+      code: 'unknown_outcome',
+    })
+    isSilent = false
+    expect(await db.own(query => query('select 1 as back'))).toEqual([{ back: 1 }])
+  })
+})
