@@ -51,8 +51,8 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
 
   const turns = takeTurns()
   /** A database that has ended is opened again for the next one. */
-  const inTurn = <Result>(rank: number, work: (postgres: EmbeddedPostgres) => Promise<Result>) =>
-    turns.take(rank, async () => {
+  const inTurn = <Result>(rank: number, work: (postgres: EmbeddedPostgres) => Promise<Result>, who = '') =>
+    turns.take(rank, who, async () => {
       if (postgres.ended && !closing) await startAgain()
       return work(postgres)
     })
@@ -70,17 +70,21 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
     for (let ends = 0; ; ) {
       let start = 0
       try {
-        return await inTurn(rank, async postgres => {
-          const first = postgres.count + 1
-          start = performance.now()
-          const clock = setInterval(() => {
-            const taken = secondsSince(start)
-            if (taken > seconds) postgres.stop(first, tookTooLong())
-            else if (taken > slice && turn.givesWay && turns.isWanted(turn.rank + behind))
-              postgres.stop(first, new Interrupted())
-          }, 50)
-          return work(postgres).finally(() => clearInterval(clock))
-        })
+        return await inTurn(
+          rank,
+          async postgres => {
+            const first = postgres.count + 1
+            start = performance.now()
+            const clock = setInterval(() => {
+              const taken = secondsSince(start)
+              if (taken > seconds) postgres.stop(first, tookTooLong())
+              else if (taken > slice && turn.givesWay && turns.isWanted(turn.rank + behind))
+                postgres.stop(first, new Interrupted())
+            }, 50)
+            return work(postgres).finally(() => clearInterval(clock))
+          },
+          turn.who,
+        )
       } catch (error) {
         if (!(error instanceof Interrupted) || closing || (postgres.ended && ++ends > mostEnds)) throw error
         seconds -= secondsSince(start)

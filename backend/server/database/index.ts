@@ -38,6 +38,8 @@ export interface Caller {
 export interface Turn {
   /** The lower, the sooner. */
   rank: number
+  /** Those who ask for the same take turns. */
+  who?: string
   /** It is stopped then, and others get their turn. */
   seconds: number
   /** Where it holds others up, it is stopped for them and done again later. */
@@ -55,6 +57,11 @@ const turns: Record<'known' | 'stranger', Record<'change' | 'list', Turn>> = {
     list: { rank: 4, seconds: 3, givesWay: true },
   },
 }
+
+const turnOf = ({ role, claims, address }: Caller, isList = false): Turn => ({
+  ...turns[role === 'anon' ? 'stranger' : 'known'][isList ? 'list' : 'change'],
+  who: claims.session ?? address,
+})
 
 /** The service's own work. */
 export const unhurried: Turn = { rank: 0, seconds: 30, givesWay: false }
@@ -122,7 +129,7 @@ export async function openDatabase(settings: Settings, dev = false): Promise<Dat
           if (done.status === 'rejected') throw done.reason
           return done.value
         },
-        turns[caller.role === 'anon' ? 'stranger' : 'known'][isList ? 'list' : 'change'],
+        turnOf(caller, isList),
       ),
   }
 }

@@ -32,8 +32,8 @@ export async function openServer(url: string, patience = 60): Promise<Driver> {
   })
   const turns = takeTurns(connections)
   return {
-    own: (work, { rank, seconds } = unhurried) =>
-      turns.take(rank, async () => {
+    own: (work, { rank, seconds, who = '' } = unhurried) =>
+      turns.take(rank, who, async () => {
         let isStoring = false
         try {
           return (await server.begin(async transaction => {

@@ -9,10 +9,14 @@ export interface Place {
   asText: boolean
 }
 
-export type Condition =
-  | { all: Condition[]; not: boolean }
-  | { any: Condition[]; not: boolean }
-  | { place: Place; operator: string; not: boolean; value: string }
+export type Condition = { all: Condition[]; not: boolean } | { any: Condition[]; not: boolean } | Comparison
+
+export interface Comparison {
+  place: Place
+  operator: string
+  not: boolean
+  value: string
+}
 
 /** What is read of a table, with the tables embedded in its rows. */
 export interface Selection {
@@ -58,6 +62,12 @@ export function readSelection(search: Search, table: Table, catalogue: Catalogue
     if (notConditions.has(key)) continue
     for (const text of [given ?? []].flat()) addCondition(selection, key, text)
   }
+  const comparisons = comparisonsIn(selection)
+  const patterns = comparisons.filter(({ operator }) => operator.endsWith('like'))
+  if (comparisons.length > mostComparisons || patterns.length > mostPatterns)
+    throw new RequestError(400, 'PGRST100', 'La consulta tiene demasiadas condiciones.')
+  if (patterns.some(({ value }) => value.length > longestPattern))
+    throw new RequestError(400, 'PGRST100', 'El texto que se busca es demasiado largo.')
   return selection
 }
 
@@ -136,11 +146,27 @@ function embed(
 
 function placeOf(text: string, table: Table): Place {
   const [column, ...keys] = text.split(/->>?/)
+  if (keys.length > deepest) throw unreadable(text)
   if (!table.columns.has(column)) throw unknownColumn('42703', table, column)
   return { column, keys, asText: keys.length > 0 && text.lastIndexOf('->>') === text.lastIndexOf('->') }
 }
 
 // ---------------------------------------------------------------- conditions
+
+/** No page has more; each pattern is looked for in every row. */
+const mostComparisons = 100
+const mostPatterns = 10
+const longestPattern = 300
+
+const comparisonsIn = ({ conditions, embedded }: Selection): Comparison[] => [
+  ...conditions.flatMap(comparisonsOf),
+  ...embedded.flatMap(comparisonsIn),
+]
+
+function comparisonsOf(condition: Condition): Comparison[] {
+  if ('place' in condition) return [condition]
+  return ('all' in condition ? condition.all : condition.any).flatMap(comparisonsOf)
+}
 
 /** `estado=eq.listo`, `or=(…)`, and for an embedded table `mesas.estado=eq.libre`. */
 function addCondition(selection: Selection, key: string, text: string) {
@@ -192,7 +218,7 @@ const unquoted = (text: string) =>
     ? text.slice(1, -1).replace(/\\(.)/gs, '$1')
     : text
 
-/** No page nests deeper; a question without end would keep all others waiting. */
+/** No page nests deeper, or sorts by more columns; a question without end would keep all others waiting. */
 const deepest = 10
 
 /** Splits at the commas that stand outside brackets and quoted texts. */
@@ -229,7 +255,9 @@ const orderMarks = new Set(['asc', 'desc', 'nullsfirst', 'nullslast'])
 
 /** `fecha.desc.nullslast,hora` */
 export function readOrder(text: string | undefined, table: Table): Order[] {
-  return parts(text ?? '').map(part => {
+  const columns = parts(text ?? '')
+  if (columns.length > deepest) throw unreadable('order')
+  return columns.map(part => {
     const [column, ...marks] = part.trim().split('.')
     const nulls = marks.includes('nullsfirst') ? 'first' : marks.includes('nullslast') ? 'last' : null
     if (marks.some(mark => !orderMarks.has(mark))) throw unreadable(part)

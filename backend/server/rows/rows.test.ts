@@ -380,6 +380,12 @@ test('a question that nests without end, or is long and senseless, is refused at
     // every course would bring all courses along
     'pases?select=cartas(pases(*))',
     `cartas?order=${' '.repeat(20_000)}.x`,
+    `cartas?order=${Array(50).fill('id')}`,
+    `cartas?select=datos${'->a'.repeat(1200)}`,
+    `cartas?datos${'->a'.repeat(1200)}=is.null`,
+    `cartas?or=(${Array(80).fill('nombre.ilike.*a*')})`,
+    `cartas?select=id,pases()&or=(${Array(60).fill('precio.eq.1')})&${Array(60).fill('pases.orden=eq.1').join('&')}`,
+    `cartas?nombre=ilike.${'*a'.repeat(1000)}`,
   ]) {
     const start = performance.now()
     expect((await ask('GET', path)).status).toBe(400)

@@ -4,6 +4,7 @@
  */
 import type { Caller, Value } from '../database/index.ts'
 import {
+  type Comparison,
   type Condition,
   type Embedded,
   listed,
@@ -136,7 +137,7 @@ function positiveSql(statement: Statement, t: string, condition: Condition, tabl
 function comparisonSql(
   statement: Statement,
   t: string,
-  { place, operator, value }: Extract<Condition, { place: Place }>,
+  { place, operator, value }: Comparison,
   table: Table,
 ) {
   const compared = placeSql(statement, t, place)
