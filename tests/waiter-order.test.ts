@@ -183,12 +183,13 @@ test('what has changed between a lost answer and the next press is told, and nei
   // the waiter presses before the page has read anything
   await page.route('**/rest/comandas*estado=in*', route => route.abort())
   await mend()
+  await page.getByTitle('Marcar la próxima comanda como urgente').click()
   expect(await agreeTo(page, () => send())).toEqual([
     expect.stringMatching(
       /Croquetas con «ALERGIA gluten»: en cocina está sin nota.*Flan: no está en cocina/s,
     ),
   ])
-  expect(await ordersAt('6')).toHaveLength(1)
+  expect(await ordersAt('6')).toMatchObject([{ urgente: true }])
   await page.unrouteAll()
   await send()
   await isSent()

@@ -93,7 +93,10 @@ async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
     if (urgente) returnUrgentMark()
     cart.inDoubt = stored.error.inDoubt === true
     console.error('Error fatal en enviarComanda:', stored.error)
-    return { problem: `Error: Error al insertar sub-comanda: ${stored.error.message}` }
+    const hope = cart.inDoubt
+      ? '\n\nPuede que sí haya llegado a cocina: lo verás aquí al volver la conexión.'
+      : ''
+    return { problem: `Error: Error al insertar sub-comanda: ${stored.error.message}${hope}` }
   }
   tellCashiers('force_sync', { mesa_id: table.id, comanda: stored.order })
   return { problem: settle(cart, stored.order, stored.missing.length > 0) }
