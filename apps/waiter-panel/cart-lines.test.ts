@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { totalOf } from '../../domain/orders/prices.ts'
-import { type CartLine, lineOf, orderLinesOf, totalOfCart, unitsByProduct } from './cart-lines.ts'
+import { type CartLine, leftBeside, lineOf, orderLinesOf, totalOfCart, unitsByProduct } from './cart-lines.ts'
 import type { Product } from './records.ts'
 
 const now = '2026-05-04T13:00:00.000Z'
@@ -41,8 +41,8 @@ const menu: CartLine = {
   precio_base: 15,
   isMenuHeader: true,
   subItems: [
-    { id: 'd1', nombre: 'Sopa', pase: 1 },
-    { id: 'd2', nombre: 'Pollo', pase: 2 },
+    { id: 'd1', nombre: 'Sopa', pase: 1, es_menu: true },
+    { id: 'd2', nombre: 'Pollo', pase: 2, es_menu: true },
   ],
   quantity: 1,
   course: 1,
@@ -84,4 +84,12 @@ test('one more unit joins a line only with the same course and options, and neve
   expect(lineOf(cart, 'Solomillo', 1, [rare, sauce])).toBeUndefined()
   expect(lineOf(cart, 'Dorada', 1, [])).toBeUndefined()
   expect([...unitsByProduct([...cart, { ...steak, quantity: 5 }], 2)]).toEqual([['Solomillo', 7]])
+})
+
+test('what an order holds leaves the cart: units of a line, and those courses of a menu', () => {
+  const stored = orderLinesOf([{ ...steak, quantity: 1 }, fish, menu], false, now)
+  const later = { id: 'd3', nombre: 'Flan', pase: 3, es_menu: true, precio_unitario: 2 }
+  const longer = { ...menu, precio_base: 17, subItems: [...menu.subItems, later] } as CartLine
+  const { left } = leftBeside([steak, fish, starter, longer], { items: stored })
+  expect(left).toEqual([{ ...steak, quantity: 1 }, starter, { ...longer, precio_base: 2, subItems: [later] }])
 })

@@ -1,6 +1,7 @@
 /** A waiter's cart: its lines, what they cost, which of them are alike, and the order lines that they become. */
 import { sumMoney } from '../../domain/money.ts'
 import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
+import { unitPrice } from '../../domain/orders/prices.ts'
 import { courseOf } from '../../domain/orders/readers.ts'
 import type { Order } from '../../domain/orders/states.ts'
 import { compareWithStored } from '../../domain/orders/stored-order.ts'
@@ -181,6 +182,5 @@ function withOnly(line: CartLine, asked: OrderLine[], units: OrderLine[]): CartL
   if (!line.isMenuHeader) return units.length === line.quantity ? line : { ...line, quantity: units.length }
   if (units.length === asked.length) return line
   const subItems = line.subItems.filter((_dish, place) => units.includes(asked[place]))
-  // the menu itself has been charged
-  return { ...line, subItems, precio_base: sumMoney(subItems.map(({ suplemento }) => suplemento ?? 0)) }
+  return { ...line, subItems, precio_base: sumMoney(subItems.map(unitPrice)) }
 }

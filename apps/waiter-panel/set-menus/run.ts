@@ -18,8 +18,8 @@ export interface MenuRun {
   waiting: { orderId: string; seen: SeenLine } | null
   /** A course or a dessert is on its way: a second press waits for the first. */
   sending: boolean
-  /** When a course was first sent, by its id, and the name under which it is stored once. */
-  tries: Map<string, { key: string; now: Date }>
+  /** The names under which the courses are stored once, by the course's id. */
+  keys: Map<string, string>
 }
 
 /** The products that a dish leaves to choose from, the options of a chosen dish, or the dishes of other courses. */
@@ -36,7 +36,7 @@ export function startRun(composition: Composition, waiting: MenuRun['waiting'] =
     sheet: null,
     waiting,
     sending: false,
-    tries: new Map(),
+    keys: new Map(),
   }
   redraw()
 }

@@ -52,10 +52,8 @@ export async function dmSendPase(courseId: string) {
   const table = selectedTable()
   if (!table) return alert('No hay mesa seleccionada')
 
-  // the same in each try, so that a course is stored once and its dishes are known again
-  const { key, now } = run.tries.get(courseId) ?? { key: idempotencyKey(), now: new Date(serviceTime()) }
-  run.tries.set(courseId, { key, now })
-  const items = linesOfCourses(run.composition, [course], now)
+  const key = run.keys.get(courseId) ?? idempotencyKey()
+  run.keys.set(courseId, key)
   const urgente = _consumeUrgenteFlag()
   changeRun({ sending: true })
   const stored = await whileShown(() =>
@@ -66,7 +64,7 @@ export async function dmSendPase(courseId: string) {
       tipo: 'Mesa',
       estado: 'en_cocina',
       impresa: false,
-      items,
+      items: linesOfCourses(run.composition, [course], new Date(serviceTime())),
       urgente,
       idempotency_key: key,
     }),
