@@ -1,5 +1,6 @@
 /** Data outlive versions: those of the last one come forward, and a start that cannot do it changes nothing. */
 import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -8,7 +9,9 @@ import { gunzipSync } from 'node:zlib'
 import { afterEach, expect, test } from 'vitest'
 import { describeSchema } from '../../../tests/support/schema.ts'
 import { testData } from '../../../tests/support/service.ts'
+import { restaurantId } from '../../demo/restaurant.ts'
 import { readSettings } from '../settings.ts'
+import { clearOldDemo } from './afresh.ts'
 import { openEmbedded } from './embedded.ts'
 import type { Driver } from './index.ts'
 import { onNewerVersion, prepareDatabase } from './prepare.ts'
@@ -121,6 +124,24 @@ test('a change that fails on the data leaves everything as it was, and says so',
   )
   expect(await describeSchema(driver)).toEqual(before)
   if (dataDir) expect(readdirSync(join(dataDir, 'earlier'))).toEqual([])
+})
+
+test('while developing, the demo makes way for new tables, and no other restaurant does', async () => {
+  const { driver, dataDir } = await database('released')
+  const add = (id: string) => driver.run(`insert into public.locales (id) values ('${id}');`)
+  const isThere = async () => {
+    const [{ there }] = await driver.own(query =>
+      query(`select to_regclass('public.locales') is not null as there`),
+    )
+    return there
+  }
+  await add(restaurantId)
+  await add(randomUUID())
+  await clearOldDemo(driver, dataDir)
+  expect(await isThere()).toBe(true)
+  await driver.run(`delete from public.locales where id <> '${restaurantId}';`)
+  await clearOldDemo(driver, dataDir)
+  expect(await isThere()).toBe(false)
 })
 
 test.skipIf(!server)('of several processes that start at once, one brings the data forward', async () => {
