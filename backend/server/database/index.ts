@@ -109,7 +109,8 @@ export async function openDatabase(settings: Settings, dev = false): Promise<Dat
     if (dev) await clearOldDemo(driver, dataDir)
     await prepareDatabase(driver, dataDir)
   } catch (error) {
-    await driver.close()
+    // a full disk may have ended it already
+    await driver.close().catch(() => {})
     throw error
   }
   return {

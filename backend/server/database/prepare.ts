@@ -104,6 +104,8 @@ interface DatabaseError extends Error {
 }
 
 const reasons: Record<string, string> = {
+  // the embedded database has ended
+  '': 'la base de datos se ha parado, quizá porque el disco está lleno',
   '53100': 'el disco está lleno',
   '55P03': 'otro programa los está usando; detenlo y vuelve a arrancar',
   '40P01': 'otro programa los está usando; detenlo y vuelve a arrancar',
