@@ -1,4 +1,4 @@
-/** Keeps the schema as it is now for the test that brings the last version's data forward. Run it when one is given out. */
+/** Run it when a version is given out: keeps its schema for the test that brings older data forward. */
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -10,4 +10,5 @@ const script = `${schema.statements.join(';\n\n')};
 
 insert into private.schema_version (version, tables, change) values ('${version}', '${tables}', ${change});
 `
-writeFileSync(join(import.meta.dirname, '../backend/schema/changes/released.sql.gz'), gzipSync(script))
+const name = `${String(change).padStart(3, '0')}.sql.gz`
+writeFileSync(join(import.meta.dirname, '../backend/schema/released', name), gzipSync(script))

@@ -1,4 +1,4 @@
-/** Data outlive versions: those of the last one come forward, and a start that cannot do it changes nothing. */
+/** Data outlive versions: older ones come forward, and a start that cannot do it changes nothing. */
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
@@ -18,8 +18,11 @@ import { onNewerVersion, prepareDatabase } from './prepare.ts'
 import { readSchema, versionOf } from './schema.ts'
 import { openServer } from './server.ts'
 
-const changes = join(import.meta.dirname, '../../schema/changes')
-const released = gunzipSync(readFileSync(join(changes, 'released.sql.gz'))).toString()
+/** The schemas that were given out, by the last change that they had; `scripts/released.ts` keeps them. */
+const folder = join(import.meta.dirname, '../../schema/released')
+const releases = readdirSync(folder).sort()
+const released = (name: string) => gunzipSync(readFileSync(join(folder, name))).toString()
+const [first] = releases
 
 const server = process.env.TEST_DATABASE_URL
 
@@ -28,8 +31,8 @@ afterEach(async () => {
   for (const step of cleanUp.splice(0).reverse()) await step()
 })
 
-/** A database as the last version made it, or an empty one. */
-async function database(made: 'released' | 'empty') {
+/** A database as a release made it, or an empty one. */
+async function database(release?: string) {
   const { settings: given, remove } = await testData()
   cleanUp.push(remove)
   const settings = readSettings(given)
@@ -43,7 +46,7 @@ async function database(made: 'released' | 'empty') {
   const driver = await open()
   await driver.run(
     `drop schema public cascade; drop schema if exists private, access cascade; create schema public;
-     ${made === 'released' ? released : ''}`,
+     ${release ? released(release) : ''}`,
   )
   return { driver, dataDir, open }
 }
@@ -53,11 +56,11 @@ const versionIn = async (driver: Driver) => {
   return version
 }
 
-test('the data of the last version come to the schema that new ones have', async () => {
-  const help = `The old data lack a change. What to write where: ${changes}/README.md`
-  const old = await database('released')
+test.each(releases)('data as of release %s come to the schema that new ones have', async release => {
+  const help = 'Old data lack a change. What to write where: backend/schema/changes/README.md'
+  const old = await database(release)
   await expect(prepareDatabase(old.driver, old.dataDir), help).resolves.toBeUndefined()
-  const fresh = await database('empty')
+  const fresh = await database()
   await prepareDatabase(fresh.driver, fresh.dataDir)
 
   const [found, wanted] = [await describeSchema(old.driver), await describeSchema(fresh.driver)]
@@ -68,9 +71,8 @@ test('the data of the last version come to the schema that new ones have', async
   expect(differences, help).toEqual({ missing: [], 'left over': [] })
 })
 
-// These rows are of the last version: when another one is given out, they make way for what changes after it.
 test('rows that the schema would refuse by now are put right, and live orders go on', async () => {
-  const { driver, dataDir } = await database('released')
+  const { driver, dataDir } = await database(first)
   const dish = { es_menu: true, parent_menu_id: 'menu', menu_pase_id: 'p', estado_item: 'en_cocina' }
   const items = JSON.stringify([
     { ...dish, nombre: 'Sopa', precio_unitario: 16.5 },
@@ -100,8 +102,8 @@ test('rows that the schema would refuse by now are put right, and live orders go
   expect(await own(`update public.comandas set items = items - 0 ${total}`)).toEqual([{ total: 16.5 }])
 })
 
-test('a schema that differs from the last version has a number that older versions know for newer', async () => {
-  const { driver } = await database('released')
+test('a schema that differs from the last release has a number that older versions know for newer', async () => {
+  const { driver } = await database(releases.at(-1))
   const [stored] = await driver.own(query => query('select * from private.schema_version'))
   const { version, change } = versionOf(readSchema())
   if (version !== stored.version) expect(change).toBeGreaterThan(Number(stored.change ?? 0))
@@ -113,7 +115,7 @@ test('functions name the columns into which they write: in older data a later co
 })
 
 test('a change that fails on the data leaves everything as it was, and says so', async () => {
-  const { driver, dataDir } = await database('released')
+  const { driver, dataDir } = await database(first)
   const before = await describeSchema(driver)
   const schema = readSchema()
   schema.changes.push(
@@ -127,7 +129,7 @@ test('a change that fails on the data leaves everything as it was, and says so',
 })
 
 test('while developing, the demo makes way for new tables, and no other restaurant does', async () => {
-  const { driver, dataDir } = await database('released')
+  const { driver, dataDir } = await database(first)
   const add = (id: string) => driver.run(`insert into public.locales (id) values ('${id}');`)
   const isThere = async () => {
     const [{ there }] = await driver.own(query =>
@@ -145,7 +147,7 @@ test('while developing, the demo makes way for new tables, and no other restaura
 })
 
 test.skipIf(!server)('of several processes that start at once, one brings the data forward', async () => {
-  const { driver, open } = await database('released')
+  const { driver, open } = await database(first)
   const schema = readSchema()
   schema.changes.push(`update private.buckets set most_bytes = most_bytes + 1 where name = 'assets'`)
   const processes = [driver, await open(), await open()]
@@ -159,7 +161,7 @@ test.skipIf(!server)('of several processes that start at once, one brings the da
 test.skipIf(!server)(
   'a process that is older than the data hears of it, and its requests are refused',
   async () => {
-    const { driver, open } = await database('empty')
+    const { driver, open } = await database()
     await prepareDatabase(driver, null)
     const request = () => driver.own(query => query('select access.refuse_ended_sign_in()'))
     await request()
@@ -174,9 +176,9 @@ test.skipIf(!server)(
 )
 
 test.skipIf(server)(
-  'a process killed in the middle loses nothing; the copy leads back to the last version',
+  'a process killed in the middle loses nothing; the copy leads back to the old version',
   async () => {
-    const { driver, dataDir, open } = await database('released')
+    const { driver, dataDir, open } = await database(first)
     const data = dataDir as string
     const before = await versionIn(driver)
     await driver.close()
