@@ -5,6 +5,7 @@ import type { Service } from '../backend/server/server.ts'
 import { openBrowser, sizes } from './support/browser.ts'
 import { enterPin } from './support/pin.ts'
 import { testService } from './support/service.ts'
+import { loseNextAnswer } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -60,7 +61,11 @@ test('a new employee signs in with the PIN, and keeps it when the rest is change
   await page.getByRole('button', { name: 'Guardar' }).dblclick()
   await page.getByText('Ese PIN ya está en uso').waitFor()
   await page.getByLabel('PIN de Acceso').fill('2468')
-  await page.getByRole('button', { name: 'Guardar' }).dblclick()
+  await loseNextAnswer(page, '**/rest/employees*')
+  await press(page, 'Guardar')
+  await page.getByText('No hay conexión con el servidor').waitFor()
+  await page.getByLabel('Notas').fill('Zurda')
+  await press(page, 'Guardar')
   await formGone(page)
   await page.getByText('Camarero, Repartidor').waitFor()
   expect(await names(page)).toEqual(['Eva <b>"Vega"</b>', 'Leo'])
@@ -75,7 +80,7 @@ test('a new employee signs in with the PIN, and keeps it when the rest is change
   )
   expect(stored).toMatchObject({
     ...{ nombre: 'Eva <b>"Vega"</b>', rol: 'Camarero,Repartidor', estado: 'activo', turno: 'Manana' },
-    ...{ telefono: '+34 600 000 000', notas: null, vehiculo: 'Moto', matricula: '1234 ABC' },
+    ...{ telefono: '+34 600 000 000', notas: 'Zurda', vehiculo: 'Moto', matricula: '1234 ABC' },
   })
   const device = await (await browser.newContext({ viewport: sizes.handset })).newPage()
   await enterPin(device, `${service.url}/admin-panel/login?local=${id}`, '2468')

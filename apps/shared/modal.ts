@@ -62,7 +62,7 @@ export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
             : nothing
         }
       </header>
-      <div class="min-h-0 flex-1 overflow-y-auto px-5 pb-1">${body}</div>
+      <div class="min-h-0 flex-1 overflow-y-auto px-5 py-1">${body}</div>
       ${actions ? html`<footer class="flex flex-wrap justify-end gap-2 px-5 pb-5">${actions}</footer>` : nothing}
     </div>
   </dialog>`

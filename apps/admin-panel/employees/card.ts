@@ -5,12 +5,10 @@ import { busyLabel } from '../../shared/kit/index.ts'
 import { openEmpDrawer } from './drawer.ts'
 import { openEmpModal } from './form.ts'
 import { shareEmpInvite } from './invite.ts'
-import { avatar, dotted, riderStateOf, roleLine, shiftOf, stateOf, vehicleOf } from './looks.ts'
+import { avatar, dotted, riderStateOf, roleLine, type State, shiftOf, stateOf, vehicleOf } from './looks.ts'
 import { deleteEmployee, type Employee, isRider } from './staff.ts'
 
-export function employeeCard(employee: Employee) {
-  const riderState = riderStateOf(employee)
-  return html`
+export const employeeCard = (employee: Employee) => html`
   <article class="card relative h-full gap-3 bg-base-100 p-4 hover:bg-base-100/70">
     <div class="flex items-center gap-3">
       ${avatar(employee, 'size-14 text-xl')}
@@ -28,13 +26,8 @@ export function employeeCard(employee: Employee) {
       </div>
     </div>
     <ul class="grid flex-1 content-start gap-1 text-sm [&_.status]:mx-1.5">
-      <li>${dotted(stateOf(employee))}</li>
-      ${line('schedule', shiftOf(employee))} ${line('call', employee.telefono)}
-      ${
-        isRider(employee)
-          ? html`${line('two_wheeler', vehicleOf(employee))} ${riderState ? html`<li>${dotted(riderState)}</li>` : nothing}`
-          : nothing
-      }
+      ${state(stateOf(employee))} ${line('schedule', shiftOf(employee))} ${line('call', employee.telefono)}
+      ${isRider(employee) ? [line('two_wheeler', vehicleOf(employee)), state(riderStateOf(employee))] : nothing}
     </ul>
     <footer class="relative flex gap-2">
       <button class="btn flex-1" @click=${() => openEmpModal(employee.id)}>${icon('edit')} Editar</button>
@@ -56,7 +49,8 @@ export function employeeCard(employee: Employee) {
       </button>
     </footer>
   </article>`
-}
+
+const state = (known?: State) => (known ? html`<li>${dotted(known)}</li>` : nothing)
 
 const line = (sign: string, words: string | null) =>
   words

@@ -40,7 +40,7 @@ export async function openEmpModal(id?: string) {
       const { vehiculo, matricula, zona_reparto, estado_rider, ...person } = form.values
       const rol = person.rol.join(',')
       return saveRow('employees', employee, {
-        ...{ ...person, rol, local_id: page.adminLocalId },
+        ...{ ...person, id: form.id, local_id: page.adminLocalId, rol },
         ...(isRider({ rol }) ? { vehiculo, matricula, zona_reparto, estado_rider } : {}),
       })
     },

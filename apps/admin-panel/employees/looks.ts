@@ -14,7 +14,7 @@ const signs: Record<string, string> = {
 export const roleLine = (employee: Employee, role = employee.rol) => html`
   <span aria-hidden="true">${signs[role] ?? '👤'}</span> ${rolesOf(employee).join(', ') || '—'}`
 
-type State = [words: string, colour: string]
+export type State = [words: string, colour: string]
 
 const states: Record<string, State> = {
   activo: ['Activo', 'status-success'],

@@ -25,13 +25,8 @@ export const staff = newList<Employee>({
 
 export const initEmployees = staff.load
 
-/** Answers whether the person has been deleted. */
-export async function deleteEmployee(id: string) {
-  const question = '¿Eliminar este empleado? Esta acción no se puede deshacer.'
-  const done = await deleteRow('employees', id, question)
-  initEmployees()
-  return done
-}
+export const deleteEmployee = (id: string) =>
+  deleteRow('employees', id, '¿Eliminar este empleado? Esta acción no se puede deshacer.', staff)
 
 export const rolesOf = ({ rol }: Pick<Employee, 'rol'>) => rol.split(',').map(role => role.trim())
 export const isRider = (employee: Pick<Employee, 'rol'>) => rolesOf(employee).includes('Repartidor')

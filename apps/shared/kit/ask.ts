@@ -8,7 +8,7 @@ export async function askText(question: string, value = '') {
     title: question,
     size: 'small',
     button: ['Aceptar', 'Un momento…'],
-    fields: () => text(form, 'answer', { label: question, quiet: true }),
+    fields: () => text(form, 'answer', { label: question, alone: true }),
   })
   return given && form.values.answer.trim()
 }

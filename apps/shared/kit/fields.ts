@@ -31,12 +31,12 @@ export function tie<Values>(form: Form<Values>, name: keyof Values & string, fie
 
 /** The label over a control, and what there is to say under it. */
 const frame = (
-  { label, hint, quiet }: Field<never> & { quiet?: boolean },
+  { label, hint, alone }: Field<never> & { alone?: boolean },
   { id, wrong, required }: ReturnType<typeof tie>,
   control: unknown,
 ) => html`
   <div class="grid min-w-0 content-start gap-1.5">
-    <label class="text-sm font-medium ${quiet ? 'sr-only' : ''}" for=${id}>${label}${required ? ' *' : ''}</label>
+    <label class="text-sm font-medium ${alone ? 'sr-only' : ''}" for=${id}>${label}${required ? ' *' : ''}</label>
     ${control} ${note(id, wrong, hint)}
   </div>`
 
@@ -59,12 +59,21 @@ interface Text extends Field<string> {
   most?: number
   /** Dots in place of letters. It is no password to the browser, which would offer to keep it, or fill in its own. */
   secret?: boolean
-  /** The label is read out only: what to type stands over the field already. */
-  quiet?: boolean
+  /** The only field, under a title that asks for it: the label is read out only, and the text is ready to be replaced. */
+  alone?: boolean
 }
 
 export function text<Values>(form: Form<Values>, name: Holding<Values, string>, field: Text) {
-  const { type = 'text', keyboard, autocomplete = 'off', capitals, placeholder = '', most, secret } = field
+  const {
+    type = 'text',
+    keyboard,
+    autocomplete = 'off',
+    capitals,
+    placeholder = '',
+    most,
+    secret,
+    alone,
+  } = field
   const tied = tie(form, name, field)
   form.begins ??= name
   return frame(
@@ -79,11 +88,12 @@ export function text<Values>(form: Form<Values>, name: Holding<Values, string>, 
       autocapitalize=${capitals ?? nothing}
       placeholder=${placeholder}
       maxlength=${most ?? nothing}
-      ?autofocus=${form.begins === name && noKeysPopUp()}
+      ?autofocus=${form.begins === name && (alone || noKeysPopUp())}
       aria-required=${tied.required}
       aria-invalid=${Boolean(tied.wrong)}
       aria-describedby=${tied.note}
       .value=${form.values[name] as string}
+      @focus=${({ target }: Event) => alone && (target as HTMLInputElement).select()}
       @input=${typed(form, name)}
       @change=${() => check(form, name)}
     />`,
@@ -128,7 +138,7 @@ const typed =
 /** Values and the words that stand for them. */
 type Options = Record<string, string>
 
-/** One of several. */
+/** One of several. A stored value that is none of them stays on offer, and is not changed by saving the rest. */
 export function choice<Values>(
   form: Form<Values>,
   name: Holding<Values, string>,
@@ -136,6 +146,7 @@ export function choice<Values>(
 ) {
   const tied = tie(form, name, field)
   const value = form.values[name] as string
+  const options = value in field.options ? field.options : { [value]: value, ...field.options }
   return frame(
     field,
     tied,
@@ -147,7 +158,7 @@ export function choice<Values>(
       aria-describedby=${tied.note}
       @change=${typed(form, name)}
     >
-      ${Object.entries(field.options).map(
+      ${Object.entries(options).map(
         ([option, words]) => html`<option value=${option} .selected=${option === value}>${words}</option>`,
       )}
     </select>`,

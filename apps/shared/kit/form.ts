@@ -4,12 +4,15 @@ import type { BackendError } from '../backend/request.ts'
 import { confirmDelete } from '../confirm.ts'
 import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
+import { idempotencyKey } from '../idempotency-key.ts'
 import { openDialog } from '../modal.ts'
 import { busyLabel, isBusy, once } from './busy.ts'
 
 export interface Form<Values> {
   /** Begins the ids of its fields: `emp-nombre`. */
   name: string
+  /** Of the row. A new one has it from the start: it is stored once, also when an answer is lost on the way. */
+  id: string
   values: Values
   /** As they were when the form was opened. */
   first: Values
@@ -33,11 +36,13 @@ interface Refused {
 export function newForm<Values extends object>(
   name: string,
   blank: Values,
-  row: { [Field in keyof Values]?: Values[Field] | null } = {},
+  row: { id?: string } & { [Field in keyof Values]?: Values[Field] | null } = {},
 ): Form<Values> {
+  const { id = idempotencyKey() } = row
   const fields = Object.keys(blank) as (keyof Values)[]
   const first = Object.fromEntries(fields.map(field => [field, row[field] ?? blank[field]])) as Values
-  return { name, first, values: { ...first }, wrong: {}, refusal: '', checks: new Map(), uploads: new Map() }
+  const values = { ...first }
+  return { name, id, first, values, wrong: {}, refusal: '', checks: new Map(), uploads: new Map() }
 }
 
 const isChanged = <Values>({ values, first }: Form<Values>) =>

@@ -19,14 +19,14 @@
  *     const stored = await openForm(form, {
  *       title: room ? 'Editar sala' : 'Nueva sala',
  *       fields: () => text(form, 'nombre', { label: 'Nombre', required: 'El nombre es obligatorio.' }),
- *       save: () => saveRow('salones', room, { local_id: page.adminLocalId, ...form.values }),
+ *       save: () => saveRow('salones', room, { id: form.id, local_id: page.adminLocalId, ...form.values }),
  *     })
  *     if (stored) rooms.load()
  *   }
  *
  * A list tells by itself that it is loading, empty or out of reach; a form checks its fields, keeps its button from a
  * second tap, and shows what the backend refuses where it belongs. Other dialogs are opened by a call too: `openDialog`,
- * `askText`, and `confirmDelete` before anything is lost. Work that is started by a button runs in `once`.
+ * `askText`, and `confirmDelete` before anything is lost. Work that a button starts runs in `once`.
  */
 export { confirmDelete } from '../confirm.ts'
 export { openDialog } from '../modal.ts'

@@ -16,17 +16,33 @@ export async function saveRow<Name extends TableName>(
   values: NewRows[Name],
 ) {
   const changes = changesOf(row ?? {}, values)
-  if (!row) return rowsOf(table).insert(changes as NewRows['employees'])
+  if (!row) return add(table, changes)
   if (!Object.keys(changes).length) return { error: null }
   return rowsOf(table).update(changes).eq('id', row.id)
 }
 
-/** Asks `question`, and answers whether the row has been deleted; why not is told here. */
-export async function deleteRow(table: TableName, id: string, question: string) {
+/** A row whose first answer was lost is there already. It then takes what has been changed since. */
+async function add(table: TableName, row: Record<string, unknown>) {
+  const answer = await rowsOf(table).insert(row as NewRows['employees'])
+  if (!answer.error?.message.includes(`"${table}_pkey"`)) return answer
+  const { id, local_id, ...changes } = row
+  return rowsOf(table)
+    .update(changes)
+    .eq('id', id as string)
+}
+
+/** Asks `question`, deletes the row and reads its list anew. Answers whether it is gone; why not is told here. */
+export async function deleteRow(
+  table: TableName,
+  id: string,
+  question: string,
+  list: { load: () => Promise<void> },
+) {
   if (!(await confirmDelete(question))) return false
   return once(id, async () => {
     const { error } = await rowsOf(table).delete().eq('id', id)
     if (error) showToast(`Error: ${error.message}`, 'error')
+    await list.load()
     return !error
   })
 }
@@ -35,7 +51,7 @@ export async function deleteRow(table: TableName, id: string, question: string) 
 const rowsOf = (table: TableName) => backendClient.from(table as 'employees')
 
 /** The values that are not those of the row, as they are stored. */
-export function changesOf(row: object, values: object) {
+export function changesOf(row: object, values: object): Record<string, unknown> {
   const before = row as Record<string, unknown>
   const stored = Object.entries(values).map(([column, value]) => [
     column,
