@@ -5,7 +5,7 @@ import type { BackendError } from './request.ts'
 import type { Answer, TableName } from './rows.ts'
 
 /** Tables whose rows count their changes. */
-type Versioned = {
+export type Versioned = {
   [Name in TableName]: Rows[Name] extends { id: string; version: number } ? Name : never
 }[TableName]
 

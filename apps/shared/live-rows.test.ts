@@ -1,0 +1,103 @@
+/** Live rows against a running service, on which other devices change the same tables. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Rows } from '../../domain/rows.ts'
+import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import { backendClient, connectBackend } from './backend/index.ts'
+import { liveRows } from './live-rows.ts'
+
+type Table = Rows['mesas']
+
+let service: Awaited<ReturnType<typeof testService>>
+let local_id: string
+let tables: ReturnType<typeof followTables>
+const told: string[] = []
+
+beforeAll(async () => {
+  service = await testService()
+  local_id = await aRestaurant(service.ground.db)
+  const { claims } = await staff(service.ground.db, local_id, 'Manager')
+  const access_token = await service.ground.tokens.sign('staff', claims)
+  const signIn = JSON.stringify({ access_token, expires_at: Date.now() / 1000 + 3600 })
+  const direct = fetch
+  vi.stubGlobal('location', new URL(service.url))
+  vi.stubGlobal('localStorage', { getItem: () => signIn, setItem() {}, removeItem() {} })
+  vi.stubGlobal('fetch', (path: string, options: RequestInit) => direct(new URL(path, service.url), options))
+  await connectBackend()
+})
+afterAll(() => service.close())
+
+/** The tables with more than two seats. */
+const followTables = () =>
+  liveRows('mesas', {
+    read: () => readTables(),
+    isFollowed: (table: Table) => (table.capacidad ?? 0) > 2,
+    inOrder: (one, other) => Number(one.numero_mesa) - Number(other.numero_mesa),
+    changed: () => {},
+    tell: (before, now) => told.push(`${before?.pax ?? '-'} → ${now?.pax ?? '-'}`),
+  })
+
+const read = () => backendClient.from('mesas').select().eq('local_id', local_id).gt('capacidad', 2)
+let readTables = read
+
+const elsewhere = async (id: string, changes: Partial<Table>) => {
+  const columns = Object.entries(changes).map(([name, value]) => `${name} = ${value}`)
+  await service.ground.db.own(query => query(`update mesas set ${columns} where id = '${id}'`))
+}
+const addTable = async (numero_mesa: string) =>
+  (await backendClient.from('mesas').insert({ local_id, numero_mesa, capacidad: 4 }).select().single())
+    .data as Table
+
+beforeEach(async () => {
+  await backendClient.from('mesas').delete().eq('local_id', local_id)
+  readTables = read
+  tables = followTables()
+  told.length = 0
+})
+
+const shown = () => tables.all().map(({ numero_mesa, pax }) => `${numero_mesa}: ${pax ?? '-'}`)
+
+test('a step shows at once, on top of what others store, and goes back when it is refused', async () => {
+  const { id } = await addTable('1')
+  await tables.refresh()
+  await elsewhere(id, { pax: 5 })
+  const added = tables.change(id, ({ pax }) => ({ pax: (pax ?? 0) + 2 }))
+  expect(shown()).toEqual(['1: 2'])
+  expect(await added).toMatchObject({ done: true, error: null })
+  expect(shown()).toEqual(['1: 7'])
+
+  const refused = tables.change(id, () => ({ pax: -3 }))
+  expect(shown()).toEqual(['1: -3'])
+  expect((await refused).error?.code).toBe('23514')
+  expect(shown()).toEqual(['1: 7'])
+})
+
+test('the newest version stands, whatever arrives last', async () => {
+  const first = await addTable('1')
+  await tables.refresh()
+  await tables.change(first.id, () => ({ pax: 3 }))
+  tables.hear({ table: 'mesas', event: 'UPDATE', new: { ...first, pax: 1 }, old: first })
+  expect(shown()).toEqual(['1: 3'])
+  // what the page did itself was no news
+  expect(told).toEqual(['- → -', '3 → 3'])
+})
+
+test('a read repairs what was missed, and takes nothing away that came after it was asked for', async () => {
+  const [freed, moved] = [await addTable('1'), await addTable('2')]
+  await tables.refresh()
+  await service.ground.db.own(query => query(`delete from mesas where id = '${freed.id}'`))
+  await elsewhere(moved.id, { capacidad: 2, pax: 9 })
+  readTables = (async () => {
+    const answer = await read()
+    const late = await addTable('3')
+    tables.hear({ table: 'mesas', event: 'INSERT', new: late, old: {} })
+    return answer
+  }) as unknown as typeof read
+  told.length = 0
+  await tables.refresh()
+  expect(shown()).toEqual(['3: -'])
+  expect(told.sort()).toEqual(['- → -', '- → -', '- → 9'])
+  // a late word of it does not bring the table back
+  tables.hear({ table: 'mesas', event: 'UPDATE', new: moved, old: moved })
+  expect(shown()).toEqual(['3: -'])
+})
