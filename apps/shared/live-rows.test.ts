@@ -20,25 +20,35 @@ beforeAll(async () => {
   const access_token = await service.ground.tokens.sign('staff', claims)
   const signIn = JSON.stringify({ access_token, expires_at: Date.now() / 1000 + 3600 })
   const direct = fetch
+  const send = async (path: string, options: RequestInit) => {
+    const answer = await direct(new URL(path, service.url), options)
+    if (options.method === 'PATCH') await beforeAnswer()
+    return answer
+  }
   vi.stubGlobal('location', new URL(service.url))
   vi.stubGlobal('localStorage', { getItem: () => signIn, setItem() {}, removeItem() {} })
-  vi.stubGlobal('fetch', (path: string, options: RequestInit) => direct(new URL(path, service.url), options))
+  vi.stubGlobal('fetch', send)
   await connectBackend()
 })
 afterAll(() => service.close())
 
 /** The tables with more than two seats. */
-const followTables = () =>
-  liveRows('mesas', {
+function followTables() {
+  const followed = liveRows('mesas', {
     read: () => readTables(),
     isFollowed: (table: Table) => (table.capacidad ?? 0) > 2,
     inOrder: (one, other) => Number(one.numero_mesa) - Number(other.numero_mesa),
     changed: () => {},
-    tell: (before, now) => told.push(`${before?.pax ?? '-'} → ${now?.pax ?? '-'}`),
   })
+  followed.onNews((before, now) => told.push(`${before?.pax ?? '-'} → ${now?.pax ?? '-'}`))
+  return followed
+}
 
 const read = () => backendClient.from('mesas').select().eq('local_id', local_id).gt('capacidad', 2)
 let readTables = read
+
+/** What happens while the answer to a write is on its way. */
+let beforeAnswer = async () => {}
 
 const elsewhere = async (id: string, changes: Partial<Table>) => {
   const columns = Object.entries(changes).map(([name, value]) => `${name} = ${value}`)
@@ -51,6 +61,7 @@ const addTable = async (numero_mesa: string) =>
 beforeEach(async () => {
   await backendClient.from('mesas').delete().eq('local_id', local_id)
   readTables = read
+  beforeAnswer = async () => {}
   tables = followTables()
   told.length = 0
 })
@@ -70,6 +81,32 @@ test('a step shows at once, on top of what others store, and goes back when it i
   expect(shown()).toEqual(['1: -3'])
   expect((await refused).error?.code).toBe('23514')
   expect(shown()).toEqual(['1: 7'])
+})
+
+test('a step counts once, also when the feed tells of it before its answer is there', async () => {
+  const before = await addTable('1')
+  await tables.refresh()
+  told.length = 0
+  beforeAnswer = async () => {
+    const { data: now } = await read().single()
+    tables.hear({ table: 'mesas', event: 'UPDATE', new: now as Table, old: before })
+    expect(shown()).toEqual(['1: 2'])
+  }
+  const add = ({ pax }: Table) => ({ pax: (pax ?? 0) + 2 })
+  await tables.change(before.id, add)
+  expect(shown()).toEqual(['1: 2'])
+  expect(told).toEqual(['2 → 2'])
+})
+
+test('what others do while a step is on its way is heard, also when the step is refused', async () => {
+  const before = await addTable('1')
+  await tables.refresh()
+  told.length = 0
+  beforeAnswer = async () =>
+    tables.hear({ table: 'mesas', event: 'UPDATE', new: { ...before, version: 9, pax: 5 }, old: before })
+  expect((await tables.change(before.id, () => ({ pax: -3 }))).error).not.toBeNull()
+  expect(shown()).toEqual(['1: 5'])
+  expect(told).toEqual(['- → 5'])
 })
 
 test('the newest version stands, whatever arrives last', async () => {

@@ -5,6 +5,7 @@
  *   export const orders = liveRows('comandas', { read, isFollowed: order => !isClosed(order), inOrder, changed: redraw })
  *   orders.refresh()                    at the start, after an interruption, and now and then: repairs what was missed
  *   channel.onChange({ table: 'comandas', event: '*', filter }, orders.hear)
+ *   orders.onNews((before, now) => …)   what others did to a row
  *   orders.all(), orders.get(id)        rows and list are replaced by a change, never changed in place
  *   await orders.change(id, order => serveDish(order, seen))    shows at once, and goes back if it is refused
  */
@@ -24,14 +25,17 @@ interface Options<Row> {
   /** Reads all rows that the page follows, with as many columns as it needs. */
   read: () => PromiseLike<Answer<Row[]>>
   /** Whether a row belongs to them; one that does not any more leaves the list. */
-  isFollowed: (row: Row) => boolean
-  /** The list is another one now. */
-  changed: () => void
+  isFollowed?: (row: Row) => boolean
   /** The order in which they stand. */
   inOrder: (one: Row, other: Row) => number
-  /** What happened to one row, whoever did it. Without `before` it is new here, without `now` it was deleted. */
-  tell?: (before: Row | undefined, now: Row | undefined) => void
+  /** What the database works out from the rest of a row: with it a step shows all that it changes. */
+  workedOut?: (row: Row) => Partial<Row>
+  /** The list is another one now. Told once for all that comes together. */
+  changed: () => void
 }
+
+/** Without `before` the row is new here, without `now` it was deleted. */
+type Listener<Row> = (before: Row | undefined, now: Row | undefined) => void
 
 /** Rows that have left the list are remembered for a while: a late answer cannot bring them back. */
 const keptLeft = 50
@@ -41,133 +45,179 @@ const patience = 2000
 
 export function liveRows<Name extends Versioned, Row extends LiveRow>(
   table: Name,
-  { read, isFollowed, changed, inOrder, tell = () => {} }: Options<Row>,
+  { read, isFollowed = () => true, inOrder, workedOut = () => ({}), changed }: Options<Row>,
 ) {
   type Step = (row: Row) => Changes[Name] | null
 
   /** As they are stored, each with the moment at which it was last heard of. */
-  const stored = new Map<string, { row: Row; heard: number }>()
+  const stored = new Map<string, { row: Row; heard: number; deleted?: boolean }>()
   /** Steps of this page that are still to be stored. They stand on top of what is. */
   const steps = new Map<string, { step: Step; written: Promise<unknown> }[]>()
+  /** What a step is being written on. A newer row may hold the step already: it shows once there is an answer. */
+  const writtenOn = new Map<string, Row>()
   let moment = 0
   let list: Row[] | undefined
 
-  function withSteps(row: Row): Row {
-    let now = row
-    for (const { step } of steps.get(row.id) ?? []) now = { ...now, ...step(now) }
-    return now
+  // ---------------------------------------------------------------- as they stand on this page
+
+  function ground(id: string) {
+    const last = stored.get(id)
+    return last && !last.deleted ? (writtenOn.get(id) ?? last.row) : undefined
   }
 
-  function show() {
+  function get(id: string | null): Row | undefined {
+    const row = id ? ground(id) : undefined
+    return row && (steps.get(row.id) ?? []).reduce((now, { step }) => after(step, now), row)
+  }
+
+  function after(step: Step, row: Row): Row {
+    const changes = step(row)
+    if (!changes) return row
+    const now = { ...row, ...changes }
+    return { ...now, ...workedOut(now) }
+  }
+
+  function all() {
+    list ??= [...stored.keys()]
+      .flatMap(id => get(id) ?? [])
+      .filter(isFollowed)
+      .sort(inOrder)
+    return list
+  }
+
+  // ---------------------------------------------------------------- what happens to them
+
+  const listeners: Listener<Row>[] = []
+  const news: Parameters<Listener<Row>>[] = []
+  let spreading = false
+
+  /** After all that has come together: a table changes with its orders. */
+  function spread() {
     list = undefined
-    changed()
+    if (spreading) return
+    spreading = true
+    queueMicrotask(() => {
+      spreading = false
+      changed()
+      for (const [before, now] of news.splice(0)) for (const listen of listeners) listen(before, now)
+    })
   }
 
-  /** `before` is how the row stood on this page, or elsewhere when it is new here. */
-  function keep(row: Row, before = get(row.id)) {
-    const last = stored.get(row.id)?.row
-    const isNews = !last || last.version < row.version
-    stored.set(row.id, { row: isNews ? row : last, heard: ++moment })
-    if (isNews) tell(before, withSteps(row))
+  /** Takes over what is known of a row by now. What the page did not show before is news. */
+  function learn(id: string, take: () => void, earlier?: Row) {
+    const last = ground(id)
+    const before = get(id) ?? earlier
+    take()
+    if (ground(id) === last) return
+    news.push([before, get(id)])
+    spread()
   }
 
-  function get(id: string | null) {
-    const found = id && stored.get(id)
-    return found ? withSteps(found.row) : undefined
+  function store(row: Row) {
+    const last = stored.get(row.id)
+    const isNewer = !last || last.row.version < row.version
+    stored.set(row.id, { ...(isNewer ? { row } : last), heard: ++moment })
   }
 
-  function drop(id: string) {
-    const last = get(id)
-    stored.delete(id)
-    if (last) tell(last, undefined)
+  /** `earlier` is how a row stood that is new here. */
+  const keep = (row: Row, earlier?: Row) => learn(row.id, () => store(row), earlier)
+
+  const drop = (row: Row) => learn(row.id, () => stored.set(row.id, { row, heard: ++moment, deleted: true }))
+
+  function hear({ event, new: now, old }: Change<Rows[Name]>) {
+    if (event === 'DELETE') drop(old as unknown as Row)
+    else keep(now as unknown as Row, event === 'UPDATE' ? (old as unknown as Row) : undefined)
   }
 
-  /** Followed rows that an answer does not hold, and of which nothing was heard since it was asked for. */
-  const missingFrom = (answer: Row[], asked: number) => {
-    const ids = new Set(answer.map(({ id }) => id))
-    return [...stored.values()].flatMap(({ row, heard }) =>
-      ids.has(row.id) || heard > asked || !isFollowed(row) ? [] : row.id,
-    )
-  }
+  // ---------------------------------------------------------------- reading
 
-  /** Reads all rows again, and asks what has become of those that are not among them. */
+  /** Reads all rows again, and asks what has become of those that are not among them. Answers why it could not. */
   const refresh = oneAtATime(async () => {
     const asked = moment
-    const { data } = await read()
-    if (!data) return
+    const { data, error } = await read()
+    if (!data) return error
     const missing = missingFrom(data, asked)
     for (const row of data) keep(row)
     if (missing.length) await lookFor(missing)
-    const left = [...stored.values()].filter(({ row }) => !isFollowed(row)).sort((a, b) => a.heard - b.heard)
-    for (const { row } of left.slice(0, -keptLeft)) stored.delete(row.id)
-    show()
+    const left = [...stored.values()].filter(({ row, deleted }) => deleted || !isFollowed(row))
+    for (const { row } of left.sort((a, b) => a.heard - b.heard).slice(0, -keptLeft)) stored.delete(row.id)
+    return null
   })
 
+  /** Followed rows that an answer does not hold, and of which nothing was heard since it was asked for. */
+  function missingFrom(answer: Row[], asked: number) {
+    const ids = new Set(answer.map(({ id }) => id))
+    return [...stored.values()].flatMap(({ row, heard, deleted }) =>
+      deleted || ids.has(row.id) || heard > asked || !isFollowed(row) ? [] : row,
+    )
+  }
+
   /** Without an answer they stay, and the next read looks again: no change may get lost. */
-  async function lookFor(ids: string[]) {
+  async function lookFor(missing: Row[]) {
+    const ids = missing.map(({ id }) => id)
     const { data } = await backendClient
       .from(table as 'comandas')
       .select()
       .in('id', ids)
     if (!data) return
     for (const row of data as unknown as Row[]) keep(row)
-    for (const id of ids) if (!data.some(row => row.id === id)) drop(id)
+    for (const row of missing) if (!data.some(({ id }) => id === row.id)) drop(row)
   }
+
+  // ---------------------------------------------------------------- this page's own steps
 
   /**
    * A step of this page: it stands at once and is stored after the ones before it. `step` is applied to the row as it
    * stands by then; `done` says whether it still had something to do there. What is refused stands as it is stored.
-   * `patient` sends it again until there is a network.
+   * `patient` sends it again until there is a network: such a step has nothing to do where it has been done.
    */
   async function change(id: string, step: Step, { patient = false } = {}) {
     const earlier = steps.get(id) ?? []
     let done = false
+    /** It may have been stored, but no answer came. */
+    let inDoubt = false
     const write = async (): Promise<Answer<Rows[Name]>> => {
       const answer = await changeRow(table, id, row => {
+        learn(id, () => {
+          writtenOn.delete(id)
+          store(row as unknown as Row)
+        })
+        writtenOn.set(id, stored.get(id)?.row as Row)
         const changes = step(row as unknown as Row)
-        done = changes !== null
+        done = changes !== null || inDoubt
         return changes
       })
       if (!patient || answer.error?.code !== 'network') return answer
+      inDoubt = done
       await new Promise(resolve => setTimeout(resolve, patience))
       return write()
     }
     const own = { step, written: Promise.resolve(earlier.at(-1)?.written).then(write) }
     steps.set(id, [...earlier, own])
-    show()
+    spread()
 
     const { data, error } = await own.written
-    const shown = get(id)
-    const others = (steps.get(id) ?? []).filter(one => one !== own)
-    if (others.length) steps.set(id, others)
-    else steps.delete(id)
-    // what the page has shown already is no news
-    if (data) keep(data as unknown as Row, shown)
-    show()
+    const others = () => (steps.get(id) ?? []).filter(one => one !== own)
+    // going back is no news either
+    if (error) steps.set(id, others())
+    learn(id, () => {
+      writtenOn.delete(id)
+      if (data) store(data as unknown as Row)
+      steps.set(id, others())
+    })
+    spread()
     return { done: done && !error, error }
   }
 
   return {
-    all() {
-      list ??= [...stored.values()]
-        .map(({ row }) => withSteps(row))
-        .filter(isFollowed)
-        .sort(inOrder)
-      return list
-    },
+    all,
+    /** Also a row that has left the list lately. */
     get,
     refresh,
-    change,
+    hear,
     /** Takes over a row that this page has just stored otherwise. */
-    take(row: Row) {
-      keep(row)
-      show()
-    },
-    hear({ event, new: now, old }: Change<Rows[Name]>) {
-      const row = now as unknown as Row
-      if (event === 'DELETE') drop((old as unknown as Row).id)
-      else keep(row, get(row.id) ?? (event === 'UPDATE' ? (old as unknown as Row) : undefined))
-      show()
-    },
+    take: (row: Row) => keep(row),
+    change,
+    onNews: (listen: Listener<Row>) => void listeners.push(listen),
   }
 }

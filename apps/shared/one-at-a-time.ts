@@ -2,10 +2,10 @@
  * For a job that many ask for, such as a load: it never runs twice at once, so no old answer comes after a newer one.
  * All who ask while it runs wait for one more run after it, which sees everything that had happened until then.
  */
-export function oneAtATime(job: () => Promise<void>) {
-  let running: Promise<void> | undefined
-  let next: Promise<void> | undefined
-  return function run(): Promise<void> {
+export function oneAtATime<Outcome>(job: () => Promise<Outcome>) {
+  let running: Promise<Outcome> | undefined
+  let next: Promise<Outcome> | undefined
+  return function run(): Promise<Outcome> {
     if (running) {
       const after = () => {
         next = undefined
