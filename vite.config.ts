@@ -20,6 +20,8 @@ export default defineConfig({
   build: {
     outDir: '../dist',
     emptyOutDir: true,
+    // an error on a handset names its line in the sources
+    sourcemap: true,
     rolldownOptions: {
       input: Object.fromEntries(pages.map(page => [page, join(apps, `${page}.html`)])),
       // a page's main script is loaded with its version, so no other script may import from it
