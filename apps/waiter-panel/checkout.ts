@@ -167,7 +167,8 @@ async function register(checkout: Checkout, bill: Bill) {
   printSaleTicket(payment.items as OrderLine[], number, method).then(() => goTo(checkout, 'done'))
   alert(`✅ Mesa ${number} cobrada con éxito (${method}).`)
   if (isShown(checkout)) closePaymentTerminalModal()
-  closeViewOf(table.id)
+  // after a long wait the waiter may be taking the order of the next guests
+  if (page.cart.seating === bill.seating) closeViewOf(table.id)
   fetchData()
 }
 
