@@ -65,6 +65,32 @@ test('orders cost what their lines say, and name dishes that exist', async () =>
   expect(pictures.filter(file => !existsSync(file))).toEqual([])
 })
 
+test('every table of the evening is charged what its orders cost, and its ticket says the same', async () => {
+  const [{ session }] = await all<{ session: string }>(
+    'insert into private.sign_ins (local_id) values ($1::text::uuid) returning id as session',
+    [restaurantId],
+  )
+  const undo = new Error('taken back')
+  const charging = service.ground.db.as({ role: 'staff', claims: { session } }, async query => {
+    const bills = await query<{ owed: string; ticket: string }>(
+      `select owed::text, ticket_fiscal_id as ticket from (
+         select mesa_id, sesion_id, array_agg(id) as orders, sum(total) as owed
+         from comandas where mesa_id is not null and not pagado group by mesa_id, sesion_id
+       ) bills, rpc_cobrar_mesa(mesa_id, sesion_id, orders, owed, 'Efectivo', mesa_id::text)`,
+    )
+    const tickets = await query<{ id: string; total: string; items: OrderLine[] }>(
+      'select id, total::text, items from tickets_fiscales',
+    )
+    expect(bills.length).toBeGreaterThan(10)
+    for (const { owed, ticket } of bills) {
+      const { total, items } = tickets.find(({ id }) => id === ticket) ?? {}
+      expect([total, totalOf(items ?? [])]).toEqual([owed, Number(owed)])
+    }
+    throw undo
+  })
+  await expect(charging).rejects.toBe(undo)
+})
+
 test('tables are busy where orders are unpaid; what was paid has its ticket, numbered and chained', async () => {
   const wrong = await all(
     `select numero_mesa from mesas m where (estado = 'ocupada') <> exists (

@@ -142,12 +142,13 @@ begin
     new.pagado := old.pagado;
   end if;
 
-  if new.mesa_id <> old.mesa_id then
+  if new.mesa_id is distinct from old.mesa_id and new.mesa_id is not null then
     new.sesion_id := private.seating_for(new);
   end if;
   if new.items <> old.items then
     perform private.check_lines(new.items);
-    if private.menu_facts(new.items) is distinct from private.menu_facts(old.items) then
+    -- what is paid with this change keeps the prices at which it was charged
+    if not new.pagado and private.menu_facts(new.items) is distinct from private.menu_facts(old.items) then
       new.items := private.with_menus_priced(new);
     end if;
   end if;

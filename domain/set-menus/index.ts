@@ -5,7 +5,7 @@
  * The road of a menu:
  *
  *   const unfinished = findUnfinished(menu, lines)          the table may have menus of this kind that lack courses
- *   let composition = unfinished && wantsToGoOn ? resumeMenu(unfinished) : startMenu(menu)
+ *   let composition = unfinished && wantsToGoOn ? resumeMenu(unfinished, Date.now()) : startMenu(menu, Date.now())
  *
  *   composition = resize(composition, 2)                    two menus at once
  *   composition = chooseFormat(composition, true)           half menus
@@ -19,7 +19,7 @@
  *   priceSoFar(composition), missingDishes(composition)
  *
  *   const courses = startedCourses(composition)             or fullCourses
- *   const menus = menusFor(composition, courses, Date.now())            for the cart: one line a menu, with its dishes
+ *   const menus = menusFor(composition, courses)                        for the cart: one line a menu, with its dishes
  *   composition = markSent(composition, courses.map(course => course.id))
  *   menus.flatMap(menu => linesOfMenu(menu, new Date().toISOString()))  for the order
  *

@@ -36,6 +36,7 @@ import {
   startDessert,
   startedCourses,
   startMenu,
+  surchargeOf,
   takeBackDish,
 } from './index.ts'
 
@@ -223,6 +224,20 @@ describe('unfinished menus', () => {
     expect(unfinished).toMatchObject({ pendingPaseNames: ['Segundos'], begun: [{ half: true }] })
   })
 
+  test('a menu goes on as it was begun, though its first dish is gone and prices have changed since', () => {
+    const half = sentLines(choose(chooseFormat(startMenu(menu, 1), true), { c1: 'A', c2: 'C' })).slice(1)
+    const later = { ...menu, nombre: 'Otro nombre', precio_medio_menu: 12 }
+    const unfinished = findUnfinished(later, half)
+    expect(unfinished).toMatchObject({ pendingPaseNames: ['Primeros'], begun: [{ half: true, price: 9 }] })
+    if (!unfinished) return
+    expect(sentLines(choose(resumeMenu(unfinished, 2), { c1: 'B' }))).toMatchObject([
+      { precio_menu: 9, precio_unitario: 0 },
+    ])
+    // nothing but a dessert to be chosen has cost nothing yet
+    const waiting = half.map(line => ({ ...line, nombre: 'Para más tarde' }))
+    expect(priceSoFar(resumeMenu(findUnfinished(later, waiting) ?? unfinished, 2))).toBe(9)
+  })
+
   test('whole and half menus of a table go on together, each with its own courses and name', () => {
     const whole = choose(resize(startMenu(menu, 1), 2), { c1: 'A B' })
     const half = choose(chooseFormat(startMenu(menu, 2), true), { c1: 'B' })
@@ -276,8 +291,11 @@ describe('unfinished menus', () => {
 
 test('a dessert left for later comes from its own course, and only its supplement is charged', () => {
   const course = { ...menu.menu_pases[2], menu_items: [dish('E', 2), dish('Para más tarde')] }
-  let dessert = startDessert({ ...menu, menu_pases: [menu.menu_pases[0], course] }, 'c3')
+  const reglas_oro = [{ pase: 'Postre', recargo: 3 }]
+  let dessert = startDessert({ ...menu, reglas_oro, menu_pases: [menu.menu_pases[0], course] }, 'c3')
   expect(openCourses(dessert)).toMatchObject([{ nombre: 'Postre', menu_items: [{ id: 'E' }] }])
+  // the line that waits takes one dish
+  expect(surchargeOf(dessert.menu, course)).toBeUndefined()
   expect(chosenDessert(dessert)).toBeUndefined()
   dessert = addDish(resize(dessert, 2), 'c3', pickDish(course.menu_items[0]))
   expect([priceSoFar(dessert), dessert.size]).toEqual([2, 1])
