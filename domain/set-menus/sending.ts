@@ -37,44 +37,64 @@ export const fullCourses = (composition: Composition) =>
 
 /**
  * Deals the dishes of these courses to the menus: the first menu gets the dishes chosen first. A menu that gets none
- * is left out. Every dish says what its menu costs: the database has one of them carry it.
+ * is left out.
  */
 export function menusFor(composition: Composition, courses: MenuCourse[]): MenuHeader[] {
-  const { menu, size, startedAt, begun } = composition
+  const { menu, size } = composition
   const units = new Map(courses.map(course => [course.id, unitsOf(picksOf(composition, course.id))]))
   const headers: MenuHeader[] = []
   for (let place = 0; place < size; place++) {
-    const id = begun[place]?.id ?? `menu_${menu.id}_${place}_${startedAt}`
-    const half = begun[place]?.half ?? composition.half
-    const nombre = `MENU: ${menu.nombre}${half ? ' (Medio)' : ''}`
-    const whole = wholePriceOf(composition, place)
     const subItems = courses
       .filter(course => takesCourse(composition, place, course.id))
-      .flatMap(course => {
-        const twice = isDoubled(composition, course.id)
-        const recargo = twice ? (surchargeOf(menu, course) ?? 0) : 0
-        const picks = units.get(course.id)?.splice(0, twice ? 2 : 1) ?? []
-        return picks.map((pick, unit) => ({
-          ...dishLine(composition, course, pick, noteOfPick(pick)),
-          id: pick.id,
-          menu_nombre: nombre,
-          parent_menu_id: id,
-          ...(whole !== undefined && { precio_menu: whole }),
-          suplemento: pick.suplemento,
-          ...(recargo && { recargo }),
-          precio_unitario: sumMoney([pick.suplemento, unit ? recargo : 0]),
-          _menu_half: half,
-        }))
-      })
+      .flatMap(course =>
+        (units.get(course.id) ?? [])
+          .splice(0, isDoubled(composition, course.id) ? 2 : 1)
+          .map((pick, unit) => menuDish(composition, place, course, pick, unit)),
+      )
     const [first] = subItems
     if (!first) continue
     const base = basePriceOf(composition, place)
-    first.precio_unitario = sumMoney([base, first.precio_unitario])
+    first.precio_unitario = sumMoney([base, unitPrice(first)])
     if (place === 0) Object.assign(first, { _menu_batch: size, _menu_base_charged: base > 0 })
-    const precio_base = sumMoney(subItems.map(unitPrice))
-    headers.push({ id, nombre, precio_base, cantidad: 1, isMenuHeader: true, menu_id: menu.id, subItems })
+    headers.push({
+      ...nameOfMenu(composition, place),
+      precio_base: sumMoney(subItems.map(unitPrice)),
+      cantidad: 1,
+      isMenuHeader: true,
+      menu_id: menu.id,
+      subItems,
+    })
   }
   return headers
+}
+
+function nameOfMenu({ menu, startedAt, begun, half }: Composition, place: number) {
+  const isHalf = begun[place]?.half ?? half
+  return {
+    id: begun[place]?.id ?? `menu_${menu.id}_${place}_${startedAt}`,
+    nombre: `MENU: ${menu.nombre}${isHalf ? ' (Medio)' : ''}`,
+  }
+}
+
+/**
+ * One dish of the menu at this place of the batch; `unit` counts those of its course. It says what the whole menu
+ * costs, for the database has one dish of each menu carry that price.
+ */
+function menuDish(composition: Composition, place: number, course: MenuCourse, pick: DishPick, unit: number) {
+  const { id, nombre } = nameOfMenu(composition, place)
+  const whole = wholePriceOf(composition, place)
+  const recargo = isDoubled(composition, course.id) ? (surchargeOf(composition.menu, course) ?? 0) : 0
+  return {
+    ...dishLine(composition, course, pick, noteOfPick(pick)),
+    id: pick.id,
+    menu_nombre: nombre,
+    parent_menu_id: id,
+    _menu_half: composition.begun[place]?.half ?? composition.half,
+    ...(whole !== undefined && { precio_menu: whole }),
+    suplemento: pick.suplemento,
+    ...(recargo && { recargo }),
+    precio_unitario: sumMoney([pick.suplemento, unit ? recargo : 0]),
+  }
 }
 
 const unitsOf = (picks: DishPick[]) => picks.flatMap(pick => Array<DishPick>(pick.qty).fill(pick))
