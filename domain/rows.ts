@@ -1474,7 +1474,7 @@ export interface Functions {
       p_local_id: string | null
       p_pax?: number | null
     }
-    answer: { sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean }
+    answer: { sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean; mesa: Rows['mesas'] }
   }
   rpc_cambiar_mesa: {
     args: {

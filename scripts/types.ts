@@ -24,7 +24,8 @@ const shapes: Record<string, string> = {
   'locales.datos_fiscales': 'BusinessData',
   'locales.config_impresoras': 'PrinterSettings',
   'locales.config_kds': 'KitchenSettings',
-  rpc_abrir_mesa: "{ sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean }",
+  rpc_abrir_mesa:
+    "{ sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean; mesa: Rows['mesas'] }",
 }
 const madeIn: Record<string, string> = {
   OrderLine: './orders/order-line.ts',

@@ -1,9 +1,6 @@
 /** Guests who call the waiter: the bell rings when a table calls, and a tap on the table silences it. */
-import { backendClient } from '../shared/backend/index.ts'
-import { redraw } from '../shared/draw.ts'
-import { whileShown } from './data.ts'
+import { tables } from './live.ts'
 import type { Table } from './records.ts'
-import { page } from './state.ts'
 import { waiterToast } from './toast.ts'
 
 const bell = new Audio()
@@ -11,24 +8,18 @@ const bell = new Audio()
 bell.preload = 'none'
 bell.src = new URL('./call-bell.wav', import.meta.url).href
 
-/** A table as it reads now: rings when it did not call before. */
-export function ringForCall(changed: Pick<Table, 'id' | 'llamada_camarero'>) {
-  if (!changed.llamada_camarero || page.tables.find(table => table.id === changed.id)?.llamada_camarero)
-    return
+/** A table has changed: rings when it calls and did not call before. */
+export function ringForCall(before?: Table, now?: Table) {
+  if (!now?.llamada_camarero || before?.llamada_camarero) return
   bell.currentTime = 0
   bell.play().catch(() => console.warn('Audio bloqueado. Interactúa con la página.'))
   navigator.vibrate?.([300, 100, 300, 100, 300])
 }
 
 /** False when the call could not be silenced: the tap then opens the table all the same. */
-export async function silenceCall(table: Table) {
-  table.llamada_camarero = false
-  redraw()
-  const { error } = await whileShown(() =>
-    backendClient.from('mesas').update({ llamada_camarero: false }).eq('id', table.id),
-  )
+export async function silenceCall({ id }: Table) {
+  const { error } = await tables.change(id, () => ({ llamada_camarero: false }))
   if (!error) return true
-  table.llamada_camarero = true
   console.error('Error silencing mesa:', error)
   waiterToast('⚠️ No se pudo silenciar la llamada')
   return false

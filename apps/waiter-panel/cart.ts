@@ -5,12 +5,12 @@ import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { type Cart, lineOf, newCart, type Option, totalOfCart, unitsIn } from './cart-lines.ts'
-import { fetchData } from './data.ts'
+import { sentOrders, tables } from './live.ts'
 import { openModifierSheet } from './modifiers.ts'
 import { isBeingPaid } from './payment.ts'
 import type { Product, Table } from './records.ts'
 import { spendBar } from './spend-bar.ts'
-import { page, selectedTable, unpaidOrdersOf } from './state.ts'
+import { page } from './state.ts'
 import { onSwipe } from './swipe.ts'
 import { waiterToast } from './toast.ts'
 import { askWeight } from './weight.ts'
@@ -43,7 +43,7 @@ export function mustWait(tableId: string) {
 /** Guests who have moved take along what was picked for them. */
 export function moveCart(fromId: string, toId: string) {
   const cart = page.carts.get(fromId)
-  const target = page.tables.find(({ id }) => id === toId)
+  const target = tables.get(toId)
   if (!cart || !target) return
   const others = cartAt(target)
   cart.lines.unshift(...others.lines)
@@ -82,7 +82,6 @@ export function changeCartQty(product: Product, change: 1 | -1, modifiers: Optio
 export function toggleOrderSummary(open: boolean) {
   Object.assign(page, { summaryOpen: open, summaryPull: 0, noteOf: null })
   redraw()
-  if (open) fetchData()
 }
 
 // ---------------------------------------------------------------- the bar
@@ -92,10 +91,7 @@ const swipeUp = onSwipe((_right, down) => {
 })
 
 /** What the table's guests have ordered and not yet paid. */
-export function sentTotal() {
-  const table = selectedTable()
-  return table ? sumMoney(unpaidOrdersOf(table).map(order => order.total)) : 0
-}
+export const sentTotal = () => sumMoney(sentOrders().map(order => order.total))
 
 export function cartBar() {
   const sent = sentTotal()

@@ -1,6 +1,7 @@
 /** Takes the payment of a whole table: cash, or one of the card terminals that the restaurant has switched on. */
 import { html, nothing } from 'lit-html'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { tableLabel } from '../../domain/tables.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
@@ -9,11 +10,12 @@ import { modal } from '../shared/modal.ts'
 import { type Bill, readBill } from './bill.ts'
 import { mustWait } from './cart.ts'
 import { fetchData } from './data.ts'
+import { selectedTable, unpaidOrdersOf } from './live.ts'
 import { closeViewOf } from './order-view.ts'
 import { type Checkout, charge, goTo, isBeingPaid, leftPayments } from './payment.ts'
 import { printSaleTicket } from './printing.ts'
-import { page, selectedTable, unpaidOrdersOf } from './state.ts'
-import { lacksDessert, tableLabel } from './tiles.ts'
+import { page } from './state.ts'
+import { lacksDessert } from './tiles.ts'
 
 const terminals = {
   stripe: 'Stripe Terminal',

@@ -4,37 +4,18 @@ import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
-import { ringForCall } from './calls.ts'
-import { watchPass } from './pass.ts'
-import { menuCard, roomsAndSettings, tablesAndOrders } from './reads.ts'
-import { settleCarts } from './settle.ts'
+import { orders, tables } from './live.ts'
+import { readCard } from './reads.ts'
 import { page } from './state.ts'
-import { visibleRooms } from './tiles.ts'
 import { waiterToast } from './toast.ts'
 
 /** Brings the page up to date. */
 export const fetchData = oneAtATime(load)
 
-const writes = new Set<Promise<unknown>>()
-let written = 0
+const followers: (() => unknown)[] = []
 
-/**
- * Runs a write whose outcome the page shows already. Tables and orders that were read before it was stored would
- * put the old state back on the screen: such answers are left out, and the page is read afresh after the write.
- */
-export async function whileShown<Answer>(write: () => PromiseLike<Answer>): Promise<Answer> {
-  const underWay = Promise.resolve(write())
-  writes.add(underWay)
-  try {
-    return await underWay
-  } finally {
-    writes.delete(underWay)
-    written++
-    fetchData()
-  }
-}
-
-// ---------------------------------------------------------------- what is read
+/** Does something each time that all has been read. */
+export const afterLoading = (work: () => unknown) => void followers.push(work)
 
 /**
  * The menu, the rooms and the settings change rarely and are the bulk of it. While their changes are followed they
@@ -44,17 +25,10 @@ const card = { followed: false, changes: 1, read: 0 }
 
 async function load() {
   const { changes } = card
-  const writtenBefore = written
-  const upToDate = () => !writes.size && written === writtenBefore
   const wholeCard = !card.followed || card.read !== changes
-  const reads = [
-    ...(wholeCard ? roomsAndSettings() : []),
-    ...tablesAndOrders(upToDate),
-    ...(wholeCard ? menuCard() : []),
-  ]
-  // all are on their way at once; they are taken over in order, up to the first that failed
-  for (const { table, take } of reads) {
-    const error = await take()
+  const reads = { ...(wholeCard && readCard()), mesas: tables.refresh(), comandas: orders.refresh() }
+  for (const [table, reading] of Object.entries(reads)) {
+    const error = await reading
     if (error) return tellFailure(table, error.message)
   }
   if (wholeCard) {
@@ -68,15 +42,9 @@ async function load() {
   page.menus = page.activeMenus.filter(menu => isOffered(menu.franjas_horarias, now))
   page.categoryId ??=
     (page.categories.find(category => !category.parent_id) ?? page.categories[0])?.id ?? null
-  const rooms = visibleRooms(page.rooms, page.tables)
-  if (!rooms.some(room => room.id === page.roomId)) page.roomId = rooms[0]?.id ?? null
   page.start = 'running'
-  watchPass()
-  await settleCarts()
+  for (const follow of followers) follow()
   redraw()
-  if (upToDate()) return
-  await Promise.allSettled(writes)
-  await load()
 }
 
 let toldFailure = false
@@ -98,22 +66,19 @@ const cardTables = ['salones', 'categorias', 'productos', 'modificadores', 'kds_
 /** The change feeds, the poll that repairs what they missed, and the return to the page or to the network. */
 export function followChanges() {
   const filter = `local_id=eq.${page.restaurantId}`
-  const readCard = () => {
+  const cardHasChanged = () => {
     card.changes++
     fetchData()
   }
   const channel = backendClient
     .channel('waiter-panel-changes')
-    .onChange({ table: 'mesas', event: '*', filter }, change => {
-      if (change.event !== 'DELETE') ringForCall(change.new)
-      fetchData()
-    })
-    .onChange({ table: 'comandas', event: '*', filter }, () => fetchData())
-    .onChange({ table: 'locales', event: '*', filter: `id=eq.${page.restaurantId}` }, readCard)
-  for (const table of cardTables) channel.onChange({ table, event: '*', filter }, readCard)
+    .onChange({ table: 'mesas', event: '*', filter }, tables.hear)
+    .onChange({ table: 'comandas', event: '*', filter }, orders.hear)
+    .onChange({ table: 'locales', event: '*', filter: `id=eq.${page.restaurantId}` }, cardHasChanged)
+  for (const table of cardTables) channel.onChange({ table, event: '*', filter }, cardHasChanged)
   channel.join(status => {
     card.followed = status === 'SUBSCRIBED'
-    if (card.followed) readCard()
+    if (card.followed) cardHasChanged()
   })
 
   const poll = () => fetchData().finally(() => setTimeout(poll, 5000))

@@ -1,20 +1,20 @@
 /** The diners: how many sit down when a table is opened, and how many they are later. */
 import { html, nothing } from 'lit-html'
-import { changeRow } from '../shared/backend/change-row.ts'
+import { tableLabel } from '../../domain/tables.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { session } from '../shared/session.ts'
+import { readUnpaidOrders } from './bill.ts'
 import { tellCashiers, tellColleague } from './cashiers.ts'
-import { whileShown } from './data.ts'
 import { showFloor } from './floor.ts'
 import { iconButton } from './icon-button.ts'
+import { orders, selectedTable, tables } from './live.ts'
 import { once } from './once.ts'
 import { openComanderoView } from './order-view.ts'
 import type { Table } from './records.ts'
 import { _waiterCheckCajaAbierta } from './register.ts'
-import { page, selectedTable } from './state.ts'
-import { tableLabel } from './tiles.ts'
+import { page } from './state.ts'
 import { waiterToast } from './toast.ts'
 
 export function askDiners(table: Table) {
@@ -49,19 +49,17 @@ export const abrirMesa = () =>
 
 async function open(mesa_id: string, diners: number) {
   const { restaurantId: local_id } = page
-  const { data, error } = await whileShown(() =>
-    backendClient.rpc('rpc_abrir_mesa', { p_mesa_id: mesa_id, p_local_id: local_id, p_pax: diners }),
-  )
+  const opening = { p_mesa_id: mesa_id, p_local_id: local_id, p_pax: diners }
+  const { data, error } = await backendClient.rpc('rpc_abrir_mesa', opening)
   if (!data?.sesion?.id)
     return alert(`Error al abrir la mesa: ${error?.message ?? 'rpc_abrir_mesa no devolvió sesión'}`)
-  const { sesion, ya_abierta } = data
+  const { sesion, ya_abierta, mesa } = data
   const pax = data.pax || diners
   tellCashiers('force_sync', { mesa_id, source: 'abrir_mesa' })
-  const table = page.tables.find(({ id }) => id === mesa_id)
-  if (table) Object.assign(table, { estado: 'ocupada', sesion_actual_id: sesion.id, pax })
+  tables.take(mesa)
   // the waiter may have gone on to other guests meanwhile
   if (page.screen === 'diners' && page.tableId === mesa_id) {
-    page.roomId = table?.salon_id ?? page.roomId
+    page.roomId = mesa.salon_id
     openComanderoView(mesa_id)
   }
   storeEmptyOrder(mesa_id, sesion.id, pax).then(opener => {
@@ -118,32 +116,12 @@ export async function editComanderoPax() {
   const diners = Number.parseInt(answer, 10)
   if (!(diners >= 1 && diners <= 99)) return alert('Introduce un numero entre 1 y 99')
   if (diners === before) return
-  table.pax = diners
-  redraw()
-  const { error } = await whileShown(() => storeDiners(table.id, diners))
-  if (error) {
-    table.pax = before
-    redraw()
-    return alert(`Error al actualizar comensales: ${error.message}`)
-  }
+  const { error } = await tables.change(table.id, () => ({ pax: diners }))
+  if (error) return alert(`Error al actualizar comensales: ${error.message}`)
   waiterToast(`✓ Comensales actualizados a ${diners}`)
-}
-
-async function storeDiners(tableId: string, comensales: number) {
-  const { error } = await backendClient.from('mesas').update({ pax: comensales }).eq('id', tableId)
-  if (error) return { error }
-  const { data: orders } = await backendClient
-    .from('comandas')
-    .select('id')
-    .eq('local_id', page.restaurantId)
-    .eq('mesa_id', tableId)
-    .not('estado', 'in', ['cancelada', 'cancelado', 'pagada', 'pagado'])
-  await Promise.all(
-    (orders ?? []).map(({ id }) =>
-      changeRow('comandas', id, ({ datos_cliente }) => ({ datos_cliente: { ...datos_cliente, comensales } })),
-    ),
-  )
-  return { error: null }
+  const { data: unpaid } = await readUnpaidOrders(table.id)
+  for (const { id } of unpaid ?? [])
+    orders.change(id, ({ datos_cliente }) => ({ datos_cliente: { ...datos_cliente, comensales: diners } }))
 }
 
 // ---------------------------------------------------------------- the keypad

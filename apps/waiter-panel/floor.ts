@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { isWall } from '../../domain/tables.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { currency, formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
@@ -12,12 +13,13 @@ import { silenceCall } from './calls.ts'
 import { hasUnsentCart } from './cart.ts'
 import { askDiners } from './diners.ts'
 import { iconButton } from './icon-button.ts'
+import { liveOrdersOf, tables } from './live.ts'
 import { openComanderoView } from './order-view.ts'
 import { passButton, watchPass } from './pass.ts'
 import type { Room } from './records.ts'
-import { liveOrdersOf, page } from './state.ts'
+import { page } from './state.ts'
 import { onSwipe } from './swipe.ts'
-import { isBusy, isOpenIn, isWall, type Tile, tileOf, visibleRooms } from './tiles.ts'
+import { isBusy, isOpenIn, type Tile, tileOf, visibleRooms } from './tiles.ts'
 import { crearMesaVirtual } from './virtual-table.ts'
 
 // ---------------------------------------------------------------- handlers
@@ -36,6 +38,12 @@ export function switchSalon(id: string | null) {
   requestAnimationFrame(() => scrollToMiddle(`salon-${id}`))
 }
 
+/** The first room is shown when none has been chosen, or when that one has lost its tab. */
+export function stayInRoom() {
+  const rooms = visibleRooms(page.rooms, tables.all())
+  if (!rooms.some(room => room.id === page.roomId)) page.roomId = rooms[0]?.id ?? null
+}
+
 export function toggleOccupiedFilter() {
   page.onlyBusy = !page.onlyBusy
   redraw()
@@ -43,7 +51,7 @@ export function toggleOccupiedFilter() {
 
 /** The tap on a tile: silences a call first, then opens the table. */
 export async function handleMesaClick(id: string) {
-  const table = page.tables.find(known => known.id === id)
+  const table = tables.get(id)
   if (!table) return
   if (table.llamada_camarero && ((await silenceCall(table)) || page.screen !== 'floor')) return
   if (table.estado === 'libre') return askDiners(table)
@@ -52,7 +60,7 @@ export async function handleMesaClick(id: string) {
 
 /** The tap on the bell: shows the first table that calls. */
 function goToCall() {
-  const calling = page.tables.find(table => table.llamada_camarero)
+  const calling = tables.all().find(table => table.llamada_camarero)
   if (!calling) return
   switchSalon(calling.salon_id)
   setTimeout(() => scrollToMiddle(`mesa-${calling.id}`), 100)
@@ -67,7 +75,7 @@ const swipe = onSwipe(swipeRooms)
 
 function swipeRooms(right: number, down: number, milliseconds: number) {
   if (milliseconds > 500 || Math.abs(right) < 60 || Math.abs(right) < 1.5 * Math.abs(down)) return
-  const rooms = visibleRooms(page.rooms, page.tables)
+  const rooms = visibleRooms(page.rooms, tables.all())
   const current = rooms.findIndex(room => room.id === page.roomId)
   const next = rooms[current + (right > 0 ? -1 : 1)]
   if (current < 0 || !next) return
@@ -88,7 +96,7 @@ const noRestaurant = html`
   </main>`
 
 function header() {
-  const calling = page.tables.some(table => table.llamada_camarero)
+  const calling = tables.all().some(table => table.llamada_camarero)
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-2 pl-4 shadow-xs">
     <img class="size-9 rounded-xl object-contain" src=${logo} alt="" data-brand-logo>
     <h1 class="line-clamp-2 min-w-0 flex-1 pl-2 leading-tight font-bold" data-brand-name>Zantivo</h1>
@@ -107,7 +115,7 @@ function roomStrip() {
   return html`<div class="flex items-center gap-2 pt-2 pr-4 pb-1">
     <nav class="room-strip flex flex-1 gap-2 overflow-x-auto py-1 pr-6 pl-4" aria-label="Salones">
       ${repeat(
-        visibleRooms(page.rooms, page.tables),
+        visibleRooms(page.rooms, tables.all()),
         room => room.id,
         room => roomTab(room),
       )}
@@ -133,7 +141,7 @@ function roomTab(room: Room) {
   >
     ${
       room.es_virtual
-        ? html`${icon('local_bar')}${room.nombre} (${page.tables.filter(table => isOpenIn(room, table)).length})`
+        ? html`${icon('local_bar')}${room.nombre} (${tables.all().filter(table => isOpenIn(room, table)).length})`
         : room.nombre
     }
   </button>`
@@ -146,12 +154,14 @@ const shownRoom = () => page.rooms.find(room => room.id === page.roomId)
 /** The tables of the room shown: all of them, or the busy ones. At the bar nobody stands at a free table. */
 function shownTables() {
   const bar = shownRoom()?.es_virtual
-  return page.tables.filter(
-    table =>
-      table.salon_id === page.roomId &&
-      !isWall(table) &&
-      (bar ? table.estado !== 'libre' : !page.onlyBusy || isBusy(table, liveOrdersOf(table))),
-  )
+  return tables
+    .all()
+    .filter(
+      table =>
+        table.salon_id === page.roomId &&
+        !isWall(table) &&
+        (bar ? table.estado !== 'libre' : !page.onlyBusy || isBusy(table, liveOrdersOf(table))),
+    )
 }
 
 function tableGrid() {

@@ -1,4 +1,5 @@
 /** Frees a table by hand, with the warning that what is unpaid is cancelled. */
+import { tableLabel } from '../../domain/tables.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { confirmDelete } from '../shared/confirm.ts'
 import { formatPrice } from '../shared/currency.ts'
@@ -6,11 +7,11 @@ import { isToBePaid, readUnpaidOrders } from './bill.ts'
 import { mustWait } from './cart.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
+import { selectedTable } from './live.ts'
 import { once } from './once.ts'
 import { closeViewOf } from './order-view.ts'
 import type { Order, Table } from './records.ts'
-import { page, selectedTable } from './state.ts'
-import { tableLabel } from './tiles.ts'
+import { page } from './state.ts'
 import { patiently, waiterToast } from './toast.ts'
 
 export const liberarMesaCamarero = () =>

@@ -20,19 +20,23 @@ import * as fullScreen from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
+import { ringForCall } from './calls.ts'
 import * as cart from './cart.ts'
 import * as cartRows from './cart-rows.ts'
 import { joinCashiers } from './cashiers.ts'
 import * as checkout from './checkout.ts'
-import { fetchData, followChanges } from './data.ts'
+import { afterLoading, fetchData, followChanges } from './data.ts'
 import * as diners from './diners.ts'
 import * as floor from './floor.ts'
+import { stayInRoom } from './floor.ts'
 import * as freeTable from './free-table.ts'
 import { keepCarts } from './kept-carts.ts'
+import { orders, tables } from './live.ts'
 import * as modifiers from './modifiers.ts'
 import * as moveTable from './move-table.ts'
 import * as orderView from './order-view.ts'
 import * as pass from './pass.ts'
+import { watchPass } from './pass.ts'
 import * as printing from './printing.ts'
 import * as search from './search.ts'
 import * as send from './send.ts'
@@ -46,6 +50,7 @@ import * as menuProducts from './set-menus/products.ts'
 import * as menuRun from './set-menus/run.ts'
 import * as menuSending from './set-menus/sending.ts'
 import * as unfinishedMenus from './set-menus/unfinished.ts'
+import { settleCarts } from './settle.ts'
 import * as specialDish from './special-dish.ts'
 import { page } from './state.ts'
 import { keepStepsBack } from './step-back.ts'
@@ -74,7 +79,15 @@ async function waiterStart() {
     page.start = 'none'
     return redraw()
   }
+  afterLoading(stayInRoom)
+  afterLoading(watchPass)
+  afterLoading(settleCarts)
   await fetchData()
+  // what was there when the page was opened is no news
+  tables.onNews(ringForCall)
+  tables.onNews(stayInRoom)
+  orders.onNews(watchPass)
+  orders.onNews(settleCarts)
   followChanges()
   joinCashiers()
   checkout.resumePayments()

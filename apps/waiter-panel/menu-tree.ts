@@ -1,4 +1,6 @@
-/** The menu as the order view walks through it. Worked out once for each load, not for each drawing. */
+/** The menu as the order view walks through it. */
+import { groupBy } from '../../domain/group-by.ts'
+import { derived } from '../shared/derived.ts'
 import type { Category, Product } from './records.ts'
 import { page } from './state.ts'
 
@@ -10,34 +12,16 @@ interface MenuTree {
   offered: Map<string, Product[]>
 }
 
-let read: { categories: Category[]; products: Product[]; tree: MenuTree } | undefined
-
-export function menuTree(): MenuTree {
-  const { categories, products } = page
-  if (read?.categories !== categories || read.products !== products) {
-    const tree = {
-      roots: categories.filter(category => !category.parent_id),
-      children: groupBy(categories, category => category.parent_id),
-      offered: groupBy(products, product =>
-        product.activo === false || product.solo_menus ? null : product.categoria_id,
-      ),
-    }
-    read = { categories, products, tree }
-  }
-  return read.tree
-}
-
-function groupBy<Item>(items: Item[], keyOf: (item: Item) => string | null) {
-  const groups = new Map<string, Item[]>()
-  for (const item of items) {
-    const key = keyOf(item)
-    if (!key) continue
-    const group = groups.get(key)
-    if (group) group.push(item)
-    else groups.set(key, [item])
-  }
-  return groups
-}
+export const menuTree = derived(
+  () => [page.categories, page.products],
+  (categories, products): MenuTree => ({
+    roots: categories.filter(category => !category.parent_id),
+    children: groupBy(categories, category => category.parent_id),
+    offered: groupBy(products, product =>
+      product.activo === false || product.solo_menus ? null : product.categoria_id,
+    ),
+  }),
+)
 
 export const categoryOf = (id: string | null) => page.categories.find(category => category.id === id)
 

@@ -1,16 +1,17 @@
 /** Moves a table's guests to a free table, or joins them with those of a busy one. */
 import { html, nothing } from 'lit-html'
+import { byNumber, isWall, tableLabel } from '../../domain/tables.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { modal } from '../shared/modal.ts'
 import { moveCart, mustWait } from './cart.ts'
 import { tellCashiers } from './cashiers.ts'
 import { fetchData } from './data.ts'
+import { selectedTable } from './live.ts'
 import { once } from './once.ts'
 import { closeViewOf } from './order-view.ts'
 import { settleCarts } from './settle.ts'
-import { type MoveTarget, page, selectedTable } from './state.ts'
-import { byNumber, isWall, tableLabel } from './tiles.ts'
+import { type MoveTarget, page } from './state.ts'
 import { waiterToast } from './toast.ts'
 
 export async function openChangeTableCamarero() {

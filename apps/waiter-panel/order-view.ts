@@ -1,5 +1,6 @@
 /** The order-taking view of one table: its header, the courses, the categories, the products, and the cart below. */
 import { html, nothing } from 'lit-html'
+import { tableLabel } from '../../domain/tables.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { cartAt, cartBar } from './cart.ts'
@@ -8,6 +9,7 @@ import { editComanderoPax } from './diners.ts'
 import { showFloor } from './floor.ts'
 import { liberarMesaCamarero } from './free-table.ts'
 import { iconButton } from './icon-button.ts'
+import { selectedTable } from './live.ts'
 import { categoryOf, menuTree } from './menu-tree.ts'
 import { openChangeTableCamarero } from './move-table.ts'
 import { reenviarComandaCamarero } from './printing.ts'
@@ -15,9 +17,8 @@ import { narrow, productGrid } from './product-grid.ts'
 import type { Category } from './records.ts'
 import { openProductSearch } from './search.ts'
 import { _waiterShowIncompleteMenusPopup, findIncompleteMenus } from './set-menus/unfinished.ts'
-import { page, selectedTable, setMenusCategory } from './state.ts'
+import { page, setMenusCategory } from './state.ts'
 import { onSwipe } from './swipe.ts'
-import { tableLabel } from './tiles.ts'
 
 // ---------------------------------------------------------------- opening and closing
 
@@ -36,7 +37,6 @@ export async function openComanderoView(tableId: string) {
   }
   redraw()
   requestAnimationFrame(() => document.getElementById('products')?.scrollTo(0, 0))
-  fetchData()
   const unfinished = await findIncompleteMenus(tableId, table.sesion_actual_id)
   if (unfinished.length && page.screen === 'order' && page.tableId === tableId)
     _waiterShowIncompleteMenusPopup(unfinished)

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { groupBy } from '../../domain/group-by.ts'
 import { serveDish } from '../../domain/orders/kitchen-steps.ts'
 import {
   dishesAtPass,
@@ -10,15 +11,19 @@ import {
   type WaitingGroup,
 } from '../../domain/orders/pass-list.ts'
 import { courseOf } from '../../domain/orders/readers.ts'
-import { changeRow } from '../shared/backend/change-row.ts'
+import { serviceTime } from '../shared/clock.ts'
+import { derived } from '../shared/derived.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { whileShown } from './data.ts'
+import { liveOrders, orders, tables } from './live.ts'
 import type { Order } from './records.ts'
-import { liveOrders, page } from './state.ts'
+import { page } from './state.ts'
 import { waiterToast } from './toast.ts'
 
-const waitingDishes = () => dishesAtPass(liveOrders(), page.tables)
+const waitingDishes = derived(
+  () => [orders.all(), tables.all(), Math.floor(serviceTime() / 60_000)],
+  () => dishesAtPass(liveOrders(), tables.all()),
+)
 
 // ---------------------------------------------------------------- handlers
 
@@ -33,14 +38,9 @@ export const servirTodoMesaWaiter = (dishes: WaitingDish[]) => serve(dishes)
 
 /** Marks dishes as served: on the screen at once, then in their orders. What could not be stored comes back. */
 async function serve(dishes: WaitingDish[]) {
-  const byOrder = new Map<string, WaitingDish[]>()
-  for (const dish of dishes) byOrder.set(dish.orderId, [...(byOrder.get(dish.orderId) ?? []), dish])
-  page.orders = page.orders.map(order => ({ ...order, ...serveAll(order, byOrder.get(order.id) ?? []) }))
-  redraw()
-  const answers = await whileShown(() =>
-    Promise.all(
-      Array.from(byOrder, ([id, served]) => changeRow('comandas', id, order => serveAll(order, served))),
-    ),
+  const byOrder = groupBy(dishes, dish => dish.orderId)
+  const answers = await Promise.all(
+    Array.from(byOrder, ([id, served]) => orders.change(id, order => serveAll(order, served))),
   )
   if (answers.some(({ error }) => error))
     waiterToast('❌ No se pudo marcar como servido. Inténtalo de nuevo.', 3000)
@@ -87,8 +87,7 @@ function beep() {
 
 // ---------------------------------------------------------------- the button and its list
 
-export const passButton = () =>
-  guard([page.orders, page.tables, page.passOpen], () => buttonWithList(waitingDishes()))
+export const passButton = () => guard([waitingDishes(), page.passOpen], () => buttonWithList(waitingDishes()))
 
 function buttonWithList(dishes: WaitingDish[]) {
   const waiting = dishes.length

@@ -1,32 +1,22 @@
-/** What a load reads: one request for each table, and where its rows go. */
+/** The rooms, the settings and the menu: one request for each table, and where its rows go. */
 import type { Rows } from '../../domain/rows.ts'
 import { backendClient } from '../shared/backend/index.ts'
+import type { Answer } from '../shared/backend/rows.ts'
 import type { MenuCourse } from './records.ts'
 import { page } from './state.ts'
-import { byNumber } from './tiles.ts'
 
-/** Asks for the rows at once; `take` waits for them and gives them to the page, or answers why there are none. */
-function ask<Row>(
-  table: string,
-  request: PromiseLike<{ data: Row[]; error: null } | { data: null; error: { message: string } }>,
-  keep: (rows: Row[]) => void,
-) {
-  const answer = Promise.resolve(request)
-  return {
-    table,
-    take: async () => {
-      const { data, error } = await answer
-      if (data) keep(data)
-      return error
-    },
-  }
+/** Answers why there are no rows; those that were there stay. */
+async function read<Row>(request: PromiseLike<Answer<Row[]>>, keep: (rows: Row[]) => void) {
+  const { data, error } = await request
+  if (data) keep(data)
+  return error
 }
 
 const here = () => page.restaurantId
 
-export const roomsAndSettings = () => [
-  ask(
-    'salones',
+/** All of it is on its way at once. */
+export const readCard = () => ({
+  salones: read(
     backendClient
       .from('salones')
       .select('id, nombre, orden, es_virtual')
@@ -36,62 +26,14 @@ export const roomsAndSettings = () => [
       page.rooms = rooms
     },
   ),
-  ask(
-    'locales',
+  locales: read(
     backendClient
       .from('locales')
       .select('datos_fiscales, config_impresoras, modo_comandero')
       .eq('id', here()),
     ([settings]) => settings && keepSettings(settings),
   ),
-]
-
-type Settings = Pick<Rows['locales'], 'datos_fiscales' | 'config_impresoras' | 'modo_comandero'>
-
-function keepSettings({ datos_fiscales, config_impresoras, modo_comandero }: Settings) {
-  if (datos_fiscales.average_spend_target) page.spendTarget = Number(datos_fiscales.average_spend_target)
-  page.printers = config_impresoras
-  page.ticketDesign = config_impresoras.ticket_design ?? {}
-  page.payments = config_impresoras.integraciones ?? page.payments
-  page.layout = modo_comandero === 'compacto' ? 'compacto' : 'visual'
-}
-
-const liveStates = ['abierta', 'en_cocina', 'listo', 'pendiente_pago', 'en_espera', 'parcial']
-
-export const tablesAndOrders = (upToDate: () => boolean) => [
-  ask(
-    'mesas',
-    backendClient
-      .from('mesas')
-      .select(
-        `id, salon_id, numero_mesa, capacidad, forma, estado, sesion_actual_id, pax, llamada_camarero,
-        descuento_aplicado, valor_descuento_actual`,
-      )
-      .eq('local_id', here()),
-    tables => {
-      if (upToDate()) page.tables = tables.sort(byNumber)
-    },
-  ),
-  ask(
-    'comandas',
-    backendClient
-      .from('comandas')
-      .select(
-        `id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, urgente, idempotency_key,
-        creado_el`,
-      )
-      .eq('local_id', here())
-      .in('estado', liveStates)
-      .order('creado_el'),
-    orders => {
-      if (upToDate()) page.orders = orders
-    },
-  ),
-]
-
-export const menuCard = () => [
-  ask(
-    'categorias',
+  categorias: read(
     backendClient
       .from('categorias')
       .select('id, nombre, parent_id, color, icono')
@@ -101,8 +43,7 @@ export const menuCard = () => [
       page.categories = categories
     },
   ),
-  ask(
-    'productos',
+  productos: read(
     backendClient
       .from('productos')
       .select(
@@ -115,15 +56,13 @@ export const menuCard = () => [
       page.products = products
     },
   ),
-  ask(
-    'modificadores',
+  modificadores: read(
     backendClient.from('modificadores').select('id, nombre, tipo, opciones').eq('local_id', here()),
     groups => {
       page.modifiers = groups
     },
   ),
-  ask(
-    'kds_stations',
+  kds_stations: read(
     backendClient
       .from('kds_stations')
       .select('id, nombre, color, icono')
@@ -133,8 +72,7 @@ export const menuCard = () => [
       page.stations = stations
     },
   ),
-  ask(
-    'menus',
+  menus: read(
     backendClient
       .from('menus')
       .embedding<{ menu_pases: MenuCourse[] }>()
@@ -153,4 +91,14 @@ export const menuCard = () => [
       page.activeMenus = menus
     },
   ),
-]
+})
+
+type Settings = Pick<Rows['locales'], 'datos_fiscales' | 'config_impresoras' | 'modo_comandero'>
+
+function keepSettings({ datos_fiscales, config_impresoras, modo_comandero }: Settings) {
+  if (datos_fiscales.average_spend_target) page.spendTarget = Number(datos_fiscales.average_spend_target)
+  page.printers = config_impresoras
+  page.ticketDesign = config_impresoras.ticket_design ?? {}
+  page.payments = config_impresoras.integraciones ?? page.payments
+  page.layout = modo_comandero === 'compacto' ? 'compacto' : 'visual'
+}

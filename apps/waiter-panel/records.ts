@@ -17,6 +17,7 @@ export type Table = Pick<
   | 'llamada_camarero'
   | 'descuento_aplicado'
   | 'valor_descuento_actual'
+  | 'version'
 >
 
 export type Order = Pick<
@@ -33,6 +34,7 @@ export type Order = Pick<
   | 'urgente'
   | 'idempotency_key'
   | 'creado_el'
+  | 'version'
 >
 
 export type Category = Pick<Rows['categorias'], 'id' | 'nombre' | 'parent_id' | 'color' | 'icono'>

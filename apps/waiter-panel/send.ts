@@ -1,7 +1,7 @@
 /** Sends the cart to the kitchen, and releases the courses that were held back. */
 import { html, nothing } from 'lit-html'
 import { nextHeldCourse, releaseCourse } from '../../domain/orders/kitchen-steps.ts'
-import { changeRow } from '../shared/backend/change-row.ts'
+import { tableLabel } from '../../domain/tables.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
@@ -13,16 +13,15 @@ import { readUnpaidOrders } from './bill.ts'
 import { mustWait } from './cart.ts'
 import { type Cart, orderLinesOf } from './cart-lines.ts'
 import { tellCashiers } from './cashiers.ts'
-import { fetchData, whileShown } from './data.ts'
 import { typedDiners } from './diners.ts'
 import { putCartsBy } from './kept-carts.ts'
+import { orders, selectedTable, sentOrders, unpaidOrdersOf } from './live.ts'
 import { once } from './once.ts'
 import { closeComanderoView } from './order-view.ts'
 import type { Table } from './records.ts'
 import { _waiterCheckCajaAbierta } from './register.ts'
 import { settle } from './settle.ts'
-import { page, selectedTable, unpaidOrdersOf } from './state.ts'
-import { tableLabel } from './tiles.ts'
+import { page } from './state.ts'
 import { waiterToast } from './toast.ts'
 
 export function setSendMode(mode: typeof page.sendMode) {
@@ -77,18 +76,16 @@ async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
   const urgente = _consumeUrgenteFlag()
   cart.inDoubt = true
   putCartsBy()
-  const stored = await whileShown(() =>
-    storeOrder({
-      mesa_id: table.id,
-      local_id: page.restaurantId,
-      items,
-      estado: 'en_cocina',
-      impresa: false,
-      urgente,
-      idempotency_key: cart.key,
-      datos_cliente: { comensales: dinersAt(table), creado_por: sender() },
-    }),
-  )
+  const stored = await storeOrder({
+    mesa_id: table.id,
+    local_id: page.restaurantId,
+    items,
+    estado: 'en_cocina',
+    impresa: false,
+    urgente,
+    idempotency_key: cart.key,
+    datos_cliente: { comensales: dinersAt(table), creado_por: sender() },
+  })
   if (stored.error) {
     if (urgente) returnUrgentMark()
     cart.inDoubt = stored.error.inDoubt === true
@@ -98,6 +95,7 @@ async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
       : ''
     return { problem: `Error: Error al insertar sub-comanda: ${stored.error.message}${hope}` }
   }
+  orders.take(stored.order)
   tellCashiers('force_sync', { mesa_id: table.id, comanda: stored.order })
   return { problem: settle(cart, stored.order, stored.missing.length > 0) }
 }
@@ -126,37 +124,25 @@ export const marcharSiguientePase = () =>
     const course = heldCourse()
     if (!table || course === undefined) return
     const problem = await release(table, course)
-    if (!problem) return fetchData()
+    if (!problem) return
     console.error('Error al marchar:', problem)
     alert(`Error: ${problem}`)
   })
 
-function heldCourse() {
-  const table = selectedTable()
-  return table && nextHeldCourse(unpaidOrdersOf(table).flatMap(order => order.items))
-}
+const heldCourse = () => nextHeldCourse(sentOrders().flatMap(order => order.items))
 
 /** Gives the reason why nothing was released, if there is one. */
 async function release(table: Table, course: number) {
-  const { data: orders, error } = await readUnpaidOrders(table.id)
+  const { data: unpaid, error } = await readUnpaidOrders(table.id)
   if (error) return error.message
-  if (!orders.length) return 'No se encontraron comandas activas'
+  if (!unpaid.length) return 'No se encontraron comandas activas'
   const now = new Date(serviceTime()).toISOString()
-  let released = false
-  const answers = await whileShown(() =>
-    Promise.all(
-      orders.map(({ id }) =>
-        changeRow('comandas', id, order => {
-          const changes = releaseCourse(order, course, now)
-          released ||= changes !== null
-          return changes
-        }),
-      ),
-    ),
+  const answers = await Promise.all(
+    unpaid.map(({ id }) => orders.change(id, order => releaseCourse(order, course, now))),
   )
   const refused = answers.find(answer => answer.error)?.error
   if (refused) return refused.message
-  return released ? null : `No hay items en espera del pase ${course}`
+  return answers.some(({ done }) => done) ? null : `No hay items en espera del pase ${course}`
 }
 
 /** Shown while a course waits. */

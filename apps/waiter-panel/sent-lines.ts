@@ -3,20 +3,17 @@ import { html, nothing } from 'lit-html'
 import { serveDish } from '../../domain/orders/kitchen-steps.ts'
 import { deleteLine, toggleUrgent } from '../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { quantityOf, totalOf } from '../../domain/orders/prices.ts'
+import { quantityOf } from '../../domain/orders/prices.ts'
 import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../domain/orders/readers.ts'
 import { placeOf, seeLine } from '../../domain/orders/seen-line.ts'
 import { stateOf } from '../../domain/orders/states.ts'
-import { changeRow } from '../shared/backend/change-row.ts'
 import { serviceTime } from '../shared/clock.ts'
-import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { tellCashiers } from './cashiers.ts'
-import { whileShown } from './data.ts'
 import { iconButton } from './icon-button.ts'
+import { orders, sentOrders, tables } from './live.ts'
 import type { Order } from './records.ts'
 import { choosePendingDessert } from './set-menus/later-dessert.ts'
-import { page, selectedTable, unpaidOrdersOf } from './state.ts'
 import { waiterToast } from './toast.ts'
 
 interface SentLine {
@@ -27,9 +24,7 @@ interface SentLine {
 
 /** The lines of the table at hand, course by course. */
 export function sentLines(): SentLine[] {
-  const table = selectedTable()
-  if (!table) return []
-  return unpaidOrdersOf(table)
+  return sentOrders()
     .flatMap(order => order.items.map((line, position) => ({ order, position, line })))
     .filter(({ line }) => stateOf(line) !== 'cancelado')
     .sort((one, other) => courseOf(one.line) - courseOf(other.line))
@@ -37,61 +32,32 @@ export function sentLines(): SentLine[] {
 
 // ---------------------------------------------------------------- handlers
 
-type Change = (order: Order) => Partial<Pick<Order, 'items' | 'estado'>> | null
-
-/**
- * Changes an order on the screen at once, and then where it is stored. What was refused is shown as it was. `done` is
- * false when another device had left nothing to change.
- */
-async function changeOrder(id: string, change: Change) {
-  const before = page.orders
-  const shown = before.map(order => {
-    const changes = order.id === id && change(order)
-    return changes ? { ...order, ...changes, total: totalOf(changes.items ?? order.items) } : order
-  })
-  page.orders = shown
-  redraw()
-  let done = false
-  const { error } = await whileShown(() =>
-    changeRow('comandas', id, order => {
-      const changes = change(order)
-      done = changes !== null
-      return changes
-    }),
-  )
-  if (error && page.orders === shown) page.orders = before
-  redraw()
-  return { error, done }
-}
-
-const orderOf = (id: string) => page.orders.find(order => order.id === id)
-
 export async function toggleItemServed(orderId: string, position: number) {
-  const seen = seeLine(orderOf(orderId)?.items ?? [], position)
+  const seen = seeLine(orders.get(orderId)?.items ?? [], position)
   if (!seen || stateOf(seen.line) !== 'en_pase') return
-  const { error } = await changeOrder(orderId, order => serveDish(order, seen))
+  const { error } = await orders.change(orderId, order => serveDish(order, seen))
   if (!error) return
   console.error('Error al servir item:', error)
   waiterToast('❌ No se pudo marcar como servido. Inténtalo de nuevo.', 3000)
 }
 
 export async function _toggleItemUrgente(orderId: string, position: number) {
-  const seen = seeLine(orderOf(orderId)?.items ?? [], position)
+  const seen = seeLine(orders.get(orderId)?.items ?? [], position)
   if (!seen) return console.error('[SaleYa-waiter] item no encontrado')
   const now = new Date(serviceTime()).toISOString()
-  const { error, done } = await changeOrder(orderId, order => toggleUrgent(order, seen, now))
+  const { error, done } = await orders.change(orderId, order => toggleUrgent(order, seen, now))
   if (error || !done) waiterToast('❌ Error al marcar Sale Ya')
   else waiterToast(seen.line.urgente ? '✓ Item ya no es urgente' : '🚨 Item marcado como Sale Ya')
 }
 
 export async function deleteItemFromComanda(orderId: string, position: number) {
-  const order = orderOf(orderId)
+  const order = orders.get(orderId)
   if (!order) return alert('Comanda no encontrada. Recarga la mesa.')
   const seen = seeLine(order.items, position)
   if (!seen) return alert('No se pudo localizar el item. Recarga la mesa.')
   if (!confirm(`¿Estás seguro de que deseas borrar "${seen.line.nombre}" del pedido?`)) return
   let deleted = seen.line
-  const { error, done } = await changeOrder(orderId, now => {
+  const { error, done } = await orders.change(orderId, now => {
     deleted = now.items[placeOf(now.items, seen)] ?? deleted
     return deleteLine(now, seen)
   })
@@ -100,7 +66,7 @@ export async function deleteItemFromComanda(orderId: string, position: number) {
     return alert(`Error al borrar: ${error.message}`)
   }
   if (!done) return alert('No se pudo localizar el item. Recarga la mesa.')
-  const number = page.tables.find(({ id }) => id === order.mesa_id)?.numero_mesa ?? order.mesa_id?.slice(0, 6)
+  const number = tables.get(order.mesa_id)?.numero_mesa ?? order.mesa_id?.slice(0, 6)
   tellCashiers('print_cancel_item', { mesa_num: String(number ?? '—'), items: [deleted] })
   waiterToast(`🚫 Cancelado: ${deleted.nombre}`)
 }

@@ -2,15 +2,16 @@
  * A cart is settled once its order is stored: what the kitchen has leaves the cart, what it lacks stays for another
  * order. When the answer to a send was lost, the page learns of that order as soon as it reads again.
  */
+import { tableLabel } from '../../domain/tables.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
 import { differencesInWords } from '../shared/store-order.ts'
 import { _consumeUrgenteFlag } from '../shared/urgent.ts'
 import { type Cart, leftBeside, unitsIn } from './cart-lines.ts'
 import { putCartsBy } from './kept-carts.ts'
+import { orders, tables } from './live.ts'
 import type { Order } from './records.ts'
 import { page } from './state.ts'
-import { tableLabel } from './tiles.ts'
 import { waiterToast } from './toast.ts'
 
 type Stored = Pick<Order, 'items' | 'estado' | 'urgente' | 'idempotency_key'>
@@ -28,11 +29,11 @@ export function settle(cart: Cart, order: Stored, wholeCart = false) {
 
 /** Settles the carts whose orders are stored, though no answer has said so. */
 export async function settleCarts() {
-  const orders = new Map<string | null, Stored>(page.orders.map(order => [order.idempotency_key, order]))
-  const sought = [...page.carts.values()].filter(({ inDoubt, key }) => inDoubt && !orders.has(key))
-  for (const order of await ordersWith(sought.map(({ key }) => key))) orders.set(order.idempotency_key, order)
+  const known = new Map<string | null, Stored>(orders.all().map(order => [order.idempotency_key, order]))
+  const sought = [...page.carts.values()].filter(({ inDoubt, key }) => inDoubt && !known.has(key))
+  for (const order of await ordersWith(sought.map(({ key }) => key))) known.set(order.idempotency_key, order)
   for (const [tableId, cart] of page.carts) {
-    const order = orders.get(cart.key)
+    const order = known.get(cart.key)
     // the answer to a send settles its cart, and a note is first written to its end
     if (order && !cart.sending && !cart.lines.some(line => line === page.noteOf)) tell(tableId, cart, order)
   }
@@ -55,7 +56,7 @@ function tell(tableId: string, cart: Cart, order: Stored) {
   const problem = settle(cart, order)
   if (!inDoubt) return // another tab has sent it
   if (order.urgente) _consumeUrgenteFlag()
-  const table = page.tables.find(({ id }) => id === tableId)
+  const table = tables.get(tableId)
   const where = table ? `Mesa ${tableLabel(table)}: ` : ''
   if (problem) alert(where + problem)
   else if (unitsIn(cart.lines) < units) waiterToast(`${where}✅ El pedido sí llegó a cocina`, 4000)

@@ -1,14 +1,15 @@
 /** How much each diner has spent, against the restaurant's target: the thin bar over the cart. */
 import { html, nothing } from 'lit-html'
 import { totalOfCart } from './cart-lines.ts'
-import { page, selectedTable, unpaidOrdersOf } from './state.ts'
+import { selectedTable, sentOrders } from './live.ts'
+import { page } from './state.ts'
 
 const counted = ['abierta', 'en_cocina', 'listo', 'en_espera']
 
 export function spendBar() {
   const table = selectedTable()
   if (!table) return nothing
-  const sent = unpaidOrdersOf(table)
+  const sent = sentOrders()
     .filter(order => counted.includes(order.estado))
     .reduce((sum, order) => sum + order.total, 0)
   const perDiner = (sent + totalOfCart(page.cart.lines)) / (table.capacidad || 1)

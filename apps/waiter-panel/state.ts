@@ -1,12 +1,10 @@
 /** Everything that the waiters' page remembers. Every screen is drawn from here, and handlers change only this. */
-import { isClosed, isLiveAtTable } from '../../domain/orders/states.ts'
 import type { UnfinishedMenu } from '../../domain/set-menus/index.ts'
 import type { PaymentSettings, PrinterSettings, TicketDesign } from '../../domain/settings.ts'
-import { serviceTime } from '../shared/clock.ts'
 import { type Cart, type CartLine, newCart } from './cart-lines.ts'
 import type { OptionChoice } from './modifiers.ts'
 import type { Checkout } from './payment.ts'
-import type { Category, ModifierGroup, Order, Product, Room, SetMenu, Station, Table } from './records.ts'
+import type { Category, ModifierGroup, Product, Room, SetMenu, Station, Table } from './records.ts'
 import type { MenuRun } from './set-menus/run.ts'
 import type { ResumeQuestion } from './set-menus/unfinished.ts'
 import type { SpecialDish } from './special-dish.ts'
@@ -21,10 +19,6 @@ export const page = {
   // ---- the restaurant's data, replaced by every load (data.ts)
   /** Rooms in the order of their tabs. */
   rooms: [] as Room[],
-  /** All tables, by number. */
-  tables: [] as Table[],
-  /** The orders that are neither paid nor cancelled: those of tables, takeaway and deliveries. */
-  orders: [] as Order[],
   /** Categories and sub-categories in their order. */
   categories: [] as Category[],
   /** Products by name, those not on offer included. */
@@ -117,36 +111,3 @@ export type MoveTarget = Pick<Table, 'id' | 'numero_mesa' | 'salon_id' | 'estado
 
 /** The pseudo-category that holds the set menus. */
 export const setMenusCategory = 'MENUS_CAT'
-
-// ---------------------------------------------------------------- look-ups
-
-/** The table at hand, or undefined when it is not loaded. */
-export const selectedTable = () => page.tables.find(table => table.id === page.tableId)
-
-let grouped: { orders: Order[]; byTable: Map<string | null, Order[]> } | undefined
-
-/** What the guests of a table have ordered and not yet paid. */
-export function unpaidOrdersOf(table: Table): Order[] {
-  if (grouped?.orders !== page.orders) {
-    grouped = { orders: page.orders, byTable: new Map() }
-    for (const order of page.orders) {
-      const others = grouped.byTable.get(order.mesa_id)
-      if (others) others.push(order)
-      else grouped.byTable.set(order.mesa_id, [order])
-    }
-  }
-  return (grouped.byTable.get(table.id) ?? []).filter(order => !isClosed(order))
-}
-
-/** Those of them that are of this evening, as the map counts them. */
-export const liveOrdersOf = (table: Table) =>
-  unpaidOrdersOf(table).filter(order => isLiveAtTable(order, table, serviceTime()))
-
-/** All orders of this evening, and what is taken along or delivered. */
-export function liveOrders(): Order[] {
-  const tables = new Map(page.tables.map(table => [table.id, table]))
-  return page.orders.filter(order => {
-    const table = order.mesa_id && tables.get(order.mesa_id)
-    return !table || isLiveAtTable(order, table, serviceTime())
-  })
-}

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Order, Room, Table } from './records.ts'
-import { byNumber, tableLabel, tileOf, visibleRooms } from './tiles.ts'
+import { tileOf, visibleRooms } from './tiles.ts'
 
 const now = Date.parse('2026-05-04T20:30:00Z')
 
@@ -16,6 +16,7 @@ const table = (given: Partial<Table>): Table => ({
   llamada_camarero: false,
   descuento_aplicado: false,
   valor_descuento_actual: null,
+  version: 0,
   ...given,
 })
 
@@ -32,25 +33,12 @@ const order = (given: Partial<Order>): Order => ({
   urgente: false,
   idempotency_key: null,
   creado_el: '2026-05-04T20:00:00Z',
+  version: 0,
   ...given,
 })
 
 const tile = (ofTable: Partial<Table>, ...orders: Partial<Order>[]) =>
   tileOf(table(ofTable), orders.map(order), '€', now)
-
-test.each([
-  ['Mesa 12', '12'],
-  ['mesa', 'mesa'],
-  ['  ', '?'],
-  [null, '?'],
-])('a table numbered %j is labelled %j', (numero_mesa, label) => {
-  expect(tableLabel({ numero_mesa })).toBe(label)
-})
-
-test('tables stand by the digits of their number', () => {
-  const numbers = ['10', '2', 'T3', 'Barra'].map(numero_mesa => table({ numero_mesa }))
-  expect(numbers.sort(byNumber).map(({ numero_mesa }) => numero_mesa)).toEqual(['Barra', '2', 'T3', '10'])
-})
 
 describe('a tile', () => {
   test('shows the most urgent state', () => {

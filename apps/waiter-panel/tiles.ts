@@ -1,6 +1,7 @@
 /** What the map tells of tables and rooms at a glance. */
 import { isToBeChosen } from '../../domain/orders/readers.ts'
 import { isDone } from '../../domain/orders/states.ts'
+import { tableLabel } from '../../domain/tables.ts'
 import type { Order, Room, Table } from './records.ts'
 
 /** All that a tile shows: while it stays the same, so does the tile. */
@@ -45,22 +46,6 @@ export function tileOf(table: Table, orders: Order[], currencySymbol: string, no
 /** Guests of a set menu have still to choose their dessert. */
 export const lacksDessert = (orders: Order[]) =>
   orders.some(order => order.items.some(line => isToBeChosen(line) && !isDone(line)))
-
-type Numbered = Pick<Table, 'numero_mesa'>
-
-/** "Mesa 12" is shown as 12. */
-export function tableLabel({ numero_mesa }: Numbered) {
-  const number = String(numero_mesa ?? '').trim()
-  return number.replace(/mesa/i, '').trim() || number || '?'
-}
-
-/** By the digits of their number; a number without digits comes first. */
-export function byNumber(one: Numbered, other: Numbered) {
-  const digits = ({ numero_mesa }: Numbered) => Number(String(numero_mesa ?? '').replace(/\D/g, ''))
-  return digits(one) - digits(other)
-}
-
-export const isWall = (table: Pick<Table, 'forma'>) => (table.forma ?? '').startsWith('wall')
 
 export const isBusy = (table: Table, orders: Order[]) =>
   table.estado !== 'libre' ||

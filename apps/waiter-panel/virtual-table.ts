@@ -1,7 +1,7 @@
 /** A table made on the fly for guests who are served standing at the bar. */
 import { backendClient } from '../shared/backend/index.ts'
-import { fetchData } from './data.ts'
 import { handleMesaClick } from './floor.ts'
+import { tables } from './live.ts'
 import { once } from './once.ts'
 import { _waiterCheckCajaAbierta } from './register.ts'
 import { page } from './state.ts'
@@ -16,8 +16,8 @@ const stillOurs = 5 * 60_000
 async function make() {
   if (!page.restaurantId || !(await patiently(_waiterCheckCajaAbierta()))) return
   // whoever went back without opening it gets it again: no number is used up
-  const unused = page.tables.some(({ id, estado }) => id === given.id && estado === 'libre')
-  if (unused && Date.now() - given.at < stillOurs) return handleMesaClick(given.id)
+  const isUnused = tables.get(given.id)?.estado === 'libre'
+  if (isUnused && Date.now() - given.at < stillOurs) return handleMesaClick(given.id)
 
   const { data: table, error } = await patiently(
     backendClient.rpc('rpc_crear_mesa_virtual', { p_local_id: page.restaurantId }),
@@ -27,7 +27,7 @@ async function make() {
     return alert(`Error creando mesa virtual: ${error?.message ?? 'No se recibió la mesa creada'}`)
   }
   given = { id: table.id, at: Date.now() }
-  await fetchData()
+  tables.take(table)
   // the waiter may have gone on to other guests
   if (page.screen === 'floor') handleMesaClick(table.id)
 }

@@ -64,7 +64,8 @@ begin
     update public.mesas set pax = p_pax where id = p_mesa_id and pax is null;
   end if;
   return (
-    select jsonb_build_object('sesion', to_jsonb(s), 'pax', m.pax, 'ya_abierta', s.creado_el <> now())
+    select jsonb_build_object(
+      'sesion', to_jsonb(s), 'pax', m.pax, 'ya_abierta', s.creado_el <> now(), 'mesa', to_jsonb(m))
     from public.mesa_sesiones s join public.mesas m on m.id = s.mesa_id where s.id = seating);
 end $$;
 

@@ -1,4 +1,5 @@
 /** The dishes that wait at the pass in the whole restaurant, by the table or customer they are for. */
+import { groupBy } from '../group-by.ts'
 import type { CustomerBag, OrderLine } from './order-line.ts'
 import { dishListOf, isToBeChosen } from './readers.ts'
 import type { SeenLine } from './seen-line.ts'
@@ -58,9 +59,7 @@ export interface WaitingGroup {
 
 /** One group a table or customer: tables by their number, the others by name. */
 export function groupsAtPass(dishes: WaitingDish[]): WaitingGroup[] {
-  const groups = new Map<string, WaitingDish[]>()
-  for (const dish of dishes) groups.set(dish.label, [...(groups.get(dish.label) ?? []), dish])
-  return [...groups]
+  return [...groupBy(dishes, ({ label }) => label)]
     .map(([label, ofLabel]) => ({ label, dishes: ofLabel }))
     .sort((a, b) => byTableNumber(a.label, b.label))
 }

@@ -72,9 +72,11 @@ export async function measureFeed(): Promise<Figure[]> {
       read()
     })
   }
-  for (let handset = 0; handset < 8; handset++)
-    connect(waiter, [...wholeHouse], reader(waiter, requests.floor))
-  for (let till = 0; till < 3; till++) connect(cashier, [...wholeHouse], reader(cashier, requests.floor))
+  // eight handsets and three tills take the changed rows as they come, and read all again every five seconds
+  const polls = [...Array(8).fill(waiter), ...Array(3).fill(cashier)].map(token => {
+    connect(token, [...wholeHouse])
+    return setInterval(reader(token, requests.floor), 5000)
+  })
   for (const { id, qr_code_data } of tables.slice(0, 46)) {
     const own = [
       { table: 'mesas', filter: `id=eq.${id}` },
@@ -97,6 +99,7 @@ export async function measureFeed(): Promise<Figure[]> {
     await pause(2 * between * Math.random())
   }
   const times = Array.from(sent, ([id, at]) => (arrived.get(id) ?? Infinity) - at)
+  for (const poll of polls) clearInterval(poll)
   for (const channel of channels) channel.leave()
   await pause(1000) // for what the pages are still reading
   const memory = service.memory()

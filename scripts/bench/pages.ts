@@ -24,12 +24,11 @@ export async function openPage(
 export async function recordRequests(url: string) {
   const browser = await openBrowser()
   const waiter = await openPage(browser, url, 'waiter', { viewport: sizes.handset })
-  const floor = await askedBy(waiter, () =>
-    waiter
-      .getByRole('button', { name: / ocupada/ })
-      .first()
-      .click(),
-  )
+  const floor = await askedBy(waiter, () => waiter.waitForRequest(/\/rest\/comandas/))
+  await waiter
+    .getByRole('button', { name: / ocupada/ })
+    .first()
+    .click()
   const bill = await askedBy(waiter, async () => {
     const billed = waiter.waitForResponse(/\/rest\/pagos/)
     await waiter.getByText('Pulsa para revisar pedido').click()

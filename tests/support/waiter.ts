@@ -1,5 +1,5 @@
 /** A waiter at work: a small restaurant with its till open, and the waiters' page on a handset, signed in by PIN. */
-import type { Browser, Dialog, Page, Route } from 'playwright-core'
+import type { Browser, BrowserContext, Dialog, Page, Route, WebSocketRoute } from 'playwright-core'
 import type { Service } from '../../backend/server/server.ts'
 import { sizes } from './browser.ts'
 import { enterPin } from './pin.ts'
@@ -42,6 +42,7 @@ export async function openRestaurant({ ground }: Service) {
 export async function openWaiterPage(browser: Browser, service: Service, restaurant: string, pin = '2468') {
   const context = await browser.newContext({ viewport: sizes.handset, hasTouch: true, isMobile: true })
   context.setDefaultTimeout(20_000)
+  await followFeeds(context)
   const page = await context.newPage()
   await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, pin)
   await page.waitForURL('**/waiter-panel/index')
@@ -78,18 +79,37 @@ export async function loseNextAnswer(page: Page, address: string) {
   })
 }
 
-/** The next write to this address is stored, but from then on the page reaches nothing until the line is mended. */
+/** The open feeds of each browser, as long as its line is not cut. */
+const feeds = new Map<BrowserContext, Set<WebSocketRoute>>()
+
+async function followFeeds(context: BrowserContext) {
+  feeds.set(context, new Set())
+  await context.routeWebSocket('**/live', feed => {
+    const open = feeds.get(context)
+    if (!open) return feed.close()
+    open.add(feed)
+    feed.connectToServer()
+  })
+}
+
+/** The next write to this address is stored, but from then on the page hears nothing until the line is mended. */
 export async function cutLine(page: Page, address: string) {
+  const context = page.context()
   let cut = false
   const handle = async (route: Route) => {
     if (!cut) {
       if (route.request().method() !== 'POST' || !route.request().url().includes(address))
         return route.fallback()
       cut = true
+      for (const feed of feeds.get(context) ?? []) feed.close()
+      feeds.delete(context)
       await route.fetch()
     }
     await route.abort()
   }
   await page.route('**/rest/**', handle)
-  return () => page.unroute('**/rest/**', handle)
+  return () => {
+    feeds.set(context, new Set())
+    return page.unroute('**/rest/**', handle)
+  }
 }

@@ -2,9 +2,8 @@
 import { chooseDessert } from '../../../domain/orders/line-changes.ts'
 import { seeLine } from '../../../domain/orders/seen-line.ts'
 import { chosenDessert, openCourses, startDessert } from '../../../domain/set-menus/index.ts'
-import { changeRow } from '../../shared/backend/change-row.ts'
 import { redraw } from '../../shared/draw.ts'
-import { whileShown } from '../data.ts'
+import { orders } from '../live.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 import { menuWithId } from './menus.ts'
@@ -16,8 +15,7 @@ export async function choosePendingDessert(
   menuId: string,
   courseId: string,
 ) {
-  const order = page.orders.find(({ id }) => id === orderId)
-  const seen = seeLine(order?.items ?? [], lineIndex)
+  const seen = seeLine(orders.get(orderId)?.items ?? [], lineIndex)
   if (!seen) return
   const menu = await menuWithId(menuId)
   const composition = menu && startDessert(menu, courseId)
@@ -30,19 +28,12 @@ export async function storeLaterDessert(run: MenuRun, { orderId, seen }: NonNull
   const dessert = chosenDessert(run.composition)
   if (!dessert || run.sending) return
   changeRun({ sending: true })
-  let chosen = false
-  const { error } = await whileShown(() =>
-    changeRow('comandas', orderId, order => {
-      const changes = chooseDessert(order, seen, dessert)
-      chosen = changes !== null
-      return changes
-    }),
-  )
+  const { error, done } = await orders.change(orderId, order => chooseDessert(order, seen, dessert))
   run.sending = false
   if (error) {
     redraw()
     return alert(`Error al actualizar el postre: ${error.message}`)
   }
   if (page.menuRun === run) endRun()
-  waiterToast(chosen ? '¡Postre actualizado!' : 'El postre ya estaba elegido')
+  waiterToast(done ? '¡Postre actualizado!' : 'El postre ya estaba elegido')
 }

@@ -16,8 +16,8 @@ import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { differencesInWords, storeOrder } from '../../shared/store-order.ts'
 import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
 import { tellCashiers } from '../cashiers.ts'
-import { whileShown } from '../data.ts'
-import { page, selectedTable } from '../state.ts'
+import { orders, selectedTable } from '../live.ts'
+import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 import { storeLaterDessert } from './later-dessert.ts'
 import { changeRun, endRun } from './run.ts'
@@ -56,25 +56,24 @@ export async function dmSendPase(courseId: string) {
   run.keys.set(courseId, key)
   const urgente = _consumeUrgenteFlag()
   changeRun({ sending: true })
-  const stored = await whileShown(() =>
-    storeOrder({
-      local_id: page.restaurantId,
-      mesa_id: table.id,
-      sesion_id: table.sesion_actual_id,
-      tipo: 'Mesa',
-      estado: 'en_cocina',
-      impresa: false,
-      items: linesOfCourses(run.composition, [course], new Date(serviceTime())),
-      urgente,
-      idempotency_key: key,
-    }),
-  )
+  const stored = await storeOrder({
+    local_id: page.restaurantId,
+    mesa_id: table.id,
+    sesion_id: table.sesion_actual_id,
+    tipo: 'Mesa',
+    estado: 'en_cocina',
+    impresa: false,
+    items: linesOfCourses(run.composition, [course], new Date(serviceTime())),
+    urgente,
+    idempotency_key: key,
+  })
   run.sending = false
   if (stored.error) {
     if (urgente) returnUrgentMark()
     redraw()
     return alert(`❌ Error al enviar: ${stored.error.message}`)
   }
+  orders.take(stored.order)
   tellCashiers('force_sync', { mesa_id: table.id, comanda: stored.order })
   run.composition = markSent(run.composition, [courseId])
   const problem = differencesInWords(stored)

@@ -1,6 +1,5 @@
 /** Set menus of a table that still lack courses: told when its order is opened, and continued in the builder. */
 import { html, nothing } from 'lit-html'
-import { isClosed } from '../../../domain/orders/states.ts'
 import {
   findUnfinished,
   menuIdsIn,
@@ -10,6 +9,7 @@ import {
 import { redraw } from '../../shared/draw.ts'
 import { modal } from '../../shared/modal.ts'
 import { readUnpaidOrders } from '../bill.ts'
+import { tables, unpaidOrdersOf } from '../live.ts'
 import type { Order, Table } from '../records.ts'
 import { page } from '../state.ts'
 import { handleMenuClick } from './builder.ts'
@@ -21,7 +21,7 @@ import { menuWithId } from './menus.ts'
 async function unpaidOrders(tableId: string): Promise<Pick<Order, 'items' | 'sesion_id'>[]> {
   const patience = new Promise<null>(resolve => setTimeout(resolve, 2000, null))
   const answer = await Promise.race([readUnpaidOrders(tableId), patience])
-  return answer?.data ?? page.orders.filter(order => order.mesa_id === tableId && !isClosed(order))
+  return answer?.data ?? unpaidOrdersOf({ id: tableId })
 }
 
 const dishesInCart = (tableId: string) =>
@@ -143,8 +143,7 @@ export function resumeMenuDialog() {
 /** Shows what the search finds for a table: the one at hand, when none is named. */
 export async function _debugVerifactuIncompleteMenusWaiter(tableId = page.tableId, seating?: string) {
   if (!tableId) return console.warn('[Debug waiter] Sin mesa seleccionada. Pasa un UUID explícito.')
-  const table = page.tables.find(({ id }) => id === tableId)
-  const found = await findIncompleteMenus(tableId, seating ?? table?.sesion_actual_id ?? null)
+  const found = await findIncompleteMenus(tableId, seating ?? tables.get(tableId)?.sesion_actual_id ?? null)
   console.table(
     found.map(({ menu, pendingDetail, totalBatches, sentCount, totalCount, pendingUnits }) => ({
       ...{ menu: menu.nombre, totalBatches, sentCount, totalCount, pendingUnits },
