@@ -44,12 +44,15 @@ async function database(release?: string) {
     return driver
   }
   const driver = await open()
-  await driver.run(
-    `drop schema public cascade; drop schema if exists private, access cascade; create schema public;
-     ${release ? released(release) : ''}`,
-  )
+  await empty(driver)
+  if (release) await driver.run(released(release))
   return { driver, dataDir, open }
 }
+
+const empty = (driver: Driver) =>
+  driver.run(
+    'drop schema public cascade; drop schema if exists private, access cascade; create schema public;',
+  )
 
 const versionIn = async (driver: Driver) => {
   const [{ version }] = await driver.own(query => query('select version from private.schema_version'))
@@ -58,12 +61,13 @@ const versionIn = async (driver: Driver) => {
 
 test.each(releases)('data as of release %s come to the schema that new ones have', async release => {
   const help = 'Old data lack a change. What to write where: backend/schema/changes/README.md'
-  const old = await database(release)
-  await expect(prepareDatabase(old.driver, old.dataDir), help).resolves.toBeUndefined()
-  const fresh = await database()
-  await prepareDatabase(fresh.driver, fresh.dataDir)
+  const { driver, dataDir } = await database(release)
+  await expect(prepareDatabase(driver, dataDir), help).resolves.toBeUndefined()
+  const found = await describeSchema(driver)
+  await empty(driver)
+  await prepareDatabase(driver, dataDir)
+  const wanted = await describeSchema(driver)
 
-  const [found, wanted] = [await describeSchema(old.driver), await describeSchema(fresh.driver)]
   const differences = {
     missing: wanted.filter(line => !found.includes(line)),
     'left over': found.filter(line => !wanted.includes(line)),
@@ -71,7 +75,7 @@ test.each(releases)('data as of release %s come to the schema that new ones have
   expect(differences, help).toEqual({ missing: [], 'left over': [] })
 })
 
-test('rows that the schema would refuse by now are put right, and live orders go on', async () => {
+test('a change that fails leaves everything as it was; one that mends the rows lets live orders go on', async () => {
   const { driver, dataDir } = await database(first)
   const dish = { es_menu: true, parent_menu_id: 'menu', menu_pase_id: 'p', estado_item: 'en_cocina' }
   const items = JSON.stringify([
@@ -86,8 +90,16 @@ test('rows that the schema would refuse by now are put right, and live orders go
     insert into public.mesas (local_id) select id from public.locales where nombre = 'Mar';
     insert into public.comandas (local_id, mesa_id, items, total) select local_id, id, '${items}', 16.5 from public.mesas;
   `)
-  await prepareDatabase(driver, dataDir)
+  const before = await describeSchema(driver)
+  const schema = readSchema()
+  schema.changes.push('alter table private.keys add x int not null')
+  await expect(prepareDatabase(driver, dataDir, schema)).rejects.toThrow(
+    /No se han podido poner al día los datos.*"x".*Todo está como antes/,
+  )
+  expect(await describeSchema(driver)).toEqual(before)
+  if (dataDir) expect(readdirSync(join(dataDir, 'earlier'))).toEqual([])
 
+  await prepareDatabase(driver, dataDir)
   const own = (sql: string) => driver.own(query => query(sql))
   expect(await own('select nombre, color_primario as colour from public.locales order by nombre')).toEqual([
     { nombre: 'Mar', colour: null },
@@ -102,30 +114,15 @@ test('rows that the schema would refuse by now are put right, and live orders go
   expect(await own(`update public.comandas set items = items - 0 ${total}`)).toEqual([{ total: 16.5 }])
 })
 
-test('a schema that differs from the last release has a number that older versions know for newer', async () => {
-  const { driver } = await database(releases.at(-1))
-  const [stored] = await driver.own(query => query('select * from private.schema_version'))
+test('a schema that differs from the last release has a number that older versions know for newer', () => {
+  const last = releases.at(-1) as string
   const { version, change } = versionOf(readSchema())
-  if (version !== stored.version) expect(change).toBeGreaterThan(Number(stored.change ?? 0))
+  if (!released(last).includes(version)) expect(change).toBeGreaterThan(Number.parseInt(last, 10))
 })
 
 test('functions name the columns into which they write: in older data a later column stands last', () => {
   const { statements } = readSchema()
   expect(statements.filter(statement => /insert into [\w.]+ values/i.test(statement))).toEqual([])
-})
-
-test('a change that fails on the data leaves everything as it was, and says so', async () => {
-  const { driver, dataDir } = await database(first)
-  const before = await describeSchema(driver)
-  const schema = readSchema()
-  schema.changes.push(
-    `delete from private.buckets where name = 'assets'; alter table private.keys add x int not null`,
-  )
-  await expect(prepareDatabase(driver, dataDir, schema)).rejects.toThrow(
-    /No se han podido poner al día los datos.*"x".*Todo está como antes/,
-  )
-  expect(await describeSchema(driver)).toEqual(before)
-  if (dataDir) expect(readdirSync(join(dataDir, 'earlier'))).toEqual([])
 })
 
 test('while developing, the demo makes way for new tables, and no other restaurant does', async () => {
