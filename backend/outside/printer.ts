@@ -95,7 +95,7 @@ export default async function trialPrinters(app: FastifyInstance) {
     if (waiting === mostWaiting)
       throw new RequestError(503, 'busy', 'La impresora tiene demasiados documentos en espera.')
     waiting++
-    return turns.take(0, '', async () => {
+    return turns.take({ rank: 0 }, async () => {
       await pause(4 * lastTook)
       const start = performance.now()
       try {

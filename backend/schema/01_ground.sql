@@ -35,6 +35,16 @@ comment on table private.schema_version is 'One row: for which version of the se
 create table private.keys (name text primary key, value text not null);
 comment on table private.keys is 'Secrets that all processes on this database share.';
 
+/** Passes an answer on to its page, unless it would fill the memory of everything on its way. */
+create function access.fitting_answer(answer text) returns text
+  language plpgsql immutable set search_path = '' as $$
+begin
+  if octet_length(answer) > 32 * 1024 * 1024 then
+    raise program_limit_exceeded using message = 'La respuesta es demasiado larga. Pide menos filas o menos columnas.';
+  end if;
+  return answer;
+end $$;
+
 -- ---------------------------------------------------------------- changes
 
 -- Live pages hear of changes from here: the row as it was and as it is, kept for a few minutes.

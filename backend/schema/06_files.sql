@@ -55,11 +55,13 @@ create function private.keeper_of_file(bucket text, path text) returns uuid
   limit 1
 $$;
 
-/** Takes an uploaded file in, its content as base64. */
-create function access.store_file(bucket text, path text, media_type text, content text, overwrite boolean)
-  returns void language plpgsql security definer set search_path = '' as $$
+/**
+ * To whom such a file will belong; stops when the caller may not put it there. Asked before its content is sent, and
+ * again when it is stored.
+ */
+create function access.place_for_file(bucket text, path text, media_type text, size integer) returns uuid
+  language plpgsql stable security definer set search_path = '' as $$
 declare
-  bytes bytea := decode(content, 'base64');
   keeper uuid := private.keeper_of_file(bucket, path);
   rules private.buckets;
 begin
@@ -69,11 +71,20 @@ begin
   select * into rules from private.buckets where name = bucket;
   if media_type <> all (rules.media_types) then
     raise check_violation using message = 'Este tipo de archivo no se admite.';
-  elsif length(bytes) not between 1 and rules.most_bytes then
+  elsif size not between 1 and rules.most_bytes then
     raise check_violation using
       message = format('El archivo está vacío o supera los %s MB.', rules.most_bytes / 1024 / 1024);
   end if;
+  return keeper;
+end $$;
 
+/** Takes an uploaded file in, its content as base64. */
+create function access.store_file(bucket text, path text, media_type text, content text, overwrite boolean)
+  returns void language plpgsql security definer set search_path = '' as $$
+declare
+  bytes bytea := decode(content, 'base64');
+  keeper uuid := access.place_for_file(bucket, path, media_type, length(bytes));
+begin
   insert into private.files as kept (bucket, path, media_type, content, belongs_to)
   values (bucket, path, media_type, bytes, keeper)
   on conflict on constraint files_pkey do update
@@ -99,7 +110,7 @@ begin
   return removed;
 end $$;
 
-grant execute on function access.store_file, access.remove_files to zantivo_account, zantivo_staff;
+grant execute on function access.place_for_file, access.store_file, access.remove_files to zantivo_account, zantivo_staff;
 
 /** For tables whose pictures belong to one row each: removes the one that its row no longer shows. The trigger names
     the column and the bucket. */

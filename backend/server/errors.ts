@@ -25,6 +25,7 @@ const statusOfClass: Record<string, number> = {
   '23': 400,
   '28': 403,
   '42': 400,
+  '54': 400,
   P0: 400,
   '40': 409,
   '53': 503,
@@ -43,12 +44,12 @@ const statusOfCode: Record<string, number> = {
 /** A missing right in the database's own words; functions say theirs in Spanish. */
 const missingRight = /^(permission denied|new row violates row-level security)/
 
-/** Two callers each held what the other needed next, and this one had to give way. */
-const gaveWay = 'Otro dispositivo estaba cambiando lo mismo. Inténtalo de nuevo.'
-
 /** What is nobody's fault but the server's is told without inner details. */
 const ownFault = 'Algo ha fallado en el servidor. Inténtalo de nuevo.'
-const ownFaults: Record<string, string> = {
+const inOurWords: Record<string, string> = {
+  // two callers each held what the other needed next, and this one had to give way
+  '40P01': 'Otro dispositivo estaba cambiando lo mismo. Inténtalo de nuevo.',
+  '54001': 'La petición es demasiado complicada.',
   '53100': 'El disco del servidor está lleno: no se puede guardar nada hasta que haya espacio.',
   '57014': 'La consulta ha tardado demasiado y se ha detenido.',
 }
@@ -65,8 +66,8 @@ export function asRequestError(error: unknown): RequestError {
   }
   if (typeof cause.code === 'string' && /^[0-9A-Z]{5}$/.test(cause.code)) {
     const status = statusOfCode[cause.code] ?? statusOfClass[cause.code.slice(0, 2)] ?? 500
-    if (status >= 500) return new RequestError(status, cause.code, ownFaults[cause.code] ?? ownFault)
-    if (cause.code === '40P01') return new RequestError(status, cause.code, gaveWay)
+    const ours = inOurWords[cause.code]
+    if (ours || status >= 500) return new RequestError(status, cause.code, ours ?? ownFault)
     const message = cause.message ?? ''
     if (missingRight.test(message))
       return new RequestError(status, cause.code, 'No tienes permiso para hacer esto.', message)

@@ -1,6 +1,6 @@
 /** Uploaded files: `/files/<bucket>/<path>` is read by anybody, and written by whom the bucket lets in. */
-import type { FastifyInstance } from 'fastify'
-import type { Query } from './database/index.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { type Query, strangersList } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOf, type Ground } from './ground.ts'
 
@@ -32,7 +32,9 @@ export default async function files(app: FastifyInstance, { ground }: { ground: 
   app.get<Place>('/:bucket/*', async (request, reply) => {
     const known = request.headers['if-none-match']?.replace(/^W\/|"/g, '') ?? ''
     const { bucket, '*': path } = request.params
-    const [file] = await ground.db.own(query => readFile(query, bucket, path, known))
+    // pictures are asked for without a sign-in, whoever looks at them
+    const turn = { ...strangersList, who: request.ip }
+    const [file] = await ground.db.own(query => readFile(query, bucket, path, known), turn)
     if (!file) throw new RequestError(404, 'P0002', 'El archivo no existe.')
     reply.headers({ ...readHeaders, ETag: `"${file.hash}"` })
     if (file.content === null) return reply.status(304).send()
@@ -43,25 +45,29 @@ export default async function files(app: FastifyInstance, { ground }: { ground: 
   app.route<Place>({
     method: ['POST', 'PUT'],
     url: '/:bucket/*',
+    // before its content is read: whoever may not store it must not fill the memory with it
+    onRequest: async request => {
+      const size = request.headers['content-length']
+      if (!size) throw new RequestError(411, 'no_length', 'Falta decir cuánto ocupa el archivo.')
+      await ground.db.as(await callerOf(request, ground), query =>
+        query('select access.place_for_file($1, $2, $3, $4::text::integer)', [...placeOf(request), size]),
+      )
+    },
     async handler(request) {
-      const { bucket, '*': path } = request.params
-      const mediaType = request.headers['content-type']?.split(';')[0].trim().toLowerCase() ?? ''
       const content = request.body?.toString('base64') ?? ''
       await ground.db.as(await callerOf(request, ground), query =>
         query('select access.store_file($1, $2, $3, $4, $5::text::boolean)', [
-          bucket,
-          path,
-          mediaType,
+          ...placeOf(request),
           content,
           String(request.method === 'PUT'),
         ]),
       )
-      return { path }
+      return { path: request.params['*'] }
     },
   })
 
   /** Removes a list of paths. */
-  app.delete<Place>('/:bucket', async request => {
+  app.delete<Place>('/:bucket', { bodyLimit: 200_000 }, async request => {
     const [answer] = await ground.db.as(await callerOf(request, ground), query =>
       query<{ removed: number }>(
         `select access.remove_files($1, array(select jsonb_array_elements_text($2::text::jsonb))) as removed`,
@@ -70,6 +76,11 @@ export default async function files(app: FastifyInstance, { ground }: { ground: 
     )
     return answer
   })
+}
+
+function placeOf({ params, headers }: FastifyRequest<Place>) {
+  const mediaType = headers['content-type']?.split(';')[0].trim().toLowerCase() ?? ''
+  return [params.bucket, params['*'], mediaType]
 }
 
 /** The content is left out when the reader has it already. */

@@ -3,7 +3,7 @@ import fastify, { type FastifyInstance } from 'fastify'
 import { fillDemo } from '../demo/index.ts'
 import { openMailer } from '../outside/mail.ts'
 import trialPrinters from '../outside/printer.ts'
-import { openDatabase } from './database/index.ts'
+import { openDatabase, strangersChange } from './database/index.ts'
 import { asRequestError } from './errors.ts'
 import files from './files.ts'
 import functions from './functions.ts'
@@ -15,6 +15,7 @@ import signIn from './sign-in/index.ts'
 import site from './site.ts'
 import { limitStrangers } from './strangers.ts'
 import { openTokens } from './tokens.ts'
+import { boundTraffic } from './traffic.ts'
 
 export interface Service {
   url: string
@@ -22,13 +23,18 @@ export interface Service {
   close(): Promise<void>
 }
 
+const longestBody = 12 * 1024 * 1024
+
+/** How many may knock at the same moment; whoever finds no room tries again only seconds later. */
+const backlog = 4096
+
 /** `dev` serves the pages from their sources, so that a reload shows a change. */
 export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
   const db = await openDatabase(settings, dev)
   if (settings.demo) await fillDemo(db)
   const ground: Ground = { settings, db, tokens: await openTokens(db), mail: openMailer(settings) }
   const app: FastifyInstance = fastify({
-    bodyLimit: 12 * 1024 * 1024,
+    bodyLimit: longestBody,
     // a picture over a slow network; whoever never ends a request does not keep its connection
     requestTimeout: 120_000,
     // lists of several hundred ids stand in one address
@@ -43,8 +49,9 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     return reply.status(known.status).send({ code, message, details, hint })
   })
   app.addHook('onClose', () => db.close())
+  boundTraffic(app, ground, longestBody)
   await register(app, ground, dev)
-  const heard = await app.listen({ port: settings.port, host: '0.0.0.0' }).catch(async error => {
+  const heard = await app.listen({ port: settings.port, host: '0.0.0.0', backlog }).catch(async error => {
     await app.close()
     throw asPortError(error, settings.port)
   })
@@ -66,15 +73,25 @@ function asPortError(error: { code?: string }, port: number) {
   return error
 }
 
+/** Whoever is signing in is a stranger until then, and waits like one. */
+const atTheDoor = (ground: Ground): Ground => ({
+  ...ground,
+  db: { ...ground.db, own: (work, turn = strangersChange) => ground.db.own(work, turn) },
+})
+
 async function register(app: FastifyInstance, ground: Ground, dev: boolean) {
   await app.register(async backend => {
     await limitStrangers(backend, ground)
     await backend.register(rows, { prefix: '/rest', ground })
-    await backend.register(signIn, { prefix: '/auth', ground })
+    await backend.register(signIn, { prefix: '/auth', ground: atTheDoor(ground) })
     await backend.register(live, { prefix: '/live', ground })
     await backend.register(functions, { prefix: '/functions', ground })
   })
-  await app.register(files, { prefix: '/files', ground })
+  await app.register(async pictures => {
+    // a menu has hundreds, and they must not use up what its page may ask for
+    await limitStrangers(pictures, ground, 5000)
+    await pictures.register(files, { prefix: '/files', ground })
+  })
   if (ground.settings.trialPrinters) await app.register(trialPrinters, { prefix: '/impresora' })
   await app.register(site, { ground, dev })
 }

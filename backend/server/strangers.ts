@@ -4,18 +4,19 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { RequestError } from './errors.ts'
 import { callerOf, type Ground } from './ground.ts'
 
-/** All guests of a restaurant may come from one address. */
-const mostRequests = { max: 1000, timeWindow: 10_000 }
+const seconds = 10
 const mostBytes = 200_000
 
-export async function limitStrangers(app: FastifyInstance, ground: Ground) {
+/** `most` is how often they may ask in ten seconds; all guests of a restaurant may come from one address. */
+export async function limitStrangers(app: FastifyInstance, ground: Ground, most = 1000) {
   const isKnown = (request: FastifyRequest) =>
     callerOf(request, ground).then(
       ({ role }) => role !== 'anon',
       () => false,
     )
   await app.register(rateLimit, {
-    ...mostRequests,
+    max: most,
+    timeWindow: seconds * 1000,
     allowList: isKnown,
     errorResponseBuilder: () =>
       new RequestError(429, 'too_many_requests', 'Demasiadas peticiones. Espera unos segundos.'),

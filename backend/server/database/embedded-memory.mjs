@@ -6,8 +6,8 @@ import { readFileSync } from 'node:fs'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 
 const libraries = '/pglite/lib/postgresql'
-/** In pages of 64 kB, as the embedded Postgres asks for them. */
-const size = { initial: 2048, maximum: 32768 }
+/** In pages of 64 kB: 128 MB at first, and never more than 1 GB. */
+const size = { initial: 2048, maximum: 16384 }
 
 export const program = () =>
   WebAssembly.compile(

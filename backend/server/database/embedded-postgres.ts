@@ -85,6 +85,11 @@ export class EmbeddedPostgres {
     return this.#count
   }
 
+  /** Whether a question from before that number is still being answered. */
+  isBefore(number: number) {
+    return this.#waiting.length > 0 && this.#waiting[0].number < number
+  }
+
   ask<Row>(question: Question): Promise<Row[]> {
     return new Promise((answer, fail) => {
       if (this.#ended) return fail(new Interrupted())
@@ -96,7 +101,7 @@ export class EmbeddedPostgres {
   /** Stops what is being answered, unless it was asked before the question of that number. */
   stop(first: number, reason: Error) {
     const [current] = this.#waiting
-    if (!current || current.number < first) return
+    if (!current || this.isBefore(first)) return
     if (!current.stopped) {
       if (this.#raiseFlags(current.number)) current.stopped = { reason, at: performance.now() }
     } else if (performance.now() - current.stopped.at > deafSeconds * 1000) {

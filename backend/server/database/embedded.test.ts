@@ -23,7 +23,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
-const turn = (rank: number, seconds: number): Turn => ({ rank, seconds, givesWay: true })
+const turn = (rank: number, seconds: number): Turn => ({ rank, later: 3, seconds, slice: 0.25 })
 const rows = (count: number) => (query: Query) =>
   query<{ count: string }>('select count(*) from generate_series(1, $1::text::bigint)', [`${count}`])
 const order = (id: number) => (query: Query) => query(`insert into orders values (${id}) returning id`)

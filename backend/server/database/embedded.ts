@@ -7,19 +7,15 @@ import { SettingsError } from '../settings.ts'
 import { EmbeddedPostgres, Interrupted } from './embedded-postgres.ts'
 import { lockFolder } from './folder-lock.ts'
 import { type Driver, type Query, type Turn, unhurried, unknownOutcome } from './index.ts'
-import { takeTurns } from './turns.ts'
+import { type Place, takeTurns } from './turns.ts'
 
 /** The Postgres version of the embedded database; another version's files cannot be opened. */
 const postgresVersion = '19'
 
 const upkeepSeconds = 60
 
-/** What takes longer than this while others wait is stopped, and done again behind them with twice the time. */
-const firstSlice = 0.25
+/** What was stopped for others gets twice the time when it is done again, but they never wait longer than this. */
 const longestSlice = 2
-
-/** How many ranks it falls back then. */
-const behind = 2
 
 /** A database that ends again and again is not the fault of others. */
 const mostEnds = 3
@@ -43,7 +39,7 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
   let closing = false
   const upkeep = setInterval(
     () =>
-      inTurns(tidyUp, { rank: 2, seconds: upkeepSeconds, givesWay: true }).catch(error =>
+      inTurns(tidyUp, { rank: 3, seconds: upkeepSeconds, slice: 0.25 }).catch(error =>
         console.error('[database] upkeep', error),
       ),
     upkeepSeconds * 1000,
@@ -51,8 +47,8 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
 
   const turns = takeTurns()
   /** A database that has ended is opened again for the next one. */
-  const inTurn = <Result>(rank: number, work: (postgres: EmbeddedPostgres) => Promise<Result>, who = '') =>
-    turns.take(rank, who, async () => {
+  const inTurn = <Result>(place: Place, work: (postgres: EmbeddedPostgres) => Promise<Result>) =>
+    turns.take(place, async () => {
       if (postgres.ended && !closing) await startAgain()
       return work(postgres)
     })
@@ -65,31 +61,28 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
 
   /** What is interrupted is done again from its start, until it has taken its time. */
   async function inTurns<Result>(work: (postgres: EmbeddedPostgres) => Promise<Result>, turn: Turn) {
-    let { rank, seconds } = turn
-    let slice = firstSlice
+    let { rank, seconds, slice = Infinity } = turn
+    const { later = rank, who } = turn
     for (let ends = 0; ; ) {
       let start = 0
       try {
-        return await inTurn(
-          rank,
-          async postgres => {
-            const first = postgres.count + 1
-            start = performance.now()
-            const clock = setInterval(() => {
-              const taken = secondsSince(start)
-              if (taken > seconds) postgres.stop(first, tookTooLong())
-              else if (taken > slice && turn.givesWay && turns.isWanted(turn.rank + behind))
-                postgres.stop(first, new Interrupted())
-            }, 50)
-            return work(postgres).finally(() => clearInterval(clock))
-          },
-          turn.who,
-        )
+        return await inTurn({ rank, later, who }, async postgres => {
+          const first = postgres.count + 1
+          start = performance.now()
+          const clock = setInterval(() => {
+            // the changes of the one before are still being written to the disk
+            if (postgres.isBefore(first)) start = performance.now()
+            const taken = secondsSince(start)
+            if (taken > seconds) postgres.stop(first, tookTooLong())
+            else if (taken > slice && turns.isWanted(later)) postgres.stop(first, new Interrupted())
+          }, 50)
+          return work(postgres).finally(() => clearInterval(clock))
+        })
       } catch (error) {
         if (!(error instanceof Interrupted) || closing || (postgres.ended && ++ends > mostEnds)) throw error
         seconds -= secondsSince(start)
         if (postgres.ended) continue
-        rank = turn.rank + behind
+        rank = later
         slice = Math.min(2 * slice, longestSlice)
       }
     }
@@ -125,12 +118,12 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
     },
     listen: (channel, hear, missed) => {
       listeners.set(channel, { hear, missed })
-      return inTurn(0, async postgres => {
+      return inTurn({ rank: 0 }, async postgres => {
         await postgres.ask({ channel })
       })
     },
     run: script =>
-      inTurn(0, async postgres => {
+      inTurn({ rank: 0 }, async postgres => {
         await postgres.ask({ sql: `begin; ${script} commit` }).catch(async error => {
           await postgres.ask({ sql: 'rollback' }).catch(() => {})
           throw error
@@ -139,7 +132,7 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
     close: async () => {
       clearInterval(upkeep)
       closing = true
-      await inTurn(9, postgres => postgres.close())
+      await inTurn({ rank: 9 }, postgres => postgres.close())
       unlock()
     },
   }

@@ -5,6 +5,7 @@ import { clearOldDemo } from './afresh.ts'
 import { openEmbedded } from './embedded.ts'
 import { prepareDatabase } from './prepare.ts'
 import { openServer } from './server.ts'
+import type { Place } from './turns.ts'
 
 /** Values go as text or null; the SQL casts them (`$1::text::uuid`), so both databases read them alike. */
 export type Value = string | null
@@ -35,26 +36,22 @@ export interface Caller {
 }
 
 /** When work is done, and how much time it has. */
-export interface Turn {
-  /** The lower, the sooner. */
-  rank: number
-  /** Those who ask for the same take turns. */
-  who?: string
+export interface Turn extends Place {
   /** It is stopped then, and others get their turn. */
   seconds: number
-  /** Where it holds others up, it is stopped for them and done again later. */
-  givesWay: boolean
+  /** After as many seconds it is stopped if it holds others up, and done again later. */
+  slice?: number
 }
 
 /** Staff go before strangers, and orders before lists; a year's report of an owner may take its time. */
 const turns: Record<'known' | 'stranger', Record<'change' | 'list', Turn>> = {
   known: {
-    change: { rank: 0, seconds: 15, givesWay: true },
-    list: { rank: 1, seconds: 15, givesWay: true },
+    change: { rank: 0, later: 3, seconds: 15, slice: 1 },
+    list: { rank: 1, later: 3, seconds: 15, slice: 0.25 },
   },
   stranger: {
-    change: { rank: 2, seconds: 5, givesWay: true },
-    list: { rank: 4, seconds: 3, givesWay: true },
+    change: { rank: 2, later: 4, seconds: 5, slice: 0.25 },
+    list: { rank: 4, later: 5, seconds: 3, slice: 0.25 },
   },
 }
 
@@ -64,9 +61,9 @@ const turnOf = ({ role, claims, address }: Caller, isList = false): Turn => ({
 })
 
 /** The service's own work. */
-export const unhurried: Turn = { rank: 0, seconds: 30, givesWay: false }
+export const unhurried: Turn = { rank: 0, seconds: 30 }
 
-export const strangersList = turns.stranger.list
+export const { change: strangersChange, list: strangersList } = turns.stranger
 
 /** The work may be done again from its start, so it does nothing but ask. */
 export interface Database {

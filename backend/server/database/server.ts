@@ -32,13 +32,13 @@ export async function openServer(url: string, patience = 60): Promise<Driver> {
   })
   const turns = takeTurns(connections)
   return {
-    own: (work, { rank, seconds, who = '' } = unhurried) =>
-      turns.take(rank, who, async () => {
+    own: (work, turn = unhurried) =>
+      turns.take(turn, async () => {
         let isStoring = false
         try {
           return (await server.begin(async transaction => {
             const query: Query = async (sql, values) => [...(await transaction.unsafe(sql, values))] as never
-            const limited = query(`set local statement_timeout = ${seconds * 1000}`)
+            const limited = query(`set local statement_timeout = ${turn.seconds * 1000}`)
             const [, result] = await Promise.all([limited, work(query)])
             isStoring = true
             return result

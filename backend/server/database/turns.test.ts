@@ -13,30 +13,32 @@ test('one at a time, the urgent first and otherwise in their order; one that fai
     done.push(name)
   }
   const all = [
-    turns.take(1, 'us', work('list')),
-    turns.take(1, 'us', work('other list')),
-    turns.take(4, 'us', work("stranger's list")),
-    turns.take(0, 'us', work('order')),
-    turns.take(0, 'us', work('refused')).catch(({ message }) => done.push(message)),
-    turns.take(0, 'us', work('payment')),
+    turns.take({ rank: 1 }, work('list')),
+    turns.take({ rank: 1 }, work('other list')),
+    turns.take({ rank: 4 }, work("stranger's list")),
+    turns.take({ rank: 0 }, work('order')),
+    turns.take({ rank: 0 }, work('refused')).catch(({ message }) => done.push(message)),
+    turns.take({ rank: 0 }, work('payment')),
   ]
   expect([turns.isWanted(0), turns.isWanted(1)]).toEqual([false, true])
   await Promise.all(all)
   expect(done).toEqual(['list', 'order', 'refused', 'payment', 'other list', "stranger's list"])
-  await turns.take(1, 'us', work('later'))
+  await turns.take({ rank: 1 }, work('later'))
   expect(done.at(-1)).toBe('later')
 })
 
 test('whoever asks for a thousand things at once waits for them alone', async () => {
   const turns = takeTurns()
   const done: string[] = []
-  const ask = (who: string) =>
-    turns.take(0, who, async () => {
+  const ask = (rank: number, who: string) =>
+    turns.take({ rank, later: 3, who }, async () => {
       done.push(who)
     })
-  const heap = Array.from({ length: 1000 }, () => ask('flood'))
-  await Promise.all([ask('Ana'), ask('Bea'), ask('Ana')])
-  expect(done.slice(0, 6)).toEqual(['flood', 'flood', 'Ana', 'Bea', 'flood', 'Ana'])
+  const heap = Array.from({ length: 1000 }, () => ask(0, 'flood'))
+  await Promise.all([ask(0, 'Ana'), ask(1, 'Bea'), ask(0, 'Ana')])
+  expect(done.slice(0, 4)).toEqual(['flood', 'flood', 'Ana', 'flood'])
+  // orders go before lists, but not those of a flood
+  expect(done.indexOf('Bea')).toBeLessThan(30)
   await Promise.all(heap)
 })
 
@@ -47,9 +49,9 @@ test('however many lists are read at once, an order finds a place', async () => 
     started.push(name)
     return new Promise(() => {})
   }
-  for (let n = 0; n < 30; n++) void turns.take(4, 'us', endless("stranger's list"))
-  for (let n = 0; n < 30; n++) void turns.take(1, 'us', endless('list'))
-  void turns.take(0, 'us', endless('order'))
+  for (let n = 0; n < 30; n++) void turns.take({ rank: 4 }, endless("stranger's list"))
+  for (let n = 0; n < 30; n++) void turns.take({ rank: 1 }, endless('list'))
+  void turns.take({ rank: 0 }, endless('order'))
   await Promise.resolve()
   expect(started.filter(name => name === "stranger's list")).toHaveLength(12)
   expect(started.filter(name => name === 'list')).toHaveLength(6)

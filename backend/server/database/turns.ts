@@ -1,20 +1,31 @@
 /** For what can only do so much at a time: the most urgent work goes first, and nobody waits for another's heap of it. */
 
+export interface Place {
+  /** The lower, the sooner. */
+  rank: number
+  /** The rank of work that has to let others go first. */
+  later?: number
+  /** Those who ask within a rank take turns, each with their own work in its order. */
+  who?: string
+}
+
 export interface Turns {
-  /**
-   * Does the work when its turn comes. The lower its rank, the sooner. Within a rank those who ask take turns, each with
-   * their own work in its order.
-   */
-  take<Result>(rank: number, who: string, work: () => Promise<Result>): Promise<Result>
+  /** Does the work when its turn comes. */
+  take<Result>(place: Place, work: () => Promise<Result>): Promise<Result>
   /** Whether anything waits that goes before this rank. */
   isWanted(rank: number): boolean
 }
 
 type Work = () => Promise<void>
 
+/** Nobody's page asks more often than this for long, nor for more at once. */
+const [mostInSecond, mostAtOnce] = [100, 20]
+
 export function takeTurns(places = 1): Turns {
   /** By rank, and there by who asks; whoever had the last turn stands last. */
   const waiting: Map<string, Work[]>[] = []
+  /** Until when they have used up what they may ask for. */
+  const usedUp = new Map<string, number>()
   let busy = 0
 
   /** The less urgent, the fewer places it may fill: there is one left for an order. */
@@ -34,9 +45,22 @@ export function takeTurns(places = 1): Turns {
     })
   }
 
+  function asksTooMuch(who: string) {
+    const now = performance.now()
+    const until = Math.max(usedUp.get(who) ?? 0, now) + 1000 / mostInSecond
+    usedUp.delete(who)
+    usedUp.set(who, until)
+    for (const [other, past] of usedUp) {
+      if (past > now) break
+      usedUp.delete(other)
+    }
+    return until - now > (mostAtOnce * 1000) / mostInSecond
+  }
+
   return {
-    take: (rank, who, work) =>
+    take: ({ rank: usual, later = usual, who = '' }, work) =>
       new Promise((resolve, reject) => {
+        const rank = who && asksTooMuch(who) ? later : usual
         waiting[rank] ??= new Map()
         const mine = waiting[rank].get(who) ?? []
         mine.push(() => work().then(resolve, reject))

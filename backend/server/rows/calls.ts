@@ -28,8 +28,9 @@ export function callSql(statement: Statement, fn: DatabaseFunction, args: Record
     // the database takes the rows of a table with one column for bare values
     const [column, ...others] = fn.columns
     const row = column && !others.length ? `json_build_object(${literal(column.name)}, _row)` : '_row'
-    return `select coalesce(json_agg(${row}), '[]')::text as body from ${from ? `${from}, ` : ''}${call} _row`
+    return `select access.fitting_answer(coalesce(json_agg(${row}), '[]')::text) as body
+      from ${from ? `${from}, ` : ''}${call} _row`
   }
-  const answer = fn.returns === 'void' ? `${call}::text` : `to_json(${call})::text`
+  const answer = fn.returns === 'void' ? `${call}::text` : `access.fitting_answer(to_json(${call})::text)`
   return `select ${answer} as body${from && ` from ${from}`}`
 }

@@ -154,7 +154,8 @@ function comparisonSql(
   }
   if (!Object.hasOwn(comparisons, operator)) throw unreadable(`${operator}.${value}`)
   if (operator.endsWith('like'))
-    return `${compared} ${comparisons[operator]} ${statement.value(value.replace(/\\.|\*/gs, stars))}`
+    // nobody looks for a word in a picture, which takes a second
+    return `left(${compared}, 10000) ${comparisons[operator]} ${statement.value(value.replace(/\\.|\*/gs, stars))}`
   // pages ask for the restaurant "global", which none is
   const known = type !== 'uuid' || operator !== 'eq' || isUuid(value)
   return `${compared} ${comparisons[operator]} ${statement.value(known ? value : null)}::${type}`

@@ -27,7 +27,8 @@ export type NewRow = Record<string, unknown>
 const where = (conditions: string[]) => (conditions.length ? ` where ${conditions.join(' and ')}` : '')
 
 const asJson = (rows: string, more = '') =>
-  `select coalesce(json_agg(_row), '[]')::text as body, count(*)::int as rows${more} from (${rows}) _row`
+  `select access.fitting_answer(coalesce(json_agg(_row), '[]')::text) as body, count(*)::int as rows${more}
+    from (${rows}) _row`
 
 export function readSql(
   statement: Statement,

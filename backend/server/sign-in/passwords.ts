@@ -3,6 +3,7 @@ import { randomBytes, scrypt as scryptWithCallback, timingSafeEqual } from 'node
 import { promisify } from 'node:util'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Query } from '../database/index.ts'
+import { takeTurns } from '../database/turns.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground } from '../ground.ts'
 import { askToConfirm } from './mailed.ts'
@@ -30,7 +31,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
       if (about.length > 4000)
         throw new RequestError(413, 'too_long', 'Los datos de la cuenta son demasiado largos.')
       await countTry(ground, request, 'mail', email)
-      const hash = await hashOf(password)
+      const hash = await hashOf(password, request.ip)
       const [account] = await db.own(query =>
         query<{ id: string }>(
           `insert into private.accounts (email, password_hash, metadata) values ($1, $2, $3::text::jsonb)
@@ -64,7 +65,11 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
         ),
       )
       // an unknown account takes as long as a wrong password
-      const right = await isPassword(request.body.password, account?.password_hash ?? (await nobodysHash))
+      const right = await isPassword(
+        request.body.password,
+        account?.password_hash ?? (await nobodysHash),
+        request.ip,
+      )
       // pages compare this text word for word
       if (!account?.password_hash || !right)
         throw new RequestError(400, 'invalid_credentials', 'Invalid login credentials')
@@ -81,7 +86,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
     refuseShort(request.body.password)
     // a hash takes its time, and nobody else may ask for one
     await db.own(query => signedIn(request, query))
-    const hash = await hashOf(request.body.password)
+    const hash = await hashOf(request.body.password, request.ip)
     return db.own(async query => {
       const person = await signedIn(request, query)
       if (!person.email) throw signedOut()
@@ -126,14 +131,19 @@ const scrypt = promisify<string, Buffer, number, { N: number; r: number; p: numb
 /** Some 100 ms and 32 MB for each guess. */
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
 
-export async function hashOf(password: string) {
+/** The same few threads check the tokens of all requests, and must have one left for that. */
+const turns = takeTurns(2)
+const slowHash = (password: string, salt: Buffer, who?: string) =>
+  turns.take({ rank: 0, who }, () => scrypt(password, salt, 32, cost))
+
+export async function hashOf(password: string, who?: string) {
   const salt = randomBytes(16)
-  return `${salt.toString('base64')}:${(await scrypt(password, salt, 32, cost)).toString('base64')}`
+  return `${salt.toString('base64')}:${(await slowHash(password, salt, who)).toString('base64')}`
 }
 
-async function isPassword(typed: string, hash: string) {
+async function isPassword(typed: string, hash: string, who: string) {
   const [salt, expected] = hash.split(':').map(part => Buffer.from(part, 'base64'))
-  return timingSafeEqual(await scrypt(typed, salt, 32, cost), expected)
+  return timingSafeEqual(await slowHash(typed, salt, who), expected)
 }
 
 const nobodysHash = hashOf(randomBytes(16).toString('base64'))
