@@ -175,11 +175,16 @@ begin
   end if;
   return null;
 end $$;
--- Afterwards, when the order is as it will stand: a cook who changes a price changes the total.
+
+-- Afterwards, when the order is as it will stand: a cook who changes a price changes the total. Lines can be paid on
+-- their own, which takes them off the bill like the whole order.
 create trigger only_tills_enter_paid after insert on public.comandas
-  for each row when (new.pagado or new.estado = 'pagada') execute function private.hold_to_work('Cajero');
+  for each row when (new.pagado or new.estado = 'pagada' or new.items @? '$[*].pagado_el ? (@ != null)')
+  execute function private.hold_to_work('Cajero');
 create trigger only_tills_mark_paid after update on public.comandas
-  for each row when ((new.pagado, new.estado = 'pagada') <> (old.pagado, old.estado = 'pagada'))
+  for each row when ((new.pagado, new.estado = 'pagada') <> (old.pagado, old.estado = 'pagada')
+    or jsonb_path_query_array(new.items, '$[*].pagado_el ? (@ != null)')
+      <> jsonb_path_query_array(old.items, '$[*].pagado_el ? (@ != null)'))
   execute function private.hold_to_work('Cajero');
 create trigger only_waiters_change_amounts after update on public.comandas
   for each row when (new.total <> old.total or (new.estado = 'cancelada') > (old.estado = 'cancelada'))

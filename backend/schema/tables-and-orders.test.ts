@@ -283,6 +283,7 @@ test('nobody closes a bill but the till and payments: waiters mark nothing as pa
     [waiter, 'pagado = true'],
     [waiter, `estado = 'pagada'`],
     [waiter, 'total = 3'],
+    [waiter, `items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04T20:00:00Z"')`],
     [kitchen, `items = jsonb_set(items, '{0,precio_unitario}', '3')`],
     [kitchen, `estado = 'cancelada'`],
   ] as const)
