@@ -1,14 +1,14 @@
 /** Everything that the waiters' page remembers. Every screen is drawn from here, and handlers change only this. */
 import type { UnfinishedMenu } from '../../domain/set-menus/index.ts'
 import type { PaymentSettings, PrinterSettings, TicketDesign } from '../../domain/settings.ts'
-import { type Cart, type CartLine, newCart } from './cart-lines.ts'
-import type { OptionChoice } from './modifiers.ts'
-import type { Checkout } from './payment.ts'
+import type { Checkout } from './checkout/payment.ts'
+import { type Cart, type CartLine, newCart } from './order/cart-lines.ts'
+import type { OptionChoice } from './order/modifiers.ts'
+import type { SpecialDish } from './order/special-dish.ts'
+import type { Weighing } from './order/weight.ts'
 import type { Category, ModifierGroup, Product, Room, SetMenu, Station, Table } from './records.ts'
 import type { MenuRun } from './set-menus/run.ts'
 import type { ResumeQuestion } from './set-menus/unfinished.ts'
-import type { SpecialDish } from './special-dish.ts'
-import type { Weighing } from './weight.ts'
 
 export const page = {
   /** The restaurant that every read, write and channel is limited to. */

@@ -1,7 +1,7 @@
 /** The phone's own way back: it closes what lies on top, and never takes the waiter away from what was picked. */
 import { afterDrawing } from '../shared/draw.ts'
-import { showFloor } from './floor.ts'
-import { closeComanderoView } from './order-view.ts'
+import { showFloor } from './floor/floor.ts'
+import { closeComanderoView } from './order/order.ts'
 import { page } from './state.ts'
 
 export function keepStepsBack() {

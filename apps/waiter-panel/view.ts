@@ -1,18 +1,18 @@
 /** The whole page, drawn from the state: one screen, and over it whatever sheets and dialogs are open. */
 import { html, noChange, nothing } from 'lit-html'
-import { checkoutDialog } from './checkout.ts'
-import { dinersScreen } from './diners.ts'
-import { floorScreen } from './floor.ts'
-import { modifierSheet } from './modifiers.ts'
-import { moveTableDialog } from './move-table.ts'
-import { orderScreen } from './order-view.ts'
-import { searchScreen } from './search.ts'
+import { checkoutDialog } from './checkout/checkout.ts'
+import { dinersScreen } from './floor/diners.ts'
+import { floorScreen } from './floor/floor.ts'
+import { moveTableDialog } from './floor/move-table.ts'
+import { modifierSheet } from './order/modifiers.ts'
+import { orderScreen } from './order/order.ts'
+import { searchScreen } from './order/search.ts'
+import { specialDishSheet } from './order/special-dish.ts'
+import { orderSummary } from './order/summary.ts'
+import { weightDialog } from './order/weight.ts'
 import { menuBuilder } from './set-menus/builder.ts'
 import { resumeMenuDialog, unfinishedMenusDialog } from './set-menus/unfinished.ts'
-import { specialDishSheet } from './special-dish.ts'
 import { type Dialog, page } from './state.ts'
-import { orderSummary } from './summary.ts'
-import { weightDialog } from './weight.ts'
 
 const dialogs: Record<Dialog, () => unknown> = {
   modifiers: modifierSheet,

@@ -24,7 +24,7 @@ import {
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { iconButton } from '../icon-button.ts'
-import { picture } from '../product-grid.ts'
+import { picture } from '../order/product-grid.ts'
 import { page } from '../state.ts'
 import { waiterDmOpenPickCustomizer } from './dish-options.ts'
 import { dishWith, newKey, optionsOf, productOf } from './menus.ts'

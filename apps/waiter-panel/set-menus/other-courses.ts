@@ -15,7 +15,7 @@ import {
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { modal } from '../../shared/modal.ts'
-import { picture } from '../product-grid.ts'
+import { picture } from '../order/product-grid.ts'
 import { page } from '../state.ts'
 import { step } from './course.ts'
 import { productOf } from './menus.ts'

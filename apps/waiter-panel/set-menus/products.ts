@@ -11,7 +11,7 @@ import {
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { modal } from '../../shared/modal.ts'
-import { openModifierSheet } from '../modifiers.ts'
+import { openModifierSheet } from '../order/modifiers.ts'
 import { page } from '../state.ts'
 import { dishWith, optionsOf, productOf } from './menus.ts'
 import { changeRun, chooseDishes, type MenuRun, type Sheet } from './run.ts'

@@ -8,7 +8,7 @@ import {
 } from '../../../domain/set-menus/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { modal } from '../../shared/modal.ts'
-import { readUnpaidOrders } from '../bill.ts'
+import { readUnpaidOrders } from '../checkout/bill.ts'
 import { tables, unpaidOrdersOf } from '../live.ts'
 import type { Order, Table } from '../records.ts'
 import { page } from '../state.ts'

@@ -2,17 +2,17 @@
  * A cart is settled once its order is stored: what the kitchen has leaves the cart, what it lacks stays for another
  * order. When the answer to a send was lost, the page learns of that order as soon as it reads again.
  */
-import { tableLabel } from '../../domain/tables.ts'
-import { backendClient } from '../shared/backend/index.ts'
-import { idempotencyKey } from '../shared/idempotency-key.ts'
-import { differencesInWords } from '../shared/store-order.ts'
-import { _consumeUrgenteFlag } from '../shared/urgent.ts'
+import { tableLabel } from '../../../domain/tables.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { differencesInWords } from '../../shared/store-order.ts'
+import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
+import { orders, tables } from '../live.ts'
+import type { Order } from '../records.ts'
+import { page } from '../state.ts'
+import { waiterToast } from '../toast.ts'
 import { type Cart, leftBeside, unitsIn } from './cart-lines.ts'
 import { putCartsBy } from './kept-carts.ts'
-import { orders, tables } from './live.ts'
-import type { Order } from './records.ts'
-import { page } from './state.ts'
-import { waiterToast } from './toast.ts'
 
 type Stored = Pick<Order, 'items' | 'estado' | 'urgente' | 'idempotency_key'>
 

@@ -1,7 +1,7 @@
 /** Guests who call the waiter: the bell rings when a table calls, and a tap on the table silences it. */
-import { tables } from './live.ts'
-import type { Table } from './records.ts'
-import { waiterToast } from './toast.ts'
+import { tables } from '../live.ts'
+import type { Table } from '../records.ts'
+import { waiterToast } from '../toast.ts'
 
 const bell = new Audio()
 // it is a quarter of all that the page loads, and the first call may be an hour away

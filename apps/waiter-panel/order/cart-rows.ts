@@ -2,12 +2,12 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
-import { formatPrice } from '../shared/currency.ts'
-import { redraw } from '../shared/draw.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
+import { iconButton } from '../icon-button.ts'
+import { page } from '../state.ts'
 import { type CartLine, isProduct, nameOf, type ProductLine } from './cart-lines.ts'
-import { iconButton } from './icon-button.ts'
 import { dishOfMenu } from './sent-lines.ts'
-import { page } from './state.ts'
 
 // ---------------------------------------------------------------- handlers, by the line's place in the cart
 

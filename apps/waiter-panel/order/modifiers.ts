@@ -1,11 +1,11 @@
 /** The options of a dish, chosen before it goes into the cart or into a set menu. */
 import { html, nothing } from 'lit-html'
-import { formatPrice } from '../shared/currency.ts'
-import { redraw } from '../shared/draw.ts'
-import { modal } from '../shared/modal.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
+import { modal } from '../../shared/modal.ts'
+import type { ModifierGroup, Product } from '../records.ts'
+import { page } from '../state.ts'
 import type { Option } from './cart-lines.ts'
-import type { ModifierGroup, Product } from './records.ts'
-import { page } from './state.ts'
 
 export interface OptionChoice {
   dish: string

@@ -2,23 +2,23 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { groupBy } from '../../domain/group-by.ts'
-import { serveDish } from '../../domain/orders/kitchen-steps.ts'
+import { groupBy } from '../../../domain/group-by.ts'
+import { serveDish } from '../../../domain/orders/kitchen-steps.ts'
 import {
   dishesAtPass,
   groupsAtPass,
   type WaitingDish,
   type WaitingGroup,
-} from '../../domain/orders/pass-list.ts'
-import { courseOf } from '../../domain/orders/readers.ts'
-import { serviceTime } from '../shared/clock.ts'
-import { derived } from '../shared/derived.ts'
-import { redraw } from '../shared/draw.ts'
-import { icon } from '../shared/icon.ts'
-import { liveOrders, orders, tables } from './live.ts'
-import type { Order } from './records.ts'
-import { page } from './state.ts'
-import { waiterToast } from './toast.ts'
+} from '../../../domain/orders/pass-list.ts'
+import { courseOf } from '../../../domain/orders/readers.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { derived } from '../../shared/derived.ts'
+import { redraw } from '../../shared/draw.ts'
+import { icon } from '../../shared/icon.ts'
+import { liveOrders, orders, tables } from '../live.ts'
+import type { Order } from '../records.ts'
+import { page } from '../state.ts'
+import { waiterToast } from '../toast.ts'
 
 const waitingDishes = derived(
   () => [orders.all(), tables.all(), Math.floor(serviceTime() / 60_000)],

@@ -1,15 +1,15 @@
 /** The product search over the order view. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { redraw } from '../shared/draw.ts'
-import { opened } from '../shared/modal.ts'
+import { redraw } from '../../shared/draw.ts'
+import { opened } from '../../shared/modal.ts'
+import { iconButton } from '../icon-button.ts'
+import type { Product } from '../records.ts'
+import { page } from '../state.ts'
 import { addToCart } from './cart.ts'
 import { unitsByProduct } from './cart-lines.ts'
-import { iconButton } from './icon-button.ts'
 import { categoryOf } from './menu-tree.ts'
 import { picture, priceOf } from './product-grid.ts'
-import type { Product } from './records.ts'
-import { page } from './state.ts'
 
 export function openProductSearch() {
   page.searchOpen = true

@@ -1,8 +1,8 @@
 /** The menu as the order view walks through it. */
-import { groupBy } from '../../domain/group-by.ts'
-import { derived } from '../shared/derived.ts'
-import type { Category, Product } from './records.ts'
-import { page } from './state.ts'
+import { groupBy } from '../../../domain/group-by.ts'
+import { derived } from '../../shared/derived.ts'
+import type { Category, Product } from '../records.ts'
+import { page } from '../state.ts'
 
 interface MenuTree {
   roots: Category[]

@@ -1,8 +1,8 @@
 /** What a table owes, read afresh: other devices may have sent orders since the last load. */
-import { sumMoney } from '../../domain/money.ts'
-import { backendClient } from '../shared/backend/index.ts'
-import { currency } from '../shared/currency.ts'
-import type { Order, Table } from './records.ts'
+import { sumMoney } from '../../../domain/money.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { currency } from '../../shared/currency.ts'
+import type { Order, Table } from '../records.ts'
 
 export interface Bill {
   /** The guests whose bill it is. */

@@ -1,11 +1,11 @@
 /** A dish that is not on the menu, typed by the waiter. */
 import { html, nothing } from 'lit-html'
-import { currency } from '../shared/currency.ts'
-import { redraw } from '../shared/draw.ts'
-import { icon } from '../shared/icon.ts'
-import { modal } from '../shared/modal.ts'
+import { currency } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
+import { icon } from '../../shared/icon.ts'
+import { modal } from '../../shared/modal.ts'
+import { page } from '../state.ts'
 import type { SpecialCourse } from './cart-lines.ts'
-import { page } from './state.ts'
 
 export interface SpecialDish {
   name: string

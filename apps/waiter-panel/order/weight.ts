@@ -1,11 +1,11 @@
 /** The weight of a product that is sold by it. */
 import { html, nothing } from 'lit-html'
-import { weighedPrice } from '../../domain/orders/prices.ts'
-import { currency, formatPrice } from '../shared/currency.ts'
-import { redraw } from '../shared/draw.ts'
-import { modal } from '../shared/modal.ts'
-import type { Product } from './records.ts'
-import { page } from './state.ts'
+import { weighedPrice } from '../../../domain/orders/prices.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
+import { modal } from '../../shared/modal.ts'
+import type { Product } from '../records.ts'
+import { page } from '../state.ts'
 
 export interface Weighing {
   product: Product

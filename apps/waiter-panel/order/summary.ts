@@ -1,19 +1,19 @@
 /** The order summary: what is in the cart above what the table has been sent, and the buttons to send and to charge. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { tableLabel } from '../../domain/tables.ts'
-import { formatPrice } from '../shared/currency.ts'
-import { redraw } from '../shared/draw.ts'
-import { opened } from '../shared/modal.ts'
+import { tableLabel } from '../../../domain/tables.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
+import { opened } from '../../shared/modal.ts'
+import { openPaymentTerminalModal } from '../checkout/checkout.ts'
+import { iconButton } from '../icon-button.ts'
+import { selectedTable } from '../live.ts'
+import { page } from '../state.ts'
 import { sentTotal, toggleOrderSummary } from './cart.ts'
 import { totalOfCart } from './cart-lines.ts'
 import { cartRow } from './cart-rows.ts'
-import { openPaymentTerminalModal } from './checkout.ts'
-import { iconButton } from './icon-button.ts'
-import { selectedTable } from './live.ts'
 import { enviarComanda, releaseButton, setSendMode } from './send.ts'
 import { sentLines, sentRow } from './sent-lines.ts'
-import { page } from './state.ts'
 
 // ---------------------------------------------------------------- pulled down, it closes
 

@@ -1,11 +1,11 @@
 /** A table made on the fly for guests who are served standing at the bar. */
-import { backendClient } from '../shared/backend/index.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { tables } from '../live.ts'
+import { once } from '../once.ts'
+import { _waiterCheckCajaAbierta } from '../register.ts'
+import { page } from '../state.ts'
+import { patiently } from '../toast.ts'
 import { handleMesaClick } from './floor.ts'
-import { tables } from './live.ts'
-import { once } from './once.ts'
-import { _waiterCheckCajaAbierta } from './register.ts'
-import { page } from './state.ts'
-import { patiently } from './toast.ts'
 
 export const crearMesaVirtual = () => once('virtual-table', make)
 

@@ -1,15 +1,15 @@
 /** What the handset prints itself: the sale ticket of a checkout, and an order once more for the kitchen. */
-import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { stateOf } from '../../domain/orders/states.ts'
-import { tableLabel } from '../../domain/tables.ts'
-import { resentOrderTicket, saleTicket } from '../../domain/tickets/table-tickets.ts'
-import { serviceTime } from '../shared/clock.ts'
-import { currency } from '../shared/currency.ts'
-import { printToEpson } from '../shared/printer.ts'
-import { selectedTable, unpaidOrdersOf } from './live.ts'
-import { once } from './once.ts'
-import { page } from './state.ts'
-import { waiterToast } from './toast.ts'
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import { stateOf } from '../../../domain/orders/states.ts'
+import { tableLabel } from '../../../domain/tables.ts'
+import { resentOrderTicket, saleTicket } from '../../../domain/tickets/table-tickets.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { currency } from '../../shared/currency.ts'
+import { printToEpson } from '../../shared/printer.ts'
+import { selectedTable, unpaidOrdersOf } from '../live.ts'
+import { once } from '../once.ts'
+import { page } from '../state.ts'
+import { waiterToast } from '../toast.ts'
 
 /** The printer meant for a ticket, else the other one; only printers that take such documents count. */
 function printer(first: 'bar' | 'kitchen', second: 'bar' | 'kitchen') {

@@ -2,12 +2,12 @@
  * The payment of one seating, registered once. While nobody knows whether it was, the same call is repeated, also after
  * the page was loaded anew.
  */
-import { backendClient } from '../shared/backend/index.ts'
-import { redraw } from '../shared/draw.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import type { Table } from '../records.ts'
+import { page } from '../state.ts'
+import { remember, remembered } from '../tab-memory.ts'
 import type { Bill } from './bill.ts'
-import type { Table } from './records.ts'
-import { page } from './state.ts'
-import { remember, remembered } from './tab-memory.ts'
 
 export interface Checkout {
   table: Table

@@ -1,8 +1,8 @@
 /** How much each diner has spent, against the restaurant's target: the thin bar over the cart. */
 import { html, nothing } from 'lit-html'
+import { selectedTable, sentOrders } from '../live.ts'
+import { page } from '../state.ts'
 import { totalOfCart } from './cart-lines.ts'
-import { selectedTable, sentOrders } from './live.ts'
-import { page } from './state.ts'
 
 const counted = ['abierta', 'en_cocina', 'listo', 'en_espera']
 
