@@ -1,6 +1,6 @@
 /** `npm run bench`: the service's figures with their targets. `npm run bench -- <group>` measures one group. */
 import { loadavg } from 'node:os'
-import { measureFeed } from './bench/feed.ts'
+import { measureFeed, measureFeedAmongStrangers } from './bench/feed.ts'
 import { type Figure, isMet } from './bench/figures.ts'
 import { measureFirstLoad } from './bench/first-load.ts'
 import { measureHandset } from './bench/handset.ts'
@@ -11,6 +11,7 @@ import { measureYear } from './bench/year.ts'
 
 const groups: Record<string, () => Promise<Figure[]>> = {
   feed: measureFeed,
+  strangers: measureFeedAmongStrangers,
   poll: measurePoll,
   year: measureYear,
   start: measureStart,

@@ -5,24 +5,29 @@
 /**
  * How a caller's role reads a table: the columns it may see and the table's own reading rules as one condition.
  * `shared` tells that the rules look at nothing but the caller's posts and table: then callers who have these
- * in common see the same rows, and one of them can be asked for all.
+ * in common see the same rows, and one of them can be asked for all. `own` tells that every rule asks for the
+ * caller's restaurants or table: then nobody hears of rows of other restaurants.
  */
 create function private.reading_rules(asked text, caller text)
-  returns table (columns text[], condition text, shared boolean)
+  returns table (columns text[], condition text, shared boolean, own boolean)
   language sql stable set search_path = '' as $$
-  with fed as (
+  with place (asked_for) as (
+    values ('access\.(restaurants|restaurants_as|managed|owned|table_id|table_restaurant)\(')
+  ), fed as (
     select t.oid, t.relrowsecurity from pg_catalog.pg_class t
     join pg_catalog.pg_trigger g on g.tgrelid = t.oid and g.tgname = 'tell_change'
     where t.relname = asked and t.relnamespace = 'public'::regnamespace
   ), rules as (
     select string_agg(format('(%s)', qual), ' or ') filter (where permissive = 'PERMISSIVE') as one,
-      string_agg(format('(%s)', qual), ' and ') filter (where permissive = 'RESTRICTIVE') as every
-    from pg_catalog.pg_policies
+      string_agg(format('(%s)', qual), ' and ') filter (where permissive = 'RESTRICTIVE') as every,
+      bool_and(qual ~ place.asked_for) filter (where permissive = 'PERMISSIVE') as own
+    from pg_catalog.pg_policies, place
     where schemaname = 'public' and tablename = asked and cmd in ('SELECT', 'ALL')
       and roles && array[caller, 'public']::name[]
   ), reading as (
     select fed.oid, case when fed.relrowsecurity
-      then format('(%s) and (%s)', coalesce(one, 'false'), coalesce(every, 'true')) else 'true' end as condition
+      then format('(%s) and (%s)', coalesce(one, 'false'), coalesce(every, 'true')) else 'true' end as condition,
+      fed.relrowsecurity and coalesce(own, true) as own
     from fed, rules
   )
   select
@@ -30,9 +35,9 @@ create function private.reading_rules(asked text, caller text)
       where attrelid = reading.oid and attnum > 0 and not attisdropped
         and has_column_privilege(caller, attrelid, attnum, 'select')),
     condition,
-    regexp_replace(condition, 'access\.(restaurants|restaurants_as|managed|owned|table_id|table_restaurant)\(', '', 'g')
-      !~ '(access|private|public)\.|current_'
-  from reading
+    regexp_replace(condition, place.asked_for, '', 'g') !~ '(access|private|public)\.|current_',
+    own
+  from reading, place
 $$;
 
 /**
@@ -75,9 +80,15 @@ begin
   end loop;
 end $$;
 
-/** The caller's posts as one short text, the same for all who hold the same. Null once the sign-in has ended. */
-create function private.posts_held() returns text language sql stable set search_path = '' as $$
-  select md5(coalesce(string_agg(distinct concat_ws(' ', p.local_id, p.roles, p.owns), ';'), ''))
+/**
+ * What the caller is signed in for: `posts` is one short text, the same for all who hold the same. Null once the
+ * sign-in has ended.
+ */
+create function private.posts_held() returns jsonb language sql stable set search_path = '' as $$
+  select jsonb_build_object(
+    'posts', md5(coalesce(string_agg(distinct concat_ws(' ', p.local_id, p.roles, p.owns), ';'), '')),
+    'restaurants', coalesce(jsonb_agg(distinct p.local_id) filter (where p.local_id is not null), '[]'),
+    'house', coalesce(s.local_id, s.account_id))
   from private.sign_ins s left join private.posts() p on true
   where s.id = (access.claims() ->> 'session')::uuid
   group by s.id
@@ -92,6 +103,10 @@ begin
     when 'sign_ins' then perform pg_notify('posts', old.id::text);
     when 'employees' then
       perform pg_notify('posts', id::text) from private.sign_ins where employee_id = old.id;
+    when 'locales_accesos' then
+      perform pg_notify('posts', s.id::text)
+      from private.sign_ins s join private.accounts a on a.id = s.account_id
+      where a.email = coalesce(new.email_usuario, old.email_usuario);
     else perform pg_notify('posts', '');
   end case;
   return null;
@@ -105,7 +120,7 @@ create trigger tell_posts after update on public.locales for each row
     is distinct from (new.eliminado_el, new.owner_email, new.auth_user_id))
   execute function private.tell_posts();
 create trigger tell_posts after insert or delete on public.locales_accesos
-  for each statement execute function private.tell_posts();
+  for each row execute function private.tell_posts();
 
 /** As what the caller stands to a restaurant or a table: "staff", "diner" or null. */
 create function access.standing(place uuid) returns text

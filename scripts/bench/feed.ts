@@ -1,4 +1,6 @@
 /** How soon a waiter's order reaches the kitchen display while 60 devices are connected and do what their pages do. */
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { WebSocket } from 'ws'
 import { type Channel, openChannels, type Wish } from '../../apps/shared/backend/channel.ts'
@@ -14,7 +16,10 @@ const orders = 100
 /** A full house sends an order every half minute; here it sends one a second. */
 const between = 1000
 
-export async function measureFeed(): Promise<Figure[]> {
+/** Once more while 500 strangers come to listen to everything, and come again when they are cut off. */
+export const measureFeedAmongStrangers = () => measureFeed('strangers.ts')
+
+export async function measureFeed(others?: string): Promise<Figure[]> {
   Object.assign(globalThis, { WebSocket })
   const service = await startService(await fullHouse())
   const { url } = service
@@ -85,6 +90,8 @@ export async function measureFeed(): Promise<Figure[]> {
     connect(nobody, [...own], undefined, qr_code_data ?? '')
   }
   await Promise.all(joined)
+  const crowd = others && spawn(process.execPath, ['--import', 'tsx', join(import.meta.dirname, others), url])
+  if (crowd) await pause(3000)
 
   const sent = new Map<string, number>()
   for (let order = 0; order < orders; order++) {
@@ -102,6 +109,7 @@ export async function measureFeed(): Promise<Figure[]> {
   for (const poll of polls) clearInterval(poll)
   for (const channel of channels) channel.leave()
   await pause(1000) // for what the pages are still reading
+  if (crowd) crowd.kill()
   const memory = service.memory()
   await service.stop()
   return [

@@ -13,8 +13,8 @@ import { type Change, type Channel, openChannels } from './channel.ts'
 /** The lines of all pages, so that a test can cut one. */
 const lines: WebSocket[] = []
 class Line extends WebSocket {
-  constructor(address: URL) {
-    super(address)
+  constructor(address: URL, protocols: string[]) {
+    super(address, protocols)
     lines.push(this)
     // a browser lets an error pass that nobody listens to
     this.on('error', () => {})
@@ -180,7 +180,7 @@ test("tills hear their staff; of a guest they hear only that something is new at
   const guest = (await page({ ...nobody, tableToken: table.token })).channel(name)
   guest.onBroadcast('print_cancel_item', payload => heard.push(['guest', payload]))
   await joined(guest)
-  guest.send('print_cancel_item', long)
+  guest.send('print_cancel_item', { mesa_num: '4' })
   guest.send('force_sync', { mesa_id: 'another', comanda: { id: 'invented' } })
   waiterPage.send('print_cancel_item', {})
   await vi.waitFor(() => expect(heard.length).toBeGreaterThan(3))
@@ -285,13 +285,35 @@ test('whoever stops working there stops hearing, while colleagues with the same 
   expect(heard.slice(2)).toEqual(['stays'])
 })
 
+test('strangers make room for each other, not staff or diners for them', async () => {
+  const table = await aTable()
+  const statuses: string[] = []
+  for (const caller of [waiter, { ...nobody, tableToken: table.token }]) {
+    const followed = (await page(caller)).channel('any').onChange({ table: 'mesas' }, () => {})
+    followed.join(status => statuses.push(status))
+  }
+  await vi.waitFor(() => expect(statuses).toEqual(['SUBSCRIBED', 'SUBSCRIBED']))
+  const strangers = await Promise.all(
+    Array.from({ length: 60 }, async () => {
+      const socket = new WebSocket(`${service.url.replace('http', 'ws')}/live`)
+      await once(socket, 'open')
+      socket.send('{"type":"identify"}')
+      return socket
+    }),
+  )
+  const left = () => strangers.filter(({ readyState }) => readyState === WebSocket.OPEN)
+  await vi.waitFor(() => expect(left()).toHaveLength(50))
+  expect(statuses).toHaveLength(2)
+  for (const socket of strangers) socket.terminate()
+})
+
 test.each([
-  ['speaks without end', () => Array(201).fill('{"type":"alive"}'), 1008],
+  ['speaks without end', () => Array(201).fill('{"type":"alive"}'), 1006],
   ['says too much at once', () => [JSON.stringify({ type: 'alive', more: 'x'.repeat(256 * 1024) })], 1009],
   [
     'is a stranger’s and says much',
     () => [JSON.stringify({ type: 'alive', more: 'x'.repeat(20_000) })],
-    1008,
+    1006,
   ],
   ['makes no sense', () => ['null'], 1007],
 ])('a page that %s is cut off', async (_, messages, code) => {

@@ -5,31 +5,35 @@ import { decodeJwt } from 'jose'
 import type { Caller } from '../database/index.ts'
 import { asRequestError, RequestError } from '../errors.ts'
 import { atTable, type Ground } from '../ground.ts'
-import { Allowance } from './allowance.ts'
+import type { Crowd, Group } from './crowd.ts'
 import type { Feeds } from './feeds.ts'
 import type { Listener } from './listener.ts'
 import type { Membership, Messages } from './messages.ts'
 import type { People, Person } from './people.ts'
 import { readMessage, readText, readWishes, type Said } from './protocol.ts'
+import { groupsOf, rightsOf } from './rights.ts'
 
 export interface Live {
   ground: Ground
+  crowd: Crowd
   feeds: Feeds
   messages: Messages
   people: People
 }
 
-const mostChannels = 50
-const mostMessages = 200
+/** Whoever has not signed in has one small page open, and sends no orders here, only that something is new. */
+const most = {
+  staff: { channels: 50, wishes: 200, length: Infinity },
+  guests: { channels: 10, wishes: 30, length: 10_000 },
+}
 const silenceSeconds = 45
-const longestPerson = 2000
-/** Whoever has not signed in sends no orders here, only that something is new. */
-const longestOfStrangers = 10_000
+const longestPerson = 300
 /** A page that takes nothing in any more is cut off; it catches up when it comes back. */
 const mostUnread = 8 * 1024 * 1024
 
 interface Joined {
   name: string
+  wishes: number
   membership: Membership | null
   leave(): void
 }
@@ -38,12 +42,12 @@ export class Connection implements Listener {
   readonly id = randomUUID()
   caller: Caller = { role: 'anon', claims: {} }
   posts = ''
+  restaurants: string[] = []
   #identified = false
   #live: Live
   #socket: WebSocket
   #address: string
-  #own = new Allowance(mostMessages)
-  #strangers: Allowance
+  #groups: Group[]
   #channels = new Map<number, Joined>()
   #shown = false
   #unsent: string[] = []
@@ -51,12 +55,12 @@ export class Connection implements Listener {
   #heardAt = Date.now()
   #expiry: NodeJS.Timeout | undefined
 
-  /** `strangers` is what all who have not signed in may say from this address. */
-  constructor(live: Live, socket: WebSocket, address: string, strangers: Allowance) {
+  constructor(live: Live, socket: WebSocket, address: string) {
     this.#live = live
     this.#socket = socket
     this.#address = address
-    this.#strangers = strangers
+    this.#groups = [['newcomers', address]]
+    live.crowd.enter(this, this.#groups)
     socket.on('message', data => this.#receive(String(data)))
     socket.on('close', () => this.end())
   }
@@ -83,16 +87,23 @@ export class Connection implements Listener {
     else this.#say('alive')
   }
 
+  /** Others need the room. There is no farewell: until it is answered, a page could go on talking. */
+  giveWay() {
+    this.#socket.terminate()
+  }
+
   /** Ends the connection so that the page comes back and reads everything anew. */
   restart() {
     this.#socket.close(1012)
   }
 
   #receive(text: string) {
+    // some may still arrive after the end
+    if (this.#socket.readyState !== this.#socket.OPEN) return
     this.#heardAt = Date.now()
+    if (text.length > this.#most.length || !this.#maySay()) return this.#socket.terminate()
     const said = readMessage(text)
     if (!said) return this.#socket.close(1007)
-    if (this.#isTooMuch(text)) return this.#socket.close(1008)
     const { type, channel } = said
     if (type === 'identify')
       this.#queue(
@@ -101,14 +112,21 @@ export class Connection implements Listener {
       )
     else if (type !== 'alive')
       this.#queue(
-        async () => this.#identified && this.#act(said),
+        async () => this.#identified && this.#socket.readyState === this.#socket.OPEN && this.#act(said),
         reason => this.#say(type === 'join' ? 'ended' : 'refused', { channel, reason }),
       )
   }
 
-  #isTooMuch(text: string) {
-    if (!this.#own.spend()) return true
-    return this.caller.role === 'anon' && (text.length > longestOfStrangers || !this.#strangers.spend())
+  get #isGuest() {
+    return this.caller.role === 'anon'
+  }
+
+  get #most() {
+    return this.#isGuest ? most.guests : most.staff
+  }
+
+  #maySay() {
+    return this.#live.crowd.maySay([this.#isGuest ? 'guestPage' : 'staffPage', this.id], ...this.#groups)
   }
 
   /** One thing after another: a page may send as soon as it has asked to join. */
@@ -139,11 +157,14 @@ export class Connection implements Listener {
   // ---------------------------------------------------------------- who is there
 
   async #identify({ token, tableToken }: Said) {
-    const { ground } = this.#live
+    const { ground, crowd } = this.#live
     const caller: Caller = {
       ...atTable(await ground.tokens.callerOf(typeof token === 'string' ? token : undefined), tableToken),
       address: this.#address,
     }
+    const asking = caller.claims.session ?? (caller.tableToken && this.#address)
+    if (asking && !crowd.maySay(['introductions', asking]))
+      throw new RequestError(429, 'too_many_requests', 'Demasiadas conexiones. Espera unos segundos.')
     const rejoin = await this.#takeOn(caller)
     clearTimeout(this.#expiry)
     const until = caller.claims.session && decodeJwt(token as string).exp
@@ -159,9 +180,11 @@ export class Connection implements Listener {
 
   /** Tells whether the caller's rights are others than before; then nothing joined with the old ones stays. */
   async #takeOn(caller: Caller, before = this.posts) {
-    const { posts, seated } = await rightsOf(this.#live.ground, caller)
+    const rights = await rightsOf(this.#live.ground, caller)
+    const { posts, restaurants, seated } = rights
     // invented tokens are all the same nobody
     if (!seated) caller.tableToken = undefined
+    this.#joinGroups(groupsOf(caller, rights))
     const same =
       this.#identified &&
       posts === before &&
@@ -171,8 +194,16 @@ export class Connection implements Listener {
     if (!same) await this.#leaveAll()
     this.caller = caller
     this.posts = posts
+    this.restaurants = restaurants
     this.#identified = true
     return !same
+  }
+
+  #joinGroups(groups: Group[]) {
+    if (String(groups) === String(this.#groups)) return
+    this.#live.crowd.leave(this, this.#groups)
+    this.#groups = groups
+    this.#live.crowd.enter(this, groups)
   }
 
   /** Somebody's posts have changed: those of one sign-in, or with an empty one anybody's. */
@@ -201,19 +232,21 @@ export class Connection implements Listener {
   async #join({ channel, name, changes }: Said) {
     // asked again when word of new rights crossed the first request
     await this.#leave(channel)
-    if (this.#channels.size >= mostChannels)
-      throw new RequestError(429, 'PGRST100', 'Demasiados canales abiertos.')
+    const wishes = readWishes(changes)
+    const followed = [...this.#channels.values()].reduce((sum, { wishes }) => sum + wishes, wishes.length)
+    if (this.#channels.size >= this.#most.channels || followed > this.#most.wishes) return this.giveWay()
     const { feeds, messages, people } = this.#live
     const ends: (() => void)[] = []
     const joined: Joined = {
       name: readText(name),
+      wishes: wishes.length,
       membership: null,
       leave: () => {
         for (const end of ends) end()
       },
     }
     try {
-      ends.push(await feeds.follow(this, channel, readWishes(changes)))
+      ends.push(feeds.follow(this, channel, wishes))
       joined.membership = await messages.join(this, channel, joined.name)
       if (joined.membership) ends.push(joined.membership.leave)
       if (joined.membership?.withPeople) ends.push(await people.watch(this, channel, joined.name))
@@ -261,22 +294,12 @@ export class Connection implements Listener {
   end(): Promise<unknown> {
     clearTimeout(this.#expiry)
     this.#queue(
-      () => this.#leaveAll(),
+      () => {
+        this.#joinGroups([])
+        return this.#leaveAll()
+      },
       () => {},
     )
     return this.#work
   }
-}
-
-async function rightsOf({ db }: Ground, { claims, tableToken }: Caller) {
-  if (!claims.session && !tableToken) return { posts: '', seated: false }
-  const [{ posts, seated }] = await db.own(query =>
-    query<{ posts: string | null; seated: boolean }>(
-      `select private.posts_held() as posts, access.table_id() is not null as seated
-      from set_config('request.claims', $1, true) claims, set_config('request.table_token', $2, true) token`,
-      [JSON.stringify(claims), tableToken ?? ''],
-    ),
-  )
-  if (claims.session && posts === null) throw new RequestError(401, 'PGRST301', 'La sesión se ha cerrado.')
-  return { posts: posts ?? '', seated }
 }

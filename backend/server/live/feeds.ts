@@ -15,6 +15,7 @@ export interface Wish {
 }
 
 interface Feed {
+  table: string
   listener: Listener
   /** The page's number for the channel, and the wish's place in it. */
   to: [channel: number, wish: number]
@@ -27,6 +28,7 @@ interface ReadingRules {
   columns: string[]
   condition: string
   shared: boolean
+  own: boolean
 }
 
 interface Change {
@@ -56,18 +58,20 @@ interface Answer {
 
 export interface Feeds {
   /** Follows the wishes of one channel; the answer ends it. */
-  follow(listener: Listener, channel: number, wishes: Wish[]): Promise<() => void>
+  follow(listener: Listener, channel: number, wishes: Wish[]): () => void
 }
 
 /** `onLoss` is called when changes may have been missed. */
 export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds> {
-  const followed = new Groups<Feed>()
-  const knownRules = new Map<string, ReadingRules>()
+  const followed: Followed = new Map()
+  const rules = await db.own(readRules)
   const changed: string[] = []
   let passingOn = false
 
+  const tablesFollowed = () => [...followed].flatMap(([table, feeds]) => (feeds.size ? [table] : []))
+
   const hear = (transaction: string) => {
-    if (!followed.names().length) return
+    if (!tablesFollowed().length) return
     changed.push(transaction)
     if (!passingOn) void passOn()
   }
@@ -80,7 +84,7 @@ export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds
       const transactions = changed.splice(0)
       try {
         const { changes, hearers } = await db.own(async query => {
-          const changes = await readChanges(query, transactions, followed.names())
+          const changes = await readChanges(query, transactions, tablesFollowed())
           const hearers = matchListeners(changes, followed)
           await askRules(query, [...new Set([...hearers.values()].flatMap(found => [...found.values()]))])
           return { changes, hearers }
@@ -94,37 +98,45 @@ export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds
     passingOn = false
   }
 
-  async function rulesFor(table: string, caller: string): Promise<ReadingRules> {
-    const known = knownRules.get(`${table} ${caller}`)
-    if (known) return known
-    const [rules] = await db.own(query =>
-      query<ReadingRules>('select * from private.reading_rules($1, $2)', [table, `zantivo_${caller}`]),
-    )
-    if (!rules) throw new RequestError(404, 'PGRST205', `La tabla «${table}» no avisa de sus cambios.`)
-    if (!rules.columns.length) throw new RequestError(403, '42501', `No puedes leer la tabla «${table}».`)
-    knownRules.set(`${table} ${caller}`, rules)
-    return rules
+  function rulesFor(table: string, caller: string): ReadingRules {
+    const known = rules.get(`${table} ${caller}`)
+    if (!known) throw new RequestError(404, 'PGRST205', `La tabla «${table}» no avisa de sus cambios.`)
+    if (!known.columns.length) throw new RequestError(403, '42501', `No puedes leer la tabla «${table}».`)
+    return known
   }
 
   return {
-    async follow(listener, channel, wishes) {
-      const feeds = await Promise.all(
-        wishes.map(async (wish, place): Promise<[string, Feed]> => {
-          const rules = await rulesFor(wish.table, listener.caller.role)
-          const filter = wish.filter ? readFilter(wish.filter) : null
-          // a filter on a hidden column would tell what stands in it
-          if (wish.filter && !(filter && rules.columns.includes(filter.column)))
-            throw new RequestError(400, 'PGRST100', `El filtro «${wish.filter}» no vale.`)
-          const event = wish.event ?? '*'
-          return [wish.table, { listener, to: [channel, place], event, filter, rules }]
-        }),
-      )
-      const ends = feeds.map(([table, feed]) => followed.add(table, feed))
+    follow(listener, channel, wishes) {
+      const feeds = wishes.map((wish, place): Feed => {
+        const rules = rulesFor(wish.table, listener.caller.role)
+        const filter = wish.filter ? readFilter(wish.filter) : null
+        // a filter on a hidden column would tell what stands in it
+        if (wish.filter && !(filter && rules.columns.includes(filter.column)))
+          throw new RequestError(400, 'PGRST100', `El filtro «${wish.filter}» no vale.`)
+        const event = wish.event ?? '*'
+        return { table: wish.table, listener, to: [channel, place], event, filter, rules }
+      })
+      const ends = feeds.flatMap(feed => {
+        const ofTable = followed.get(feed.table) ?? new Groups<Feed>()
+        followed.set(feed.table, ofTable)
+        return placesOf(feed).map(place => ofTable.add(place, feed))
+      })
       return () => {
         for (const end of ends) end()
       }
     },
   }
+}
+
+/** Every table that tells its changes, as each role reads it. */
+async function readRules(query: Query) {
+  const found = await query<ReadingRules & { reader: string }>(
+    `select c.relname || ' ' || caller as reader, rules.*
+    from pg_trigger t join pg_class c on c.oid = t.tgrelid, unnest(array['anon', 'account', 'staff']) caller,
+      private.reading_rules(c.relname, 'zantivo_' || caller) rules
+    where t.tgname = 'tell_change'`,
+  )
+  return new Map(found.map(rules => [rules.reader, rules]))
 }
 
 function readChanges(query: Query, transactions: string[], tables: string[]) {
@@ -138,16 +150,30 @@ function readChanges(query: Query, transactions: string[], tables: string[]) {
   )
 }
 
+/** For each table its feeds, under the restaurants whose rows they may tell of. */
+type Followed = Map<string, Groups<Feed>>
+
+const anywhere = ''
+
+/** Operators work for all restaurants; they hear of each change and are asked about it. */
+const placesOf = ({ rules, listener: { restaurants } }: Feed) =>
+  rules.own && restaurants.length <= 50 ? restaurants : [anywhere]
+
+const restaurantOf = (table: string, row: Row | null) =>
+  String(row?.[table === 'locales' ? 'id' : 'local_id'] ?? anywhere)
+
 /** For each change the feeds it concerns, each with the question that decides for it. */
-function matchListeners(changes: Change[], followed: Groups<Feed>) {
+function matchListeners(changes: Change[], followed: Followed) {
   const questions = new Map<string, Question>()
   const hearers = new Map<Change, Map<Feed, Question>>()
   for (const change of changes) {
     const found = new Map<Feed, Question>()
-    for (const feed of followed.of(change.table)) {
+    const { table } = change
+    const places = new Set([anywhere, restaurantOf(table, change.old), restaurantOf(table, change.new)])
+    for (const feed of [...places].flatMap(place => [...(followed.get(table)?.of(place) ?? [])])) {
       if (feed.event !== '*' && feed.event !== change.event) continue
       if (!concerns(feed.filter, change.old, change.new)) continue
-      const question = questionFor(feed, change.table, questions)
+      const question = questionFor(feed, questions)
       question.changes.add(change.id)
       found.set(feed, question)
     }
@@ -156,7 +182,7 @@ function matchListeners(changes: Change[], followed: Groups<Feed>) {
   return hearers
 }
 
-function questionFor({ listener, rules }: Feed, table: string, questions: Map<string, Question>) {
+function questionFor({ table, listener, rules }: Feed, questions: Map<string, Question>) {
   const { role, claims, tableToken } = listener.caller
   const key = JSON.stringify([table, role, tableToken, rules.shared ? listener.posts : claims.session])
   let question = questions.get(key)

@@ -2,8 +2,8 @@
 import websocket from '@fastify/websocket'
 import type { FastifyInstance } from 'fastify'
 import type { Ground } from '../ground.ts'
-import { Allowance } from './allowance.ts'
 import { Connection, type Live } from './connection.ts'
+import { Crowd } from './crowd.ts'
 import { openFeeds } from './feeds.ts'
 import { openMessages } from './messages.ts'
 import { openPeople } from './people.ts'
@@ -11,8 +11,6 @@ import { openPeople } from './people.ts'
 const everySeconds = 15
 /** Enough for a large order with all its lines. */
 const longestMessage = 256 * 1024
-/** All guests of a large restaurant may come from one address. */
-const mostAtOneAddress = { connections: 1000, messagesOfStrangers: 2000 }
 
 export default async function live(app: FastifyInstance, { ground }: { ground: Ground }) {
   const connections = new Set<Connection>()
@@ -21,6 +19,7 @@ export default async function live(app: FastifyInstance, { ground }: { ground: G
   }
   const parts: Live = {
     ground,
+    crowd: new Crowd(),
     feeds: await openFeeds(ground.db, restartAll),
     messages: await openMessages(ground.db),
     people: await openPeople(ground.db),
@@ -29,25 +28,16 @@ export default async function live(app: FastifyInstance, { ground }: { ground: G
     for (const connection of connections) connection.recheck(signIn)
   })
 
-  const addresses = new Map<string, { connections: number; strangers: Allowance }>()
   await app.register(websocket, { options: { maxPayload: longestMessage } })
-  app.get('/', { websocket: true }, (socket, { ip }) => {
-    const here = addresses.get(ip) ?? {
-      connections: 0,
-      strangers: new Allowance(mostAtOneAddress.messagesOfStrangers),
-    }
-    if (here.connections >= mostAtOneAddress.connections) return socket.close(1013)
-    here.connections++
-    addresses.set(ip, here)
-    const connection = new Connection(parts, socket, ip, here.strangers)
+  // the crowd has limits of its own, by which staff get in where strangers have used up what their address may ask
+  app.get('/', { websocket: true, config: { rateLimit: false } }, (socket, { ip }) => {
+    const connection = new Connection(parts, socket, ip)
     connections.add(connection)
-    socket.on('close', () => {
-      connections.delete(connection)
-      if (--here.connections === 0) addresses.delete(ip)
-    })
+    socket.on('close', () => connections.delete(connection))
   })
 
   const upkeep = setInterval(() => {
+    parts.crowd.startAnew()
     for (const connection of connections) connection.checkAlive()
     keepUp(parts, [...connections]).catch(error => console.error('[live] upkeep', error))
   }, everySeconds * 1000)

@@ -6,6 +6,8 @@ export interface Listener {
   readonly caller: Caller
   /** The same text for all who hold the same posts; empty for callers without a sign-in. */
   readonly posts: string
+  /** Where the caller works or sits. */
+  readonly restaurants: string[]
   /** Sends one message, already written as JSON. What is told at one go travels together. */
   tell(message: string): void
 }
@@ -28,7 +30,7 @@ export class Groups<Member> {
     return this.#groups.get(name) ?? []
   }
 
-  names() {
-    return [...this.#groups.keys()]
+  get size() {
+    return this.#groups.size
   }
 }
