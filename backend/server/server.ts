@@ -8,6 +8,7 @@ import { asRequestError } from './errors.ts'
 import files from './files.ts'
 import functions from './functions.ts'
 import type { Ground } from './ground.ts'
+import { readJson } from './json.ts'
 import live from './live/index.ts'
 import rows from './rows/index.ts'
 import { type Settings, SettingsError } from './settings.ts'
@@ -50,6 +51,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   })
   app.addHook('onClose', () => db.close())
   boundTraffic(app, ground, longestBody)
+  readJson(app)
   await register(app, ground, dev)
   const heard = await app.listen({ port: settings.port, host: '0.0.0.0', backlog }).catch(async error => {
     await app.close()
