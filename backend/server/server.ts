@@ -4,7 +4,7 @@ import { fillDemo } from '../demo/index.ts'
 import { openMailer } from '../outside/mail.ts'
 import trialPrinters from '../outside/printer.ts'
 import { openDatabase, strangersChange } from './database/index.ts'
-import { asRequestError } from './errors.ts'
+import { asRequestError, RequestError } from './errors.ts'
 import files from './files.ts'
 import functions from './functions.ts'
 import type { Ground } from './ground.ts'
@@ -45,7 +45,9 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   })
   app.setErrorHandler((error, request, reply) => {
     const known = asRequestError(error)
-    if (known.status >= 500) console.error(`[${request.method} ${request.url.split('?')[0]}]`, error)
+    // what we say ourselves needs no trace to be understood
+    const told = error instanceof RequestError ? error.message : error
+    if (known.status >= 500) console.error(`[${request.method} ${request.url.split('?')[0]}]`, told)
     const { code, message, details, hint } = known
     return reply.status(known.status).send({ code, message, details, hint })
   })

@@ -57,3 +57,20 @@ test('whoever sends much at once is told to wait; others are not', async () => {
   for (const line of lines.splice(0)) line.destroy()
   await expect.poll(() => announce('/files/productos/menu-items/later.png', one)).toBe(null)
 })
+
+test('what nobody waits for any more is forgotten', async () => {
+  const { db, tokens } = service.ground
+  const manager = await staff(db, restaurant, 'Manager')
+  const token = await tokens.sign('staff', manager.claims)
+  const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
+  const dish = { local_id: restaurant, nombre: 'Sopa', precio_base: 3, descripcion: 'x'.repeat(3_000_000) }
+  await fetch(`${service.url}/rest/productos`, { method: 'POST', headers, body: JSON.stringify(dish) })
+  const path = `/rest/productos?local_id=eq.${restaurant}`
+  for (let n = 0; n < 60; n++) {
+    const line = connect(Number(new URL(service.url).port))
+    line.end(`GET ${path}&limit=${n + 1} HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${token}\r\n\r\n`, () =>
+      line.destroy(),
+    )
+  }
+  await expect.poll(async () => (await fetch(service.url + path, { headers })).status).toBe(200)
+})

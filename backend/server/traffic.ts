@@ -1,45 +1,66 @@
-/** What is being sent here, and what nobody has taken in yet, stands in memory meanwhile. So it has bounds. */
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+/** Requests that are being worked on, and answers that nobody has taken in yet, stand in memory. So it has bounds. */
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { RequestError } from './errors.ts'
 import { callerOf, type Ground } from './ground.ts'
 
-const megabyte = 1024 * 1024
+const kilobyte = 1024
+const megabyte = 1024 * kilobyte
 /** Strangers cannot use up what the staff need. */
 const most = { eachOne: 64 * megabyte, strangers: 256 * megabyte, known: 512 * megabyte }
+/** What a request takes without any body. */
+const least = 64 * kilobyte
 
 export function boundTraffic(app: FastifyInstance, ground: Ground, longestBody: number) {
   const held = new Map<string, number>()
-  const add = (who: string, bytes: number) => {
+  const bodies = new WeakMap<FastifyRequest, () => void>()
+
+  function add(who: string, bytes: number) {
     const sum = (held.get(who) ?? 0) + bytes
     if (sum) held.set(who, sum)
     else held.delete(who)
     return sum
   }
 
-  /** Until the answer is out, or the line is cut. */
-  async function hold(request: FastifyRequest, reply: FastifyReply, bytes: number) {
-    const { session } = await callerOf(request, ground).then(
-      ({ claims }) => claims,
-      () => ({ session: undefined }),
+  /** Answers how to let it go, and whether it is too much. */
+  async function hold(request: FastifyRequest, bytes: number) {
+    const session = await callerOf(request, ground).then(
+      ({ claims }) => claims.session,
+      () => undefined,
     )
-    const all = session ? 'known' : 'strangers'
-    const one = session ?? request.ip
+    const [one, all] = session ? [session, 'known' as const] : [request.ip, 'strangers' as const]
     const sums = [add(one, bytes), add(all, bytes)]
-    reply.raw.once('close', () => {
+    let isHeld = true
+    const letGo = () => {
+      if (!isHeld) return
+      isHeld = false
       add(one, -bytes)
       add(all, -bytes)
-    })
-    if (sums[0] > most.eachOne || sums[1] > most[all])
-      throw new RequestError(429, 'too_much_at_once', 'Es demasiado a la vez. Espera unos segundos.')
+    }
+    return { letGo, isTooMuch: sums[0] > most.eachOne || sums[1] > most[all] }
   }
 
   app.addHook('onRequest', async (request, reply) => {
-    const { 'content-length': length, 'transfer-encoding': inPieces } = request.headers
-    const bytes = inPieces ? longestBody : Number(length ?? 0)
-    if (bytes) await hold(request, reply, bytes)
+    const { 'content-length': length, 'transfer-encoding': inPieces, upgrade } = request.headers
+    // a page's live connection lasts all day
+    if (upgrade) return
+    const { letGo, isTooMuch } = await hold(request, least + (inPieces ? longestBody : Number(length ?? 0)))
+    bodies.set(request, letGo)
+    // whoever leaves meanwhile has left the work here, unless others have taken the connection over
+    reply.raw.once('close', () => reply.sent && letGo())
+    if (isTooMuch) throw tooMuch()
   })
-  app.addHook('onSend', async (request, reply, body) => {
-    if (typeof body === 'string' || Buffer.isBuffer(body)) await hold(request, reply, body.length)
-    return body
+
+  app.addHook('onSend', async (request, reply, answer) => {
+    bodies.get(request)?.()
+    // a short one, as a refusal, goes out in any case
+    if ((typeof answer !== 'string' && !Buffer.isBuffer(answer)) || answer.length < least) return answer
+    const { letGo, isTooMuch } = await hold(request, answer.length)
+    if (reply.raw.closed || isTooMuch) letGo()
+    else reply.raw.once('close', letGo)
+    if (isTooMuch) throw tooMuch()
+    return answer
   })
 }
+
+const tooMuch = () =>
+  new RequestError(429, 'too_much_at_once', 'Es demasiado a la vez. Espera unos segundos.')

@@ -24,6 +24,7 @@ const [mostInSecond, mostAtOnce] = [100, 20]
 export function takeTurns(places = 1): Turns {
   /** By rank, and there by who asks; whoever had the last turn stands last. */
   const waiting: Map<string, Work[]>[] = []
+  const working = new Map<string, number>()
   /** Until when they have used up what they may ask for. */
   const usedUp = new Map<string, number>()
   let busy = 0
@@ -31,16 +32,28 @@ export function takeTurns(places = 1): Turns {
   /** The less urgent, the fewer places it may fill: there is one left for an order. */
   const isFree = (rank: number) => busy < places - rank * Math.floor(places / 8)
 
+  /** Nobody fills them all. */
+  const mayStart = (who: string) => !who || (working.get(who) ?? 0) < Math.ceil(places / 4)
+
   function startNext() {
-    const rank = waiting.findIndex(people => people?.size)
-    if (rank < 0 || !isFree(rank)) return
-    const [[who, works]] = waiting[rank]
+    for (const [rank, people] of waiting.entries()) {
+      if (!isFree(rank)) return
+      for (const who of people?.keys() ?? []) if (mayStart(who)) return start(people, who)
+    }
+  }
+
+  function start(people: Map<string, Work[]>, who: string) {
+    const works = people.get(who) as Work[]
     const work = works.shift() as Work
-    waiting[rank].delete(who)
-    if (works.length) waiting[rank].set(who, works)
+    people.delete(who)
+    if (works.length) people.set(who, works)
     busy++
+    working.set(who, (working.get(who) ?? 0) + 1)
     void work().then(() => {
       busy--
+      const left = (working.get(who) as number) - 1
+      if (left) working.set(who, left)
+      else working.delete(who)
       startNext()
     })
   }

@@ -66,7 +66,14 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
         values: asked.statement.values,
       }
     })
-    const [found] = await ground.db.as(caller, query => query<Found>(sql, values), true)
+    const [found] = await ground.db.as(
+      caller,
+      async query => {
+        if (reply.raw.closed) throw new RequestError(499, 'gone', 'Nadie espera ya la respuesta.')
+        return query<Found>(sql, values)
+      },
+      true,
+    )
     if (single) checkSingle(found)
     if (found.total)
       reply.header('Content-Range', contentRange(found, Number(one(request.query.offset) ?? 0)))
