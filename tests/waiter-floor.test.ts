@@ -290,3 +290,13 @@ test('without a network the page keeps what it showed, and catches up by itself'
   await page.context().setOffline(false)
   await tile('6', 'ocupada .*30.00€').waitFor()
 })
+
+test('the map takes what others do from the feed, row by row, without reading the floor again', async () => {
+  await page.route(/\/rest\/(mesas|comandas)\?/, route => route.abort())
+  await order('6', [['Vino', 18]])
+  await tile('6', 'ocupada .*48.00€').waitFor()
+  await sql(`update mesas set llamada_camarero = true where numero_mesa = '6'`)
+  await tile('6', 'llama').waitFor()
+  await sql(`update comandas set estado = 'cancelada' where total = 30 and estado <> 'pagada'`)
+  await tile('6', 'llama .*18.00€').waitFor()
+})

@@ -3,7 +3,8 @@
  *
  *   const grams = await openDialog<number>(close => ({ title: 'Peso', close, body: html`…` }))
  *
- * `modal` is the markup alone, for a dialog that is part of its page's own.
+ * `openLayer` does the same for one that is furnished in its own way, within a `dialogBox`. `modal` is the markup alone,
+ * for a dialog that is part of its page's own.
  */
 import { html, noChange, nothing, render } from 'lit-html'
 import { AsyncDirective } from 'lit-html/async-directive.js'
@@ -36,27 +37,14 @@ const looks = {
 
 export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
   const [place, box] = looks[size]
-  const leave = (event: Event) => {
-    event.preventDefault()
-    close?.()
-  }
-  return html`<dialog
-    class="modal ${place}"
-    aria-label=${title}
-    ${opened()}
-    @cancel=${leave}
-    @close=${(event: Event) => (event.target as Element).isConnected && close?.()}
-    @pointerdown=${(event: Event) => {
-      pressedBeside = event.target === event.currentTarget
-    }}
-    @click=${(event: Event) => pressedBeside && event.target === event.currentTarget && close?.()}
-  >
-    <div class="modal-box flex flex-col gap-4 p-0 ${box}">
+  return dialogBox(
+    { title, close, look: `modal ${place}` },
+    html`<div class="modal-box flex flex-col gap-4 p-0 ${box}">
       <header class="flex items-center gap-2 px-5 pt-4">
         <h2 class="min-w-0 flex-1 text-xl font-bold wrap-break-word">${title}</h2>
         ${
           close
-            ? html`<button class="btn btn-ghost btn-square -mr-2" aria-label="Cerrar" @click=${leave}>
+            ? html`<button class="btn btn-ghost btn-square -mr-2" aria-label="Cerrar" @click=${() => close()}>
                 ${icon('close')}
               </button>`
             : nothing
@@ -64,40 +52,84 @@ export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
       </header>
       <div class="min-h-0 flex-1 overflow-y-auto px-5 py-1">${body}</div>
       ${actions ? html`<footer class="flex flex-wrap justify-end gap-2 px-5 pb-5">${actions}</footer>` : nothing}
-    </div>
-  </dialog>`
+    </div>`,
+  )
 }
+
+/** An open dialog with nothing in it yet. */
+export const dialogBox = (
+  { title, close, look, id }: Pick<Modal, 'title' | 'close'> & { look: string; id?: string },
+  inside: unknown,
+) => html`<dialog
+  id=${id ?? nothing}
+  class=${look}
+  aria-label=${title}
+  ${opened()}
+  @cancel=${(event: Event) => {
+    event.preventDefault()
+    close?.()
+  }}
+  @close=${(event: Event) => (event.target as Element).isConnected && close?.()}
+  @pointerdown=${(event: Event) => {
+    pressedBeside = event.target === event.currentTarget
+  }}
+  @click=${(event: Event) => pressedBeside && event.target === event.currentTarget && close?.()}
+>${inside}</dialog>`
 
 /** Dragging a text selection out of the dialog is no tap beside it. */
 let pressedBeside = false
 
 // ---------------------------------------------------------------- dialogs opened by a call
 
-let dialogs: (() => Modal)[] = []
-let layer: HTMLElement | undefined
+type Close<Answer> = (answer?: Answer) => void
+
+let open: { draw: () => unknown; close: () => void }[] = []
+let place: HTMLElement | undefined
 
 /** `content` is drawn anew with the page. The answer is what `close` was given; nothing when the person just left. */
-export function openDialog<Answer = void>(
-  content: (close: (answer?: Answer) => void) => Modal,
-): Promise<Answer | undefined> {
-  return new Promise(resolve => {
-    const dialog = () => content(close)
-    const close = (answer?: Answer) => {
-      dialogs = dialogs.filter(one => one !== dialog)
-      resolve(answer)
-      redraw()
-    }
-    dialogs = [...dialogs, dialog]
-    if (layer) redraw()
-    else afterDrawing(drawDialogs)
+export const openDialog = <Answer = void>(content: (close: Close<Answer>) => Modal) =>
+  new Promise<Answer | undefined>(resolve => {
+    openLayer<Answer>(close => modal(content(close)), resolve)
   })
+
+/** Gives what closes it; `closed` hears of it, whoever did it. */
+export function openLayer<Answer = void>(
+  content: (close: Close<Answer>) => unknown,
+  closed: (answer?: Answer) => void = () => {},
+): Close<Answer> {
+  const layer = { draw: () => content(close), close: () => close() }
+  const close = (answer?: Answer) => {
+    if (!open.includes(layer)) return
+    open = open.filter(one => one !== layer)
+    closed(answer)
+    redraw()
+  }
+  open = [...open, layer]
+  if (place) redraw()
+  else afterDrawing(drawLayers)
+  return close
 }
 
-function drawDialogs() {
-  layer ??= document.body.appendChild(document.createElement('div'))
+/** What lay over the page goes with it. */
+export function closeDialogs() {
+  for (const { close } of open) close()
+}
+
+/** The dialog that lies over all others. */
+export const topDialog = () => [...document.querySelectorAll('dialog[open]')].at(-1)
+
+/** The device's way back: closes the dialog on top as its cross does. Answers whether there was one. */
+export function stepOutOfDialog() {
+  const onTop = topDialog()
+  onTop?.dispatchEvent(new Event('cancel', { cancelable: true }))
+  return onTop !== undefined
+}
+
+function drawLayers() {
+  place ??= document.body.appendChild(document.createElement('div'))
   render(
-    dialogs.map(one => keyed(one, modal(one()))),
-    layer,
+    open.map(layer => keyed(layer, layer.draw())),
+    place,
   )
 }
 

@@ -2,29 +2,48 @@
 import { html, render } from 'lit-html'
 import { icon } from './icon.ts'
 
-export type ToastKind = 'success' | 'error' | 'info' | 'warning'
+export type ToastKind = keyof typeof looks
 
-const shownFor = 3500
-const looks: Record<ToastKind, [border: string, colour: string, sign: string]> = {
+const looks = {
   success: ['border-l-success', 'text-success', 'check_circle'],
   error: ['border-l-error', 'text-error', 'error'],
   info: ['border-l-info', 'text-info', 'info'],
   warning: ['border-l-warning', 'text-warning', 'warning'],
+  /** A few words in a pill; the next ones take their place. */
+  note: [],
 }
 
 let toasts: { id: number; message: string; kind: ToastKind }[] = []
 let count = 0
 let box: HTMLElement | undefined
 
-export function showToast(message: string, kind: ToastKind = 'success') {
+/** Gives what takes it away before its time. */
+export function showToast(message: string, kind: ToastKind = 'success', milliseconds = 3500) {
   const id = ++count
   // a message that is still there is not piled up
-  toasts = [...toasts.filter(toast => toast.message !== message), { id, message, kind }].slice(-4)
+  const others = toasts.filter(toast => toast.message !== message && (kind !== 'note' || toast.kind !== kind))
+  toasts = [...others, { id, message, kind }].slice(-4)
   draw()
-  setTimeout(() => {
+  const takeAway = () => {
     toasts = toasts.filter(toast => toast.id !== id)
     draw()
-  }, shownFor)
+  }
+  setTimeout(takeAway, milliseconds)
+  return takeAway
+}
+
+/** Says so when somebody has to wait for an answer, as on a poor network. */
+export async function patiently<Answer>(work: PromiseLike<Answer>): Promise<Answer> {
+  let takeAway = () => {}
+  const sign = setTimeout(() => {
+    takeAway = showToast('Un momento…', 'note', 20_000)
+  }, 400)
+  try {
+    return await work
+  } finally {
+    clearTimeout(sign)
+    takeAway()
+  }
 }
 
 function draw() {
@@ -36,6 +55,8 @@ function draw() {
   if (toasts.length) box.showPopover()
   render(
     toasts.map(({ message, kind }) => {
+      if (kind === 'note')
+        return html`<p id="zv-toast" class="justify-self-center rounded-3xl bg-neutral px-4.5 py-2.5 text-center font-medium text-neutral-content" role="status">${message}</p>`
       const [border, colour, sign] = looks[kind]
       return html`<p class="alert border-l-4 border-base-300 bg-base-100 ${border} font-medium text-base-content shadow-lg" role=${kind === 'error' ? 'alert' : 'status'}>
         ${icon(sign, colour)}<span>${message}</span>

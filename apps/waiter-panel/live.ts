@@ -1,5 +1,6 @@
 /** The tables and their orders as they stand now, whoever changes them. */
 import { groupBy } from '../../domain/group-by.ts'
+import { sumMoney } from '../../domain/money.ts'
 import { totalOf } from '../../domain/orders/prices.ts'
 import { isClosed, isLiveAtTable } from '../../domain/orders/states.ts'
 import { byNumber } from '../../domain/tables.ts'
@@ -66,6 +67,8 @@ export function sentOrders(): Order[] {
   const table = selectedTable()
   return table ? unpaidOrdersOf(table).filter(order => order.idempotency_key !== page.cart.key) : []
 }
+
+export const sentTotal = () => sumMoney(sentOrders().map(order => order.total))
 
 /** Those of this evening, as the map counts them. */
 export const liveOrdersOf = (table: Table) =>

@@ -1,69 +1,105 @@
 /**
- * The waiters' page, for a phone in one hand. Start-up, in the order it happens. The screens:
+ * The waiters' page, for a phone in one hand. Start-up, in the order it happens. Its rooms:
  *
- *   floor.ts          the table map; tiles.ts, calls.ts and pass.ts tell what it shows
- *   diners.ts         how many sit down: opens a table
- *   order-view.ts     taking an order: courses, categories, products; search.ts finds a product
- *   cart.ts           what has been picked; modifiers.ts, weight.ts and special-dish.ts ask for more about a dish,
- *                     kept-carts.ts keeps it until it is sent, settle.ts takes out what the kitchen has
- *   set-menus/        set menus, course by course: builder, options of a dish, unfinished menus
- *   summary.ts        the table's whole order, line by line; send.ts sends it and releases courses
- *   move-table.ts     moves or joins tables; free-table.ts, virtual-table.ts
- *   checkout.ts       takes the payment, payment.ts registers it; printing.ts prints
+ *   floor/       the table map (floor.ts), dishes at the pass, calls; opens, moves, joins and frees tables
+ *   order/       taking an order (order.ts): products go into the cart, the summary shows all of the table and sends it
+ *   set-menus/   set menus, course by course (builder.ts)
+ *   checkout/    takes the payment (checkout.ts) and prints
  *
- * state.ts holds everything the page remembers, data.ts reads and follows it, view.ts draws it.
+ * live.ts has the tables and orders as they stand now, state.ts what else the rooms share; data.ts reads and follows both.
+ * Screens lean on them and they know no screen: what follows from news is connected here.
  */
 import '../shared/debug-console.ts'
 import '../shared/update-detector.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
-import * as fullScreen from '../shared/full-screen.ts'
+import { toggleFullScreen } from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { joinCashiers } from './cashiers.ts'
-import * as checkout from './checkout/checkout.ts'
-import * as printing from './checkout/printing.ts'
+import {
+  confirmPaymentMethod,
+  openPaymentTerminalModal,
+  processTerminalPayment,
+  resumePayments,
+} from './checkout/checkout.ts'
+import { reenviarComandaCamarero } from './checkout/printing.ts'
 import { afterLoading, fetchData, followChanges } from './data.ts'
 import { ringForCall } from './floor/calls.ts'
-import * as diners from './floor/diners.ts'
-import * as floor from './floor/floor.ts'
-import { stayInRoom } from './floor/floor.ts'
-import * as freeTable from './floor/free-table.ts'
-import * as moveTable from './floor/move-table.ts'
-import * as pass from './floor/pass.ts'
-import { watchPass } from './floor/pass.ts'
-import * as virtualTable from './floor/virtual-table.ts'
+import {
+  abrirMesa,
+  appendPax,
+  backspacePax,
+  clearPax,
+  closePaxView,
+  editComanderoPax,
+  setPax,
+} from './floor/diners.ts'
+import { handleMesaClick, toggleOccupiedFilter } from './floor/floor.ts'
+import { liberarMesaCamarero } from './floor/free-table.ts'
+import { openChangeTableCamarero } from './floor/move-table.ts'
+import { marcarServidoDirecto, servirTodoMesaWaiter, togglePaseDropdown, watchPass } from './floor/pass.ts'
+import { stayInRoom, switchSalon } from './floor/rooms.ts'
+import { crearMesaVirtual } from './floor/virtual-table.ts'
 import { orders, tables } from './live.ts'
-import * as cart from './order/cart.ts'
-import * as cartRows from './order/cart-rows.ts'
+import { addToCart } from './order/cart.ts'
+import { removeItemFromCart, setItemCourse, toggleCartRow, updateItemNote } from './order/cart-rows.ts'
 import { keepCarts } from './order/kept-carts.ts'
-import * as modifiers from './order/modifiers.ts'
-import * as orderView from './order/order.ts'
-import * as search from './order/search.ts'
-import * as send from './order/send.ts'
-import * as sentLines from './order/sent-lines.ts'
+import { clearWaiterSubcategory, setWaiterSubcategory, switchCategory } from './order/menu-tree.ts'
+import { closeComanderoView, openComanderoView } from './order/open.ts'
+import { switchCourse } from './order/order.ts'
+import { _searchAddToCart, closeProductSearch, openProductSearch } from './order/search.ts'
+import { enviarComanda, marcharSiguientePase, setSendMode } from './order/send.ts'
+import { _toggleItemUrgente, deleteItemFromComanda, toggleItemServed } from './order/sent-lines.ts'
 import { settleCarts } from './order/settle.ts'
-import * as specialDish from './order/special-dish.ts'
-import * as menuBuilder from './set-menus/builder.ts'
-import * as menuCourse from './set-menus/course.ts'
-import * as dishOptions from './set-menus/dish-options.ts'
-import * as laterDessert from './set-menus/later-dessert.ts'
-import * as otherCourses from './set-menus/other-courses.ts'
-import * as menuProducts from './set-menus/products.ts'
-import * as menuRun from './set-menus/run.ts'
-import * as menuSending from './set-menus/sending.ts'
-import * as unfinishedMenus from './set-menus/unfinished.ts'
+import { openEspecialSheet } from './order/special-dish.ts'
+import { toggleOrderSummary } from './order/summary.ts'
+import { handleMenuClick, prevDmStep, selectMenuType, updateDmBatchSize } from './set-menus/builder.ts'
+import {
+  toggleDmRepeatMode,
+  updateDmItemQty,
+  waiterDmAddVariantFromItem,
+  waiterDmUpdateVariantQty,
+} from './set-menus/course.ts'
+import { waiterDmOpenPickCustomizer, waiterDmSplitPick } from './set-menus/dish-options.ts'
+import { _waiterResumeIncompleteMenu } from './set-menus/in-progress.ts'
+import { choosePendingDessert } from './set-menus/later-dessert.ts'
+import { crossSelect, openCrossModal } from './set-menus/other-courses.ts'
+import { openProductPicker, selectProductFromPicker } from './set-menus/products.ts'
+import { dmGoToSlide } from './set-menus/run.ts'
+import { confirmDmSelectionModal, dmSendPase } from './set-menus/sending.ts'
+import { _debugVerifactuIncompleteMenusWaiter } from './set-menus/unfinished.ts'
 import { page } from './state.ts'
 import { keepStepsBack } from './step-back.ts'
 import { waiterToast } from './toast.ts'
 import { view } from './view.ts'
 
+/** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
 publish({
-  ...{ ...floor, ...diners, ...virtualTable, ...moveTable, ...freeTable, ...fullScreen },
-  ...{ ...orderView, ...pass, ...checkout, ...printing },
-  ...{ ...search, ...cart, ...modifiers, ...specialDish, ...cartRows, ...send, ...sentLines },
-  ...{ ...menuBuilder, ...menuCourse, ...dishOptions, ...menuProducts, ...otherCourses },
-  ...{ ...menuRun, ...menuSending, ...laterDessert, ...unfinishedMenus },
+  ...{ switchSalon, toggleOccupiedFilter, handleMesaClick, toggleFullScreen },
+  ...{ togglePaseDropdown, marcarServidoDirecto, servirTodoMesaWaiter },
+  ...{ setPax, appendPax, clearPax, backspacePax, closePaxView, abrirMesa, editComanderoPax },
+  ...{ crearMesaVirtual, openChangeTableCamarero, liberarMesaCamarero },
+
+  ...{ openComanderoView, closeComanderoView, switchCourse, switchCategory },
+  ...{
+    setWaiterSubcategory,
+    clearWaiterSubcategory,
+    openProductSearch,
+    closeProductSearch,
+    _searchAddToCart,
+  },
+  ...{ addToCart, openEspecialSheet, toggleOrderSummary },
+  ...{ updateItemNote, setItemCourse, toggleCartRow, removeItemFromCart },
+  ...{ toggleItemServed, _toggleItemUrgente, deleteItemFromComanda },
+  ...{ setSendMode, enviarComanda, marcharSiguientePase, reenviarComandaCamarero },
+  ...{ openPaymentTerminalModal, processTerminalPayment, confirmPaymentMethod },
+
+  ...{ handleMenuClick, updateDmBatchSize, selectMenuType, dmGoToSlide, prevDmStep },
+  ...{ updateDmItemQty, toggleDmRepeatMode, confirmDmSelectionModal, dmSendPase, choosePendingDessert },
+  ...{ openProductPicker, selectProductFromPicker, openCrossModal, crossSelect },
+  ...{ waiterDmAddVariantFromItem, waiterDmUpdateVariantQty, waiterDmOpenPickCustomizer, waiterDmSplitPick },
+  ...{ _waiterResumeIncompleteMenu, _debugVerifactuIncompleteMenusWaiter },
 })
 
 startDrawing(view)
@@ -90,5 +126,5 @@ async function waiterStart() {
   orders.onNews(settleCarts)
   followChanges()
   joinCashiers()
-  checkout.resumePayments()
+  resumePayments()
 }

@@ -1,16 +1,13 @@
 /** The phone's own way back: it closes what lies on top, and never takes the waiter away from what was picked. */
 import { afterDrawing } from '../shared/draw.ts'
-import { showFloor } from './floor/floor.ts'
-import { closeComanderoView } from './order/order.ts'
+import { stepOutOfDialog } from '../shared/modal.ts'
+import { showFloor } from './floor/rooms.ts'
 import { page } from './state.ts'
 
 export function keepStepsBack() {
   afterDrawing(keepOneStep)
   addEventListener('popstate', () => {
-    const onTop = [...document.querySelectorAll('dialog[open]')].at(-1)
-    if (onTop) onTop.dispatchEvent(new Event('cancel', { cancelable: true }))
-    else if (page.screen === 'order') closeComanderoView()
-    else showFloor()
+    if (!stepOutOfDialog()) showFloor()
     keepOneStep() // the next step may come before the page is drawn
   })
 }

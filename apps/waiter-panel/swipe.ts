@@ -16,3 +16,10 @@ export function onSwipe(swiped: (right: number, down: number, milliseconds: numb
     },
   }
 }
+
+/** A quick swipe to the side turns to the neighbour: 1 is the next one, -1 the one before. */
+export const onTurn = (turn: (by: 1 | -1) => void) =>
+  onSwipe((right, down, milliseconds) => {
+    const far = Math.abs(right)
+    if (milliseconds <= 500 && far >= 60 && far >= 1.5 * Math.abs(down)) turn(right > 0 ? -1 : 1)
+  })

@@ -1,5 +1,4 @@
 /** From the chosen dishes to the menus in a cart, and from there to the lines of an order. */
-
 import { sumMoney } from '../money.ts'
 import type { ChosenDessert } from '../orders/line-changes.ts'
 import type { LineState, OrderLine } from '../orders/order-line.ts'

@@ -3,6 +3,7 @@
  * stays there, and the way back leads to the view before.
  */
 import { html, nothing } from 'lit-html'
+import { stepOutOfDialog } from '../modal.ts'
 
 /** Shows what the address names, now and whenever it changes. */
 export function followAddress(show: (view: string, tab: string) => void) {
@@ -19,11 +20,9 @@ export function followAddress(show: (view: string, tab: string) => void) {
 
 /** One step back closes the dialog that lies on top, and stays in its view. */
 function closedOnTop(shown: string) {
-  const onTop = [...document.querySelectorAll('dialog[open]')].at(-1)
-  if (!onTop) return false
-  history.pushState(null, '', shown)
-  onTop.dispatchEvent(new Event('cancel', { cancelable: true }))
-  return true
+  const hasClosed = stepOutOfDialog()
+  if (hasClosed) history.pushState(null, '', shown)
+  return hasClosed
 }
 
 /** The tabs of a view, by their part of the address; the first one has none. */

@@ -7,7 +7,7 @@ export async function askText(question: string, value = '') {
   const given = await openForm(form, {
     title: question,
     size: 'small',
-    button: ['Aceptar', 'Un momento…'],
+    button: 'Aceptar',
     fields: () => text(form, 'answer', { label: question, alone: true }),
   })
   return given && form.values.answer.trim()

@@ -1,6 +1,7 @@
 /** The fields of a form. Each draws one of its values under a label, with a hint or with what is wrong. */
 import { html, nothing } from 'lit-html'
 import { change, check, type Form } from './form.ts'
+import { less, more } from './step.ts'
 
 export interface Field<Value> {
   label: string
@@ -59,6 +60,8 @@ interface Text extends Field<string> {
   most?: number
   /** Dots in place of letters. It is no password to the browser, which would offer to keep it, or fill in its own. */
   secret?: boolean
+  /** Typing begins here as soon as the form is there, also on a phone, where the keys cover half of it. */
+  atOnce?: boolean
   /** The only field, under a title that asks for it: the label is read out only, and the text is ready to be replaced. */
   alone?: boolean
 }
@@ -73,6 +76,7 @@ export function text<Values>(form: Form<Values>, name: Holding<Values, string>, 
     most,
     secret,
     alone,
+    atOnce = alone,
   } = field
   const tied = tie(form, name, field)
   form.begins ??= name
@@ -88,7 +92,7 @@ export function text<Values>(form: Form<Values>, name: Holding<Values, string>, 
       autocapitalize=${capitals ?? nothing}
       placeholder=${placeholder}
       maxlength=${most ?? nothing}
-      ?autofocus=${form.begins === name && (alone || noKeysPopUp())}
+      ?autofocus=${form.begins === name && (atOnce || noKeysPopUp())}
       aria-required=${tied.required}
       aria-invalid=${Boolean(tied.wrong)}
       aria-describedby=${tied.note}
@@ -107,7 +111,7 @@ const noKeysPopUp = () => matchMedia('(pointer: fine)').matches
 export function longText<Values>(
   form: Form<Values>,
   name: Holding<Values, string>,
-  field: Pick<Text, 'label' | 'hint' | 'required' | 'check' | 'placeholder'>,
+  field: Pick<Text, 'label' | 'hint' | 'required' | 'check' | 'placeholder' | 'most'>,
 ) {
   const tied = tie(form, name, field)
   return frame(
@@ -118,6 +122,7 @@ export function longText<Values>(
       class="textarea w-full text-base ${tied.wrong ? 'textarea-error' : ''}"
       rows="3"
       placeholder=${field.placeholder ?? ''}
+      maxlength=${field.most ?? nothing}
       aria-required=${tied.required}
       aria-invalid=${Boolean(tied.wrong)}
       aria-describedby=${tied.note}
@@ -138,15 +143,26 @@ const typed =
 /** Values and the words that stand for them. */
 type Options = Record<string, string>
 
-/** One of several. A stored value that is none of them stays on offer, and is not changed by saving the rest. */
+/**
+ * One of several, which may stand in groups. A stored value that is none of them stays on offer, and is not changed by
+ * saving the rest.
+ */
 export function choice<Values>(
   form: Form<Values>,
   name: Holding<Values, string>,
-  field: Field<string> & { options: Options },
+  field: Field<string> & { options: Record<string, string | Options> },
 ) {
   const tied = tie(form, name, field)
   const value = form.values[name] as string
-  const options = value in field.options ? field.options : { [value]: value, ...field.options }
+  const isKnown = Object.entries(field.options).some(
+    ([option, words]) => option === value || (typeof words === 'object' && value in words),
+  )
+  const entry = ([option, words]: [string, string | Options]): unknown =>
+    typeof words === 'string'
+      ? html`<option value=${option} .selected=${option === value}>${words}</option>`
+      : Object.keys(words).length
+        ? html`<optgroup label=${option}>${Object.entries(words).map(entry)}</optgroup>`
+        : nothing
   return frame(
     field,
     tied,
@@ -158,38 +174,53 @@ export function choice<Values>(
       aria-describedby=${tied.note}
       @change=${typed(form, name)}
     >
-      ${Object.entries(options).map(
-        ([option, words]) => html`<option value=${option} .selected=${option === value}>${words}</option>`,
-      )}
+      ${isKnown ? nothing : entry([value, value])} ${Object.entries(field.options).map(entry)}
     </select>`,
   )
 }
 
-/** Any number of a few, kept in the order of the options. */
+interface Choices extends Field<string & string[]> {
+  /** In their order; what stands for them may be markup. */
+  options: Record<string, unknown>
+  /** One or none, where the value is a list. */
+  atMostOne?: boolean
+  /** Side by side in two columns, for long names. */
+  even?: boolean
+}
+
+/** All of a few at a glance. Any number can be chosen where the value is a list, else one. */
 export function choices<Values>(
   form: Form<Values>,
-  name: Holding<Values, string[]>,
-  field: Field<string[]> & { options: Options },
+  name: Holding<Values, string | string[]>,
+  field: Choices,
 ) {
   const { id, wrong, note: about, required } = tie(form, name, field)
-  const chosen = form.values[name] as string[]
+  const chosen = form.values[name] as string | string[]
+  const many = Array.isArray(chosen)
   const turn = (option: string) => {
-    const next = Object.keys(field.options).filter(one => chosen.includes(one) !== (one === option))
+    const others = field.atMostOne ? [] : chosen
+    const next = many
+      ? Object.keys(field.options).filter(one =>
+          one === option ? !chosen.includes(one) : others.includes(one),
+        )
+      : option
     change(form, name, next as Values[typeof name])
   }
   return html`<fieldset class="grid gap-1.5" aria-describedby=${about}>
     <legend class="mb-1.5 text-sm font-medium">${field.label}${required ? ' *' : ''}</legend>
-    <div class="flex flex-wrap gap-2">
+    <div class=${field.even ? 'grid grid-cols-2 gap-2' : 'flex flex-wrap gap-2'}>
       ${Object.entries(field.options).map(
         ([option, words]) => html`<label
-          class="btn relative rounded-full border-base-300 bg-base-100 font-normal has-checked:border-primary has-checked:bg-primary/10
-            has-focus-visible:outline-2 has-focus-visible:outline-offset-2"
+          class="btn relative border-base-300 bg-base-100 font-normal has-checked:border-primary has-checked:bg-primary/10
+            has-focus-visible:outline-2 has-focus-visible:outline-offset-2
+            ${field.even ? 'h-auto min-h-12 flex-nowrap justify-between py-1 text-left leading-tight' : 'rounded-full'}"
         >
           <input
             class="sr-only"
-            type="checkbox"
+            type=${many ? 'checkbox' : 'radio'}
+            name=${id}
             aria-invalid=${Boolean(wrong)}
-            .checked=${chosen.includes(option)}
+            .checked=${many ? chosen.includes(option) : chosen === option}
             @change=${() => turn(option)}
           />
           ${words}
@@ -198,6 +229,24 @@ export function choices<Values>(
     </div>
     ${note(id, wrong, field.hint)}
   </fieldset>`
+}
+
+/** A small number, one up or down at a time. */
+export function amount<Values>(
+  form: Form<Values>,
+  name: Holding<Values, number>,
+  { label, least = 1 }: Pick<Field<number>, 'label'> & { least?: number },
+) {
+  const value = form.values[name] as number
+  const set = (next: number) => () => change(form, name, next as Values[typeof name])
+  return html`<div class="grid content-start gap-1.5" role="group" aria-label=${label}>
+    <span class="text-sm font-medium" aria-hidden="true">${label}</span>
+    <div class="flex items-center gap-2">
+      ${less({ words: 'Menos', take: set(value - 1), closed: value <= least })}
+      <output class="money w-7 text-center text-xl">${value}</output>
+      ${more({ words: 'Más', take: set(value + 1) })}
+    </div>
+  </div>`
 }
 
 /** On or off. */

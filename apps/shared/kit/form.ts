@@ -71,23 +71,29 @@ interface FormDialog {
   title: string
   /** The fields, drawn anew after every change. */
   fields: () => unknown
-  /** Stores the values. An error keeps the form open and is shown at the field that it speaks of. */
-  save?: () => PromiseLike<Refused>
-  /** The words on its main button, before and while it works. */
-  button?: [label: string, doing: string]
+  /**
+   * Stores the values. An error keeps the form open and is shown at the field that it speaks of; so does null, when the
+   * person has been told otherwise.
+   */
+  save?: () => PromiseLike<Refused | null>
+  /** Little is lost by leaving it: nobody is asked. */
+  quick?: boolean
+  /** The words on its main button, before it works and while it does. */
+  button?: string
+  doing?: string
   size?: 'small' | 'medium' | 'large'
 }
 
 /** Answers true once the values are right and stored, and nothing when the person leaves the form. */
 export function openForm<Values>(
   form: Form<Values>,
-  { title, fields, save, button: [label, doing] = ['Guardar', 'Guardando…'], size }: FormDialog,
+  { title, fields, save, quick = !save, button = 'Guardar', doing = 'Guardando…', size }: FormDialog,
 ) {
   return openDialog<true>(close => ({
     title,
     size,
     close: async () => {
-      if (!isBusy(form) && (!isChanged(form) || (await confirmDelete(...loseChanges)))) close()
+      if (!isBusy(form) && (quick || !isChanged(form) || (await confirmDelete(...loseChanges)))) close()
     },
     body: html`<form
       id=${form.name}
@@ -107,8 +113,8 @@ export function openForm<Values>(
           : nothing
       }
       <button class="btn btn-ghost btn-lg" type="button" @click=${() => isBusy(form) || close()}>Cancelar</button>
-      <button class="btn btn-primary btn-lg" form=${form.name} aria-busy=${isBusy(form)}>
-        ${busyLabel(form, label, doing)}
+      <button class="btn btn-primary btn-lg max-sm:flex-1" form=${form.name} aria-busy=${isBusy(form)}>
+        ${busyLabel(form, button, doing)}
       </button>`,
   }))
 }
@@ -139,8 +145,8 @@ async function send<Values>(form: Form<Values>, event: SubmitEvent, save: FormDi
       if (form.wrong[field]) return false
       form.uploads.delete(field)
     }
-    const answer = await save?.()
-    return answer?.error ? refuse(form, answer.error) : true
+    const answer = save ? await save() : { error: null }
+    return answer?.error ? refuse(form, answer.error) : answer !== null
   })
   if (stored === false)
     requestAnimationFrame(() => element.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())

@@ -29,12 +29,13 @@
  * `askText`, and `confirmDelete` before anything is lost. Work that a button starts runs in `once`.
  */
 export { confirmDelete } from '../confirm.ts'
-export { openDialog } from '../modal.ts'
+export { closeDialogs, dialogBox, openDialog, openLayer } from '../modal.ts'
 export { tabs } from './address.ts'
 export { askText } from './ask.ts'
 export { busyLabel, isBusy, once } from './busy.ts'
-export { choice, choices, longText, text, toggle } from './fields.ts'
-export { type Form, newForm, openForm } from './form.ts'
+export { amount, choice, choices, longText, text, toggle } from './fields.ts'
+export { change, type Form, newForm, openForm } from './form.ts'
 export { listView, newList, orderChoice, searchField } from './list.ts'
 export { photo, picture } from './picture.ts'
 export { deleteRow, saveRow } from './rows.ts'
+export { less, more } from './step.ts'

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Answer } from '../backend/rows.ts'
 import { redraw } from '../draw.ts'
+import { fold } from '../fold.ts'
 import { icon } from '../icon.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 
@@ -42,13 +43,6 @@ export function newList<Row>(source: Source<Row>): List<Row> {
 }
 
 // ---------------------------------------------------------------- what is shown
-
-/** Small letters without accents: "Íñigo" is found by "inigo". */
-const fold = (text: string) =>
-  text
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
 
 export function found<Row>({ rows, search, words, orders, order }: List<Row>, filter = (_row: Row) => true) {
   const wanted = fold(search.trim())

@@ -5,16 +5,15 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import { idempotencyKey } from '../../shared/idempotency-key.ts'
-import { modal } from '../../shared/modal.ts'
+import { modal, openLayer } from '../../shared/modal.ts'
 import { fetchData } from '../data.ts'
 import { lacksDessert } from '../floor/tiles.ts'
 import { selectedTable, unpaidOrdersOf } from '../live.ts'
 import { mustWait } from '../order/cart.ts'
-import { closeViewOf } from '../order/order.ts'
+import { closeViewOf } from '../order/open.ts'
 import { page } from '../state.ts'
 import { type Bill, readBill } from './bill.ts'
-import { type Checkout, charge, goTo, isBeingPaid, leftPayments } from './payment.ts'
+import { type Checkout, charge, checkouts, goTo, isBeingPaid, leftPayments, newCheckout } from './payment.ts'
 import { printSaleTicket } from './printing.ts'
 
 const terminals = {
@@ -26,16 +25,24 @@ const terminals = {
 
 // ---------------------------------------------------------------- the dialog
 
+/** The checkout on the screen: by the time of an answer the waiter may be at another table. */
+let shown: Checkout | undefined
+let close = () => {}
+
 /** A payment without an answer is still the table's checkout, and no other begins. */
 export async function openPaymentTerminalModal() {
   const table = selectedTable()
   if (!table) return
-  page.dialog = 'checkout'
-  redraw()
-  if (isBeingPaid(table.id)) return
-  const checkout: Checkout = { table, bill: null, key: idempotencyKey(), method: '', step: 'choosing' }
-  page.checkouts.set(table.id, checkout)
-  await readInto(checkout)
+  const running = isBeingPaid(table.id) ? checkouts.get(table.id) : undefined
+  const checkout = running ?? newCheckout(table)
+  shown = checkout
+  close = openLayer(
+    () => checkoutDialog(checkout),
+    () => {
+      shown = undefined
+    },
+  )
+  if (!running) await readInto(checkout)
 }
 
 /** Puts the amount on the dialog. Without it nothing can be charged. */
@@ -45,26 +52,16 @@ async function readInto(checkout: Checkout) {
   redraw()
   if (bill) return
   alert(`Error al buscar comandas: ${error?.message}`)
-  if (isShown(checkout)) closePaymentTerminalModal()
+  if (shown === checkout) close()
 }
 
-export function closePaymentTerminalModal() {
-  page.dialog = null
-  redraw()
-}
-
-/** The waiter may be at another table by now. */
-const isShown = ({ table }: Checkout) => page.dialog === 'checkout' && page.tableId === table.id
-
-export function checkoutDialog() {
-  const checkout = page.checkouts.get(page.tableId ?? '')
-  if (!checkout) return nothing
-  const { bill, step } = checkout
+const checkoutDialog = (checkout: Checkout) => {
+  const { bill, step, method } = checkout
   return modal({
     title: 'Cobrar Mesa',
-    close: step === 'choosing' || step === 'unanswered' ? closePaymentTerminalModal : undefined,
+    close: step === 'choosing' || step === 'unanswered' ? close : undefined,
     body: html`
-      <p class="opacity-70">${step === 'unanswered' ? checkout.method : 'Selecciona el método'}</p>
+      <p class="opacity-70">${step === 'unanswered' ? method : 'Selecciona el método'}</p>
       <p class="money py-4 text-center text-5xl" aria-live="polite">
         ${bill ? formatPrice(bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
       </p>
@@ -122,7 +119,7 @@ export function processTerminalPayment(terminal: keyof typeof terminals) {
 export const confirmPaymentMethod = (method: string) => pay(method)
 
 async function pay(method: string, takeCard?: () => Promise<void>) {
-  const checkout = page.checkouts.get(page.tableId ?? '')
+  const checkout = shown
   if (checkout?.step !== 'choosing' || mustWait(checkout.table.id)) return
   checkout.method = method
   goTo(checkout, 'agreeing')
@@ -163,12 +160,12 @@ async function register(checkout: Checkout, bill: Bill) {
     console.error('[Waiter Pago] rpc_cobrar_mesa abortado:', error)
     const where = page.tableId === table.id ? '' : `Mesa ${number}: `
     alert(`${where}❌ No se pudo registrar el cobro. ${error?.message ?? ''}`)
-    return isShown(checkout) && readInto(checkout)
+    return shown === checkout && readInto(checkout)
   }
   goTo(checkout, 'printing')
   printSaleTicket(payment.items as OrderLine[], number, method).then(() => goTo(checkout, 'done'))
   alert(`✅ Mesa ${number} cobrada con éxito (${method}).`)
-  if (isShown(checkout)) closePaymentTerminalModal()
+  if (shown === checkout) close()
   // after a long wait the waiter may be taking the order of the next guests
   if (page.cart.seating === bill.seating) closeViewOf(table.id)
   fetchData()
@@ -177,7 +174,7 @@ async function register(checkout: Checkout, bill: Bill) {
 /** The page was left before there was an answer. */
 export function resumePayments() {
   for (const checkout of leftPayments()) {
-    page.checkouts.set(checkout.table.id, checkout)
+    checkouts.set(checkout.table.id, checkout)
     if (checkout.bill) register(checkout, checkout.bill)
   }
 }

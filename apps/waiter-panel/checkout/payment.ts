@@ -4,8 +4,8 @@
  */
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
+import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import type { Table } from '../records.ts'
-import { page } from '../state.ts'
 import { remember, remembered } from '../tab-memory.ts'
 import type { Bill } from './bill.ts'
 
@@ -23,16 +23,23 @@ export interface Checkout {
   step: 'choosing' | 'agreeing' | 'paying' | 'unanswered' | 'printing' | 'done'
 }
 
+/** The last checkout of each table. */
+export const checkouts = new Map<string, Checkout>()
+
+export function newCheckout(table: Table) {
+  const checkout: Checkout = { table, bill: null, key: idempotencyKey(), method: '', step: 'choosing' }
+  checkouts.set(table.id, checkout)
+  return checkout
+}
+
 const name = 'zv_waiter_checkouts'
 
 export const isBeingPaid = (tableId: string) =>
-  ['paying', 'unanswered'].includes(page.checkouts.get(tableId)?.step ?? '')
+  ['paying', 'unanswered'].includes(checkouts.get(tableId)?.step ?? '')
 
 export function goTo(checkout: Checkout, step: Checkout['step']) {
   checkout.step = step
-  const started = [...page.checkouts.values()].filter(
-    one => !['choosing', 'agreeing', 'done'].includes(one.step),
-  )
+  const started = [...checkouts.values()].filter(one => !['choosing', 'agreeing', 'done'].includes(one.step))
   remember(name, started)
   redraw()
 }

@@ -5,9 +5,9 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { resentOrderTicket, saleTicket } from '../../../domain/tickets/table-tickets.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
+import { once } from '../../shared/kit/index.ts'
 import { printToEpson } from '../../shared/printer.ts'
 import { selectedTable, unpaidOrdersOf } from '../live.ts'
-import { once } from '../once.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 
@@ -32,7 +32,7 @@ export async function printSaleTicket(lines: OrderLine[], table: string, method:
 const sentStates = ['abierta', 'en_cocina', 'listo', 'en_espera']
 
 /** The kitchen has lost its ticket: prints the table's order again. What was cancelled is not cooked again. */
-export const reenviarComandaCamarero = () => once('printing', resend)
+export const reenviarComandaCamarero = () => once('printing-again', resend)
 
 async function resend() {
   if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')

@@ -4,22 +4,25 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
+import { isBusy, once } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
 import { tellCashiers, tellColleague } from '../cashiers.ts'
 import { readUnpaidOrders } from '../checkout/bill.ts'
 import { iconButton } from '../icon-button.ts'
 import { orders, selectedTable, tables } from '../live.ts'
-import { once } from '../once.ts'
-import { openComanderoView } from '../order/order.ts'
+import { openComanderoView } from '../order/open.ts'
 import type { Table } from '../records.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
-import { showFloor } from './floor.ts'
+import { showFloor } from './rooms.ts'
+
+/** What was typed on the keypad last, at most two digits. */
+let typed = '1'
 
 export function askDiners(table: Table) {
   page.tableId = table.id
-  page.dinersText = ''
+  typed = ''
   page.screen = 'diners'
   redraw()
 }
@@ -27,22 +30,22 @@ export function askDiners(table: Table) {
 export const closePaxView = () => showFloor()
 
 function type(text: string) {
-  page.dinersText = text
+  typed = text
   redraw()
 }
 
 export const setPax = (diners: number) => type(String(diners))
-export const appendPax = (digit: number) => type((page.dinersText + digit).slice(0, 2))
+export const appendPax = (digit: number) => type((typed + digit).slice(0, 2))
 export const clearPax = () => type('')
-export const backspacePax = () => type(page.dinersText.slice(0, -1))
+export const backspacePax = () => type(typed.slice(0, -1))
 
 /** What the keypad says; nobody sits down alone with nobody. */
-export const typedDiners = () => Number(page.dinersText) || 1
+export const typedDiners = () => Number(typed) || 1
 
 // ---------------------------------------------------------------- opening
 
 export const abrirMesa = () =>
-  once('opening', async () => {
+  once('opening-table', async () => {
     const { tableId } = page
     if (tableId && (await _waiterCheckCajaAbierta())) await open(tableId, typedDiners())
   })
@@ -129,7 +132,7 @@ export async function editComanderoPax() {
 export function dinersScreen() {
   const table = selectedTable()
   const room = page.rooms.find(known => known.id === table?.salon_id)
-  const opening = page.underWay.has('opening')
+  const opening = isBusy('opening-table')
   const key = (face: unknown, press: () => void, words?: string) => html`
     <button class="btn h-[clamp(2.75rem,9dvh,4rem)] bg-base-100 text-2xl" data-every-tap aria-label=${words ?? nothing} @click=${press}>${face}</button>`
   return html`<div class="mx-auto flex h-dvh max-w-md flex-col sideways:max-w-2xl">
@@ -147,7 +150,7 @@ export function dinersScreen() {
           <p class="text-sm opacity-70">Seleccione el número de personas</p>
         </div>
         <p class="text-center leading-none" aria-live="polite">
-          <span class="money block text-7xl short:text-5xl">${page.dinersText || '0'}</span>
+          <span class="money block text-7xl short:text-5xl">${typed || '0'}</span>
           <span class="text-sm opacity-70">Invitados</span>
         </p>
       </div>

@@ -12,40 +12,24 @@ import logo from '../../shared/logo.svg'
 import { iconButton } from '../icon-button.ts'
 import { liveOrdersOf, tables } from '../live.ts'
 import { hasUnsentCart } from '../order/cart.ts'
-import { openComanderoView } from '../order/order.ts'
+import { openComanderoView } from '../order/open.ts'
 import type { Room } from '../records.ts'
 import { page } from '../state.ts'
-import { onSwipe } from '../swipe.ts'
+import { onTurn } from '../swipe.ts'
 import { silenceCall } from './calls.ts'
 import { askDiners } from './diners.ts'
-import { passButton, watchPass } from './pass.ts'
-import { isBusy, isOpenIn, type Tile, tileOf, visibleRooms } from './tiles.ts'
+import { passButton } from './pass.ts'
+import { roomsWithTab, scrollToMiddle, switchSalon } from './rooms.ts'
+import { isBusy, isOpenIn, type Tile, tileOf } from './tiles.ts'
 import { crearMesaVirtual } from './virtual-table.ts'
 
 // ---------------------------------------------------------------- handlers
 
-/** Back to the map, from wherever the waiter was. */
-export function showFloor() {
-  page.screen = 'floor'
-  page.passOpen = false
-  watchPass()
-  switchSalon(page.roomId)
-}
-
-export function switchSalon(id: string | null) {
-  page.roomId = id
-  redraw()
-  requestAnimationFrame(() => scrollToMiddle(`salon-${id}`))
-}
-
-/** The first room is shown when none has been chosen, or when that one has lost its tab. */
-export function stayInRoom() {
-  const rooms = visibleRooms(page.rooms, tables.all())
-  if (!rooms.some(room => room.id === page.roomId)) page.roomId = rooms[0]?.id ?? null
-}
+/** Only busy tables are shown. */
+let onlyBusy = false
 
 export function toggleOccupiedFilter() {
-  page.onlyBusy = !page.onlyBusy
+  onlyBusy = !onlyBusy
   redraw()
 }
 
@@ -66,21 +50,14 @@ function goToCall() {
   setTimeout(() => scrollToMiddle(`mesa-${calling.id}`), 100)
 }
 
-const scrollToMiddle = (id: string) =>
-  document.getElementById(id)?.scrollIntoView({ behavior: 'smooth', block: 'center', inline: 'center' })
-
 // ---------------------------------------------------------------- the swipe from room to room
 
-const swipe = onSwipe(swipeRooms)
-
-function swipeRooms(right: number, down: number, milliseconds: number) {
-  if (milliseconds > 500 || Math.abs(right) < 60 || Math.abs(right) < 1.5 * Math.abs(down)) return
-  const rooms = visibleRooms(page.rooms, tables.all())
+const swipe = onTurn(by => {
+  const rooms = roomsWithTab()
   const current = rooms.findIndex(room => room.id === page.roomId)
-  const next = rooms[current + (right > 0 ? -1 : 1)]
-  if (current < 0 || !next) return
-  switchSalon(next.id)
-}
+  const next = rooms[current + by]
+  if (current >= 0 && next) switchSalon(next.id)
+})
 
 // ---------------------------------------------------------------- the screen
 
@@ -115,17 +92,17 @@ function roomStrip() {
   return html`<div class="flex items-center gap-2 pt-2 pr-4 pb-1">
     <nav class="room-strip flex flex-1 gap-2 overflow-x-auto py-1 pr-6 pl-4" aria-label="Salones">
       ${repeat(
-        visibleRooms(page.rooms, tables.all()),
+        roomsWithTab(),
         room => room.id,
         room => roomTab(room),
       )}
     </nav>
     <button
-      class="btn rounded-full px-3 text-[.8rem] ${page.onlyBusy ? 'btn-primary' : 'btn-ghost'}"
-      aria-pressed=${page.onlyBusy}
+      class="btn rounded-full px-3 text-[.8rem] ${onlyBusy ? 'btn-primary' : 'btn-ghost'}"
+      aria-pressed=${onlyBusy}
       @click=${toggleOccupiedFilter}
     >
-      ${icon('filter_alt')} ${page.onlyBusy ? `Solo ocupadas (${shownTables().length})` : 'Todas'}
+      ${icon('filter_alt')} ${onlyBusy ? `Solo ocupadas (${shownTables().length})` : 'Todas'}
     </button>
   </div>`
 }
@@ -160,7 +137,7 @@ function shownTables() {
       table =>
         table.salon_id === page.roomId &&
         !isWall(table) &&
-        (bar ? table.estado !== 'libre' : !page.onlyBusy || isBusy(table, liveOrdersOf(table))),
+        (bar ? table.estado !== 'libre' : !onlyBusy || isBusy(table, liveOrdersOf(table))),
     )
 }
 
@@ -273,7 +250,7 @@ const newVirtualTable = html`<button
 const noTables = () => html`
   <p class="col-span-full grid justify-items-center gap-2 py-16 text-center opacity-70">
     ${
-      page.onlyBusy
+      onlyBusy
         ? html`${icon('check_circle', 'text-success')} No hay mesas ocupadas en este salón`
         : 'No hay mesas en esta sección.'
     }

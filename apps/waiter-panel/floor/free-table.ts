@@ -3,19 +3,20 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { confirmDelete } from '../../shared/confirm.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { once } from '../../shared/kit/index.ts'
+import { patiently } from '../../shared/toast.ts'
 import { tellCashiers } from '../cashiers.ts'
 import { isToBePaid, readUnpaidOrders } from '../checkout/bill.ts'
 import { fetchData } from '../data.ts'
 import { selectedTable } from '../live.ts'
-import { once } from '../once.ts'
 import { mustWait } from '../order/cart.ts'
-import { closeViewOf } from '../order/order.ts'
+import { closeViewOf } from '../order/open.ts'
 import type { Order, Table } from '../records.ts'
 import { page } from '../state.ts'
-import { patiently, waiterToast } from '../toast.ts'
+import { waiterToast } from '../toast.ts'
 
 export const liberarMesaCamarero = () =>
-  once('freeing', async () => {
+  once('freeing-table', async () => {
     if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
     const table = selectedTable()
     if (!table) return waiterToast('⚠️ Mesa no encontrada.')

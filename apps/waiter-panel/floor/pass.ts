@@ -27,8 +27,11 @@ const waitingDishes = derived(
 
 // ---------------------------------------------------------------- handlers
 
+/** The list is open. */
+let isOpen = false
+
 export function togglePaseDropdown() {
-  page.passOpen = !page.passOpen && waitingDishes().length > 0
+  isOpen = !isOpen && waitingDishes().length > 0
   redraw()
 }
 
@@ -62,13 +65,19 @@ let waitingBefore = 0
 export function watchPass() {
   if (page.screen !== 'floor') return
   const waiting = waitingDishes().length
-  if (!waiting) page.passOpen = false
+  if (!waiting) isOpen = false
   // a page that was never touched may neither sound nor shake
   if (waiting && !waitingBefore && navigator.userActivation?.hasBeenActive !== false) {
     navigator.vibrate?.([200, 80, 200])
     beep()
   }
   waitingBefore = waiting
+}
+
+/** The waiter is back at the map. */
+export function returnToPass() {
+  isOpen = false
+  watchPass()
 }
 
 let sound: AudioContext | undefined
@@ -87,7 +96,7 @@ function beep() {
 
 // ---------------------------------------------------------------- the button and its list
 
-export const passButton = () => guard([waitingDishes(), page.passOpen], () => buttonWithList(waitingDishes()))
+export const passButton = () => guard([waitingDishes(), isOpen], () => buttonWithList(waitingDishes()))
 
 function buttonWithList(dishes: WaitingDish[]) {
   const waiting = dishes.length
@@ -96,7 +105,7 @@ function buttonWithList(dishes: WaitingDish[]) {
     <button
       class="btn btn-circle btn-xl pointer-events-auto relative shadow-lg ${waiting ? 'btn-warning' : 'bg-base-100 opacity-80'}"
       aria-label="Platos en el pase: ${waiting}"
-      aria-expanded=${page.passOpen}
+      aria-expanded=${isOpen}
       @click=${togglePaseDropdown}
     >
       ${icon('room_service')}
@@ -108,7 +117,7 @@ function buttonWithList(dishes: WaitingDish[]) {
 const passList = (groups: WaitingGroup[], waiting: number) => html`
   <section
     class="card pass-list pointer-events-auto max-h-[60dvh] w-full max-w-sm overflow-hidden bg-base-100 shadow-xl"
-    ?hidden=${!page.passOpen}
+    ?hidden=${!isOpen}
   >
     <h2 class="flex items-center justify-between px-4 py-3 font-bold">
       Platos en el Pase <span class="badge badge-warning">${waiting}</span>

@@ -1,11 +1,11 @@
 /** A table made on the fly for guests who are served standing at the bar. */
 import { backendClient } from '../../shared/backend/index.ts'
+import { once } from '../../shared/kit/index.ts'
+import { patiently } from '../../shared/toast.ts'
 import { tables } from '../live.ts'
-import { once } from '../once.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
 import { page } from '../state.ts'
-import { patiently } from '../toast.ts'
-import { handleMesaClick } from './floor.ts'
+import { askDiners } from './diners.ts'
 
 export const crearMesaVirtual = () => once('virtual-table', make)
 
@@ -16,8 +16,8 @@ const stillOurs = 5 * 60_000
 async function make() {
   if (!page.restaurantId || !(await patiently(_waiterCheckCajaAbierta()))) return
   // whoever went back without opening it gets it again: no number is used up
-  const isUnused = tables.get(given.id)?.estado === 'libre'
-  if (isUnused && Date.now() - given.at < stillOurs) return handleMesaClick(given.id)
+  const known = tables.get(given.id)
+  if (known?.estado === 'libre' && Date.now() - given.at < stillOurs) return askDiners(known)
 
   const { data: table, error } = await patiently(
     backendClient.rpc('rpc_crear_mesa_virtual', { p_local_id: page.restaurantId }),
@@ -29,5 +29,5 @@ async function make() {
   given = { id: table.id, at: Date.now() }
   tables.take(table)
   // the waiter may have gone on to other guests
-  if (page.screen === 'floor') handleMesaClick(table.id)
+  if (page.screen === 'floor') askDiners(table)
 }

@@ -1,5 +1,4 @@
 /** Unsent carts outlive the page, with the keys under which they may have been stored already. */
-
 import { page } from '../state.ts'
 import { remember, remembered } from '../tab-memory.ts'
 import { type Cart, newCart } from './cart-lines.ts'

@@ -1,6 +1,7 @@
 /** The menu as the order view walks through it. */
 import { groupBy } from '../../../domain/group-by.ts'
 import { derived } from '../../shared/derived.ts'
+import { redraw } from '../../shared/draw.ts'
 import type { Category, Product } from '../records.ts'
 import { page } from '../state.ts'
 
@@ -32,3 +33,23 @@ export const openSubcategory = () =>
         .children.get(page.categoryId)
         ?.find(({ id }) => id === page.subcategoryId)
     : undefined
+
+// ---------------------------------------------------------------- walking through it
+
+export function switchCategory(id: string) {
+  page.categoryId = id
+  showSubcategory(null)
+}
+
+export const setWaiterSubcategory = (id: string) => showSubcategory(id)
+export const clearWaiterSubcategory = () => showSubcategory(null)
+
+function showSubcategory(id: string | null) {
+  page.subcategoryId = id
+  redraw()
+  requestAnimationFrame(() =>
+    document
+      .getElementById(`category-${page.categoryId}`)
+      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' }),
+  )
+}

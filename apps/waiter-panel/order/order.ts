@@ -4,53 +4,21 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { reenviarComandaCamarero } from '../checkout/printing.ts'
-import { fetchData } from '../data.ts'
 import { editComanderoPax } from '../floor/diners.ts'
-import { showFloor } from '../floor/floor.ts'
 import { liberarMesaCamarero } from '../floor/free-table.ts'
 import { openChangeTableCamarero } from '../floor/move-table.ts'
 import { iconButton } from '../icon-button.ts'
 import { selectedTable } from '../live.ts'
 import type { Category } from '../records.ts'
-import { _waiterShowIncompleteMenusPopup, findIncompleteMenus } from '../set-menus/unfinished.ts'
 import { page, setMenusCategory } from '../state.ts'
-import { onSwipe } from '../swipe.ts'
-import { cartAt, cartBar } from './cart.ts'
-import { categoryOf, menuTree } from './menu-tree.ts'
-import { narrow, productGrid } from './product-grid.ts'
+import { onTurn } from '../swipe.ts'
+import { waiterToast } from '../toast.ts'
+import { cartBar } from './cart-bar.ts'
+import { categoryOf, menuTree, switchCategory } from './menu-tree.ts'
+import { closeComanderoView } from './open.ts'
+import { productGrid } from './product-grid.ts'
+import { narrow } from './product-look.ts'
 import { openProductSearch } from './search.ts'
-
-// ---------------------------------------------------------------- opening and closing
-
-export async function openComanderoView(tableId: string) {
-  page.tableId = tableId
-  if (!selectedTable()) {
-    console.error('Mesa no encontrada para abrir comandero:', tableId)
-    await fetchData()
-  }
-  const table = selectedTable()
-  if (!table) return
-  Object.assign(page, { screen: 'order', cart: cartAt(table), course: 1, noteOf: null })
-  if (!categoryOf(page.categoryId)) {
-    page.categoryId = (menuTree().roots[0] ?? page.categories[0])?.id ?? null
-    page.subcategoryId = null
-  }
-  redraw()
-  requestAnimationFrame(() => document.getElementById('products')?.scrollTo(0, 0))
-  const unfinished = await findIncompleteMenus(tableId, table.sesion_actual_id)
-  if (unfinished.length && page.screen === 'order' && page.tableId === tableId)
-    _waiterShowIncompleteMenusPopup(unfinished)
-}
-
-export function closeComanderoView() {
-  Object.assign(page, { summaryOpen: false, searchOpen: false })
-  showFloor()
-}
-
-/** After an answer that took its time: the waiter may have gone on to another table. */
-export function closeViewOf(tableId: string) {
-  if (page.screen === 'order' && page.tableId === tableId) closeComanderoView()
-}
 
 // ---------------------------------------------------------------- courses and categories
 
@@ -59,44 +27,14 @@ export function switchCourse(course: number) {
   redraw()
 }
 
-export function switchCategory(id: string) {
-  page.categoryId = id
-  showSubcategory(null)
-}
-
-export const setWaiterSubcategory = (id: string) => showSubcategory(id)
-export const clearWaiterSubcategory = () => showSubcategory(null)
-
-function showSubcategory(id: string | null) {
-  page.subcategoryId = id
-  redraw()
-  requestAnimationFrame(() =>
-    document
-      .getElementById(`category-${page.categoryId}`)
-      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' }),
-  )
-}
-
 /** A swipe over the products turns to the neighbouring category, as the row above them shows it. */
-const turnCategory = onSwipe((right, down, milliseconds) => {
-  if (milliseconds > 500 || Math.abs(right) < 60 || Math.abs(right) < 1.5 * Math.abs(down)) return
+const turnCategory = onTurn(by => {
   const ids = [setMenusCategory, ...menuTree().roots.map(({ id }) => id)]
-  const next = ids[ids.indexOf(page.categoryId ?? '') + (right > 0 ? -1 : 1)]
+  const next = ids[ids.indexOf(page.categoryId ?? '') + by]
   if (!next) return
   switchCategory(next)
-  showCategorySwipeToast(next)
+  waiterToast(next === setMenusCategory ? 'Menús' : (categoryOf(next)?.nombre ?? ''), 1200)
 })
-
-let noticeEnd: ReturnType<typeof setTimeout>
-
-function showCategorySwipeToast(id: string) {
-  page.categoryNotice = id === setMenusCategory ? 'Menús' : (categoryOf(id)?.nombre ?? '')
-  clearTimeout(noticeEnd)
-  noticeEnd = setTimeout(() => {
-    page.categoryNotice = null
-    redraw()
-  }, 1200)
-}
 
 // ---------------------------------------------------------------- the screen
 
@@ -109,13 +47,6 @@ export function orderScreen() {
       ${compact ? categoryColumn() : nothing} ${productGrid(compact)}
     </div>
     ${cartBar()}
-    ${
-      page.categoryNotice
-        ? html`<p class="badge badge-neutral badge-xl pointer-events-none fixed inset-x-0 top-2 mx-auto shadow-lg" role="status">
-            ${page.categoryNotice}
-          </p>`
-        : nothing
-    }
   </div>`
 }
 

@@ -6,13 +6,20 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
+import { less } from '../../shared/kit/index.ts'
 import type { Category, Product, SetMenu } from '../records.ts'
 import { handleMenuClick } from '../set-menus/builder.ts'
 import { page, setMenusCategory } from '../state.ts'
 import { addToCart } from './cart.ts'
 import { isProduct, unitsByProduct } from './cart-lines.ts'
-import { categoryOf, menuTree, openSubcategory } from './menu-tree.ts'
-import { clearWaiterSubcategory, setWaiterSubcategory } from './order.ts'
+import {
+  categoryOf,
+  clearWaiterSubcategory,
+  menuTree,
+  openSubcategory,
+  setWaiterSubcategory,
+} from './menu-tree.ts'
+import { narrow, picture, priceOf } from './product-look.ts'
 import { openEspecialSheet } from './special-dish.ts'
 
 /** Every category has a grid of its own, which begins at its top. */
@@ -24,7 +31,7 @@ export function productGrid(compact: boolean) {
 
 const grid = (compact: boolean) => html`
   <main
-    id="products"
+    id="product-grid"
     class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain contain-strict
       ${compact ? 'grid-cols-3 gap-2 p-2 sideways:grid-cols-6' : 'grid-cols-2 gap-3 p-3 pt-1 sideways:grid-cols-4'}"
   >
@@ -86,30 +93,19 @@ const card = (product: Product, units: number, icono: string) => html`
     ${units ? html`${fewer(product, units)} ${badge(units)}` : nothing}
   </article>`
 
-/** Dishes sold by weight have a price for a unit of it. */
-export const priceOf = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso }: Product) =>
-  precio_tipo === 'peso'
-    ? html`${formatPrice(precio_por_kg)}<small class="block leading-none">/${unidad_peso || 'kg'}</small>`
-    : formatPrice(precio_base)
-
 /** Lies over the card, left of its plus sign. */
 const fewer = (product: Product, units: number) => html`
   <span class="pointer-events-none absolute right-11 bottom-3 flex items-center">
-    <button
-      class="btn btn-circle btn-soft btn-primary pointer-events-auto relative size-8 text-xl after:absolute after:-inset-2"
-      aria-label="Quitar ${product.nombre}"
-      data-every-tap
-      @click=${() => addToCart(product.id, -1)}
-    >−</button>
+    ${less({
+      words: `Quitar ${product.nombre}`,
+      take: () => addToCart(product.id, -1),
+      look: 'pointer-events-auto relative size-8 after:absolute after:-inset-2',
+    })}
     <b class="money min-w-6 text-center">${units}</b>
   </span>`
 
 const badge = (units: number) => html`
   <span class="badge badge-primary money pointer-events-none absolute top-2 right-2" aria-hidden="true">${units}</span>`
-
-/** Names in capitals that have little room. */
-export const narrow =
-  'px-0.5 py-2 text-[.7rem] leading-tight tracking-tight font-semibold break-words hyphens-auto uppercase'
 
 const smallTile = (product: Product, units: number) => html`
   <button
@@ -121,24 +117,6 @@ const smallTile = (product: Product, units: number) => html`
     <span class="line-clamp-4 w-full">${product.nombre || 'Sin nombre'}</span>
     ${units ? html`<span class="badge badge-primary money absolute -top-2 -right-1">${units}</span>` : nothing}
   </button>`
-
-/** Behind the picture stands the sign of its category, for as long as there is no picture. */
-export const picture = ({ imagen_url }: Pick<Product, 'imagen_url'>, icono: string, box: string) => html`
-  <span class="${box} relative grid place-items-center overflow-hidden bg-base-300/50">
-    ${icon(icono, 'text-2xl opacity-30')}
-    ${
-      imagen_url
-        ? html`<img
-            class="absolute inset-0 size-full object-cover"
-            src=${imagen_url}
-            alt=""
-            loading="lazy"
-            decoding="async"
-            @error=${({ target }: Event) => (target as Element).remove()}
-          >`
-        : nothing
-    }
-  </span>`
 
 // ---------------------------------------------------------------- the other tiles
 

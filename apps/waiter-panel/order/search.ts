@@ -2,80 +2,70 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../../shared/draw.ts'
-import { opened } from '../../shared/modal.ts'
+import { fold } from '../../shared/fold.ts'
+import { less, more } from '../../shared/kit/index.ts'
+import { dialogBox, openLayer } from '../../shared/modal.ts'
 import { iconButton } from '../icon-button.ts'
 import type { Product } from '../records.ts'
 import { page } from '../state.ts'
 import { addToCart } from './cart.ts'
 import { unitsByProduct } from './cart-lines.ts'
 import { categoryOf } from './menu-tree.ts'
-import { picture, priceOf } from './product-grid.ts'
+import { picture, priceOf } from './product-look.ts'
+
+let typed = ''
+let close = () => {}
 
 export function openProductSearch() {
-  page.searchOpen = true
-  page.searchText = ''
-  redraw()
+  typed = ''
+  close = openLayer(searchScreen)
 }
 
-export function closeProductSearch() {
-  page.searchOpen = false
-  redraw()
-}
+export const closeProductSearch = () => close()
 
 /** The search stays open for the next product. */
 export const _searchAddToCart = addToCart
 
-/** Small letters without accents: "Jamón" is found by "jamon". */
-const fold = (text: string) =>
-  text
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-
 function found() {
-  const text = fold(page.searchText)
+  const text = fold(typed)
   return page.products
     .filter(product => product.activo !== false && fold(product.nombre ?? '').includes(text))
     .slice(0, 20)
 }
 
-export function searchScreen() {
-  const units = unitsByProduct(page.cart.lines, page.course)
-  return html`<dialog
-    class="m-0 h-dvh max-h-none w-screen max-w-none flex-col bg-base-200 open:flex"
-    aria-label="Buscar producto"
-    ${opened()}
-    @cancel=${(event: Event) => {
-      event.preventDefault()
-      closeProductSearch()
-    }}
-    @close=${(event: Event) => (event.target as Element).isConnected && closeProductSearch()}
-  >
-    <header class="mx-auto flex w-full max-w-2xl items-center gap-1 bg-base-100 p-2">
-      ${iconButton('arrow_back', 'Volver', closeProductSearch)}
-      <input
-        class="input input-lg flex-1"
-        type="search"
-        placeholder="Buscar producto..."
-        aria-label="Buscar producto"
-        autocomplete="off"
-        autocorrect="off"
-        spellcheck="false"
-        autofocus
-        @input=${({ target }: Event) => {
-          page.searchText = (target as HTMLInputElement).value
-          redraw()
-        }}
-      >
-    </header>
-    <ul class="mx-auto grid w-full max-w-2xl flex-1 auto-rows-min gap-2 overflow-y-auto p-3">
-      ${results(units)}
-    </ul>
-  </dialog>`
-}
+const searchScreen = () =>
+  dialogBox(
+    {
+      title: 'Buscar producto',
+      close: closeProductSearch,
+      look: 'm-0 h-dvh max-h-none w-screen max-w-none bg-base-200',
+    },
+    html`<div class="flex h-full flex-col">
+      <header class="mx-auto flex w-full max-w-2xl items-center gap-1 bg-base-100 p-2">
+        ${iconButton('arrow_back', 'Volver', closeProductSearch)}
+        <input
+          class="input input-lg flex-1"
+          type="search"
+          placeholder="Buscar producto..."
+          aria-label="Buscar producto"
+          autocomplete="off"
+          autocorrect="off"
+          spellcheck="false"
+          autofocus
+          @input=${({ target }: Event) => {
+            typed = (target as HTMLInputElement).value
+            redraw()
+          }}
+        >
+      </header>
+      <ul class="mx-auto grid w-full max-w-2xl flex-1 auto-rows-min gap-2 overflow-y-auto p-3">
+        ${results(unitsByProduct(page.cart.lines, page.course))}
+      </ul>
+    </div>`,
+  )
 
 function results(units: Map<string, number>) {
-  if (!page.searchText) return message('Escribe para buscar un producto')
+  if (!typed) return message('Escribe para buscar un producto')
   const products = found()
   if (!products.length) return message('No se encontraron productos')
   return repeat(
@@ -105,20 +95,10 @@ function result(product: Product, units: number) {
     </button>
     ${
       units
-        ? html`<button
-              class="btn btn-circle btn-soft btn-primary text-xl"
-              aria-label="Quitar ${name}"
-              data-every-tap
-              @click=${() => _searchAddToCart(product.id, -1)}
-            >−</button>
+        ? html`${less({ words: `Quitar ${name}`, take: () => _searchAddToCart(product.id, -1) })}
             <b class="money min-w-6 text-center">${units}</b>`
         : nothing
     }
-    <button
-      class="btn btn-circle btn-primary text-xl"
-      aria-label="Añadir ${name}"
-      data-every-tap
-      @click=${() => _searchAddToCart(product.id, 1)}
-    >+</button>
+    ${more({ words: `Añadir ${name}`, take: () => _searchAddToCart(product.id, 1) })}
   </li>`
 }

@@ -6,6 +6,8 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
+import { isBusy, once } from '../../shared/kit/index.ts'
+import { topDialog } from '../../shared/modal.ts'
 import { session } from '../../shared/session.ts'
 import { storeOrder } from '../../shared/store-order.ts'
 import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
@@ -13,7 +15,6 @@ import { tellCashiers } from '../cashiers.ts'
 import { readUnpaidOrders } from '../checkout/bill.ts'
 import { typedDiners } from '../floor/diners.ts'
 import { orders, selectedTable, sentOrders, unpaidOrdersOf } from '../live.ts'
-import { once } from '../once.ts'
 import type { Table } from '../records.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
 import { page } from '../state.ts'
@@ -21,7 +22,7 @@ import { waiterToast } from '../toast.ts'
 import { mustWait } from './cart.ts'
 import { type Cart, orderLinesOf } from './cart-lines.ts'
 import { putCartsBy } from './kept-carts.ts'
-import { closeComanderoView } from './order.ts'
+import { closeComanderoView } from './open.ts'
 import { settle } from './settle.ts'
 
 export function setSendMode(mode: typeof page.sendMode) {
@@ -48,7 +49,7 @@ export async function enviarComanda() {
   const where = page.cart === cart ? '' : `Mesa ${tableLabel(table)}: `
   if (answer.problem) return alert(where + answer.problem)
   waiterToast(`${where}✅ Pedido enviado a cocina`)
-  const stillThere = page.cart === cart && page.summaryOpen && !page.dialog
+  const stillThere = page.cart === cart && topDialog()?.id === 'order-summary'
   if (stillThere && !cart.lines.length) closeComanderoView()
 }
 
@@ -119,7 +120,7 @@ function sender() {
 
 /** Releases the lowest held course of the table, in whichever of its orders it waits. */
 export const marcharSiguientePase = () =>
-  once('releasing', async () => {
+  once('releasing-course', async () => {
     const table = selectedTable()
     const course = heldCourse()
     if (!table || course === undefined) return
@@ -149,7 +150,7 @@ async function release(table: Table, course: number) {
 export function releaseButton() {
   const course = heldCourse()
   if (course === undefined) return nothing
-  const releasing = page.underWay.has('releasing')
+  const releasing = isBusy('releasing-course')
   return html`<button class="btn btn-block border-info bg-info/10" ?disabled=${releasing} @click=${marcharSiguientePase}>
     ${
       releasing

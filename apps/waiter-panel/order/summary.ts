@@ -4,19 +4,31 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { tableLabel } from '../../../domain/tables.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
-import { opened } from '../../shared/modal.ts'
+import { dialogBox, openLayer } from '../../shared/modal.ts'
 import { openPaymentTerminalModal } from '../checkout/checkout.ts'
 import { iconButton } from '../icon-button.ts'
-import { selectedTable } from '../live.ts'
+import { selectedTable, sentTotal } from '../live.ts'
 import { page } from '../state.ts'
-import { sentTotal, toggleOrderSummary } from './cart.ts'
 import { totalOfCart } from './cart-lines.ts'
 import { cartRow } from './cart-rows.ts'
 import { enviarComanda, releaseButton, setSendMode } from './send.ts'
 import { sentLines, sentRow } from './sent-lines.ts'
 
+let close: (() => void) | undefined
+
+export function toggleOrderSummary(open: boolean) {
+  page.noteOf = null
+  if (!open) return close?.()
+  close ??= openLayer(orderSummary, () => {
+    close = undefined
+    pulled = 0
+  })
+}
+
 // ---------------------------------------------------------------- pulled down, it closes
 
+/** How many pixels a finger has pulled the summary down. */
+let pulled = 0
 /** Where the finger touched down; null when its movement belongs to the list. */
 let pulledFrom: number | null = null
 
@@ -32,44 +44,34 @@ const pull = {
     passive: false,
     handleEvent(event: TouchEvent) {
       if (pulledFrom === null) return
-      page.summaryPull = Math.max(0, event.touches[0].clientY - pulledFrom)
-      if (!page.summaryPull) pulledFrom = null
+      pulled = Math.max(0, event.touches[0].clientY - pulledFrom)
+      if (!pulled) pulledFrom = null
       else if (event.cancelable) event.preventDefault()
       redraw()
     },
   },
   end() {
-    if (page.summaryPull > 120) toggleOrderSummary(false)
-    page.summaryPull = 0
+    if (pulled > 120) toggleOrderSummary(false)
+    pulled = 0
     redraw()
   },
 }
 
 // ---------------------------------------------------------------- the drawer
 
-export function orderSummary() {
+function orderSummary() {
   const { lines } = page.cart
   const sent = sentLines()
-  const close = () => toggleOrderSummary(false)
-  return html`<dialog
-    class="modal modal-bottom"
-    aria-label="Comanda"
-    ${opened()}
-    @cancel=${(event: Event) => {
-      event.preventDefault()
-      close()
-    }}
-    @close=${(event: Event) => (event.target as Element).isConnected && close()}
-    @click=${(event: Event) => event.target === event.currentTarget && close()}
-  >
-    <section
+  return dialogBox(
+    { id: 'order-summary', title: 'Comanda', close: leave, look: 'modal modal-bottom' },
+    html`<section
       class="modal-box mx-auto flex h-[94dvh] max-h-none max-w-2xl flex-col overflow-hidden p-0"
-      style=${page.summaryPull ? `translate:0 ${page.summaryPull}px;transition:none` : ''}
+      style=${pulled ? `translate:0 ${pulled}px;transition:none` : ''}
       @touchstart=${pull.start}
       @touchmove=${pull.move}
       @touchend=${pull.end}
     >
-      ${head(lines.length + sent.length, close)}
+      ${head(lines.length + sent.length)}
       <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain border-y border-base-300" data-lines>
         ${section(
           'Nuevos ítems (Sin enviar)',
@@ -80,9 +82,11 @@ export function orderSummary() {
         ${lines.length || sent.length ? nothing : html`<p class="py-16 text-center opacity-70">Mesa sin pedidos</p>`}
       </div>
       ${foot()}
-    </section>
-  </dialog>`
+    </section>`,
+  )
 }
+
+const leave = () => toggleOrderSummary(false)
 
 const section = (words: string, count: number, rows: unknown) =>
   count
@@ -90,10 +94,10 @@ const section = (words: string, count: number, rows: unknown) =>
         <ul class="divide-y divide-base-200">${rows}</ul>`
     : nothing
 
-const head = (count: number, close: () => void) => {
+const head = (count: number) => {
   const table = selectedTable()
   return html`<header class="grid grid-cols-1 gap-2 px-3 pb-3">
-    <button class="mx-auto w-24 py-2" aria-hidden="true" tabindex="-1" @click=${close}>
+    <button class="mx-auto w-24 py-2" aria-hidden="true" tabindex="-1" @click=${leave}>
       <span class="mx-auto block h-1 w-10 rounded-full bg-base-300"></span>
     </button>
     <div class="flex items-center gap-2">
@@ -110,7 +114,7 @@ const head = (count: number, close: () => void) => {
           >${mode}</button>`,
         )}
       </div>
-      ${iconButton('close', 'Cerrar', close)}
+      ${iconButton('close', 'Cerrar', leave)}
     </div>
     ${releaseButton()}
   </header>`
@@ -131,10 +135,11 @@ function foot() {
     </p>
     <div data-urgente-toggle></div>
     <div class="flex gap-2">
-      <button class="btn btn-lg px-4 text-base ${lines.length ? '' : 'btn-success'}" @click=${openPaymentTerminalModal}>
+      <button id="cobrar-mesa-btn" class="btn btn-lg px-4 text-base ${lines.length ? '' : 'btn-success'}" @click=${openPaymentTerminalModal}>
         COBRAR MESA
       </button>
       <button
+        id="enviar-comanda-final"
         class="btn btn-lg flex-1 px-2 text-base ${lines.length ? 'btn-primary disabled:bg-primary disabled:text-primary-content' : ''}"
         ?disabled=${sending}
         @click=${enviarComanda}

@@ -7,7 +7,7 @@
  *   dish-options.ts   options and a note for a chosen dish
  *   sending.ts        into the cart, or a course straight to the kitchen
  *   later-dessert.ts  the dessert that a guest chooses at the end
- *   unfinished.ts     menus of the table that still lack courses
+ *   unfinished.ts     menus of the table that still lack courses; in-progress.ts tells of them
  */
 import { html, nothing } from 'lit-html'
 import {
@@ -21,17 +21,14 @@ import {
   startMenu,
 } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
-import { opened } from '../../shared/modal.ts'
+import { less, more } from '../../shared/kit/index.ts'
+import { dialogBox } from '../../shared/modal.ts'
 import { iconButton } from '../icon-button.ts'
 import { selectedTable } from '../live.ts'
 import { page } from '../state.ts'
-import { patiently } from '../toast.ts'
 import { courseSlides, courseTabs } from './courses.ts'
-import { dishOptionsSheet } from './dish-options.ts'
 import { menuWithId } from './menus.ts'
-import { otherCoursesSheet } from './other-courses.ts'
-import { productsSheet } from './products.ts'
-import { changeRun, endRun, type MenuRun, type Sheet, startRun } from './run.ts'
+import { changeRun, endRun, type MenuRun, menuRun, startRun } from './run.ts'
 import { confirmDmSelectionModal } from './sending.ts'
 import { askMenuResume, unfinishedMenu } from './unfinished.ts'
 
@@ -42,29 +39,28 @@ export async function handleMenuClick(menuId: string, resume = false) {
   const menu = await menuWithId(menuId)
   const table = selectedTable()
   if (!menu) return
-  const begun = table && (await patiently(unfinishedMenu(menu, table)))
+  const begun = table && unfinishedMenu(menu, table)
   const answer = begun && !resume ? await askMenuResume(menu.nombre, begun.pendingPaseNames) : 'resume'
-  const goneOn = page.menuRun || page.screen !== 'order' || selectedTable()?.id !== table?.id
+  const goneOn = menuRun() || page.screen !== 'order' || selectedTable()?.id !== table?.id
   if (answer === 'cancel' || goneOn) return
   const now = Date.now()
-  startRun(begun && answer === 'resume' ? resumeMenu(begun, now) : startMenu(menu, now))
+  startRun(menuBuilder, begun && answer === 'resume' ? resumeMenu(begun, now) : startMenu(menu, now))
 }
 
 /** The cross, Escape and the phone's way back. Dishes that were chosen are not lost to a wrong tap. */
 export function prevDmStep() {
-  const picked = Object.values(page.menuRun?.composition.picks ?? {}).some(picks => picks.length)
+  const picked = Object.values(menuRun()?.composition.picks ?? {}).some(picks => picks.length)
   if (!picked || confirm('¿Salir sin añadir los platos elegidos?')) endRun()
 }
 
 export function updateDmBatchSize(change: 1 | -1) {
-  if (!page.menuRun) return
-  const { composition } = page.menuRun
-  changeRun({ composition: resize(composition, composition.size + change) })
+  const composition = menuRun()?.composition
+  if (composition) changeRun({ composition: resize(composition, composition.size + change) })
 }
 
 export function selectMenuType(half: boolean) {
-  if (!page.menuRun) return
-  const before = page.menuRun.composition
+  const before = menuRun()?.composition
+  if (!before) return
   const composition = chooseFormat(before, half)
   const loses = Object.keys(before.picks).some(id => pickedIn(before, id) > pickedIn(composition, id))
   if (!loses || confirm('El ½ menú tiene menos pases. ¿Quitar los platos elegidos de los demás?'))
@@ -73,60 +69,39 @@ export function selectMenuType(half: boolean) {
 
 // ---------------------------------------------------------------- the screen
 
-const sheets: { [Kind in Sheet['kind']]: (run: MenuRun, sheet: Extract<Sheet, { kind: Kind }>) => unknown } =
-  {
-    products: productsSheet,
-    options: dishOptionsSheet,
-    'other-courses': otherCoursesSheet,
-  }
-
-export function menuBuilder() {
-  const run = page.menuRun
-  if (!run) return nothing
-  return html`<dialog
-      class="fixed inset-0 m-0 size-full max-h-none max-w-none bg-base-200 p-0"
-      aria-labelledby="menu-title"
-      ${opened()}
-      @cancel=${(event: Event) => {
-        event.preventDefault()
-        prevDmStep()
-      }}
-    >
+export const menuBuilder = (run: MenuRun) =>
+  dialogBox(
+    {
+      title: run.composition.menu.nombre,
+      close: prevDmStep,
+      look: 'fixed inset-0 m-0 size-full max-h-none max-w-none bg-base-200 p-0',
+    },
+    html`<div class="size-full">
       <div class="mx-auto flex h-full max-w-2xl flex-col">
         ${header(run)} ${courseTabs(run)} ${courseSlides(run)} ${footer(run)}
       </div>
-    </dialog>
-    ${run.sheet ? sheets[run.sheet.kind](run, run.sheet as never) : nothing}`
-}
+    </div>`,
+  )
 
 function header({ composition, waiting }: MenuRun) {
   const { menu, size, most } = composition
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-3 pl-1">
     ${iconButton('close', 'Cerrar', prevDmStep)}
-    <h2 id="menu-title" class="line-clamp-2 min-w-0 flex-1 leading-tight font-bold">
+    <h2 class="line-clamp-2 min-w-0 flex-1 leading-tight font-bold">
       ${waiting ? 'Elegir Postre Pendiente' : menu.nombre}
     </h2>
     ${
       waiting
         ? nothing
         : html`<div class="flex items-center gap-1" role="group" aria-label="Cuántos menús">
-            ${sizeButton('−', 'Un menú menos', -1, size > 1)}
+            ${less({ words: 'Un menú menos', take: () => updateDmBatchSize(-1), closed: size <= 1 })}
             <output class="money min-w-8 text-center text-2xl">${size}</output>
-            ${sizeButton('+', 'Un menú más', 1, size < most)}
+            ${more({ words: 'Un menú más', take: () => updateDmBatchSize(1), closed: size >= most })}
           </div>`
     }
   </header>
   ${offersHalf(composition) ? formatSwitch(composition.half) : nothing}`
 }
-
-const sizeButton = (sign: string, words: string, change: 1 | -1, possible: boolean) => html`
-  <button
-    class="btn btn-circle btn-soft btn-primary text-xl"
-    aria-label=${words}
-    ?disabled=${!possible}
-    data-every-tap
-    @click=${() => updateDmBatchSize(change)}
-  >${sign}</button>`
 
 const formatSwitch = (chosen: boolean) => html`
   <div class="bg-base-100 px-3 pb-2">

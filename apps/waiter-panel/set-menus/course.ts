@@ -23,14 +23,14 @@ import {
 } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
+import { less, more } from '../../shared/kit/index.ts'
 import { iconButton } from '../icon-button.ts'
-import { picture } from '../order/product-grid.ts'
-import { page } from '../state.ts'
+import { picture } from '../order/product-look.ts'
 import { waiterDmOpenPickCustomizer } from './dish-options.ts'
 import { dishWith, newKey, optionsOf, productOf } from './menus.ts'
 import { openCrossModal } from './other-courses.ts'
 import { openProductPicker } from './products.ts'
-import { changeRun, chooseDishes } from './run.ts'
+import { changeRun, chooseDishes, menuRun } from './run.ts'
 
 // ---------------------------------------------------------------- handlers
 
@@ -48,7 +48,8 @@ export function updateDmItemQty(courseId: string, dishId: string, change: 1 | -1
 /** One unit more of a dish with options, which are asked for at once. */
 export function waiterDmAddVariantFromItem(courseId: string, dishId: string) {
   const dish = dishWith(courseId, dishId)
-  if (!dish || !page.menuRun || isFull(page.menuRun.composition, courseId)) return
+  const run = menuRun()
+  if (!dish || !run || isFull(run.composition, courseId)) return
   const variant = pickVariant(dish, newKey(), productOf(dish))
   chooseDishes(courseId, composition => addDish(composition, courseId, variant))
   waiterDmOpenPickCustomizer(courseId, variant.id)
@@ -56,9 +57,8 @@ export function waiterDmAddVariantFromItem(courseId: string, dishId: string) {
 
 /** One unit more or less with the very same options. */
 export function waiterDmUpdateVariantQty(courseId: string, pickId: string, change: 1 | -1) {
-  if (!page.menuRun) return
-  const { composition } = page.menuRun
-  const pick = picksOf(composition, courseId).find(({ id }) => id === pickId)
+  const composition = menuRun()?.composition
+  const pick = composition && picksOf(composition, courseId).find(({ id }) => id === pickId)
   if (!pick) return
   changeRun({
     composition:
@@ -67,7 +67,8 @@ export function waiterDmUpdateVariantQty(courseId: string, pickId: string, chang
 }
 
 export function toggleDmRepeatMode(courseId: string, on: boolean) {
-  if (page.menuRun) changeRun({ composition: doubleCourse(page.menuRun.composition, courseId, on) })
+  const run = menuRun()
+  if (run) changeRun({ composition: doubleCourse(run.composition, courseId, on) })
 }
 
 // ---------------------------------------------------------------- the course
@@ -174,12 +175,11 @@ function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) 
 /** Lies over the tile, so that nothing moves under the finger when the first unit is chosen. */
 const fewer = (course: MenuCourse, dish: MenuDish, name: string, units: number) => html`
   <span class="pointer-events-none absolute right-13 bottom-3 flex items-center gap-1">
-    <button
-      class="btn btn-circle btn-sm btn-soft btn-primary pointer-events-auto relative after:absolute after:-inset-1.5"
-      aria-label="Quitar ${name}"
-      data-every-tap
-      @click=${() => updateDmItemQty(course.id, dish.id, -1)}
-    >−</button>
+    ${less({
+      words: `Quitar ${name}`,
+      take: () => updateDmItemQty(course.id, dish.id, -1),
+      look: 'btn-sm pointer-events-auto relative after:absolute after:-inset-1.5',
+    })}
     <b class="money min-w-4 text-center">${units}</b>
   </span>`
 
@@ -212,17 +212,12 @@ function unitRow(composition: Composition, { id }: MenuCourse, pick: DishPick) {
       </small>
     </span>
     ${iconButton('settings', `Personalizar ${pick.nombre}`, () => waiterDmOpenPickCustomizer(id, pick.id))}
-    ${step('−', `Quitar ${pick.nombre}`, () => waiterDmUpdateVariantQty(id, pick.id, -1))}
+    ${less({ words: `Quitar ${pick.nombre}`, take: () => waiterDmUpdateVariantQty(id, pick.id, -1) })}
     <b class="money min-w-5 text-center">${pick.qty}</b>
-    ${step('+', `Otro ${pick.nombre}`, () => waiterDmUpdateVariantQty(id, pick.id, 1), isFull(composition, id))}
+    ${more({
+      words: `Otro ${pick.nombre}`,
+      take: () => waiterDmUpdateVariantQty(id, pick.id, 1),
+      closed: isFull(composition, id),
+    })}
   </li>`
 }
-
-export const step = (sign: '−' | '+', words: string, take: () => void, closed = false) => html`
-  <button
-    class="btn btn-circle btn-soft btn-primary"
-    aria-label=${words}
-    ?disabled=${closed}
-    data-every-tap
-    @click=${take}
-  >${sign}</button>`

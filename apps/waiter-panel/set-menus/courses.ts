@@ -11,9 +11,8 @@ import {
   quotaOf,
 } from '../../../domain/set-menus/index.ts'
 import { icon } from '../../shared/icon.ts'
-import { page } from '../state.ts'
 import { courseSlide } from './course.ts'
-import { changeRun, dmGoToSlide, type MenuRun } from './run.ts'
+import { changeRun, dmGoToSlide, type MenuRun, menuRun } from './run.ts'
 
 // ---------------------------------------------------------------- the swipe from course to course
 
@@ -37,9 +36,10 @@ const swipe = {
     },
   },
   end(event: TouchEvent) {
-    if (touch.way !== 'across' || !page.menuRun) return
+    const run = menuRun()
+    if (touch.way !== 'across' || !run) return
     event.stopPropagation() // it was no tap on a dish
-    const { pull, slide } = page.menuRun
+    const { pull, slide } = run
     const far = (event.currentTarget as Element).clientWidth / 5
     changeRun({ pull: null })
     if (pull && Math.abs(pull) > far) dmGoToSlide(slide - Math.sign(pull))

@@ -1,13 +1,10 @@
-/** The dessert of a set menu that its guest had left for later: it takes the place of the line that waits for it. */
-import { chooseDessert } from '../../../domain/orders/line-changes.ts'
+/** The dessert of a set menu that its guest had left for later: chosen in the builder, for the line that waits for it. */
 import { seeLine } from '../../../domain/orders/seen-line.ts'
-import { chosenDessert, openCourses, startDessert } from '../../../domain/set-menus/index.ts'
-import { redraw } from '../../shared/draw.ts'
+import { openCourses, startDessert } from '../../../domain/set-menus/index.ts'
 import { orders } from '../live.ts'
-import { page } from '../state.ts'
-import { waiterToast } from '../toast.ts'
+import { menuBuilder } from './builder.ts'
 import { menuWithId } from './menus.ts'
-import { changeRun, endRun, type MenuRun, startRun } from './run.ts'
+import { startRun } from './run.ts'
 
 export async function choosePendingDessert(
   orderId: string,
@@ -21,19 +18,5 @@ export async function choosePendingDessert(
   const composition = menu && startDessert(menu, courseId)
   if (!composition || !openCourses(composition).length)
     return alert('No se encontró la configuración del menú original.')
-  startRun(composition, { orderId, seen })
-}
-
-export async function storeLaterDessert(run: MenuRun, { orderId, seen }: NonNullable<MenuRun['waiting']>) {
-  const dessert = chosenDessert(run.composition)
-  if (!dessert || run.sending) return
-  changeRun({ sending: true })
-  const { error, done } = await orders.change(orderId, order => chooseDessert(order, seen, dessert))
-  run.sending = false
-  if (error) {
-    redraw()
-    return alert(`Error al actualizar el postre: ${error.message}`)
-  }
-  if (page.menuRun === run) endRun()
-  waiterToast(done ? '¡Postre actualizado!' : 'El postre ya estaba elegido')
+  startRun(menuBuilder, composition, { orderId, seen })
 }

@@ -3,6 +3,7 @@ import type { MenuDish } from '../../../domain/set-menus/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { MenuCourse, ModifierGroup, Product, SetMenu } from '../records.ts'
 import { page } from '../state.ts'
+import { menuRun } from './run.ts'
 
 /** A table may have begun a menu that has been switched off since: that one is read for itself. */
 export async function menuWithId(id: string): Promise<SetMenu | null> {
@@ -22,8 +23,8 @@ export async function menuWithId(id: string): Promise<SetMenu | null> {
 
 /** A dish of the menus that are being put together. */
 export const dishWith = (courseId: string, dishId: string) =>
-  page.menuRun?.composition.menu.menu_pases
-    .find(course => course.id === courseId)
+  menuRun()
+    ?.composition.menu.menu_pases.find(course => course.id === courseId)
     ?.menu_items?.find(dish => dish.id === dishId)
 
 export const productOf = (dish?: Pick<MenuDish, 'producto_id'>): Product | undefined =>

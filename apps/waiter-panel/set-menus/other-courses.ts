@@ -1,12 +1,12 @@
 /** Dishes of the other courses, taken for this one against a surcharge. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import {
   addDish,
+  type Composition,
   dishName,
   formatCourses,
   isFull,
   isLater,
-  type MenuCourse,
   type MenuDish,
   pickFromCourse,
   picksOf,
@@ -14,22 +14,25 @@ import {
   surchargeOf,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { modal } from '../../shared/modal.ts'
-import { picture } from '../order/product-grid.ts'
-import { page } from '../state.ts'
-import { step } from './course.ts'
+import { less, more } from '../../shared/kit/index.ts'
+import { openDialog } from '../../shared/modal.ts'
+import { picture } from '../order/product-look.ts'
 import { productOf } from './menus.ts'
-import { changeRun, chooseDishes, type MenuRun, type Sheet } from './run.ts'
+import { chooseDishes, menuRun } from './run.ts'
 
 export function openCrossModal(courseId: string) {
-  changeRun({ sheet: { kind: 'other-courses', courseId } })
+  const run = menuRun()
+  if (!run) return
+  return openDialog(close => ({
+    title: 'Elegir de otro pase',
+    close,
+    body: otherCourses(run.composition, courseId),
+  }))
 }
-
-export const closeCrossModal = () => changeRun({ sheet: null })
 
 /** One unit more or less, for the course `courseId`, of a dish that belongs to another one. */
 export function crossSelect(courseId: string, dishId: string, change: 1 | -1) {
-  const courses = page.menuRun?.composition.menu.menu_pases ?? []
+  const courses = menuRun()?.composition.menu.menu_pases ?? []
   const target = courses.find(({ id }) => id === courseId)
   const origin = courses.find(({ menu_items }) => menu_items?.some(({ id }) => id === dishId))
   const dish = origin?.menu_items?.find(({ id }) => id === dishId)
@@ -41,18 +44,16 @@ export function crossSelect(courseId: string, dishId: string, change: 1 | -1) {
   })
 }
 
-export function otherCoursesSheet(
-  { composition }: MenuRun,
-  { courseId }: Extract<Sheet, { kind: 'other-courses' }>,
-) {
+function otherCourses(composition: Composition, courseId: string) {
   const courses = formatCourses(composition)
-  const target = courses.find(({ id }) => id === courseId) as MenuCourse
-  const surcharge = formatPrice(surchargeOf(composition.menu, target) ?? 0)
+  const target = courses.find(({ id }) => id === courseId)
+  const surcharge = formatPrice((target && surchargeOf(composition.menu, target)) ?? 0)
   const full = isFull(composition, courseId)
   const row = (dish: MenuDish) => {
     const product = productOf(dish)
     const name = dishName(dish, product)
     const units = picksOf(composition, courseId).find(({ id }) => id === `cross_${dish.id}`)?.qty
+    const take = (change: 1 | -1) => () => crossSelect(courseId, dish.id, change)
     return html`<li class="flex items-center gap-2 py-1">
       ${picture({ imagen_url: product?.imagen_url ?? '' }, 'restaurant', 'size-12 shrink-0 rounded-field')}
       <span class="min-w-0 flex-1 text-sm leading-tight">
@@ -61,23 +62,19 @@ export function otherCoursesSheet(
       </span>
       ${
         units
-          ? html`${step('−', `Quitar ${name}`, () => crossSelect(courseId, dish.id, -1))}
+          ? html`${less({ words: `Quitar ${name}`, take: take(-1) })}
               <b class="money min-w-5 text-center">${units}</b>`
-          : ''
+          : nothing
       }
-      ${step('+', `Añadir ${name}`, () => crossSelect(courseId, dish.id, 1), full)}
+      ${more({ words: `Añadir ${name}`, take: take(1), closed: full })}
     </li>`
   }
-  return modal({
-    title: 'Elegir de otro pase',
-    close: closeCrossModal,
-    body: html`
-      <p class="opacity-70">Recargo de +${surcharge} por plato cruzado</p>
-      ${courses
-        .filter(course => course !== target)
-        .map(
-          course => html`<h3 class="pt-4 pb-1 font-semibold">${course.nombre}</h3>
-            <ul class="divide-y divide-base-200">${course.menu_items?.filter(dish => !isLater(dish)).map(row)}</ul>`,
-        )}`,
-  })
+  return html`
+    <p class="opacity-70">Recargo de +${surcharge} por plato cruzado</p>
+    ${courses
+      .filter(course => course !== target)
+      .map(
+        course => html`<h3 class="pt-4 pb-1 font-semibold">${course.nombre}</h3>
+          <ul class="divide-y divide-base-200">${course.menu_items?.filter(dish => !isLater(dish)).map(row)}</ul>`,
+      )}`
 }

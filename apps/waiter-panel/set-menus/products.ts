@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import {
   addOrSwapProduct,
+  type Composition,
   isFull,
   type MenuDish,
   pickedIn,
@@ -10,74 +11,72 @@ import {
   quotaOf,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { modal } from '../../shared/modal.ts'
+import { openDialog } from '../../shared/modal.ts'
 import { openModifierSheet } from '../order/modifiers.ts'
-import { page } from '../state.ts'
 import { dishWith, optionsOf, productOf } from './menus.ts'
-import { changeRun, chooseDishes, type MenuRun, type Sheet } from './run.ts'
+import { chooseDishes, menuRun } from './run.ts'
 
-// ---------------------------------------------------------------- handlers
-
+/** Stays open until the course is full. */
 export function openProductPicker(courseId: string, dishId: string) {
-  if (dishWith(courseId, dishId)?.opciones_productos?.length)
-    changeRun({ sheet: { kind: 'products', courseId, dishId } })
+  const run = menuRun()
+  const dish = dishWith(courseId, dishId)
+  if (!run || !dish?.opciones_productos?.length) return
+  return openDialog(close => ({
+    title: dish.nombre_libre || 'Elegir',
+    close,
+    body: products(run.composition, courseId, dish, async productId => {
+      await selectProductFromPicker(courseId, dishId, productId)
+      if (isFull(run.composition, courseId)) close()
+    }),
+    actions: html`<button class="btn btn-lg btn-block" @click=${() => close()}>Hecho</button>`,
+  }))
 }
 
-export const _waiterDmClosePicker = () => changeRun({ sheet: null })
-
 /** A product with options asks for them first. */
-export function selectProductFromPicker(courseId: string, dishId: string, productId: string) {
+export async function selectProductFromPicker(courseId: string, dishId: string, productId: string) {
   const dish = dishWith(courseId, dishId)
   const choice = dish?.opciones_productos?.find(({ producto_id }) => producto_id === productId)
   const product = choice && productOf(choice)
   if (!dish || !product) return
-  const take = (options: string[]) => {
-    const pick = pickProduct(dish, choice, product, options)
-    chooseDishes(courseId, composition => addOrSwapProduct(composition, courseId, pick))
-    if (page.menuRun && isFull(page.menuRun.composition, courseId)) _waiterDmClosePicker()
-  }
   const groups = optionsOf(product)
-  if (groups.length) openModifierSheet(product, groups, options => take(options.map(({ nombre }) => nombre)))
-  else take([])
+  const options = groups.length ? await openModifierSheet(product, groups) : []
+  if (!options) return
+  const names = options.map(({ nombre }) => nombre)
+  const pick = pickProduct(dish, choice, product, names)
+  chooseDishes(courseId, composition => addOrSwapProduct(composition, courseId, pick))
 }
 
-// ---------------------------------------------------------------- the sheet
-
-export function productsSheet(
-  { composition }: MenuRun,
-  { courseId, dishId }: Extract<Sheet, { kind: 'products' }>,
+function products(
+  composition: Composition,
+  courseId: string,
+  dish: MenuDish,
+  take: (productId: string) => void,
 ) {
-  const dish = dishWith(courseId, dishId) as MenuDish
   const [picked, quota] = [pickedIn(composition, courseId), quotaOf(composition, courseId)]
   const picks = picksOfDish(composition, courseId, dish)
   const look = picked >= quota ? 'text-success' : picked ? 'text-accent' : 'text-secondary'
-  return modal({
-    title: dish.nombre_libre || 'Elegir',
-    close: _waiterDmClosePicker,
-    body: html`
-      <p class="pb-3 font-medium ${look}">
-        ${picked >= quota ? 'Toca otro plato para cambiar' : `Faltan ${quota - picked} · ${picked}/${quota}`}
-      </p>
-      <div class="grid grid-cols-2 gap-2">
-        ${dish.opciones_productos?.map(choice => {
-          const product = productOf(choice)
-          if (!product) return nothing
-          const units = picks
-            .filter(pick => pick.producto_id === product.id)
-            .reduce((sum, pick) => sum + pick.qty, 0)
-          return html`<button
-            class="flex min-h-16 items-center gap-2 rounded-box border-2 p-3 text-left leading-tight active:bg-base-200 ${units ? 'border-primary bg-primary/10' : 'border-base-300'}"
-            data-every-tap
-            @click=${() => selectProductFromPicker(courseId, dishId, product.id)}
-          >
-            <span class="min-w-0 flex-1">
-              <span class="font-medium break-words">${product.nombre}</span>
-              <small class="block opacity-70">${choice.suplemento ? `+${formatPrice(choice.suplemento)}` : 'Incluido'}</small>
-            </span>
-            ${units ? html`<b class="money">×${units}</b>` : nothing}
-          </button>`
-        })}
-      </div>`,
-    actions: html`<button class="btn btn-lg btn-block" @click=${_waiterDmClosePicker}>Hecho</button>`,
-  })
+  return html`
+    <p class="pb-3 font-medium ${look}">
+      ${picked >= quota ? 'Toca otro plato para cambiar' : `Faltan ${quota - picked} · ${picked}/${quota}`}
+    </p>
+    <div class="grid grid-cols-2 gap-2">
+      ${dish.opciones_productos?.map(choice => {
+        const product = productOf(choice)
+        if (!product) return nothing
+        const units = picks
+          .filter(pick => pick.producto_id === product.id)
+          .reduce((sum, pick) => sum + pick.qty, 0)
+        return html`<button
+          class="flex min-h-16 items-center gap-2 rounded-box border-2 p-3 text-left leading-tight active:bg-base-200 ${units ? 'border-primary bg-primary/10' : 'border-base-300'}"
+          data-every-tap
+          @click=${() => take(product.id)}
+        >
+          <span class="min-w-0 flex-1">
+            <span class="font-medium break-words">${product.nombre}</span>
+            <small class="block opacity-70">${choice.suplemento ? `+${formatPrice(choice.suplemento)}` : 'Incluido'}</small>
+          </span>
+          ${units ? html`<b class="money">×${units}</b>` : nothing}
+        </button>`
+      })}
+    </div>`
 }

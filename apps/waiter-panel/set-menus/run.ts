@@ -2,8 +2,7 @@
 import type { SeenLine } from '../../../domain/orders/seen-line.ts'
 import { type Composition, isFull, nextUnfilled, openCourses } from '../../../domain/set-menus/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { page } from '../state.ts'
-import type { DishOptions } from './dish-options.ts'
+import { openLayer } from '../../shared/modal.ts'
 
 export interface MenuRun {
   /** The menus with their dishes so far. */
@@ -12,8 +11,6 @@ export interface MenuRun {
   slide: number
   /** How many pixels a finger has pulled the courses to the right; null while none does. */
   pull: number | null
-  /** What lies over the courses. */
-  sheet: Sheet | null
   /** The line of an order that waits for its dessert, when only that one is chosen. */
   waiting: { orderId: string; seen: SeenLine } | null
   /** A course or a dessert is on its way: a second press waits for the first. */
@@ -22,40 +19,39 @@ export interface MenuRun {
   keys: Map<string, string>
 }
 
-/** The products that a dish leaves to choose from, the options of a chosen dish, or the dishes of other courses. */
-export type Sheet =
-  | { kind: 'products'; courseId: string; dishId: string }
-  | { kind: 'options'; courseId: string; options: DishOptions }
-  | { kind: 'other-courses'; courseId: string }
+let run: MenuRun | null = null
+let close = () => {}
 
-export function startRun(composition: Composition, waiting: MenuRun['waiting'] = null) {
-  page.menuRun = {
-    composition,
-    slide: 0,
-    pull: null,
-    sheet: null,
-    waiting,
-    sending: false,
-    keys: new Map(),
-  }
-  redraw()
+/** The open builder; null while there is none. */
+export const menuRun = () => run
+
+/** Opens the builder; `draw` says how it looks. */
+export function startRun(
+  draw: (run: MenuRun) => unknown,
+  composition: Composition,
+  waiting: MenuRun['waiting'] = null,
+) {
+  const started = { composition, slide: 0, pull: null, waiting, sending: false, keys: new Map() }
+  run = started
+  close = openLayer(
+    () => draw(started),
+    () => {
+      run = null
+    },
+  )
 }
 
-export function endRun() {
-  page.menuRun = null
-  redraw()
-}
+export const endRun = () => close()
 
 /** Changes the open builder; nothing happens when it has been closed. */
 export function changeRun(changes: Partial<MenuRun>) {
-  if (!page.menuRun) return
-  Object.assign(page.menuRun, changes)
+  if (!run) return
+  Object.assign(run, changes)
   redraw()
 }
 
 /** Changes the dishes of a course. When that fills it, the next course that lacks dishes comes by itself. */
 export function chooseDishes(courseId: string, change: (composition: Composition) => Composition) {
-  const run = page.menuRun
   if (!run) return
   const composition = change(run.composition)
   clearTimeout(goingOn)
@@ -63,8 +59,8 @@ export function chooseDishes(courseId: string, change: (composition: Composition
   changeRun({ composition })
 }
 
-function goOn(run: MenuRun, courseId: string) {
-  if (page.menuRun !== run || !isFull(run.composition, courseId)) return
+function goOn(started: MenuRun, courseId: string) {
+  if (run !== started || !isFull(run.composition, courseId)) return
   const next = nextUnfilled(run.composition, courseId)
   if (next) dmGoToSlide(openCourses(run.composition).indexOf(next))
 }
@@ -73,7 +69,7 @@ let goingOn: ReturnType<typeof setTimeout>
 
 /** Shows a course; the place counts those still open. */
 export function dmGoToSlide(slide: number) {
-  const course = page.menuRun && openCourses(page.menuRun.composition)[slide]
+  const course = run && openCourses(run.composition)[slide]
   if (!course) return
   clearTimeout(goingOn)
   changeRun({ slide })

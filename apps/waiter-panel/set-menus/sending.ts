@@ -1,5 +1,7 @@
-/** What was chosen leaves the builder: as menus for the cart, or as one course that goes to the kitchen at once. */
+/** What was chosen leaves the builder: into the cart, to the kitchen at once, or into the line that waited for it. */
+import { chooseDessert } from '../../../domain/orders/line-changes.ts'
 import {
+  chosenDessert,
   isComplete,
   joinMenu,
   linesOfCourses,
@@ -19,12 +21,11 @@ import { tellCashiers } from '../cashiers.ts'
 import { orders, selectedTable } from '../live.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
-import { storeLaterDessert } from './later-dessert.ts'
-import { changeRun, endRun } from './run.ts'
+import { changeRun, endRun, type MenuRun, menuRun } from './run.ts'
 
 /** "AÑADIR": every course of which something was chosen. */
 export function confirmDmSelectionModal() {
-  const run = page.menuRun
+  const run = menuRun()
   if (!run) return
   const courses = startedCourses(run.composition)
   if (!courses.length) return alert('Selecciona al menos un plato en algún pase para añadir')
@@ -42,9 +43,24 @@ function putInCart(menu: MenuHeader) {
   else lines.push({ ...menu, quantity: 1, course: page.course })
 }
 
+/** The dessert that a guest had left for later takes the place of the line that waits for it. */
+async function storeLaterDessert(run: MenuRun, { orderId, seen }: NonNullable<MenuRun['waiting']>) {
+  const dessert = chosenDessert(run.composition)
+  if (!dessert || run.sending) return
+  changeRun({ sending: true })
+  const { error, done } = await orders.change(orderId, order => chooseDessert(order, seen, dessert))
+  run.sending = false
+  if (error) {
+    redraw()
+    return alert(`Error al actualizar el postre: ${error.message}`)
+  }
+  if (menuRun() === run) endRun()
+  waiterToast(done ? '¡Postre actualizado!' : 'El postre ya estaba elegido')
+}
+
 /** Sends one course of all menus as an order of its own. */
 export async function dmSendPase(courseId: string) {
-  const run = page.menuRun
+  const run = menuRun()
   const course = run && openCourses(run.composition).find(({ id }) => id === courseId)
   if (!course || run.sending) return
   if (!pickedIn(run.composition, courseId))
@@ -78,7 +94,7 @@ export async function dmSendPase(courseId: string) {
   run.composition = markSent(run.composition, [courseId])
   const problem = differencesInWords(stored)
   if (problem) alert(problem)
-  if (page.menuRun !== run) return
+  if (menuRun() !== run) return
   if (!isComplete(run.composition)) return changeRun({ slide: 0 })
   endRun()
   waiterToast('✓ Menú completo')

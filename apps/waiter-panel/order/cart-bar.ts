@@ -1,0 +1,59 @@
+/** The bar under the product grid: what has been picked and sent, and how much each diner has spent. */
+import { html, nothing } from 'lit-html'
+import { formatPrice } from '../../shared/currency.ts'
+import { icon } from '../../shared/icon.ts'
+import { selectedTable, sentOrders, sentTotal } from '../live.ts'
+import { page } from '../state.ts'
+import { onSwipe } from '../swipe.ts'
+import { totalOfCart, unitsIn } from './cart-lines.ts'
+import { toggleOrderSummary } from './summary.ts'
+
+const swipeUp = onSwipe((_right, down) => {
+  if (down < -50) toggleOrderSummary(true)
+})
+
+export function cartBar() {
+  const sent = sentTotal()
+  const { lines } = page.cart
+  const cart = totalOfCart(lines)
+  const words = lines.length
+    ? `${unitsIn(lines)} en carrito · ${formatPrice(sent)} enviado`
+    : sent
+      ? `${formatPrice(sent)} ya enviado`
+      : '0 productos'
+  return html`<footer class="border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)]">
+    ${spendBar()}
+    <button
+      class="flex min-h-21 w-full items-center gap-3 p-3 text-left"
+      @click=${() => toggleOrderSummary(true)}
+      @touchstart=${swipeUp.start}
+      @touchend=${swipeUp.end}
+    >
+      ${icon('shopping_basket', 'ml-1 max-[24rem]:hidden')}
+      <span class="min-w-0 flex-1 leading-tight">
+        <b class="block text-sm">${words}</b>
+        <small class="opacity-70">Pulsa para revisar pedido</small>
+      </span>
+      <span class="btn btn-lg pointer-events-none ${lines.length ? 'btn-primary' : 'btn-soft'}">
+        <span class="money">${formatPrice(sent + cart)}</span> ${icon('keyboard_arrow_up')}
+      </span>
+    </button>
+  </footer>`
+}
+
+const counted = ['abierta', 'en_cocina', 'listo', 'en_espera']
+
+/** Against the restaurant's target. */
+function spendBar() {
+  const table = selectedTable()
+  if (!table) return nothing
+  const sent = sentOrders()
+    .filter(order => counted.includes(order.estado))
+    .reduce((sum, order) => sum + order.total, 0)
+  const perDiner = (sent + totalOfCart(page.cart.lines)) / (table.capacidad || 1)
+  const reached = Math.min(100, (perDiner / page.spendTarget) * 100)
+  const colour = reached > 80 ? 'bg-success' : reached > 40 ? 'bg-warning' : 'bg-error'
+  return html`<div class="h-1 bg-base-200" role="meter" aria-label="Gasto por comensal" aria-valuenow=${Math.round(reached)}>
+    <div class="h-full transition-[width] ${colour}" style="width:${reached}%"></div>
+  </div>`
+}

@@ -1,0 +1,42 @@
+/** Opens the order of a table and leaves it again. */
+import { redraw } from '../../shared/draw.ts'
+import { closeDialogs } from '../../shared/modal.ts'
+import { fetchData } from '../data.ts'
+import { showFloor } from '../floor/rooms.ts'
+import { selectedTable } from '../live.ts'
+import { _waiterShowIncompleteMenusPopup } from '../set-menus/in-progress.ts'
+import { findIncompleteMenus } from '../set-menus/unfinished.ts'
+import { page } from '../state.ts'
+import { cartAt } from './cart.ts'
+import { categoryOf, menuTree } from './menu-tree.ts'
+
+export async function openComanderoView(tableId: string) {
+  page.tableId = tableId
+  if (!selectedTable()) {
+    console.error('Mesa no encontrada para abrir comandero:', tableId)
+    await fetchData()
+  }
+  const table = selectedTable()
+  if (!table) return
+  Object.assign(page, { screen: 'order', cart: cartAt(table), course: 1, noteOf: null })
+  if (!categoryOf(page.categoryId)) {
+    page.categoryId = (menuTree().roots[0] ?? page.categories[0])?.id ?? null
+    page.subcategoryId = null
+  }
+  redraw()
+  requestAnimationFrame(() => document.getElementById('product-grid')?.scrollTo(0, 0))
+  const unfinished = await findIncompleteMenus(tableId, table.sesion_actual_id)
+  if (isOpenAt(tableId)) _waiterShowIncompleteMenusPopup(unfinished)
+}
+
+const isOpenAt = (tableId: string) => page.screen === 'order' && page.tableId === tableId
+
+export function closeComanderoView() {
+  closeDialogs()
+  showFloor()
+}
+
+/** After an answer that took its time: the waiter may have gone on to another table. */
+export function closeViewOf(tableId: string) {
+  if (isOpenAt(tableId)) closeComanderoView()
+}

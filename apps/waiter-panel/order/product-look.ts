@@ -1,0 +1,33 @@
+/** How a product looks wherever it is offered. */
+import { html, nothing } from 'lit-html'
+import { formatPrice } from '../../shared/currency.ts'
+import { icon } from '../../shared/icon.ts'
+import type { Product } from '../records.ts'
+
+/** Dishes sold by weight have a price for a unit of it. */
+export const priceOf = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso }: Product) =>
+  precio_tipo === 'peso'
+    ? html`${formatPrice(precio_por_kg)}<small class="block leading-none">/${unidad_peso || 'kg'}</small>`
+    : formatPrice(precio_base)
+
+/** Behind the picture stands the sign of its category, for as long as there is no picture. */
+export const picture = ({ imagen_url }: Pick<Product, 'imagen_url'>, icono: string, box: string) => html`
+  <span class="${box} relative grid place-items-center overflow-hidden bg-base-300/50">
+    ${icon(icono, 'text-2xl opacity-30')}
+    ${
+      imagen_url
+        ? html`<img
+            class="absolute inset-0 size-full object-cover"
+            src=${imagen_url}
+            alt=""
+            loading="lazy"
+            decoding="async"
+            @error=${({ target }: Event) => (target as Element).remove()}
+          >`
+        : nothing
+    }
+  </span>`
+
+/** Names in capitals that have little room. */
+export const narrow =
+  'px-0.5 py-2 text-[.7rem] leading-tight tracking-tight font-semibold break-words hyphens-auto uppercase'
