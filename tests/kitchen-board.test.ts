@@ -48,6 +48,40 @@ test('a cancelled order becomes a red card until the kitchen has taken note', as
   await page.getByText('MESA 3 — ANULADA').waitFor({ state: 'detached' })
 })
 
+test('only what the kitchen still had to do is cancelled for it; a card says what, and whose', async () => {
+  const served = { ...salad, estado_item: 'servido' as const }
+  const table = await sendOrder(service, '3', [served, salad, steak])
+  const away = await sendOrder(service, '4', [steak, salad])
+  await change(
+    `update comandas set mesa_id = null, tipo = 'Para Llevar', datos_cliente = '{"nombre": "Marta"}'
+     where id = $1::text::uuid`,
+    [away],
+  )
+  await page.getByText('Marta').first().waitFor()
+  const heard = await listen(page)
+  const before = await heard()
+  const deleteLine = (order: string, place: number) =>
+    change(`update comandas set items = items - ${place} where id = $1::text::uuid`, [order])
+  await deleteLine(table, 0)
+  await page.waitForTimeout(1000)
+  expect([await heard(), await page.getByRole('alert').count()]).toEqual([before, 0])
+
+  // a drawer hides no cancellation
+  await press('Resumen')
+  await deleteLine(table, 0)
+  await deleteLine(away, 0)
+  const cards = page.getByRole('alert')
+  await cards.filter({ hasText: 'MESA 3 — PLATO ANULADO' }).getByText('1x ENSALADILLA').waitFor()
+  await cards
+    .filter({ hasText: /MARTA #.... — PLATO ANULADO/ })
+    .getByText('1x SOLOMILLO')
+    .waitFor()
+  await page.getByText('ENTENDIDO').first().click()
+  await page.getByText('ENTENDIDO').first().click()
+  await cards.first().waitFor({ state: 'detached' })
+  await press('Cerrar')
+})
+
 test('what a lost message would have told is found by the poll', async () => {
   const order = await sendOrder(service, '3', [salad])
   await card('3').waitFor()
@@ -80,9 +114,83 @@ test('the board keeps its place while orders come and go before what is in sight
   expect(await last.boundingBox()).toEqual(before)
 })
 
+test('an order that makes no sense leaves the others on the board, and says at which table it is', async () => {
+  const damage = {
+    '1': [null],
+    '2': ['Sopa'],
+    '3': [{ cantidad: 1 }],
+    '4': [{ ...steak, estado_item: 'perdido' }],
+  }
+  await page.route('**/rest/comandas?*', async route => {
+    const answer = await route.fetch()
+    const orders: { mesas: { numero_mesa: string } | null; items: unknown[] }[] = await answer.json()
+    const items = (table = '') => damage[table as keyof typeof damage]
+    await route.fulfill({
+      response: answer,
+      json: orders.map(order => ({ ...order, items: items(order.mesas?.numero_mesa) ?? order.items })),
+    })
+  })
+  await page.reload()
+  await card('5').first().getByText('SOLOMILLO').waitFor()
+  for (const table of ['1', '2', '4'])
+    await card(table).first().getByText(`La comanda de la mesa ${table} no se puede mostrar`).waitFor()
+  await page.unrouteAll({ behavior: 'wait' })
+})
+
+test('a start without a connection says so, and goes on when there is one', async () => {
+  await page.route('**/rest/**', route => route.abort())
+  await page.reload()
+  await page.getByText('Sin conexión: no se han podido leer los pedidos').waitFor()
+  await page.unrouteAll({ behavior: 'wait' })
+  await card('1').getByText('SOLOMILLO').waitFor()
+})
+
 test('a screen whose own clock is days ahead shows the same board', async () => {
   await page.clock.setSystemTime(Date.now() + 3 * 86_400_000)
   await page.reload()
   await card('1').getByText('SOLOMILLO').waitFor()
   await card('1').getByText('0m').waitFor()
+})
+
+test('dishes and notes can be read from two metres, and the width is used for orders', async () => {
+  await change('update comandas set kds_archivada = true')
+  await page.setViewportSize({ width: 1920, height: 1080 })
+  const burger = { nombre: 'Hamburguesa', notas: 'Alergia: frutos secos' }
+  for (let order = 0; order < 40; order++)
+    await sendOrder(
+      service,
+      String((order % 6) + 1),
+      [[burger], [salad, steak], [steak, salad, burger]][order % 3],
+    )
+  await expect.poll(() => page.getByRole('article').count()).toBe(40)
+
+  /** Of a 24-inch screen: 531 millimetres wide. */
+  const millimetres = async (text: string) => {
+    const letters = page.getByText(text).first()
+    const pixels = await letters.evaluate(element => {
+      const { fontWeight, fontSize, fontFamily } = getComputedStyle(element)
+      const canvas = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D
+      canvas.font = `${fontWeight} ${fontSize} ${fontFamily}`
+      return canvas.measureText('H').actualBoundingBoxAscent
+    })
+    return (pixels * 531) / 1920
+  }
+  const sizes = async () => [await millimetres('HAMBURGUESA'), await millimetres('ALERGIA')]
+  /** Where each order begins: by column, then from top to bottom. */
+  const begins = () =>
+    page
+      .getByRole('article')
+      .evaluateAll(cards => cards.map(each => each.getClientRects()[0]).map(({ x, y }) => [x, y]))
+  const inSight = async () => (await begins()).filter(([x]) => x < 1900).length
+
+  for (const millimetre of await sizes()) expect(millimetre).toBeGreaterThanOrEqual(8)
+  const places = await begins()
+  expect(places).toEqual(places.toSorted(([x, y], [otherX, otherY]) => x - otherX || y - otherY))
+  const usual = await inSight()
+  expect(usual).toBeGreaterThan(12)
+  await press('Columnas')
+  await expect.poll(inSight).toBeGreaterThan(usual + 2)
+  for (const millimetre of await sizes()) expect(millimetre).toBeGreaterThanOrEqual(8)
+  await press('L')
+  await expect.poll(async () => Math.min(...(await sizes()))).toBeGreaterThanOrEqual(10)
 })

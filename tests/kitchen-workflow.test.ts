@@ -3,11 +3,11 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { BackendClient } from '../apps/shared/backend/index.ts'
 import type { Service } from '../backend/server/server.ts'
-import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
-import { openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
+import { dish, emptyBoards, openKitchen, openKitchenPage, sendOrder, standingOf } from './support/kitchen.ts'
 import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
+import { loseNextAnswer } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -28,30 +28,14 @@ afterAll(() => Promise.all([browser?.close(), service?.close()]))
 const sql = <Row>(text: string, values: string[] = []) =>
   service.ground.db.own(query => query<Row>(text, values))
 
-const dish = (nombre: string, more: Partial<OrderLine> = {}): OrderLine => ({
-  ...{ nombre, creado_el: new Date().toISOString(), estacion_id: stations.grill, estado_item: 'en_cocina' },
-  ...more,
-})
-
 const row = (name: string, on = page) => on.locator('[id^=item-]', { hasText: name.toUpperCase() })
 const press = (name: string, on = page) => on.getByRole('button', { name, exact: true }).click()
 
-/** Where an order and its dishes stand: "en_cocina: Sopa en_pase, Flan servido". */
-const standing = async (id: string) => {
-  const [order] = await sql<{ estado: string; items: OrderLine[] }>(
-    'select estado, items from comandas where id = $1::text::uuid',
-    [id],
-  )
-  return `${order.estado}: ${order.items.map(line => `${line.nombre} ${line.estado_item}`).join(', ')}`
-}
+const standing = (order: string) => standingOf(service, order)
 
 const printed = async () => (await ticketsOf(service)).map(ticket => ticket.text)
 
-/** Each test begins with an empty board, as after the closing of the till. */
-beforeEach(async () => {
-  await sql('update comandas set kds_archivada = true')
-  await Promise.all([page, other].map(screen => screen.getByText('Todo al día').waitFor()))
-})
+beforeEach(() => emptyBoards(service, page, other))
 
 test('two screens move the dishes of one order, each its own and one dish together', async () => {
   const order = await sendOrder(service, '1', [dish('Sopa'), dish('Pulpo'), dish('Flan')])
@@ -146,44 +130,26 @@ test('a long press takes a dish back, a finger that slides does nothing', async 
   await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_cocina, Flan en_cocina')
 })
 
-test('nothing moves under a hand: new cards stand behind, served dishes leave when it is gone', async () => {
-  await sendOrder(service, '1', [dish('Sopa', { estado_item: 'en_pase' }), dish('Pan'), dish('Pulpo')])
-  await row('Pulpo').waitFor()
-  const before = await row('Pulpo').boundingBox()
-  const now = Date.now() + 60_000
-  await page.clock.setFixedTime(now)
-  await row('Sopa').tap()
-  await row('Sopa').getByText('SERVIDO').waitFor()
-  await sendOrder(service, '2', [dish('Flan')], true)
-  await row('Flan').waitFor()
-  // a knuckle that bounces
-  await row('Pan').tap()
-  await row('Pan').tap()
-  await row('Pan').getByText('EN PASE').waitFor()
-  expect(await row('Pulpo').boundingBox()).toEqual(before)
-
-  await page.clock.setFixedTime(now + 2000)
-  await row('Sopa').waitFor({ state: 'detached' })
-  const cards = page.getByRole('article')
-  await expect.poll(() => cards.first().textContent()).toContain('FLAN')
-  expect(await row('Pan').getByText('EN PASE').count()).toBe(1)
-  await page.clock.setSystemTime(Date.now())
-})
-
-test('a finger that comes down on another dish than it was aimed at moves neither', async () => {
+test('after a lost answer a dish gets its ticket once, from the screen that brought it to the pass', async () => {
   const order = await sendOrder(service, '1', [dish('Sopa'), dish('Pan')])
-  await row('Sopa').waitFor()
-  const now = Date.now() + 120_000
-  await page.clock.setFixedTime(now)
-  const place = await row('Sopa').boundingBox()
-  const urgent = await sendOrder(service, '2', [dish('Flan')], true)
-  await expect.poll(() => page.getByRole('article').first().textContent()).toContain('FLAN')
-  if (place) await page.touchscreen.tap(place.x + 20, place.y + place.height - 10)
-  await page.clock.setFixedTime(now + 1000)
-  await row('Pan').tap()
-  await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_cocina, Pan en_pase')
-  expect(await standing(urgent)).toBe('en_cocina: Flan en_cocina')
-  await page.clock.setSystemTime(Date.now())
+  await row('Pan').waitFor()
+  const before = (await printed()).length
+  await loseNextAnswer(page, '**/rest/comandas?*', 'PATCH')
+  await row('Sopa').click()
+  await expect.poll(async () => (await printed()).length).toBe(before + 1)
+  await page.unrouteAll()
+
+  // this time the step never arrives, and a colleague takes the dish there meanwhile
+  await page.route('**/rest/comandas?*', route => route.abort())
+  await row('Pan').click()
+  await row('Pan', other).click()
+  await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_pase, Pan en_pase')
+  const asksAgain = page.waitForResponse(answer => answer.url().includes(`id=eq.${order}`))
+  await page.unrouteAll()
+  await asksAgain
+  await page.waitForTimeout(500)
+  const since = (await printed()).slice(0, -before || undefined)
+  expect(since.map(ticket => /1x (\w+)/.exec(ticket)?.[1])).toEqual(['PAN', 'SOPA'])
 })
 
 test('marching a course serves the rest and prints its dishes; a printer without paper holds nobody up', async () => {
@@ -213,25 +179,25 @@ test('marching a course serves the rest and prints its dishes; a printer without
 })
 
 test('a table cancelled at the till gets one red card, whichever of its two messages comes first', async () => {
-  const order = await sendOrder(service, '3', [dish('Sopa')])
+  const order = await sendOrder(service, '3', [dish('Sopa'), dish('Pan', { estado_item: 'servido' })])
+  const served = await sendOrder(service, '4', [dish('Vino', { estado_item: 'servido' })])
   await row('Sopa').waitFor()
   const sayCancelled = (id: string, table: string) =>
     other.evaluate(
       ([name, comanda_id, mesa_num]) => {
         const { backendClient } = globalThis as unknown as { backendClient: BackendClient }
-        const items = [{ nombre: 'Sopa' }]
-        backendClient.channel(name).join().send('comanda-cancelada', { comanda_id, mesa_num, items })
+        backendClient.channel(name).join().send('comanda-cancelada', { comanda_id, mesa_num })
       },
       [`kds-cancel-broadcast-${restaurant}`, id, table],
     )
+  await sayCancelled(served, '4')
   await sayCancelled(order, '3')
-  await page.getByText('MESA 3 — ANULADA').waitFor()
+  const card = page.getByRole('alert').filter({ hasText: 'MESA 3 — ANULADA' })
+  await card.getByText('1x SOPA').waitFor()
   await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [order])
   await row('Sopa').waitFor({ state: 'detached' })
-  await sayCancelled('another', '4')
-  await page.getByText('MESA 4 — ANULADA').waitFor()
-  expect(await page.getByText('— ANULADA').count()).toBe(2)
-  for (const on of [page, page, other]) await on.getByText('ENTENDIDO').first().click()
+  expect(await page.getByText('— ANULADA').count()).toBe(1)
+  expect(await card.getByText('PAN').count()).toBe(0)
 })
 
 test('a finished order comes back from the history', async () => {

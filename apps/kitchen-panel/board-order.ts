@@ -34,12 +34,6 @@ const releasedAt = ({ marched }: Card) =>
 
 const createdAt = ({ order }: Card) => Date.parse(order.creado_el)
 
-/** The cards as they stood; what has come since stands behind them, where it moves nothing. */
-export function inPlace(cards: Card[], standing: string[]): Card[] {
-  const place = placeIn(standing)
-  return cards.toSorted((a, b) => place(a) - place(b))
-}
-
 /** Gives the place of a card in a list of orders; those that are not there come last. */
 const placeIn = (orders: string[]) => (card: Card) => {
   const place = orders.indexOf(card.order.id)

@@ -1,7 +1,6 @@
 /** Dragging the cards into another order, by their header. */
 import Sortable, { type SortableEvent } from 'sortablejs'
-import { redraw } from '../shared/draw.ts'
-import { updateInteractionTime } from './hand.ts'
+import { letGo, updateInteractionTime } from './hand.ts'
 import { page } from './state.ts'
 
 let sorting: Sortable | undefined
@@ -34,8 +33,7 @@ export function bindCardSorting(board?: Element) {
       // back to where it was drawn: the next drawing puts it, and all others, in its new place
       if (after?.isConnected) after.before(item)
       else item.remove()
-      page.lastInteractionAt = 0
-      redraw()
+      letGo()
     },
   })
 }

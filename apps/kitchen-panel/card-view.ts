@@ -15,6 +15,8 @@ export interface Row {
   /** The line that carries the dish, when it is one of a set menu's own. */
   menu?: OrderLine
   course: number
+  /** Was held when the card was made: nobody has to read it from afar yet. */
+  waits: boolean
   /** The button that starts this held course stands over the row. */
   marches?: true
 }
@@ -48,11 +50,9 @@ export interface Card {
   marched: { course: number; label: string; releasedAt: string | null } | null
   /** Something is cooking or at the pass. */
   isActive: boolean
-  /** Some of its dishes are served and stand there only until the cook's hand is gone. */
-  isLeaving: boolean
   /** Stands among the cards with work to do: a set menu does until its last course is served. */
   isPending: boolean
-  /** Nothing waits but at the pass: all can go at once. */
+  /** Nothing waits but at the pass: the button that serves all of it stands on the card. */
   allAtPass: boolean
   sections: Section[]
 }
@@ -61,18 +61,15 @@ interface Choice {
   /** Whether a dish is shown on this screen. */
   isShown: (dish: OrderLine) => boolean
   hideWaiting: boolean
-  /** Keys of the rows that keep their places, served or not. */
-  staying?: ReadonlySet<string>
 }
 
 /** Null when this screen has nothing to do for the order. */
-export function cardOf(order: Order, { isShown, hideWaiting, staying }: Choice): Card | null {
+export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | null {
   const rows = rowsOf(order).filter(row => isShown(row.dish))
-  const leaving = rows.filter(row => isServed(row.dish) && staying?.has(row.key))
-  if (isCancelled(order) || (!leaving.length && hasNothingToDo(order, rows))) return null
+  if (isCancelled(order) || (!order.unreadable && hasNothingToDo(order, rows))) return null
 
   const shown = rows
-    .filter(row => leaving.includes(row) || (!isServed(row.dish) && !(hideWaiting && isHeld(row))))
+    .filter(row => !isServed(row.dish) && !(hideWaiting && isHeld(row)))
     .sort((a, b) => byMenu(a, b) || a.course - b.course)
   const heldCourse = Math.min(...rows.filter(canStart).map(row => row.course))
   const first = shown.find(row => canStart(row) && row.course === heldCourse)
@@ -80,7 +77,6 @@ export function cardOf(order: Order, { isShown, hideWaiting, staying }: Choice):
 
   const dishes = rows.map(row => row.dish)
   const marched = openMarchedCourse({ ...order, items: dishes })
-  const going = shown.filter(({ dish }) => isActive(dish))
   return {
     order,
     title: titleOf(order),
@@ -88,10 +84,9 @@ export function cardOf(order: Order, { isShown, hideWaiting, staying }: Choice):
     takeaway: isTakeaway(order),
     dishes,
     marched: marched && { ...marched, label: marchedCourseLabel(dishes, marched.course) },
-    isActive: dishes.some(isActive),
-    isLeaving: leaving.length > 0,
-    isPending: rows.some(({ dish, menu }) => isActive(menu ?? dish)),
-    allAtPass: going.length > 0 && going.every(({ dish }) => stateOf(dish) === 'en_pase'),
+    isActive: !!order.unreadable || dishes.some(isActive),
+    isPending: !!order.unreadable || rows.some(({ dish, menu }) => isActive(menu ?? dish)),
+    allAtPass: isAllAtPass(shown),
     sections: sectionsOf(shown, rows),
   }
 }
@@ -102,19 +97,22 @@ const hasNothingToDo = (order: Order, rows: Row[]) =>
   !!order.entregado_el ||
   rows.every(({ dish }) => isServed(dish) || isToBeChosen(dish))
 
-const isHeld = (row: Row) => stateOf(row.dish) === 'en_espera'
+export const isHeld = (row: Pick<Row, 'dish'>) => stateOf(row.dish) === 'en_espera'
 const canStart = (row: Row) => isHeld(row) && !isToBeChosen(row.dish)
 const isActive = (dish: OrderLine) => ['en_cocina', 'en_pase'].includes(stateOf(dish))
+
+export function isAllAtPass(rows: Row[]) {
+  const going = rows.filter(({ dish }) => isActive(dish))
+  return going.length > 0 && going.every(({ dish }) => stateOf(dish) === 'en_pase')
+}
 
 function rowsOf(order: Order): Row[] {
   return order.items.flatMap((line, position) => {
     const key = `${order.id}-${position}`
     const dishes = dishListOf(line)
-    if (!dishes) return isDish(line) ? { key, position, dish: line, course: courseOf(line) } : []
-    return dishes.map((dish, place) => ({
-      ...{ key: `${key}-${place}`, position, place, dish, menu: line },
-      course: courseOf(dish),
-    }))
+    const seen = (dish: OrderLine) => ({ position, dish, course: courseOf(dish), waits: isHeld({ dish }) })
+    if (!dishes) return isDish(line) ? { key, ...seen(line) } : []
+    return dishes.map((dish, place) => ({ key: `${key}-${place}`, place, menu: line, ...seen(dish) }))
   })
 }
 

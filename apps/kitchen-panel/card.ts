@@ -2,14 +2,11 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { dishesToCook } from '../../domain/orders/readers.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { dismissCancelled } from './cancellations.ts'
-import type { Card, Section } from './card-view.ts'
+import { type Card, isAllAtPass, type Section } from './card-view.ts'
+import { marksOf } from './cards-on-board.ts'
 import { dishRow } from './dish-row.ts'
-import { itemTouchMove, updateInteractionTime } from './hand.ts'
-import type { CancelledCard } from './records.ts'
 import { page } from './state.ts'
 import { todoListoEstacion } from './workflow.ts'
 
@@ -32,15 +29,14 @@ export const orderCard = (card: Card, now: number) => {
   const age = ageOf(card, now)
   const folded = page.minimizedCards.has(card.order.id)
   const { compactLayout, priorityCategoryIds } = page
-  const marks = [...page.newItemMarks].filter(key => key.startsWith(card.order.id)).join()
-  return guard([card, age, folded, compactLayout, marks, priorityCategoryIds], () =>
-    folded ? (compactLayout ? foldedCard(card, age) : strip(card, age)) : openCard(card, age),
+  return guard([card, age, folded, compactLayout, marksOf(card), priorityCategoryIds], () =>
+    folded ? foldedCard(card, age) : openCard(card, age),
   )
 }
 
-// ---------------------------------------------------------------- what all forms share
+// ---------------------------------------------------------------- what both forms share
 
-function frame({ marched, order, takeaway, isActive, isLeaving }: Card, age: number) {
+function frame({ marched, order, takeaway, isActive }: Card, age: number) {
   const border = marched
     ? 'border-info'
     : order.urgente
@@ -50,102 +46,96 @@ function frame({ marched, order, takeaway, isActive, isLeaving }: Card, age: num
         : age >= critical
           ? 'border-accent'
           : 'border-base-300'
-  const dimmed = isActive || isLeaving ? '' : 'opacity-60 saturate-0'
-  return `order-card flex shrink-0 flex-col overflow-hidden rounded-box border-2 bg-base-100 ${border} ${dimmed}`
+  return `order-card ${border} ${isActive ? '' : 'opacity-60 saturate-0'}`
 }
 
-const banner = (
-  { marched, order }: Card,
-  marching: (label: string, course: number) => string,
-  urgent: string,
-) =>
+const banner = ({ marched, order }: Card, urgent: string) =>
   marched
-    ? html`<p class="card-banner bg-info text-info-content">${marching(marched.label, marched.course)}</p>`
+    ? html`<p class="card-banner bg-info text-info-content">MARCHAR ${marched.label}</p>`
     : order.urgente
       ? html`<p class="card-banner bg-error text-error-content">${urgent}</p>`
       : nothing
 
 const ageLook = (age: number, takeaway: boolean) =>
-  takeaway ? 'badge-secondary' : age >= critical ? 'badge-accent' : age > 8 ? 'badge-primary' : 'badge-ghost'
+  takeaway
+    ? 'bg-secondary text-secondary-content'
+    : age >= critical
+      ? 'bg-accent text-accent-content'
+      : age > 8
+        ? 'bg-primary text-primary-content'
+        : 'bg-base-200'
 
 const ageChip = ({ takeaway }: Card, age: number) => html`
-  <span class="badge badge-lg gap-1 px-2 font-semibold tabular-nums ${ageLook(age, takeaway)}">
-    ${icon('schedule', 'text-base/none')}${age}m
-  </span>`
+  <span class="chip tabular-nums ${ageLook(age, takeaway)}">${icon('schedule', 'text-[1em]/none')}${age}m</span>`
 
 // ---------------------------------------------------------------- open
 
 const openCard = (card: Card, age: number) => html`
-  <article class=${frame(card, age)} data-id=${card.order.id} aria-label="Comanda ${card.title} ${card.number}">
-    ${banner(card, label => `MARCHAR ${label}`, 'URGENTE / REPETICIÓN')}
-    <header class="card-handle flex cursor-grab items-center gap-2 py-2 pr-3 pl-1">
+  <article
+    class=${frame(card, age)}
+    data-id=${card.order.id}
+    data-name="${card.title} ${card.number}"
+    aria-label="Comanda ${card.title} ${card.number}"
+  >
+    ${banner(card, 'URGENTE / REPETICIÓN')}
+    <header class="card-handle">
       <button
-        class="btn btn-ghost btn-square size-14"
+        class="btn btn-ghost h-14 w-11 shrink-0 px-0"
         title="Minimizar"
         aria-label="Minimizar"
         @click=${() => toggleMinimize(card.order.id)}
       >
         ${icon('unfold_less')}
       </button>
-      <div class="min-w-0 flex-1">
-        <h2 class="truncate font-bold ${card.title.length > 6 ? 'text-xl' : 'text-3xl'}">${card.title}</h2>
-        ${page.compactLayout ? nothing : whoFor(card)}
-      </div>
-      <div class="grid justify-items-end gap-1">
-        ${ageChip(card, age)} ${card.number && html`<b class="leading-none">${card.number}</b>`} ${pickUp(card)}
-      </div>
+      <h2 class="card-title ${card.title.length > 6 ? 'card-title-long' : ''}">${card.title} ${card.number}</h2>
+      <p class="card-facts">${ageChip(card, age)} ${pickUp(card)} ${page.compactLayout ? nothing : whoFor(card)}</p>
     </header>
-    <div
-      class="min-h-0 flex-1 overflow-y-auto border-t border-base-300"
-      @scroll=${updateInteractionTime}
-      @pointermove=${itemTouchMove}
-      @pointercancel=${itemTouchMove}
-      @contextmenu=${(event: Event) => event.preventDefault()}
-    >
-      ${repeat(
-        card.sections,
-        section => section.key,
-        section => sectionOf(card, section),
-      )}
-      <p class="more-below">${icon('keyboard_double_arrow_down')}</p>
-    </div>
-    ${
-      card.allAtPass
-        ? html`<button class="btn btn-success m-3 h-16 text-xl" @click=${() => todoListoEstacion(card.order.id)}>
-            ${icon('done_all')} TODO LISTO
-          </button>`
-        : nothing
-    }
+    ${card.order.unreadable ? unreadable(card) : card.sections.map(section => sectionOf(card, section))}
+    ${card.allAtPass ? serveAll(card) : nothing}
   </article>`
 
-const whoFor = ({ takeaway, order }: Card) => html`
-  <p class="flex items-center gap-1 text-sm opacity-75">
-    ${takeaway ? icon('shopping_bag', 'text-base/none') : icon('person', 'text-base/none')}
-    <span class="truncate">${takeaway ? 'Para Llevar' : order.datos_cliente.creado_por || 'Principal'}</span>
+/** Once everything is served, its place stays empty until the hand is gone. */
+function serveAll(card: Card) {
+  const rows = card.sections.flatMap(({ courses }) => courses.flatMap(course => course.rows))
+  return html`<div class="piece p-2">
+    <button
+      class="btn btn-success btn-block h-16 text-xl ${isAllAtPass(rows) ? '' : 'invisible'}"
+      @click=${() => todoListoEstacion(card.order.id)}
+    >
+      ${icon('done_all')} TODO LISTO
+    </button>
+  </div>`
+}
+
+const unreadable = ({ title, order }: Card) => html`
+  <p class="p-4 text-xl font-semibold text-error" role="alert">
+    La comanda de ${order.mesas?.numero_mesa ? `la mesa ${order.mesas.numero_mesa}` : title} no se puede mostrar.
+    Pregunta en sala qué lleva.
   </p>`
+
+const whoFor = ({ takeaway, order }: Card) => html`
+  <span class="block truncate">${takeaway ? 'Para Llevar' : order.datos_cliente.creado_por || 'Principal'}</span>`
 
 const pickUp = ({ order }: Card) => {
   const time = order.datos_cliente.hora_recogida?.slice(-5)
   return time
-    ? html`<span class="badge gap-1 font-semibold">${icon('timer', 'text-base/none')}${time}</span>`
+    ? html`<span class="chip bg-base-200">${icon('timer', 'text-[1em]/none')}${time}</span>`
     : nothing
 }
 
 const sectionOf = (card: Card, { menu, courses }: Section) => html`
-  <section class=${menu ? 'm-2 overflow-hidden rounded-field border-2 border-secondary/60' : ''}>
-    ${menu ? html`<h3 class="bg-secondary/20 px-3 py-1 font-bold text-secondary">${menu}</h3>` : nothing}
-    ${repeat(
-      courses,
-      ({ course }) => course,
+  <section class=${menu ? 'menu-box' : ''}>
+    ${menu ? html`<h3 class="piece menu-name">${menu}</h3>` : nothing}
+    ${courses.map(
       ({ label, course, held, rows }) => html`
         ${
           course
-            ? html`<h4 class="flex gap-2 px-3 pt-2 text-sm ${held ? 'opacity-70' : 'text-accent'}">
-                <span class="min-w-0 flex-1 font-semibold">${label}</span>${course}º Pase
+            ? html`<h4 class="piece course-name ${held ? '' : 'text-accent'}">
+                <span class="course-number">${course}º Pase</span>${label}
               </h4>`
             : nothing
         }
-        <ul class="divide-y divide-base-300">
+        <ul>
           ${repeat(
             rows,
             row => row.key,
@@ -159,49 +149,13 @@ const sectionOf = (card: Card, { menu, courses }: Section) => html`
 
 const foldedCard = (card: Card, age: number) => html`
   <article class=${frame(card, age)} data-id=${card.order.id}>
-    ${banner(card, label => `MARCHAR ${label}`, 'URGENTE')}
+    ${banner(card, 'URGENTE')}
     <button
-      class="card-handle flex min-h-14 w-full items-center gap-3 px-4 text-left"
+      class="card-handle w-full px-4 text-left"
       aria-label="Abrir ${card.title}"
       @click=${() => toggleMinimize(card.order.id)}
     >
-      <span class="font-display min-w-0 flex-1 truncate text-2xl font-bold">${card.title} ${card.number}</span>
+      <span class="card-title ${card.title.length > 6 ? 'card-title-long' : ''}">${card.title} ${card.number}</span>
       ${ageChip(card, age)} ${icon('unfold_more')}
-    </button>
-  </article>`
-
-const strip = (card: Card, age: number) => html`
-  <article class="${frame(card, age)} w-20" data-id=${card.order.id}>
-    ${banner(card, (_, course) => `M${course}`, 'URG')}
-    <button
-      class="card-handle flex w-full flex-1 flex-col items-center gap-4 py-4"
-      aria-label="Abrir ${card.title}"
-      @click=${() => toggleMinimize(card.order.id)}
-    >
-      <span class="badge size-11 rounded-full p-0 font-semibold tabular-nums ${ageLook(age, false)}">${age}</span>
-      <span class="font-display text-3xl font-bold [text-orientation:upright] [writing-mode:vertical-rl]">
-        ${card.order.mesas?.numero_mesa || (card.takeaway ? 'LLEVAR' : 'BARRA')}
-      </span>
-    </button>
-  </article>`
-
-// ---------------------------------------------------------------- cancelled
-
-export const cancelledCard = (card: CancelledCard) => html`
-  <article
-    class="cancelled-card flex shrink-0 flex-col overflow-hidden rounded-box border-2 border-error bg-base-100"
-    role="alert"
-  >
-    <h2 class="shrink-0 bg-error px-4 py-2 text-xl font-bold text-error-content">
-      ⛔ ${card.customer?.toUpperCase() ?? `MESA ${card._mesaNum || '--'}`} — ANULADA
-    </h2>
-    <ul class="min-h-0 space-y-2 overflow-y-auto px-4 pt-3 text-lg font-semibold">
-      ${dishesToCook(card.items).map(
-        dish =>
-          html`<li class="line-through">${dish.cantidad || 1}x ${(dish.nombre || 'PLATO').toUpperCase()}</li>`,
-      )}
-    </ul>
-    <button class="btn btn-error m-3 h-14 shrink-0 text-xl" @click=${() => dismissCancelled(card.id)}>
-      ENTENDIDO
     </button>
   </article>`

@@ -65,6 +65,7 @@ export const fetchComandas = oneAtATime(async () => {
     .order('creado_el')
   if (error) {
     console.error('❌ Error fetching comandas:', error)
+    if (page.start === 'loading') page.start = 'unreached'
     return redraw()
   }
   page.readAt = serviceTime()

@@ -3,6 +3,7 @@ import { html } from 'lit-html'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { opened } from '../shared/modal.ts'
+import { cancelledCards } from './red-cards.ts'
 import { type Drawer, page } from './state.ts'
 
 /** As long as it takes to slide out. */
@@ -41,6 +42,7 @@ export const drawer = ({ title, body, foot }: Content) => html`
     }}
     @click=${(event: Event) => event.target === event.currentTarget && closeDrawer()}
   >
+    ${cancelledCards()}
     <div class="flex h-full flex-col">
       <header class="flex items-center gap-2 py-2 pr-2 pl-5">
         <h2 class="min-w-0 flex-1 text-2xl font-bold">${title}</h2>

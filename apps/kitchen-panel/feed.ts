@@ -1,11 +1,10 @@
 /** What reaches the kitchen by itself: every change of an order, and the till's word that a table was cancelled. */
-import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'
 import type { Change } from '../shared/backend/channel.ts'
 import { backendClient } from '../shared/backend/index.ts'
-import { showCancelledTable } from './cancellations.ts'
+import { showCancelledCard } from './cancellations.ts'
 import { fetchComandas, takeCategories } from './data.ts'
-import { takeOrder } from './live-orders.ts'
+import { orderNow, takeOrder } from './live-orders.ts'
 import { page } from './state.ts'
 
 export function subscribeKitchenRealtime() {
@@ -37,13 +36,17 @@ interface Cancellation {
   local_id?: string
   mesa_num?: string
   comanda_id?: string
-  items?: OrderLine[]
 }
 
-function hearCancellation({ local_id, mesa_num, comanda_id, items = [] }: Cancellation) {
+/**
+ * The till names one order of the table; the others tell of themselves. What is not known here has left the kitchen long
+ * ago.
+ */
+function hearCancellation({ local_id, mesa_num, comanda_id = '' }: Cancellation) {
   if (local_id && local_id !== page.restaurantId) return
   console.log('⛔ [Broadcast] Comanda cancelada recibida:', mesa_num)
-  showCancelledTable(comanda_id ?? `cancel-${Date.now()}`, mesa_num ?? '', items)
+  const order = orderNow(comanda_id)
+  if (order) showCancelledCard(order)
 }
 
 function hearCategory(change: Change<Rows['categorias']>) {

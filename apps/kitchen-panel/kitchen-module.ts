@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { opened } from '../shared/modal.ts'
+import { cancelledCards } from './red-cards.ts'
 import { page } from './state.ts'
 import { taskForm, taskList } from './task-list.ts'
 import { loadTareas, subscribeTareas, unsubscribeTareas } from './tasks.ts'
@@ -46,6 +47,7 @@ export function kitchenModule() {
         closeCocinaModule()
       }}
     >
+      ${cancelledCards()}
       <div class="mx-auto flex h-full max-w-4xl flex-col">
         <header class="flex items-center gap-3 px-4 py-3">
           <button class="btn bg-base-100" @click=${closeCocinaModule}>${icon('arrow_back')} KDS</button>

@@ -1,13 +1,15 @@
 /** Which orders the kitchen has work on, and what it is told of their changes. */
 import { expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { isForKitchen, type News, newsOf } from './kitchen-orders.ts'
+import { canBeRead, isForKitchen, type News, newsOf } from './kitchen-orders.ts'
 import { anOrder } from './test-order.ts'
 
 const soup: OrderLine = { nombre: 'Sopa', creado_el: '20:00' }
 const steak: OrderLine = { nombre: 'Solomillo', cantidad: 3, creado_el: '20:00' }
 const held = { ...steak, estado_item: 'en_espera' } as const
 const served = { ...soup, estado_item: 'servido' } as const
+const cancelled = { estado_item: 'cancelado' } as const
+const off = { ...soup, ...cancelled }
 
 test.each<[what: string, order: Parameters<typeof anOrder>[0], expected: boolean]>([
   ['with a dish to do', { items: [served, steak] }, true],
@@ -22,6 +24,7 @@ test.each<[what: string, order: Parameters<typeof anOrder>[0], expected: boolean
   ['whose dishes went over to another bill', { datos_cliente: { consolidada_en_master: 'x' } }, false],
   ['that is off the display since the till was closed', { kds_archivada: true }, false],
   ['of yesterday', { creado_el: '2026-05-01T01:00:00Z' }, false],
+  ['that nobody can read', { items: [], unreadable: true }, true],
 ])('an order %s', (_what, order, expected) => {
   expect(isForKitchen(anOrder(order), Date.parse('2026-05-01T20:00:00Z'))).toBe(expected)
 })
@@ -46,7 +49,8 @@ test.each<
   ['a dish that moves on', cooking(soup, steak), cooking(served, steak), {}],
   ['more dishes', cooking(soup), cooking(soup, steak), { addedFrom: 1 }],
   ['a released course', cooking(served, held), cooking(served, steak), { released: true }],
-  ['a cancelled order', cooking(soup), { estado: 'cancelada', items: [soup] }, { cancelled: true }],
+  ['a cancelled order', cooking(soup, served), { estado: 'cancelada', items: [soup] }, { cancelled: true }],
+  ['the cancellation of what was served', cooking(served), { estado: 'cancelada', items: [served] }, {}],
   [
     'a table that is freed without an order',
     { estado: 'abierta', items: [] },
@@ -59,12 +63,10 @@ test.each<
     { estado: 'cancelada', items: [soup] },
     {},
   ],
-  [
-    'a cancelled dish',
-    cooking(soup),
-    cooking({ ...soup, estado_item: 'cancelado' }),
-    { dishCancelled: true },
-  ],
+  ['a cancelled dish', cooking(soup), cooking(off), { dishCancelled: true }],
+  ['another one', cooking(off, steak), cooking(off, { ...steak, ...cancelled }), { dishCancelled: true }],
+  ['a served dish that is taken off the bill', cooking(served, steak), cooking(steak), {}],
+  ['one that is cancelled there', cooking(served, steak), cooking({ ...served, ...cancelled }, steak), {}],
   [
     'a dish that was taken off',
     cooking(soup, steak),
@@ -97,4 +99,17 @@ test.each<
   ],
 ])('the kitchen is told of %s', (_what, before, after, news) => {
   expect(newsOf(before, after)).toEqual({ ...nothing, ...news })
+})
+
+test.each<[what: string, line: unknown, expected: boolean]>([
+  ['a dish', steak, true],
+  ['a set menu', { nombre: 'Menú', isMenuHeader: true, subItems: [soup] }, true],
+  ['nothing', null, false],
+  ['a text', 'Sopa', false],
+  ['no name', { cantidad: 1 }, false],
+  ['a state that there is not', { ...soup, estado_item: 'perdido' }, false],
+  ['a note that is none', { ...soup, notas: 7 }, false],
+  ['a set menu with nothing in it', { nombre: 'Menú', isMenuHeader: true, subItems: [null] }, false],
+])('lines with %s can be read: %s', (_what, line, expected) => {
+  expect(canBeRead([soup, line as OrderLine])).toBe(expected)
 })

@@ -1,7 +1,15 @@
 /** Which orders the kitchen has work on, and what a change of one means to it. */
-import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { dishesOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
-import { isCancelled, isDone, stateOf } from '../../domain/orders/states.ts'
+import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
+import {
+  dishesOf,
+  dishesToCook,
+  dishListOf,
+  isDish,
+  isToBeChosen,
+  noteOf,
+  optionNames,
+} from '../../domain/orders/readers.ts'
+import { hasEnded, isCancelled, isDone, stateOf } from '../../domain/orders/states.ts'
 import type { Order } from './records.ts'
 
 /** Paid orders too: guests may pay before their dishes are ready. */
@@ -16,19 +24,44 @@ export const isForKitchen = (order: Order, now: number) =>
   // paid together with others, its dishes stand in the order that took over the bill
   !order.datos_cliente.consolidada_en_master &&
   now - Date.parse(order.creado_el) <= longestWait &&
-  order.items.some(isUnfinished)
+  // nobody can tell when an order that makes no sense is served, but once it is paid nobody waits for it
+  (order.unreadable ? !hasEnded(order) : order.items.some(isUnfinished))
 
 const isUnfinished = (line: OrderLine) =>
   isDish(line) && (line.es_menu && line.sub_items?.length ? line.sub_items : [line]).some(one => !isDone(one))
 
+/** The dishes on which the kitchen still has work; held ones too. */
+export const unfinishedDishes = (lines: OrderLine[]) => dishesToCook(lines).filter(dish => !isDone(dish))
+
+const lineStates: LineState[] = [
+  ...(['en_espera', 'en_cocina', 'en_pase'] as const),
+  ...(['servido', 'cancelado', 'listo', 'entregado'] as const),
+]
+
+/** Whether every line says what the kitchen has to know, in a way that it understands. */
+export const canBeRead = (lines: OrderLine[]): boolean =>
+  lines.every(line => {
+    try {
+      const words = [line.nombre, ...optionNames(line), noteOf(line)]
+      return (
+        !!line.nombre &&
+        words.every(word => typeof word === 'string') &&
+        lineStates.includes(stateOf(line)) &&
+        canBeRead(dishListOf(line) ?? [])
+      )
+    } catch {
+      return false
+    }
+  })
+
 // ---------------------------------------------------------------- what a change means
 
 export interface News {
-  /** The whole order was cancelled. */
+  /** The whole order was cancelled, with dishes that the kitchen still had to make. */
   cancelled: boolean
-  /** Dishes that were taken off the order. */
+  /** Dishes that were taken off the order before they were served. */
   removed: RemovedDish[]
-  /** A dish was marked as cancelled. */
+  /** A dish that the kitchen still had to make was marked as cancelled. */
   dishCancelled: boolean
   /** The order has reached the kitchen. */
   incoming: boolean
@@ -45,18 +78,19 @@ export function newsOf(before: Standing | undefined, after: Standing): News {
   const cooks = after.estado === 'en_cocina'
   const had = before?.items ?? []
   const grown = after.items.length > had.length
+  const changes = isCancelled(after) ? [] : changesOf(had, after.items)
   return {
-    // what was never sent is cancelled whenever its table is freed, and nobody cooks it
-    cancelled: isCancelled(after) && !!before && !isCancelled(before) && had.length > 0,
-    removed: isCancelled(after) ? [] : removedDishes(had, after.items),
-    dishCancelled: cooks && !!before && after.items.some(isOff) && !had.some(isOff),
+    cancelled: isCancelled(after) && !!before && !isCancelled(before) && unfinishedDishes(had).length > 0,
+    removed: changes.flatMap(({ key, dish, removed }) =>
+      removed > 0 ? [{ key, dish: { ...dish, cantidad: removed } }] : [],
+    ),
+    dishCancelled: cooks && changes.some(({ cancelled }) => cancelled > 0),
     incoming: cooks && before?.estado !== 'en_cocina',
     addedFrom: cooks && had.some(isUnfinished) && grown ? had.length : null,
     released: cooks && !grown && had.some(isUnfinished) && !isAnyActive(had) && isAnyActive(after.items),
   }
 }
 
-const isOff = (line: OrderLine) => stateOf(line) === 'cancelado'
 const isAnyActive = (lines: OrderLine[]) =>
   lines.flatMap(dishesOf).some(dish => ['en_cocina', 'en_pase'].includes(stateOf(dish)))
 
@@ -67,22 +101,36 @@ export interface RemovedDish {
   dish: OrderLine
 }
 
-function removedDishes(before: OrderLine[], after: OrderLine[]): RemovedDish[] {
+/** What became of the dishes that there were. Of each, only units that the kitchen still had to make count. */
+function changesOf(before: OrderLine[], after: OrderLine[]) {
   const left = unitsByDish(after)
-  return Array.from(unitsByDish(before), ([id, { dish, units }]) => ({
-    key: `${dish.nombre}|${units}|${dish.creado_el || dish.id || ''}`,
-    dish: { ...dish, cantidad: units - (left.get(id)?.units ?? 0) },
-  })).filter(({ dish }) => dish.cantidad > 0)
+  return Array.from(unitsByDish(before), ([id, { dish, all, open, off }]) => {
+    const now = left.get(id) ?? { all: 0, open: 0, off: 0 }
+    return {
+      key: `${dish.nombre}|${all}|${dish.creado_el || dish.id || ''}`,
+      dish,
+      removed: Math.min(all - now.all, open - now.open),
+      cancelled: Math.min(now.off - off, open - now.open),
+    }
+  })
 }
 
 /** A dish stays the same one whatever its state, also when the bill tells its units apart. */
 function unitsByDish(lines: OrderLine[]) {
-  const found = new Map<string, { dish: OrderLine; units: number }>()
+  const found = new Map<string, { dish: OrderLine; all: number; open: number; off: number }>()
   for (const dish of lines) {
     // the dessert that the guests choose in the end takes the place of the one left for later: nobody misses that
     if (dish._cancelled || !isDish(dish) || isToBeChosen(dish)) continue
     const id = `${dish.nombre}|${dish.creado_el || dish.id || ''}`
-    found.set(id, { dish, units: (found.get(id)?.units ?? 0) + (dish.cantidad || 1) })
+    const { all, open, off } = found.get(id) ?? { all: 0, open: 0, off: 0 }
+    const units = dish.cantidad || 1
+    const isOpen = isUnfinished(dish)
+    found.set(id, {
+      dish: isOpen ? dish : (found.get(id)?.dish ?? dish),
+      all: all + units,
+      open: open + (isOpen ? units : 0),
+      off: off + (stateOf(dish) === 'cancelado' ? units : 0),
+    })
   }
   return found
 }

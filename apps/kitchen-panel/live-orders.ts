@@ -2,6 +2,7 @@
  * The orders as they stand now, in `page.liveOrders`. Stored rows come from the change feed, the poll and this screen's
  * own steps, in any order: the newest version stands.
  */
+import { isSigned, signMoved } from '../../domain/orders/kitchen-steps.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { dishListOf, isToBeChosen } from '../../domain/orders/readers.ts'
 import { withDishes } from '../../domain/orders/seen-line.ts'
@@ -10,8 +11,8 @@ import type { Rows } from '../../domain/rows.ts'
 import { changeRow } from '../shared/backend/change-row.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
-import { boardMoves, handStaysFor } from './hand.ts'
-import { isForKitchen } from './kitchen-orders.ts'
+import { idempotencyKey } from '../shared/idempotency-key.ts'
+import { canBeRead, isForKitchen } from './kitchen-orders.ts'
 import { tellNews } from './news.ts'
 import type { Order } from './records.ts'
 import { page } from './state.ts'
@@ -59,8 +60,12 @@ export function takeOrder(row: Rows['comandas'], before?: Rows['comandas']) {
 function newest(stored: Order, before?: Rows['comandas']): Order {
   const last = known.get(stored.id)
   if (last && last.version >= stored.version) return last
-  const order = { ...stored, items: stored.items.map(asCooked) }
-  tellNews(last ? asLeft(last) : before, asLeft(order))
+  // one order that makes no sense takes nothing away from the others
+  const isReadable = canBeRead(stored.items)
+  const order = isReadable
+    ? { ...stored, items: stored.items.map(asCooked) }
+    : { ...stored, items: [], unreadable: true }
+  if (isReadable || !last) tellNews(last ? asLeft(last) : before, asLeft(order))
   return order
 }
 
@@ -71,21 +76,13 @@ function asCooked(line: OrderLine): OrderLine {
   return isToBeChosen(line) && !isDone(line) ? { ...line, estado_item: 'en_espera' } : line
 }
 
-let settling: ReturnType<typeof setTimeout> | undefined
-
-/** Everything shows at once. Only what leaves the board waits until no hand is there, so that nothing moves under it. */
 function showKnown() {
-  clearTimeout(settling)
   const now = serviceTime()
-  const staysFor = handStaysFor()
-  if (!staysFor) boardMoves()
-  const standing = new Set(staysFor ? page.liveOrders.map(({ id }) => id) : [])
   page.liveOrders = [...known.values()]
     .map(asLeft)
-    .filter(order => isForKitchen(order, now) || standing.has(order.id))
+    .filter(order => isForKitchen(order, now))
     .sort((a, b) => Date.parse(a.creado_el) - Date.parse(b.creado_el))
   redraw()
-  if (staysFor) settling = setTimeout(showKnown, staysFor)
 }
 
 // ---------------------------------------------------------------- tables
@@ -112,17 +109,20 @@ const patience = 2000
 
 /**
  * A step of the cook: it stands at once and is stored after the ones before it, when there is a network. `step` is a
- * pure function, applied to the order as it is stored by then. `done` says whether it still had something to do there.
- * After a refusal the order stands as it is stored.
+ * pure function, applied to the order as it is stored by then. `done` says whether it had something to do there, also
+ * when the answer that told so was lost. After a refusal the order stands as it is stored.
  */
 export async function changeOrder(id: string, step: Step) {
   const earlier = unstored.get(id) ?? []
+  const key = idempotencyKey()
   let done = false
   const write = async (): ReturnType<typeof changeRow<'comandas'>> => {
     const answer = await changeRow('comandas', id, row => {
-      const changes = step(row)
-      done = changes !== null
-      return changes
+      if (!canBeRead(row.items)) return null
+      const isStored = isSigned(row.items, key)
+      const changes = isStored ? null : step(row)
+      done = isStored || changes !== null
+      return changes?.items ? { ...changes, items: signMoved(row.items, changes.items, key) } : changes
     })
     if (answer.error?.code !== 'network') return answer
     await new Promise(resolve => setTimeout(resolve, patience))

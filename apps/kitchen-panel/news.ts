@@ -17,7 +17,7 @@ export function tellNews(before: Pick<Order, 'estado' | 'items'> | undefined, or
   // what was there when the screen was switched on is no news
   if (page.start !== 'running') return
   const news = newsOf(before, order)
-  if (news.cancelled) showCancelledCard(order)
+  if (before && news.cancelled) showCancelledCard({ ...order, items: before.items })
   showRemovedDishes(order, news.removed)
   if (news.dishCancelled) playCancellationSound()
   if (news.incoming) ring(order.items, isUrgentOrder(order))

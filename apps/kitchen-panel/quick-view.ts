@@ -8,12 +8,13 @@ import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { modal } from '../shared/modal.ts'
 import { isTakeaway } from './card-view.ts'
+import { orderNow } from './live-orders.ts'
 import type { Order } from './records.ts'
 import { page } from './state.ts'
 import { shortName, squareLook } from './table-strip.ts'
 
 export function openMesaQuickView(orderId: string) {
-  page.quickView = page.liveOrders.find(({ id }) => id === orderId) ?? null
+  page.quickView = orderNow(orderId) ?? null
   redraw()
 }
 

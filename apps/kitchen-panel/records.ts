@@ -3,7 +3,11 @@ import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'
 
 /** An order with the number of its table; takeaway orders and deliveries have none. */
-export type Order = Rows['comandas'] & TableNumber
+export type Order = Rows['comandas'] &
+  TableNumber & {
+    /** A line of it makes no sense, so it comes without lines. */
+    unreadable?: boolean
+  }
 
 export interface TableNumber {
   mesas: { numero_mesa: string | null } | null
@@ -24,14 +28,12 @@ export type Product = Pick<
 /** A dish of a set menu's course, by which the menu's lines find their station. */
 export type MenuSlot = Pick<Rows['menu_items'], 'id' | 'estacion_id' | 'producto_id' | 'nombre_libre'>
 
-/** What the kitchen must stop cooking: a whole order, or one dish taken off an order. */
+/** What the kitchen must stop cooking: a whole order, or one dish taken off an order that goes on. */
 export interface CancelledCard {
   /** The order's id; for one dish with the dish behind it. */
   id: string
-  /** The table's number; empty while it is not known. */
-  _mesaNum: string
-  /** Who would have taken the order along; only on orders without a table. */
-  customer?: string
+  title: string
+  /** The dishes that the kitchen still had to make. */
   items: OrderLine[]
   /** When it was cancelled, in milliseconds. */
   _cancelledAt: number

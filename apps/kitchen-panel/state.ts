@@ -11,8 +11,8 @@ import type { CancelledCard, Category, MenuSlot, Order, Product, Station, Task }
 export const page = {
   /** The restaurant that every read, write and channel is limited to. */
   restaurantId: '',
-  /** "none": the person signed in may read no restaurant. */
-  start: 'loading' as 'loading' | 'none' | 'running',
+  /** "none": the person signed in may read no restaurant; "unreached": nothing could be read yet. */
+  start: 'loading' as 'loading' | 'unreached' | 'none' | 'running',
 
   // ---- the restaurant's data, read once at the start (data.ts)
   /** The stations in the order of their tabs. */
@@ -45,7 +45,7 @@ export const page = {
   /** The stations whose dishes are shown; none: all. */
   selectedStations: new Set<string>() as ReadonlySet<string>,
   ticketFontSize: 'text-lg' as FontSize,
-  /** Cards of their own height, stacked; otherwise each card is as tall as the board. */
+  /** More orders at a time: narrower columns, and nothing on the cards but what is cooked. */
   compactLayout: false,
   /** Dishes of held courses are left out. */
   hideWaiting: false,

@@ -24,8 +24,9 @@ export function toggleMesaCarousel() {
 /** The orders that have a card, the oldest first, wherever their cards stand. */
 export function tableStrip(cards: Card[]) {
   if (!cards.length) return nothing
-  const onBoard = new Set(cards.map(card => card.order.id))
-  const orders = page.liveOrders.filter(order => onBoard.has(order.id))
+  const orders = cards
+    .map(card => card.order)
+    .sort((a, b) => Date.parse(a.creado_el) - Date.parse(b.creado_el))
   const urgent = orders.filter(isUrgentOrder)
   return html`<section class="flex min-h-14 items-center gap-2 px-4" aria-label="Mesas activas">
     <button

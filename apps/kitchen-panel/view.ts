@@ -1,6 +1,7 @@
 /** The whole screen, drawn from the state. */
 import { html } from 'lit-html'
-import { board, cardsOnBoard } from './board.ts'
+import { board } from './board.ts'
+import { standOnBoard } from './cards-on-board.ts'
 import { cutOffNotice, isCutOff } from './cut-off.ts'
 import { footer } from './footer.ts'
 import { header } from './header.ts'
@@ -11,10 +12,11 @@ import { summaryDrawer } from './summary.ts'
 import { tableStrip } from './table-strip.ts'
 
 export function view() {
-  const cards = cardsOnBoard()
+  const standing = standOnBoard()
+  const { cards } = standing
   return html`
     <div class="flex h-dvh flex-col overflow-hidden">
-      ${header()} ${board(cards)} ${isCutOff() ? cutOffNotice() : tableStrip(cards)} ${footer(cards)}
+      ${header()} ${board(standing)} ${isCutOff() ? cutOffNotice() : tableStrip(cards)} ${footer(cards)}
     </div>
     ${summaryDrawer()} ${historyDrawer()} ${quickView()} ${kitchenModule()}`
 }

@@ -14,7 +14,9 @@ import { type SeenLine, seeLine } from '../../domain/orders/seen-line.ts'
 import { stateOf } from '../../domain/orders/states.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { showToast } from '../shared/toast.ts'
-import { boardMoves, press, updateInteractionTime } from './hand.ts'
+import { isMeant } from './aim.ts'
+import { orderOnBoard } from './cards-on-board.ts'
+import { press, updateInteractionTime } from './hand.ts'
 import { changeOrder, orderNow } from './live-orders.ts'
 import { printCourse, printPassTicket, stationFor } from './pass-tickets.ts'
 import type { Order } from './records.ts'
@@ -28,8 +30,10 @@ import { forgetStep, rememberStep } from './undo.ts'
 export function itemTouchStart(event: Event, orderId: string, position: number, place?: number) {
   const seen = dishAt(orderId, position, place)
   if (!seen) return
+  // a late press may still become a long one, which takes back whatever was done
+  const counts = isMeant(event as PointerEvent)
   press(event as PointerEvent, {
-    tap: () => moveOn(orderId, seen),
+    tap: () => counts && moveOn(orderId, seen),
     hold: () => moveBack(orderId, seen),
   })
 }
@@ -45,9 +49,12 @@ export function undoItemStatus(orderId: string, position: number, place?: number
 }
 
 function dishAt(orderId: string, position: number, place?: number) {
-  const order = orderNow(orderId)
+  const order = orderSeen(orderId)
   return order && seeLine(order.items, position, place)
 }
+
+/** What has come to the order since its card was drawn, nobody has seen: no step means it. */
+const orderSeen = (orderId: string) => orderOnBoard(orderId) ?? orderNow(orderId)
 
 /** One tap: from the stove to the pass, from the pass to the table; at some stations to the table at once. */
 async function moveOn(orderId: string, seen: SeenLine) {
@@ -77,8 +84,6 @@ const moveBack = (orderId: string, seen: SeenLine) =>
 /** Starts a held course; what is left of the courses before it is served. */
 export async function marcharPase(orderId: string, course: number) {
   updateInteractionTime()
-  // its button goes, and the first dish comes up in its place
-  boardMoves()
   const marched = await take(orderId, order => marchCourse(order, course), {
     complaint: 'Error al marchar pase',
   })
@@ -94,7 +99,7 @@ export async function todoListoEstacion(orderId: string) {
 
 /** Completes an order step by step: all to the pass, all to the table, then the customer hears that it is ready. */
 export async function completeOrder(orderId: string) {
-  const order = orderNow(orderId)
+  const order = orderSeen(orderId)
   if (!order) return
   if (passAll(order)) return passWithTickets(order)
   if (servePass(order)) return void take(orderId, now => servePass(now))
@@ -133,15 +138,13 @@ async function take(
   step: (order: Order) => Pick<Order, 'items'> | null,
   { canBeUndone = true, complaint = 'No se ha guardado' }: Choice = {},
 ) {
-  const order = orderNow(orderId)
+  const order = orderSeen(orderId)
   if (!order) return null
   const moves = movesBetween(order.items, step(order)?.items ?? order.items)
   if (!moves.length) return null
   const undo = canBeUndone ? rememberStep(order, moves) : undefined
   const { done, error } = await changeOrder(orderId, now => makeMoves(now, moves))
-  if (error) {
-    forgetStep(undo)
-    showToast(`${complaint}: ${error.message}`, 'error')
-  }
+  if (!done) forgetStep(undo)
+  if (error) showToast(`${complaint}: ${error.message}`, 'error')
   return done ? (orderNow(orderId) ?? null) : null
 }

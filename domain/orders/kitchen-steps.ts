@@ -4,7 +4,7 @@
  * when there is nothing to do. None brings back an order that is paid or cancelled.
  */
 import type { LineState, OrderLine } from './order-line.ts'
-import { courseOf, dishListOf, isDish, isToBeChosen } from './readers.ts'
+import { courseOf, dishesOf, dishListOf, isDish, isToBeChosen } from './readers.ts'
 import { changeSeen, type SeenLine, withDishes } from './seen-line.ts'
 import { hasEnded, isAllServed, isCancelled, isServed, type Order, stateOf } from './states.ts'
 
@@ -58,13 +58,19 @@ export const servePass = (order: Order, isMeant: (dish: OrderLine) => boolean = 
 export const passAll = (order: Order) =>
   moveDishes(order, dish => (stateOf(dish) === 'en_cocina' ? 'en_pase' : undefined))
 
-/** The kitchen starts a held course; what is left of the courses before it counts as served. */
-export const marchCourse = (order: Order, course: number) =>
-  moveDishes(order, dish => {
-    const state = stateOf(dish)
-    if (courseOf(dish) === course) return state === 'en_espera' ? 'en_cocina' : undefined
-    return courseOf(dish) < course && ['en_cocina', 'en_pase'].includes(state) ? 'servido' : undefined
+/**
+ * The kitchen starts a held course; what is left of the courses before it counts as served. When the course is not
+ * held any more, somebody has started it already, and nothing is served once again.
+ */
+export function marchCourse(order: Order, course: number) {
+  const isHeld = (dish: OrderLine) => courseOf(dish) === course && stateOf(dish) === 'en_espera'
+  if (!order.items.flatMap(dishesOf).some(dish => isHeld(dish) && canMove(order, dish))) return null
+  return moveDishes(order, dish => {
+    if (isHeld(dish)) return 'en_cocina'
+    const isLeft = courseOf(dish) < course && ['en_cocina', 'en_pase'].includes(stateOf(dish))
+    return isLeft ? 'servido' : undefined
   })
+}
 
 /** The dishes of a course that the kitchen is cooking, each with the name of its set menu. */
 export const cookingInCourse = (lines: OrderLine[], course: number) =>
@@ -153,3 +159,15 @@ export const markReady = (order: Order) =>
 /** Once handed over, an order is no longer the kitchen's. */
 const isWithKitchen = (order: Order) =>
   !hasEnded(order) && !['en_reparto', 'entregado'].includes(order.estado ?? '')
+
+// ---------------------------------------------------------------- whose step it was
+
+/** Signs the dishes that a step has moved: a screen that got no answer finds out by it whether its step is stored. */
+export const signMoved = (before: OrderLine[], after: OrderLine[], step: string) =>
+  movesBetween(before, after).reduce(
+    (lines, moved) => changeSeen(lines, moved, dish => ({ ...dish, _paso: step })) ?? lines,
+    after,
+  )
+
+export const isSigned = (lines: OrderLine[], step: string) =>
+  lines.flatMap(dishesOf).some(dish => dish._paso === step)

@@ -102,6 +102,8 @@ export interface OrderLine {
   _loyalty_free?: boolean
   _original_price?: number
 
+  /** The step of a kitchen screen that moved the dish last. */
+  _paso?: string
   /** A dish typed by the waiter. */
   es_especial?: boolean
   /** "Sale Ya": the dish goes first in the kitchen; the time of the last change of the mark. */

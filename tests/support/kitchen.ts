@@ -78,3 +78,30 @@ export async function listen(page: Page) {
   })
   return () => page.evaluate(() => (globalThis as unknown as { tones: number }).tones)
 }
+
+/** A dish that is cooking at the grill. */
+export const dish = (nombre: string, more: Partial<OrderLine> = {}): OrderLine => ({
+  ...{ nombre, creado_el: new Date().toISOString(), estacion_id: stations.grill, estado_item: 'en_cocina' },
+  ...more,
+})
+
+/** Where an order and its dishes stand: "en_cocina: Sopa en_pase, Flan servido". */
+export async function standingOf(service: Service, order: string) {
+  const [{ estado, items }] = await service.ground.db.own(query =>
+    query<{ estado: string; items: OrderLine[] }>(
+      'select estado, items from comandas where id = $1::text::uuid',
+      [order],
+    ),
+  )
+  return `${estado}: ${items.map(line => `${line.nombre} ${line.estado_item}`).join(', ')}`
+}
+
+/** As after the closing of the till. */
+export async function emptyBoards(service: Service, ...pages: Page[]) {
+  await service.ground.db.own(query => query('update comandas set kds_archivada = true'))
+  for (const page of pages) {
+    const red = await page.getByRole('button', { name: 'ENTENDIDO' }).elementHandles()
+    for (const button of red) if (await button.isVisible()) await button.click()
+    await page.getByText('Todo al día').waitFor()
+  }
+}

@@ -69,10 +69,10 @@ export async function agreeTo(page: Page, tap: () => Promise<unknown>, answers =
 }
 
 /** The next write to this address is stored, but the page never hears of it. */
-export async function loseNextAnswer(page: Page, address: string) {
+export async function loseNextAnswer(page: Page, address: string, method = 'POST') {
   let lost = false
   await page.route(address, async route => {
-    if (lost || route.request().method() !== 'POST') return route.fallback()
+    if (lost || route.request().method() !== method) return route.fallback()
     lost = true
     await route.fetch()
     await route.abort()

@@ -1,0 +1,34 @@
+/** Over a column that begins in the middle of an order stands whose it is. */
+import { html } from 'lit-html'
+import { afterDrawing, redraw } from '../shared/draw.ts'
+
+interface ColumnName {
+  name: string
+  /** In pixels from the beginning of the board. */
+  left: number
+}
+
+let names: ColumnName[] = []
+
+export const columnNames = () =>
+  names.map(({ name, left }) => html`<p class="column-name" style="left: ${left}px">${name} · SIGUE</p>`)
+
+/** Only the browser knows where a column was full. Cards far behind are never divided. */
+function namesNow(): ColumnName[] {
+  const board = document.querySelector('.board')?.getBoundingClientRect()
+  if (!board) return []
+  return [...document.querySelectorAll<HTMLElement>('.order-card:nth-child(-n + 20)')].flatMap(card => {
+    const [, ...goesOn] = card.getClientRects()
+    return goesOn.map(({ left }) => ({ name: card.dataset.name ?? '', left: Math.round(left - board.left) }))
+  })
+}
+
+afterDrawing(() => {
+  const now = namesNow()
+  const isSame = now.length === names.length && now.every((one, place) => isSameName(one, names[place]))
+  if (isSame) return
+  names = now
+  redraw()
+})
+
+const isSameName = (one: ColumnName, other: ColumnName) => one.name === other.name && one.left === other.left

@@ -1,0 +1,25 @@
+/** Long words break at their syllables, in capitals too: browsers have no rules for those, and some have none at all. */
+import { html } from 'lit-html'
+
+/** Shorter words fit into every line of the board. */
+const longWord = /\p{L}{10,}/gu
+
+/** Before the consonants that begin a syllable: "PRE-SA", "CAL-DO"; never a single letter by itself. */
+const syllableStart =
+  /(?<=\p{L}{2})(?<![BCFGP](?=[LR])|[DT](?=R)|C(?=H)|L(?=L)|R(?=R))(?=(?:[BCFGP][LR]|[DT]R|CH|LL|RR|[B-DF-HJ-NP-TV-ZÑ])[AEIOUÁÉÍÓÚÜ])/giu
+
+export const syllablesOf = (word: string) => word.split(syllableStart)
+
+/** The hyphens are no part of the text: whoever copies or searches it finds the words whole. */
+export function breakable(text: string) {
+  const long = text.match(longWord)
+  if (!long) return text
+  const between = text.split(longWord)
+  return between.map((words, place) =>
+    long[place]
+      ? html`${words}<span class="long-word">${syllablesOf(long[place]).map((syllable, first) =>
+          first ? html`<i></i>${syllable}` : syllable,
+        )}</span>`
+      : words,
+  )
+}
