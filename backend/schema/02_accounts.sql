@@ -111,14 +111,17 @@ end $$;
 
 /**
  * The person has shown that the account's address is theirs. Whoever made the account without showing it may be
- * somebody else, so the password and the sign-ins from before end here.
+ * somebody else, so the password and the sign-ins from before end here, and the ways into the restaurants made so far.
  */
 create function private.prove_address(account uuid) returns void
   language plpgsql set search_path = '' as $$
 begin
   update private.accounts set confirmed_at = now(), password_hash = null
   where id = account and confirmed_at is null;
-  if found then delete from private.sign_ins where account_id = account; end if;
+  if found then
+    delete from private.sign_ins where account_id = account;
+    perform private.shut_managers_out(account);
+  end if;
 end $$;
 
 -- ---------------------------------------------------------------- codes
@@ -175,7 +178,7 @@ $$;
 
 /** Removes what has run out. The server calls it every hour. */
 create procedure private.tidy_sign_ins() language sql as $$
-  delete from private.tries where at < now() - interval '1 day';
+  delete from private.tries where at < now() - case what when 'pin' then interval '30 days' else interval '1 day' end;
   delete from private.codes where expires_at < now();
   delete from private.sign_ins where renewed_at <
     now() - case when account_id is null then interval '30 days' else interval '180 days' end;

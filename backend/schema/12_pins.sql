@@ -17,11 +17,13 @@ create table private.pin_devices (
   local_id uuid references public.locales on delete cascade,
   -- of a word that the device keeps
   hash text,
+  -- whose PIN was last right there; null: the master PIN
+  employee_id uuid references public.employees on delete cascade,
+  source text not null,
+  used_at timestamptz not null default now(),
   primary key (local_id, hash)
 );
-comment on table private.pin_devices is
-  'Devices on which a PIN was right. They have tries of their own: whoever guesses PINs over the same network, where a
-   restaurant''s guests are too, does not lock its staff out.';
+comment on table private.pin_devices is 'Devices on which a PIN was right.';
 
 /** The same PIN has another hash in every restaurant. Many rounds make each guess take its time. */
 create function private.pin_hash(restaurant uuid, pin text) returns bytea
@@ -33,6 +35,7 @@ begin
   return hash;
 end $$;
 
+/** Whoever is in with the old PIN has to enter the new one, but for the person who changes it. */
 create function private.set_pin(restaurant uuid, employee uuid, pin text) returns void
   language plpgsql set search_path = '' as $$
 begin
@@ -40,6 +43,9 @@ begin
     raise check_violation using message = 'El PIN debe tener cuatro cifras.', detail = 'Key (pin)';
   end if;
   delete from private.pins where local_id = restaurant and employee_id is not distinct from employee;
+  delete from private.pin_devices where local_id = restaurant and employee_id is not distinct from employee;
+  delete from private.sign_ins where local_id = restaurant and employee_id is not distinct from employee
+    and id is distinct from (access.claims() ->> 'session')::uuid;
   insert into private.pins (local_id, hash, employee_id)
   values (restaurant, private.pin_hash(restaurant, pin), employee);
 exception when unique_violation then
@@ -62,6 +68,7 @@ create function private.sign_leaver_out() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   delete from private.sign_ins where employee_id = old.id;
+  delete from private.pin_devices where employee_id = old.id;
   return null;
 end $$;
 create trigger sign_leaver_out after update of estado on public.employees
@@ -69,55 +76,74 @@ create trigger sign_leaver_out after update of estado on public.employees
 create trigger sign_deleted_out after delete on public.employees
   for each row execute function private.sign_leaver_out();
 
-/** Where a PIN is tried: a known device, the account of a manager, or just some address. */
-create function private.pin_place(restaurant uuid, device text) returns text
-  language sql stable set search_path = '' as $$
-  select restaurant || ' ' || coalesce(
-    (select hash from private.pin_devices where local_id = restaurant and hash = private.hash(device)),
-    (select access.account()::text where restaurant in (select access.managed())),
-    private.source())
+/** More than people mistype, and too few to find a PIN in any useful time. */
+create function private.may_try_pin(who text) returns boolean language sql set search_path = '' as $$
+  select not exists (
+      select from (values (20, interval '1 day'), (60, interval '30 days')) limits (most, span)
+      where most <= (select count(*) from private.tries t
+        where t.what = 'pin' and t.who = may_try_pin.who and at > now() - span))
+    and private.may_try('pin', who, 10, interval '10 minutes')
 $$;
 
-/** Few a day: somebody with a PIN of their own must not get the tries of many devices to find another. */
-create function private.know_device(restaurant uuid, device text) returns void
+/**
+ * Takes a try from the first of these who has any left, and answers from whom:
+ * - the manager's account that is signed in;
+ * - the person who entered the device last, however many devices that person has;
+ * - all other devices in the restaurant's own network, where its guests are too;
+ * - all the rest of the world together.
+ * So nobody guesses on with more devices or addresses, and neither guests nor strangers lock out the devices that the
+ * restaurant uses. Should they use up what is left for new ones, a manager's account opens the pad there.
+ */
+create function private.take_pin_try(restaurant uuid, device text) returns text
   language plpgsql set search_path = '' as $$
+declare who text;
 begin
-  if device is null or exists (select from private.pin_devices where local_id = restaurant and hash = device) then
-    return;
-  end if;
-  if private.may_try('pin device', restaurant::text, 5, interval '1 day') then
-    insert into private.pin_devices (local_id, hash) values (restaurant, device) on conflict do nothing;
-  end if;
+  foreach who in array array_remove(array[
+    case when restaurant in (select access.managed()) then access.account()::text end,
+    (select coalesce(employee_id::text, 'master') from private.pin_devices
+      where local_id = restaurant and hash = private.hash(device)),
+    case when exists (select from private.pin_devices where local_id = restaurant and source = private.source())
+      then 'house' else 'world' end
+  ], null) loop
+    if private.may_try_pin(restaurant || ' ' || who) then return restaurant || ' ' || who; end if;
+  end loop;
+  return null;
 end $$;
 
 /**
  * Whose PIN it is: at most one row, and nothing for a wrong one. `renewal_token` signs the device in for that
  * person; it is null for an account that manages the restaurant and is signed in already.
- * After too many wrong PINs from one place every answer is that of a wrong PIN for a while.
+ * Once the tries are used up, every answer is that of a wrong PIN for a while.
  */
 create function public.rpc_verificar_pin(p_local_id uuid, p_pin text, p_dispositivo text default null)
   returns table (es_master boolean, id uuid, nombre text, rol text, foto_url text, renewal_token text)
   language plpgsql security definer set search_path = '' as $$
 #variable_conflict use_column
 declare
-  place text := private.pin_place(p_local_id, p_dispositivo);
+  who text;
   pin private.pins;
   person public.employees;
 begin
   if p_pin !~ '^[0-9]{4}$'
     or not exists (select from public.locales where id = p_local_id and eliminado_el is null)
-    or (select count(*) >= 50 from private.tries where what = 'pin' and who = place and at > now() - interval '1 day')
-    or not private.may_try('pin', place, 10, interval '10 minutes')
   then
     return;
   end if;
+  who := private.take_pin_try(p_local_id, p_dispositivo);
+  if who is null then return; end if;
 
   select * into pin from private.pins where local_id = p_local_id and hash = private.pin_hash(p_local_id, p_pin);
   select * into person from public.employees where id = pin.employee_id and estado = 'activo';
   if pin.hash is null or pin.employee_id is distinct from person.id then return; end if;
 
-  perform private.forgive_try('pin', place);
-  perform private.know_device(p_local_id, private.hash(p_dispositivo));
+  perform private.forgive_try('pin', who);
+  delete from private.pin_devices where local_id = p_local_id and used_at < now() - interval '60 days';
+  if p_dispositivo is not null then
+    insert into private.pin_devices (local_id, hash, employee_id, source)
+    values (p_local_id, private.hash(p_dispositivo), person.id, private.source())
+    on conflict (local_id, hash) do update
+      set employee_id = excluded.employee_id, source = excluded.source, used_at = now();
+  end if;
   if pin.employee_id is not null then
     return query select false, person.id, person.nombre, person.rol, person.foto_url,
       private.start_sign_in(null, p_local_id, person.id);
@@ -129,7 +155,7 @@ begin
 end $$;
 grant execute on function public.rpc_verificar_pin to zantivo_anon, zantivo_account, zantivo_staff;
 
-/** The owner sets another master PIN. Devices that are signed in with the old one must enter the new one. */
+/** The owner sets another master PIN. */
 create function public.rpc_cambiar_pin_maestro(p_local_id uuid, p_pin text) returns void
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -137,9 +163,26 @@ begin
     raise insufficient_privilege using message = 'Solo quien es dueño del restaurante puede cambiar el PIN maestro.';
   end if;
   perform private.set_pin(p_local_id, null, p_pin);
-  delete from private.sign_ins where local_id = p_local_id and employee_id is null;
 end $$;
 grant execute on function public.rpc_cambiar_pin_maestro to zantivo_account;
+
+/** Nobody manages the account's restaurants any more but the account itself, which makes another master PIN. */
+create function private.shut_managers_out(account uuid) returns void
+  language plpgsql set search_path = '' as $$
+declare restaurant uuid;
+begin
+  for restaurant in select id from public.locales where auth_user_id = account loop
+    delete from private.pins where local_id = restaurant and private.manages(employee_id);
+    delete from private.pin_devices where local_id = restaurant and private.manages(employee_id);
+    delete from private.sign_ins where local_id = restaurant and private.manages(employee_id);
+    delete from public.locales_accesos where local_id = restaurant;
+  end loop;
+end $$;
+
+/** Whether a PIN is the master PIN, or that of an employee with the same rights. */
+create function private.manages(employee uuid) returns boolean language sql stable set search_path = '' as $$
+  select employee is null or exists (select from public.employees where id = employee and rol ~ 'Manager')
+$$;
 
 -- ---------------------------------------------------------------- the first restaurant
 

@@ -30,6 +30,9 @@ const enter = async (
     )
   )[0]
 
+const later = (span: string) =>
+  db.own(query => query('update private.tries set at = at - $1::text::interval', [span]))
+
 const changeMaster = (pin: string, caller = owner) =>
   db.as(caller, query =>
     query('select public.rpc_cambiar_pin_maestro($1::text::uuid, $2)', [restaurant, pin]),
@@ -96,21 +99,69 @@ test('PINs have four digits and belong to one person of a restaurant', async () 
   expect(stored).toEqual([])
 })
 
-test('after ten wrong PINs a place gets no answer for a while; the restaurant’s own devices and owner do', async () => {
-  const place = '2.2.2.2'
-  const device = 'a word that the handset of the bar keeps'
-  expect(await enter('9999', { place, device })).toBeDefined()
-  for (let n = 0; n < 10; n++)
-    expect(await enter(`000${n}`, { place, device: `guest ${n}, with a new word each time` })).toBeUndefined()
-  expect(await enter('9999', { place })).toBeUndefined()
-  expect(await enter('9999')).toBeDefined()
-  expect(await enter('9999', { place, device })).toBeDefined()
-  expect(await enter('9999', { place, caller: owner })).toBeDefined()
+test('strangers everywhere share a few tries, and lock out neither the daily devices nor the house', async () => {
+  const bar = { place: '2.2.2.2', device: 'a word that the handset of the bar keeps' }
+  expect(await enter('9999', bar)).toBeDefined()
+  const guess = (from: string, to: string) =>
+    Array.from({ length: 10 }, (_, n) => enter(`000${n}`, { place: `${from}.${n}`, device: `${to} ${n}` }))
+  await Promise.all(guess('6.6.6', 'stranger'))
+  expect(await enter('9999', { place: '7.7.7.7' })).toBeUndefined()
+  expect(await enter('9999', { place: bar.place, device: 'a new handset' })).toBeDefined()
 
-  for (let n = 0; n < 10; n++) await enter(`000${n}`, { place, device })
-  expect(await enter('9999', { place, device })).toBeUndefined()
-  await db.own(query => query(`update private.tries set at = at - interval '11 minutes'`))
-  expect(await enter('9999', { place })).toBeDefined()
+  // a guest at the bar
+  for (let n = 0; n < 10; n++) await enter(`000${n}`, { place: bar.place })
+  expect(await enter('9999', { place: bar.place })).toBeUndefined()
+  expect(await enter('9999', { place: bar.place, caller: owner })).toBeDefined()
+  expect(await enter('9999', bar)).toBeDefined()
+
+  await later('11 minutes')
+  expect(await enter('9999', { place: '7.7.7.7' })).toBeDefined()
+})
+
+test('a waiter gets no more tries at the manager’s PIN from more devices', async () => {
+  await db.own(query => query('delete from private.tries'))
+  await hire('Leo', '2222')
+  const phones = Array.from({ length: 12 }, (_, n) => ({ place: `5.5.5.${n}`, device: `phone ${n}` }))
+  for (const phone of phones) expect(await enter('2222', phone)).toBeDefined()
+  for (let day = 0; day < 7; day++) {
+    for (const phone of phones) for (const pin of ['0001', '0002']) await enter(pin, phone)
+    expect(await enter('9999', phones[0])).toBeUndefined()
+    await later('1 day')
+  }
+  const [{ tried }] = await db.own(query =>
+    query<{ tried: number }>(`select count(*)::int as tried from private.tries where what = 'pin'`),
+  )
+  expect(tried).toBeLessThanOrEqual(120)
+  expect(await enter('9999', { device: 'the manager’s own', caller: owner })).toBeDefined()
+})
+
+test('a new PIN ends what was entered with the old one', async () => {
+  await later('31 days')
+  const eva = await hire('Eva', '3333')
+  const { renewal_token } = await enter('3333')
+  await db.as(owner, query =>
+    query(`update public.employees set pin = '3334' where id = $1::text::uuid`, [eva]),
+  )
+  expect((await renew(renewal_token)).code).toBe('signed_out')
+})
+
+test('whoever signed up with somebody else’s address loses the restaurant made with it to that person', async () => {
+  const stranger = await account(db, 'ana@casa.es', { confirmed: false })
+  const [{ id }] = await db.own(query =>
+    query<{ id: string }>(
+      `with made as (select id from private.accounts where email = 'ana@casa.es'),
+         place as (insert into locales (auth_user_id) select id from made returning id)
+       select id from place`,
+    ),
+  )
+  await db.own(query => query(`select private.set_pin($1::text::uuid, null, '7777')`, [id]))
+  const { renewal_token } = await enter('7777', { at: id })
+  await db.own(query =>
+    query(`select private.prove_address(id) from private.accounts where email = 'ana@casa.es'`),
+  )
+  expect(await enter('7777', { at: id })).toBeUndefined()
+  expect((await renew(renewal_token)).code).toBe('signed_out')
+  await expect(db.as(stranger, query => query('select 1'))).rejects.toThrow('Tu sesión ha terminado')
 })
 
 test('a closed restaurant answers nothing', async () => {
