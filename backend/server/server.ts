@@ -26,9 +26,6 @@ export interface Service {
 
 const longestBody = 12 * 1024 * 1024
 
-/** How many may knock at the same moment; whoever finds no room tries again only seconds later. */
-const backlog = 4096
-
 /** `dev` serves the pages from their sources, so that a reload shows a change. */
 export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
   const db = await openDatabase(settings, dev)
@@ -55,7 +52,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   boundTraffic(app, ground, longestBody)
   readJson(app)
   await register(app, ground, dev)
-  const heard = await app.listen({ port: settings.port, host: '0.0.0.0', backlog }).catch(async error => {
+  const heard = await app.listen({ port: settings.port, host: '0.0.0.0' }).catch(async error => {
     await app.close()
     throw asPortError(error, settings.port)
   })

@@ -55,7 +55,8 @@ const turns: Record<'known' | 'stranger', Record<'change' | 'list', Turn>> = {
   },
 }
 
-const turnOf = ({ role, claims, address }: Caller, isList = false): Turn => ({
+/** For what is done in a caller's name. */
+export const turnOf = ({ role, claims, address }: Caller, isList = false): Turn => ({
   ...turns[role === 'anon' ? 'stranger' : 'known'][isList ? 'list' : 'change'],
   who: claims.session ?? address,
 })

@@ -1,5 +1,5 @@
 /** What a page's sign-in and table give it a right to, as far as the live channels need to know. */
-import { type Caller, strangersChange } from '../database/index.ts'
+import { type Caller, turnOf } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
 import type { Group } from './crowd.ts'
@@ -15,7 +15,8 @@ export interface Rights {
   seated: boolean
 }
 
-export async function rightsOf({ db }: Ground, { claims, tableToken }: Caller): Promise<Rights> {
+export async function rightsOf({ db }: Ground, caller: Caller): Promise<Rights> {
+  const { claims, tableToken } = caller
   if (!claims.session && !tableToken) return { posts: '', restaurants: [], house: null, seated: false }
   const [{ held, table }] = await db.own(
     query =>
@@ -24,7 +25,7 @@ export async function rightsOf({ db }: Ground, { claims, tableToken }: Caller): 
         from set_config('request.claims', $1, true) claims, set_config('request.table_token', $2, true) token`,
         [JSON.stringify(claims), tableToken ?? ''],
       ),
-    claims.session ? undefined : strangersChange,
+    turnOf(caller),
   )
   if (claims.session && !held) throw new RequestError(401, 'PGRST301', 'La sesión se ha cerrado.')
   const { posts = '', restaurants = [], house = null } = held ?? {}
