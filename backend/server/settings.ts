@@ -15,6 +15,11 @@ export interface Settings {
   dataDir: string
   /** DATABASE_URL: a Postgres server (15 or newer) in place of the embedded database; several processes may share it. */
   databaseUrl: string | null
+  /**
+   * DATABASE_CONNECTIONS: the most connections to that server that this process opens. Four processes with the usual
+   * number fit a server as it is installed.
+   */
+  databaseConnections: number
   /** PROXIES: how many proxies or load balancers stand in front; they say from where a request comes. */
   proxies: number
   /** DEMO: 0 leaves an empty database empty; otherwise the first start fills it with a demo restaurant. */
@@ -55,6 +60,7 @@ export function readSettings(given: Record<string, string | undefined> = process
     port,
     dataDir: resolve(given.DATA_DIR || 'data'),
     databaseUrl: address(given, 'DATABASE_URL', ['postgres:', 'postgresql:']),
+    databaseConnections: wholeNumber(given, 'DATABASE_CONNECTIONS', 20, 4, 1000),
     proxies: wholeNumber(given, 'PROXIES', 0, 0, 10),
     demo: oneOf(given, 'DEMO', ['1', '0']) === '1',
     trialPrinters:

@@ -7,6 +7,9 @@ import { RequestError } from './errors.ts'
 /** Access tokens are short-lived; the sign-in behind them is renewed. */
 export const accessSeconds = 3600
 
+/** The devices of some thousand restaurants. */
+const mostKnown = 20_000
+
 export interface Tokens {
   /** The public token of everybody who has not signed in. */
   anonKey: string
@@ -24,15 +27,23 @@ export async function openTokens(db: Database): Promise<Tokens> {
   const sign = (role: string, claims: Claims) =>
     new SignJWT({ ...claims, role }).setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
   const anonKey = await sign('anon', {}).sign(key)
+  /** Pages send theirs with every request. Whether the sign-in has ended is asked of the database each time. */
+  const known = new Map<string, { caller: Caller; until: number }>()
   return {
     anonKey,
     sign: (role, claims) => sign(role, claims).setExpirationTime(`${accessSeconds}s`).setIssuedAt().sign(key),
     async callerOf(token) {
       if (!token || token === anonKey) return { role: 'anon', claims: {} }
-      const { role, exp, iat, ...claims } = (await read(token, key)) ?? {}
+      const seen = known.get(token)
+      if (seen && seen.until > Date.now() / 1000) return seen.caller
+      known.delete(token)
+      const { role, exp = 0, iat, ...claims } = (await read(token, key)) ?? {}
       if (role !== 'account' && role !== 'staff')
         throw new RequestError(401, 'PGRST301', 'El acceso ha caducado.')
-      return { role, claims: claims as Claims }
+      const caller: Caller = { role, claims: claims as Claims }
+      known.set(token, { caller, until: exp })
+      if (known.size > mostKnown) known.delete(known.keys().next().value as string)
+      return caller
     },
     seal: (purpose, note, lasts) =>
       new SignJWT({ ...note })

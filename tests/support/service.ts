@@ -46,7 +46,8 @@ export async function testData() {
   const database = server ? await ownDatabase(server) : null
   const folder = database ? mkdtempSync(join(tmpdir(), 'zantivo-')) : await freshData()
   return {
-    settings: { DATA_DIR: folder, DATABASE_URL: database?.url },
+    // many tests share the server
+    settings: { DATA_DIR: folder, DATABASE_URL: database?.url, DATABASE_CONNECTIONS: '8' },
     remove: async () => {
       await database?.drop()
       rmSync(folder, { recursive: true, force: true })

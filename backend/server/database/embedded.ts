@@ -88,7 +88,7 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
     }
   }
 
-  return {
+  const driver: Driver = {
     own: async (work, turn = unhurried) => {
       let committed: Promise<unknown> | undefined
       const result = await inTurns(async postgres => {
@@ -116,6 +116,11 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
       })
       return result
     },
+    ask: (questions, turn) =>
+      driver.own(async query => {
+        const answers = await Promise.all(questions().map(({ sql, values }) => query(sql, values)))
+        return answers.at(-1) as never
+      }, turn),
     listen: (channel, hear, missed) => {
       listeners.set(channel, { hear, missed })
       return inTurn({ rank: 0 }, async postgres => {
@@ -136,6 +141,7 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
       unlock()
     },
   }
+  return driver
 }
 
 const secondsSince = (start: number) => (performance.now() - start) / 1000

@@ -66,15 +66,24 @@ export const unhurried: Turn = { rank: 0, seconds: 30 }
 
 export const { change: strangersChange, list: strangersList } = turns.stranger
 
+export interface Question {
+  sql: string
+  values?: Value[]
+}
+
 /** The work may be done again from its start, so it does nothing but ask. */
 export interface Database {
-  /**
-   * One transaction under the caller's own role: the access rules decide what it sees and changes. Who only reads a
-   * list lets the others go first.
-   */
-  as<Result>(caller: Caller, work: Work<Result>, isList?: boolean): Promise<Result>
+  /** One transaction under the caller's own role: the access rules decide what it sees and changes. */
+  as<Result>(caller: Caller, work: Work<Result>): Promise<Result>
+  /** One question under the caller's own role, for lists: orders go first. It is asked for when its turn has come. */
+  list<Row = Record<string, unknown>>(caller: Caller, question: () => Question): Promise<Row[]>
   /** One transaction with the server's own rights, for what no caller may do itself. */
   own<Result>(work: Work<Result>, turn?: Turn): Promise<Result>
+  /**
+   * The same for questions that change nothing and do not need each other's answers: they go out together, when their
+   * turn has come. Answers the last one's rows.
+   */
+  ask<Row = Record<string, unknown>>(questions: () => Question[], turn?: Turn): Promise<Row[]>
   /** Hears `pg_notify` messages of every process on this database; `missed` is told when some may be lost. */
   listen(channel: string, hear: (payload: string) => void, missed?: () => void): Promise<void>
   /** Runs a script of several statements, all or none. */
@@ -83,7 +92,7 @@ export interface Database {
 }
 
 /** A driver's part: transactions with all rights. The role is taken on inside them. */
-export type Driver = Omit<Database, 'as'>
+export type Driver = Omit<Database, 'as' | 'list'>
 
 /** The database went away between the order to store and its word that it has. */
 export const unknownOutcome = () =>
@@ -93,14 +102,17 @@ export const unknownOutcome = () =>
     'No se sabe si se ha guardado: la base de datos ha dejado de responder. Compruébalo antes de repetirlo.',
   )
 
-const takeOnRole = `select set_config('role', $1, true), set_config('request.claims', $2, true),
-  set_config('request.table_token', $3, true), set_config('request.address', $4, true),
-  access.refuse_ended_sign_in()`
+const takeOnRole = ({ role, claims, tableToken, address }: Caller) => ({
+  sql: `select set_config('role', $1, true), set_config('request.claims', $2, true),
+    set_config('request.table_token', $3, true), set_config('request.address', $4, true),
+    access.refuse_ended_sign_in()`,
+  values: [`zantivo_${role}`, JSON.stringify(claims), tableToken ?? '', address ?? ''],
+})
 
 /** `dev`: the demo's data are made anew when the schema's files have changed their tables. */
 export async function openDatabase(settings: Settings, dev = false): Promise<Database> {
   const driver = settings.databaseUrl
-    ? await openServer(settings.databaseUrl)
+    ? await openServer(settings.databaseUrl, { connections: settings.databaseConnections })
     : await openEmbedded(settings.dataDir)
   try {
     const dataDir = settings.databaseUrl ? null : settings.dataDir
@@ -113,22 +125,15 @@ export async function openDatabase(settings: Settings, dev = false): Promise<Dat
   }
   return {
     ...driver,
-    as: (caller, work, isList) =>
-      driver.own(
-        async query => {
-          const role = query(takeOnRole, [
-            `zantivo_${caller.role}`,
-            JSON.stringify(caller.claims),
-            caller.tableToken ?? '',
-            caller.address ?? '',
-          ])
-          // The work need not wait: in a transaction, what follows a refusal is refused too.
-          const [taken, done] = await Promise.allSettled([role, work(query)])
-          if (taken.status === 'rejected') throw taken.reason
-          if (done.status === 'rejected') throw done.reason
-          return done.value
-        },
-        turnOf(caller, isList),
-      ),
+    as: (caller, work) =>
+      driver.own(async query => {
+        const { sql, values } = takeOnRole(caller)
+        // The work need not wait: in a transaction, what follows a refusal is refused too.
+        const [taken, done] = await Promise.allSettled([query(sql, values), work(query)])
+        if (taken.status === 'rejected') throw taken.reason
+        if (done.status === 'rejected') throw done.reason
+        return done.value
+      }, turnOf(caller)),
+    list: (caller, question) => driver.ask(() => [takeOnRole(caller), question()], turnOf(caller, true)),
   }
 }

@@ -13,12 +13,38 @@ test('a server that is not there is told in one line, without the password', asy
   await once(free, 'listening')
   const { port } = free.address() as AddressInfo
   free.close()
-  const refused = openServer(`postgres://zantivo:secreto@127.0.0.1:${port}/zantivo`, 1)
+  const refused = openServer(`postgres://zantivo:secreto@127.0.0.1:${port}/zantivo`, { patience: 1 })
   await expect(refused).rejects.toThrow(/DATABASE_URL: no se puede entrar(?!.*secreto)/)
   expect(told.mock.calls).toEqual([[expect.stringMatching(/no responde(?!.*secreto)/)]])
 })
 
 const address = process.env.TEST_DATABASE_URL
+
+test.runIf(address)(
+  'questions that go out together have their time and their rights for themselves',
+  async () => {
+    const db = await openServer(`${address}/postgres`, { connections: 4 })
+    const list = { rank: 1, seconds: 0.2 }
+    const whoAsks = { sql: `select current_user::text as who, current_setting('statement_timeout') as time` }
+    const [before] = await db.ask(() => [whoAsks])
+    await expect(db.ask(() => [{ sql: 'select pg_sleep(5)' }], list)).rejects.toMatchObject({ code: '57014' })
+    const takeOnRole = { sql: `select set_config('role', $1, true)`, values: ['pg_monitor'] }
+    for (let time = 0; time < 20; time++) {
+      expect(await db.ask(() => [takeOnRole, whoAsks], list)).toEqual([{ who: 'pg_monitor', time: '200ms' }])
+      expect(await db.ask(() => [whoAsks])).toEqual([before])
+    }
+    await db.close()
+  },
+)
+
+test.runIf(address)('a start says when the server may run out of connections', async () => {
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const db = await openServer(`${address}/postgres`, { connections: 1000 })
+  await db.listen('one', () => {})
+  await db.listen('other', () => {})
+  await db.close()
+  expect(warned.mock.calls).toEqual([[expect.stringMatching(/admite \d+.*DATABASE_CONNECTIONS/)]])
+})
 
 describe.runIf(address)('a server that comes and goes', () => {
   const { hostname, port, username } = new URL(address ?? 'postgres://localhost')
@@ -57,7 +83,7 @@ describe.runIf(address)('a server that comes and goes', () => {
     await once(reserved, 'listening')
     const { port } = reserved.address() as AddressInfo
     reserved.close()
-    const opening = openServer(`postgres://${username}@127.0.0.1:${port}/postgres`, 20)
+    const opening = openServer(`postgres://${username}@127.0.0.1:${port}/postgres`, { patience: 20 })
     setTimeout(() => between.listen(port, '127.0.0.1'), 1200)
     db = await opening
     expect(await db.own(query => query('select 1 as here'))).toEqual([{ here: 1 }])

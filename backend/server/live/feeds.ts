@@ -83,12 +83,9 @@ export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds
     while (changed.length) {
       const transactions = changed.splice(0)
       try {
-        const { changes, hearers } = await db.own(async query => {
-          const changes = await readChanges(query, transactions, tablesFollowed())
-          const hearers = matchListeners(changes, followed)
-          await askRules(query, [...new Set([...hearers.values()].flatMap(found => [...found.values()]))])
-          return { changes, hearers }
-        })
+        const changes = await readChanges(db, transactions, tablesFollowed())
+        const hearers = matchListeners(changes, followed)
+        await askRules(db, [...new Set([...hearers.values()].flatMap(found => [...found.values()]))])
         for (const change of changes) tellChange(change, hearers.get(change))
       } catch (error) {
         console.error('[live] changes could not be passed on', error)
@@ -139,15 +136,13 @@ async function readRules(query: Query) {
   return new Map(found.map(rules => [rules.reader, rules]))
 }
 
-function readChanges(query: Query, transactions: string[], tables: string[]) {
-  return query<Change>(
-    `select c.id::text, c.table_name as table, c.kind as event, c.old_row as old, c.new_row as new
+function readChanges(db: Database, transactions: string[], tables: string[]) {
+  const sql = `select c.id::text, c.table_name as table, c.kind as event, c.old_row as old, c.new_row as new
     from unnest($1::text::xid8[]) with ordinality as t (id, place)
     join private.changes c on c.transaction_id = t.id
     where c.table_name = any ($2::text::text[])
-    order by t.place, c.id`,
-    [`{${transactions}}`, `{${tables}}`],
-  )
+    order by t.place, c.id`
+  return db.ask<Change>(() => [{ sql, values: [`{${transactions}}`, `{${tables}}`] }])
 }
 
 /** For each table its feeds, under the restaurants whose rows they may tell of. */
@@ -193,7 +188,7 @@ function questionFor({ table, listener, rules }: Feed, questions: Map<string, Qu
   return question
 }
 
-async function askRules(query: Query, questions: Question[]) {
+async function askRules(db: Database, questions: Question[]) {
   if (!questions.length) return
   const asked = questions.map(({ table, listener: { caller }, rules, changes }) => ({
     table,
@@ -203,8 +198,8 @@ async function askRules(query: Query, questions: Question[]) {
     tableToken: caller.tableToken ?? '',
     changes: [...changes],
   }))
-  const answers = await query<Answer>('select * from private.who_hears($1::text::jsonb)', [
-    JSON.stringify(asked),
+  const answers = await db.ask<Answer>(() => [
+    { sql: 'select * from private.who_hears($1::text::jsonb)', values: [JSON.stringify(asked)] },
   ])
   for (const answer of answers) {
     if (answer.problem) console.error(`[live] rules of ${asked[answer.listener].table}: ${answer.problem}`)

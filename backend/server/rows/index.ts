@@ -1,6 +1,6 @@
 /** Rows and functions of the database over HTTP, after PostgREST's conventions. */
 import { promisify } from 'node:util'
-import { gzip } from 'node:zlib'
+import { gzip, gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Caller, Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
@@ -51,7 +51,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     const caller = await callerOf(request, ground)
     const { statement, selection } = read(request, caller.role)
     const sql = countSql(statement, selection)
-    const [{ total }] = await ground.db.as(caller, query => query<Found>(sql, statement.values))
+    const [{ total }] = await ground.db.list<Found>(caller, () => ({ sql, values: statement.values }))
     return reply.header('Content-Range', `*/${total}`).send()
   })
 
@@ -66,14 +66,10 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
         values: asked.statement.values,
       }
     })
-    const [found] = await ground.db.as(
-      caller,
-      async query => {
-        if (reply.raw.closed) throw new RequestError(499, 'gone', 'Nadie espera ya la respuesta.')
-        return query<Found>(sql, values)
-      },
-      true,
-    )
+    const [found] = await ground.db.list<Found>(caller, () => {
+      if (reply.raw.closed) throw new RequestError(499, 'gone', 'Nadie espera ya la respuesta.')
+      return { sql, values }
+    })
     if (single) checkSingle(found)
     if (found.total)
       reply.header('Content-Range', contentRange(found, Number(one(request.query.offset) ?? 0)))
@@ -135,13 +131,16 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
   })
 }
 
+const longList = 200_000
+
 /** Lists shrink to a tenth, which counts on a handset at the far end of the terrace. */
 async function compress(request: FastifyRequest, reply: FastifyReply, body: unknown) {
   if (typeof body !== 'string' || body.length < 2000) return body
   reply.header('Vary', 'Accept-Encoding')
   if (!request.headers['accept-encoding']?.includes('gzip')) return body
   reply.header('Content-Encoding', 'gzip')
-  return promisify(gzip)(body, { level: 2 })
+  // handing a short list to another thread takes longer than the work
+  return body.length < longList ? gzipSync(body, { level: 2 }) : promisify(gzip)(body, { level: 2 })
 }
 
 /** How the answer is wanted. */
