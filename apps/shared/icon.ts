@@ -6,3 +6,7 @@ import { html } from 'lit-html'
 
 export const icon = (name: string, classes = '') =>
   html`<span class="material-symbols-outlined ${classes}" aria-hidden="true" translate="no">${name}</span>`
+
+/** A button that shows only a sign; its words are read out, and shown where a mouse rests. */
+export const iconButton = (sign: string, words: string, use: () => void, look = '') => html`
+  <button class="btn btn-ghost btn-square ${look}" aria-label=${words} title=${words} @click=${use}>${icon(sign)}</button>`

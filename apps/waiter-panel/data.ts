@@ -1,7 +1,5 @@
 /** What the page reads and follows: one load at a time, the change feeds and the poll. */
-import { isOffered, momentOf } from '../../domain/set-menus/index.ts'
 import { backendClient } from '../shared/backend/index.ts'
-import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { orders, tables } from './live.ts'
@@ -38,10 +36,6 @@ async function load() {
       console.warn('Atención: No se han cargado categorías o productos.', counts)
     }
   }
-  const now = momentOf(new Date(serviceTime()))
-  page.menus = page.activeMenus.filter(menu => isOffered(menu.franjas_horarias, now))
-  page.categoryId ??=
-    (page.categories.find(category => !category.parent_id) ?? page.categories[0])?.id ?? null
   page.start = 'running'
   for (const follow of followers) follow()
   redraw()

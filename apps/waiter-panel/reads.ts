@@ -88,7 +88,7 @@ export const readCard = () => ({
     menus => {
       for (const course of menus.flatMap(menu => menu.menu_pases))
         course.menu_items?.sort((one, other) => one.posicion - other.posicion)
-      page.activeMenus = menus
+      page.menus = menus
     },
   ),
 })

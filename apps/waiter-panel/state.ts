@@ -21,9 +21,7 @@ export const page = {
   products: [] as Product[],
   modifiers: [] as ModifierGroup[],
   stations: [] as Station[],
-  /** Set menus that are switched on… */
-  activeMenus: [] as SetMenu[],
-  /** …and those of them that are offered at this hour. */
+  /** Set menus that are switched on, whatever the hour. */
   menus: [] as SetMenu[],
   /** Target spend of one diner, for the bar over the cart. */
   spendTarget: 25,

@@ -37,7 +37,7 @@ export async function openPaymentTerminalModal() {
   const checkout = running ?? newCheckout(table)
   shown = checkout
   close = openLayer(
-    () => checkoutDialog(checkout),
+    close => checkoutDialog(checkout, close),
     () => {
       shown = undefined
     },
@@ -55,7 +55,7 @@ async function readInto(checkout: Checkout) {
   if (shown === checkout) close()
 }
 
-const checkoutDialog = (checkout: Checkout) => {
+function checkoutDialog(checkout: Checkout, close: () => void) {
   const { bill, step, method } = checkout
   return modal({
     title: 'Cobrar Mesa',

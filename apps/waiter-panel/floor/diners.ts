@@ -3,12 +3,11 @@ import { html, nothing } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { icon } from '../../shared/icon.ts'
-import { isBusy, once } from '../../shared/kit/index.ts'
+import { icon, iconButton } from '../../shared/icon.ts'
+import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
 import { tellCashiers, tellColleague } from '../cashiers.ts'
 import { readUnpaidOrders } from '../checkout/bill.ts'
-import { iconButton } from '../icon-button.ts'
 import { orders, selectedTable, tables } from '../live.ts'
 import { openComanderoView } from '../order/open.ts'
 import type { Table } from '../records.ts'
@@ -132,7 +131,6 @@ export async function editComanderoPax() {
 export function dinersScreen() {
   const table = selectedTable()
   const room = page.rooms.find(known => known.id === table?.salon_id)
-  const opening = isBusy('opening-table')
   const key = (face: unknown, press: () => void, words?: string) => html`
     <button class="btn h-[clamp(2.75rem,9dvh,4rem)] bg-base-100 text-2xl" data-every-tap aria-label=${words ?? nothing} @click=${press}>${face}</button>`
   return html`<div class="mx-auto flex h-dvh max-w-md flex-col sideways:max-w-2xl">
@@ -165,8 +163,8 @@ export function dinersScreen() {
         ${key('C', clearPax, 'Borrar todo')} ${key(0, () => appendPax(0))}
         ${key(icon('backspace'), backspacePax, 'Borrar')}
       </div>
-      <button class="btn btn-primary btn-xl sticky bottom-0 short:btn-lg disabled:bg-primary disabled:text-primary-content" ?disabled=${opening} @click=${abrirMesa}>
-        ${opening ? html`<span class="loading loading-spinner"></span> ABRIENDO...` : 'ABRIR MESA'}
+      <button class="btn btn-primary btn-xl sticky bottom-0 short:btn-lg disabled:bg-primary disabled:text-primary-content" ?disabled=${isBusy('opening-table')} @click=${abrirMesa}>
+        ${busyLabel('opening-table', 'ABRIR MESA', 'ABRIENDO...')}
       </button>
     </main>
   </div>`

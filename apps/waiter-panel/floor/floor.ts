@@ -7,9 +7,8 @@ import { serviceTime } from '../../shared/clock.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { toggleFullScreen } from '../../shared/full-screen.ts'
-import { icon } from '../../shared/icon.ts'
+import { icon, iconButton } from '../../shared/icon.ts'
 import logo from '../../shared/logo.svg'
-import { iconButton } from '../icon-button.ts'
 import { liveOrdersOf, tables } from '../live.ts'
 import { hasUnsentCart } from '../order/cart.ts'
 import { openComanderoView } from '../order/open.ts'
@@ -20,7 +19,7 @@ import { silenceCall } from './calls.ts'
 import { askDiners } from './diners.ts'
 import { passButton } from './pass.ts'
 import { roomsWithTab, scrollToMiddle, switchSalon } from './rooms.ts'
-import { isBusy, isOpenIn, type Tile, tileOf } from './tiles.ts'
+import { isBusyTable, isOpenIn, type Tile, tileOf } from './tiles.ts'
 import { crearMesaVirtual } from './virtual-table.ts'
 
 // ---------------------------------------------------------------- handlers
@@ -137,7 +136,7 @@ function shownTables() {
       table =>
         table.salon_id === page.roomId &&
         !isWall(table) &&
-        (bar ? table.estado !== 'libre' : !onlyBusy || isBusy(table, liveOrdersOf(table))),
+        (bar ? table.estado !== 'libre' : !onlyBusy || isBusyTable(table, liveOrdersOf(table))),
     )
 }
 

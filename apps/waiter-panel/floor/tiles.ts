@@ -47,7 +47,7 @@ export function tileOf(table: Table, orders: Order[], currencySymbol: string, no
 export const lacksDessert = (orders: Order[]) =>
   orders.some(order => order.items.some(line => isToBeChosen(line) && !isDone(line)))
 
-export const isBusy = (table: Table, orders: Order[]) =>
+export const isBusyTable = (table: Table, orders: Order[]) =>
   table.estado !== 'libre' ||
   table.llamada_camarero === true ||
   orders.some(order => order.estado === 'pendiente_pago')

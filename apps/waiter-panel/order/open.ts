@@ -18,7 +18,7 @@ export async function openComanderoView(tableId: string) {
   }
   const table = selectedTable()
   if (!table) return
-  Object.assign(page, { screen: 'order', cart: cartAt(table), course: 1, noteOf: null })
+  Object.assign(page, { screen: 'order', cart: cartAt(table), course: 1 })
   if (!categoryOf(page.categoryId)) {
     page.categoryId = (menuTree().roots[0] ?? page.categories[0])?.id ?? null
     page.subcategoryId = null

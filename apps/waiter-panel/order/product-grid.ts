@@ -3,6 +3,8 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { isOffered, momentOf } from '../../../domain/set-menus/index.ts'
+import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
@@ -154,10 +156,13 @@ const specialDishTile = (words: string) => html`
     ${icon('star', 'text-warning')} ${words}
   </button>`
 
-const setMenus = (compact: boolean) =>
-  page.menus.length
-    ? page.menus.map(menu => setMenuCard(menu, compact))
+function setMenus(compact: boolean) {
+  const now = momentOf(new Date(serviceTime()))
+  const offered = page.menus.filter(menu => isOffered(menu.franjas_horarias, now))
+  return offered.length
+    ? offered.map(menu => setMenuCard(menu, compact))
     : html`<p class="col-span-full py-16 text-center opacity-70">No hay menús dinámicos activos.</p>`
+}
 
 const setMenuCard = ({ id, nombre, precio_base, menu_pases }: SetMenu, wide: boolean) => html`
   <button

@@ -6,7 +6,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import { isBusy, once } from '../../shared/kit/index.ts'
+import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'
 import { topDialog } from '../../shared/modal.ts'
 import { session } from '../../shared/session.ts'
 import { storeOrder } from '../../shared/store-order.ts'
@@ -118,12 +118,16 @@ function sender() {
 
 // ---------------------------------------------------------------- courses that were held back
 
+/** The last one that was released. */
+let released: number | undefined
+
 /** Releases the lowest held course of the table, in whichever of its orders it waits. */
 export const marcharSiguientePase = () =>
   once('releasing-course', async () => {
     const table = selectedTable()
     const course = heldCourse()
     if (!table || course === undefined) return
+    released = course
     const problem = await release(table, course)
     if (!problem) return
     console.error('Error al marchar:', problem)
@@ -148,14 +152,11 @@ async function release(table: Table, course: number) {
 
 /** Shown while a course waits. */
 export function releaseButton() {
-  const course = heldCourse()
+  const busy = isBusy('releasing-course')
+  const course = busy ? released : heldCourse()
   if (course === undefined) return nothing
-  const releasing = isBusy('releasing-course')
-  return html`<button class="btn btn-block border-info bg-info/10" ?disabled=${releasing} @click=${marcharSiguientePase}>
-    ${
-      releasing
-        ? html`<span class="loading loading-spinner"></span> Marchando Pase ${course}...`
-        : html`${icon('local_fire_department')} Marchar Pase ${course}º`
-    }
+  const words = html`${icon('local_fire_department')} Marchar Pase ${course}º`
+  return html`<button class="btn btn-block border-info bg-info/10" ?disabled=${busy} @click=${marcharSiguientePase}>
+    ${busyLabel('releasing-course', words, `Marchando Pase ${course}...`)}
   </button>`
 }

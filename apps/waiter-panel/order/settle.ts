@@ -5,6 +5,7 @@
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { differencesInWords } from '../../shared/store-order.ts'
 import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
 import { orders, tables } from '../live.ts'
@@ -28,7 +29,7 @@ export function settle(cart: Cart, order: Stored, wholeCart = false) {
 }
 
 /** Settles the carts whose orders are stored, though no answer has said so. */
-export async function settleCarts() {
+export const settleCarts = oneAtATime(async () => {
   const known = new Map<string | null, Stored>(orders.all().map(order => [order.idempotency_key, order]))
   const sought = [...page.carts.values()].filter(({ inDoubt, key }) => inDoubt && !known.has(key))
   for (const order of await ordersWith(sought.map(({ key }) => key))) known.set(order.idempotency_key, order)
@@ -37,7 +38,7 @@ export async function settleCarts() {
     // the answer to a send settles its cart, and a note is first written to its end
     if (order && !cart.sending && !cart.lines.some(line => line === page.noteOf)) tell(tableId, cart, order)
   }
-}
+})
 
 /** Also those that have been paid or cancelled since. */
 async function ordersWith(keys: string[]): Promise<Stored[]> {

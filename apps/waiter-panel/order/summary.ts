@@ -4,9 +4,9 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { tableLabel } from '../../../domain/tables.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
+import { iconButton } from '../../shared/icon.ts'
 import { dialogBox, openLayer } from '../../shared/modal.ts'
 import { openPaymentTerminalModal } from '../checkout/checkout.ts'
-import { iconButton } from '../icon-button.ts'
 import { selectedTable, sentTotal } from '../live.ts'
 import { page } from '../state.ts'
 import { totalOfCart } from './cart-lines.ts'
@@ -17,11 +17,11 @@ import { sentLines, sentRow } from './sent-lines.ts'
 let close: (() => void) | undefined
 
 export function toggleOrderSummary(open: boolean) {
-  page.noteOf = null
   if (!open) return close?.()
   close ??= openLayer(orderSummary, () => {
     close = undefined
     pulled = 0
+    page.noteOf = null
   })
 }
 

@@ -21,9 +21,9 @@ import {
   startMenu,
 } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
+import { iconButton } from '../../shared/icon.ts'
 import { less, more } from '../../shared/kit/index.ts'
 import { dialogBox } from '../../shared/modal.ts'
-import { iconButton } from '../icon-button.ts'
 import { selectedTable } from '../live.ts'
 import { page } from '../state.ts'
 import { courseSlides, courseTabs } from './courses.ts'

@@ -22,9 +22,8 @@ import {
   takeBackDish,
 } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
-import { icon } from '../../shared/icon.ts'
+import { icon, iconButton } from '../../shared/icon.ts'
 import { less, more } from '../../shared/kit/index.ts'
-import { iconButton } from '../icon-button.ts'
 import { picture } from '../order/product-look.ts'
 import { waiterDmOpenPickCustomizer } from './dish-options.ts'
 import { dishWith, newKey, optionsOf, productOf } from './menus.ts'

@@ -7,7 +7,7 @@ import { menuRun } from './run.ts'
 
 /** A table may have begun a menu that has been switched off since: that one is read for itself. */
 export async function menuWithId(id: string): Promise<SetMenu | null> {
-  const known = page.activeMenus.find(menu => menu.id === id)
+  const known = page.menus.find(menu => menu.id === id)
   if (known) return known
   const { data, error } = await backendClient
     .from('menus')
