@@ -35,11 +35,14 @@ comment on table private.schema_version is 'One row: for which version of the se
 create table private.keys (name text primary key, value text not null);
 comment on table private.keys is 'Secrets that all processes on this database share.';
 
-/** Passes an answer on to its page, unless it would fill the memory of everything on its way. */
+/**
+ * Passes an answer on to its page, unless it would fill the memory of everything on its way. An owner's quarter with
+ * all its orders takes some 50 MB.
+ */
 create function access.fitting_answer(answer text) returns text
-  language plpgsql immutable set search_path = '' as $$
+  language plpgsql stable set search_path = '' as $$
 begin
-  if octet_length(answer) > 32 * 1024 * 1024 then
+  if octet_length(answer) > (case current_user when 'zantivo_anon' then 16 else 64 end) * 1024 * 1024 then
     raise program_limit_exceeded using message = 'La respuesta es demasiado larga. Pide menos filas o menos columnas.';
   end if;
   return answer;

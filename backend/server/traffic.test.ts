@@ -50,7 +50,7 @@ test('whoever sends much at once is told to wait; others are not', async () => {
   const { db } = service.ground
   const [one, other] = [await staff(db, restaurant, 'Manager'), await staff(db, restaurant, 'Manager')]
   const answers = await Promise.all(
-    Array.from({ length: 8 }, (_, n) => announce(`/files/productos/menu-items/${n}.png`, one)),
+    Array.from({ length: 11 }, (_, n) => announce(`/files/productos/menu-items/${n}.png`, one)),
   )
   expect(answers.filter(status => status === 429)).toHaveLength(2)
   expect(await announce('/files/productos/menu-items/other.png', other)).toBe(null)
@@ -66,7 +66,7 @@ test('what nobody waits for any more is forgotten', async () => {
   const dish = { local_id: restaurant, nombre: 'Sopa', precio_base: 3, descripcion: 'x'.repeat(3_000_000) }
   await fetch(`${service.url}/rest/productos`, { method: 'POST', headers, body: JSON.stringify(dish) })
   const path = `/rest/productos?local_id=eq.${restaurant}`
-  for (let n = 0; n < 60; n++) {
+  for (let n = 0; n < 80; n++) {
     const line = connect(Number(new URL(service.url).port))
     line.end(`GET ${path}&limit=${n + 1} HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${token}\r\n\r\n`, () =>
       line.destroy(),

@@ -6,7 +6,7 @@ import { callerOf, type Ground } from './ground.ts'
 const kilobyte = 1024
 const megabyte = 1024 * kilobyte
 /** Strangers cannot use up what the staff need. */
-const most = { eachOne: 64 * megabyte, strangers: 256 * megabyte, known: 512 * megabyte }
+const most = { eachOne: 100 * megabyte, strangers: 256 * megabyte, known: 512 * megabyte }
 /** What a request takes without any body. */
 const least = 64 * kilobyte
 

@@ -56,7 +56,9 @@ create function public.nombres(p_datos jsonb, p_lista text[]) returns table (n t
   'select p_datos ->> ''a'' union all select unnest(p_lista)';
 create function public.nada() returns void language sql as '';
 create function public.de_nadie() returns integer language sql as 'select 1';
-grant execute on function public.suma, public.pases_de, public.un_pase, public.nombres, public.nada to zantivo_anon;
+create function public.larga() returns text language sql as 'select repeat(''x'', 17000000)';
+grant execute on function public.suma, public.pases_de, public.un_pase, public.nombres, public.nada, public.larga
+  to zantivo_anon;
 `
 
 beforeAll(async () => {
@@ -351,6 +353,8 @@ describe('functions', () => {
     ['pg_sleep', { seconds: 1 }, 'PGRST202'],
     ['de_nadie', {}, '42501'],
     ['suma', { p_a: 'x' }, '22P02'],
+    // an answer that would fill the memory
+    ['larga', {}, '54000'],
   ])('%s(%o) is refused with %s', async (name, body, code) => {
     expect((await ask('POST', `rpc/${name}`, { body })).json.code).toBe(code)
   })
