@@ -1,3 +1,5 @@
+import { connect } from 'node:net'
+import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
@@ -26,8 +28,11 @@ test('whoever has not signed in gets no answers without end and sends no long te
   expect(await ask('invented', long)).toBe(413)
   expect(await ask(token, long)).toBe(400)
 
-  const flood = await Promise.all(Array.from({ length: 1100 }, () => ask('invented')))
-  expect(flood.filter(status => status === 429).length).toBeGreaterThan(90)
+  // in one go: on a busy machine a thousand single questions take longer than they may
+  const line = connect(Number(new URL(service.url).port))
+  line.end('GET /rest/mesas HTTP/1.1\r\nHost: x\r\nAuthorization: invented\r\n\r\n'.repeat(1100))
+  const answers = (await text(line)).match(/HTTP\/1.1 \d+/g) ?? []
+  expect(answers.filter(answer => answer.endsWith('429')).length).toBeGreaterThan(90)
   expect(await ask(tokens.anonKey)).toBe(429)
   expect(await ask(token)).toBe(200)
 })

@@ -9,6 +9,8 @@ const megabyte = 1024 * kilobyte
 const most = { eachOne: 100 * megabyte, strangers: 256 * megabyte, known: 512 * megabyte }
 /** What a request takes without any body. */
 const least = 64 * kilobyte
+/** Whoever takes in nothing of an answer for so long has gone away with it. */
+const patienceSeconds = 30
 
 export function boundTraffic(app: FastifyInstance, ground: Ground, longestBody: number) {
   const held = new Map<string, number>()
@@ -58,6 +60,7 @@ export function boundTraffic(app: FastifyInstance, ground: Ground, longestBody: 
     if (reply.raw.closed || isTooMuch) letGo()
     else reply.raw.once('close', letGo)
     if (isTooMuch) throw tooMuch()
+    request.raw.socket.setTimeout(patienceSeconds * 1000)
     return answer
   })
 }
