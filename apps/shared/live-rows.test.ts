@@ -109,6 +109,18 @@ test('what others do while a step is on its way is heard, also when the step is 
   expect(told).toEqual(['- → 5'])
 })
 
+test('a patient step is sent until there is an answer, and was done though the first one was lost', async () => {
+  const { id } = await addTable('1')
+  await tables.refresh()
+  beforeAnswer = async () => {
+    beforeAnswer = async () => {}
+    throw new Error('The line is cut')
+  }
+  const sitDown = ({ pax }: Table) => (pax === 3 ? null : { pax: 3 })
+  expect(await tables.change(id, sitDown, { patient: true })).toMatchObject({ done: true, error: null })
+  expect(shown()).toEqual(['1: 3'])
+})
+
 test('the newest version stands, whatever arrives last', async () => {
   const first = await addTable('1')
   await tables.refresh()
@@ -134,7 +146,7 @@ test('a read repairs what was missed, and takes nothing away that came after it 
   await tables.refresh()
   expect(shown()).toEqual(['3: -'])
   expect(told.sort()).toEqual(['- → -', '- → -', '- → 9'])
-  // a late word of it does not bring the table back
-  tables.hear({ table: 'mesas', event: 'UPDATE', new: moved, old: moved })
+  // a late word of them does not bring the tables back
+  for (const late of [freed, moved]) tables.hear({ table: 'mesas', event: 'UPDATE', new: late, old: late })
   expect(shown()).toEqual(['3: -'])
 })

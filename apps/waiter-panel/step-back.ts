@@ -1,6 +1,6 @@
 /** The phone's own way back: it closes what lies on top, and never takes the waiter away from what was picked. */
 import { afterDrawing } from '../shared/draw.ts'
-import { stepOutOfDialog } from '../shared/modal.ts'
+import { stepOutOfDialog } from '../shared/kit/index.ts'
 import { showFloor } from './floor/rooms.ts'
 import { page } from './state.ts'
 

@@ -26,10 +26,19 @@
  *
  * A list tells by itself that it is loading, empty or out of reach; a form checks its fields, keeps its button from a
  * second tap, and shows what the backend refuses where it belongs. Other dialogs are opened by a call too: `openDialog`,
- * `askText`, and `confirmDelete` before anything is lost. Work that a button starts runs in `once`.
+ * `askText`, and `confirmDelete` before anything is lost; `openLayer` takes markup of its own, such as a screen over the
+ * page. Work that a button starts runs in `once`.
  */
 export { confirmDelete } from '../confirm.ts'
-export { closeDialogs, dialogBox, openDialog, openLayer } from '../modal.ts'
+export {
+  closeDialogs,
+  dialogBox,
+  modal,
+  openDialog,
+  openLayer,
+  stepOutOfDialog,
+  topDialog,
+} from '../modal.ts'
 export { tabs } from './address.ts'
 export { askText } from './ask.ts'
 export { busyLabel, isBusy, once } from './busy.ts'

@@ -69,7 +69,7 @@ async function addWeighed(product: Product) {
   page.cart.lines.push({ product, quantity: 1, course, modifiers: [], _pesoGramos, _precioOverride })
 }
 
-export function changeCartQty(product: Product, change: 1 | -1, modifiers: Option[] = []) {
+function changeCartQty(product: Product, change: 1 | -1, modifiers: Option[] = []) {
   const { course } = page
   const { lines } = page.cart
   const line = lineOf(lines, product.id, course, modifiers)

@@ -1,6 +1,6 @@
 /** Opens the order of a table and leaves it again. */
 import { redraw } from '../../shared/draw.ts'
-import { closeDialogs } from '../../shared/modal.ts'
+import { closeDialogs } from '../../shared/kit/index.ts'
 import { fetchData } from '../data.ts'
 import { showFloor } from '../floor/rooms.ts'
 import { selectedTable } from '../live.ts'

@@ -1,7 +1,7 @@
 /** "Menús en curso": tells which set menus of a table still lack courses, when its order is opened. */
 import { html } from 'lit-html'
 import type { UnfinishedMenu } from '../../../domain/set-menus/index.ts'
-import { openDialog, topDialog } from '../../shared/modal.ts'
+import { openDialog, topDialog } from '../../shared/kit/index.ts'
 import { handleMenuClick } from './builder.ts'
 import { chip } from './unfinished.ts'
 

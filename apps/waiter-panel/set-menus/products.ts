@@ -11,7 +11,7 @@ import {
   quotaOf,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { openDialog } from '../../shared/modal.ts'
+import { openDialog } from '../../shared/kit/index.ts'
 import { openModifierSheet } from '../order/modifiers.ts'
 import { dishWith, optionsOf, productOf } from './menus.ts'
 import { chooseDishes, menuRun } from './run.ts'

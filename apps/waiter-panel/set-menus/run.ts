@@ -2,7 +2,7 @@
 import type { SeenLine } from '../../../domain/orders/seen-line.ts'
 import { type Composition, isFull, nextUnfilled, openCourses } from '../../../domain/set-menus/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { openLayer } from '../../shared/modal.ts'
+import { openLayer } from '../../shared/kit/index.ts'
 
 export interface MenuRun {
   /** The menus with their dishes so far. */

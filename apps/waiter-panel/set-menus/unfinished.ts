@@ -6,7 +6,7 @@ import {
   type SetMenu,
   type UnfinishedMenu,
 } from '../../../domain/set-menus/index.ts'
-import { openDialog } from '../../shared/modal.ts'
+import { openDialog } from '../../shared/kit/index.ts'
 import { tables, unpaidOrdersOf } from '../live.ts'
 import type { Order, Table } from '../records.ts'
 import { page } from '../state.ts'
