@@ -55,22 +55,26 @@ create unlogged table private.changes (
   id bigint generated always as identity primary key,
   at timestamptz not null default now(),
   transaction_id xid8 not null default pg_current_xact_id(),
+  -- the restaurant to which the row belongs
+  place text not null,
   table_name text not null,
   kind text not null,
   old_row jsonb,
   new_row jsonb
 );
-create index on private.changes (transaction_id);
+create index on private.changes (transaction_id, id);
 
 create function private.tell_change() returns trigger
   language plpgsql security definer set search_path = '' as $$
+declare
+  before jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
+  after jsonb := case when tg_op <> 'DELETE' then to_jsonb(new) end;
+  place text := coalesce(coalesce(after, before) ->> case tg_table_name when 'locales' then 'id' else 'local_id' end, '');
 begin
-  insert into private.changes (table_name, kind, old_row, new_row)
-  values (tg_table_name, tg_op,
-    case when tg_op <> 'INSERT' then to_jsonb(old) end,
-    case when tg_op <> 'DELETE' then to_jsonb(new) end);
+  insert into private.changes (place, table_name, kind, old_row, new_row)
+  values (place, tg_table_name, tg_op, before, after);
   -- the same words twice in one transaction are sent once: however many rows change, listeners are woken once
-  perform pg_notify('changes', pg_current_xact_id()::text);
+  perform pg_notify('changes', pg_current_xact_id() || ' ' || place);
   return null;
 end $$;
 

@@ -53,9 +53,15 @@ exception when unique_violation then
     message = 'Ese PIN ya está en uso en el restaurante. Elige otro.', detail = 'Key (pin)';
 end $$;
 
+/** Hashing takes its time, in which all others wait: nobody has hundreds done at once. */
 create function private.put_pin_away() returns trigger
   language plpgsql security definer set search_path = '' as $$
+declare before integer := coalesce(nullif(current_setting('request.new_pins', true), ''), '0');
 begin
+  if before = 3 and access.claims() ? 'session' then
+    raise program_limit_exceeded using message = 'No se pueden guardar tantos PIN a la vez.';
+  end if;
+  perform set_config('request.new_pins', (before + 1)::text, true);
   perform private.set_pin(new.local_id, new.id, new.pin);
   new.pin := null;
   return new;

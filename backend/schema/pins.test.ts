@@ -95,6 +95,15 @@ test('PINs have four digits and belong to one person of a restaurant', async () 
   )
   expect(await enter('4321')).toBeUndefined()
   expect((await enter('5678')).id).toBe(luis)
+  await expect(
+    db.as(owner, query =>
+      query(
+        `insert into public.employees (local_id, nombre, rol, pin)
+         select $1::text::uuid, 'Eva', 'Cocina', n::text from generate_series(6000, 6300) n`,
+        [restaurant],
+      ),
+    ),
+  ).rejects.toThrow('tantos PIN a la vez')
   const stored = await db.own(query => query('select from public.employees where pin is not null'))
   expect(stored).toEqual([])
 })

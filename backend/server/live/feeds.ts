@@ -4,6 +4,7 @@
  */
 import type { Database, Query } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
+import { type Change, readChanges, UntoldChanges } from './changes.ts'
 import { concerns, type Filter, type Row, readFilter } from './filter.ts'
 import { Groups, type Listener } from './listener.ts'
 
@@ -29,14 +30,6 @@ interface ReadingRules {
   condition: string
   shared: boolean
   own: boolean
-}
-
-interface Change {
-  id: string
-  table: string
-  event: 'INSERT' | 'UPDATE' | 'DELETE'
-  old: Row | null
-  new: Row | null
 }
 
 /** One question to the access rules, for all listeners who get the same answer. */
@@ -65,14 +58,14 @@ export interface Feeds {
 export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds> {
   const followed: Followed = new Map()
   const rules = await db.own(readRules)
-  const changed: string[] = []
+  const untold = new UntoldChanges()
   let passingOn = false
 
-  const tablesFollowed = () => [...followed].flatMap(([table, feeds]) => (feeds.size ? [table] : []))
-
-  const hear = (transaction: string) => {
-    if (!tablesFollowed().length) return
-    changed.push(transaction)
+  /** A notice names a transaction and a restaurant in which it has changed something. */
+  const hear = (notice: string) => {
+    const [transaction, place] = notice.split(' ')
+    if (![...followed.values()].some(feeds => feeds.has(place) || feeds.has(anywhere))) return
+    untold.add(place, transaction)
     if (!passingOn) void passOn()
   }
   await db.listen('changes', hear, onLoss)
@@ -80,14 +73,16 @@ export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds
   /** One round after another, so that changes arrive in their order; what comes meanwhile goes together. */
   async function passOn() {
     passingOn = true
-    while (changed.length) {
-      const transactions = changed.splice(0)
+    while (untold.areThere) {
+      const heaps = untold.next()
       try {
-        const changes = await readChanges(db, transactions, tablesFollowed())
+        const changes = await readChanges(db, heaps, [...followed.keys()])
         const hearers = matchListeners(changes, followed)
         await askRules(db, [...new Set([...hearers.values()].flatMap(found => [...found.values()]))])
+        untold.take(heaps, changes)
         for (const change of changes) tellChange(change, hearers.get(change))
       } catch (error) {
+        untold.forget()
         console.error('[live] changes could not be passed on', error)
         onLoss()
       }
@@ -134,15 +129,6 @@ async function readRules(query: Query) {
     where t.tgname = 'tell_change'`,
   )
   return new Map(found.map(rules => [rules.reader, rules]))
-}
-
-function readChanges(db: Database, transactions: string[], tables: string[]) {
-  const sql = `select c.id::text, c.table_name as table, c.kind as event, c.old_row as old, c.new_row as new
-    from unnest($1::text::xid8[]) with ordinality as t (id, place)
-    join private.changes c on c.transaction_id = t.id
-    where c.table_name = any ($2::text::text[])
-    order by t.place, c.id`
-  return db.ask<Change>(() => [{ sql, values: [`{${transactions}}`, `{${tables}}`] }])
 }
 
 /** For each table its feeds, under the restaurants whose rows they may tell of. */

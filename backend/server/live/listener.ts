@@ -30,7 +30,7 @@ export class Groups<Member> {
     return this.#groups.get(name) ?? []
   }
 
-  get size() {
-    return this.#groups.size
+  has(name: string) {
+    return this.#groups.has(name)
   }
 }
