@@ -13,7 +13,7 @@ let waiter: Caller
 beforeAll(async () => {
   service = await testService()
   restaurant = await aRestaurant(service.ground.db)
-  waiter = await staff(service.ground.db, restaurant, 'Camarero')
+  waiter = await staff(service.ground.db, restaurant, 'Camarero, Cajero')
 })
 afterAll(() => service.close())
 
