@@ -123,6 +123,17 @@ test('a change arrives whole, in order, with the row as it was', async () => {
   ])
 })
 
+test('of hundreds of rows that change at once every one is told, in their order', async () => {
+  const heard = await heardBy(waiter, 'mesas', undefined, async () => {
+    await own(
+      `insert into mesas (local_id, capacidad) select $1::text::uuid, n from generate_series(1, 450) n`,
+      restaurant,
+    )
+    await own('update mesas set capacidad = 0 where local_id = $1::text::uuid and capacidad = 1', restaurant)
+  })
+  expect(heard.map(change => change.new.capacidad)).toEqual([...Array(450).keys()].map(n => n + 1).concat(0))
+})
+
 test('nobody hears of rows or columns that they may not read', async () => {
   const other = await aRestaurant(service.ground.db)
   const [mine, next] = [await aTable(), await aTable()]
