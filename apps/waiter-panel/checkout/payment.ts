@@ -35,7 +35,7 @@ export function newCheckout(table: Table) {
 const name = 'zv_waiter_checkouts'
 
 export const isBeingPaid = (tableId: string) =>
-  ['paying', 'unanswered'].includes(checkouts.get(tableId)?.step ?? '')
+  ['agreeing', 'paying', 'unanswered'].includes(checkouts.get(tableId)?.step ?? '')
 
 export function goTo(checkout: Checkout, step: Checkout['step']) {
   checkout.step = step
