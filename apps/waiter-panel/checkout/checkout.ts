@@ -32,7 +32,7 @@ let close = () => {}
 /** A payment without an answer is still the table's checkout, and no other begins. */
 export async function openPaymentTerminalModal() {
   const table = selectedTable()
-  if (!table) return
+  if (!table || shown) return
   const running = isBeingPaid(table.id) ? checkouts.get(table.id) : undefined
   const checkout = running ?? newCheckout(table)
   shown = checkout
