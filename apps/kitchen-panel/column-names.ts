@@ -13,13 +13,21 @@ let names: ColumnName[] = []
 export const columnNames = () =>
   names.map(({ name, left }) => html`<p class="column-name" style="left: ${left}px">${name} · SIGUE</p>`)
 
-/** Only the browser knows where a column was full. Cards far behind are never divided. */
+/** Cards further behind are never divided. */
+const divisible = 20
+
+/** Only the browser knows where a column was full. */
 function namesNow(): ColumnName[] {
-  const board = document.querySelector('.board')?.getBoundingClientRect()
+  const board = document.querySelector('.board')
   if (!board) return []
-  return [...document.querySelectorAll<HTMLElement>('.order-card:nth-child(-n + 20)')].flatMap(card => {
-    const [, ...goesOn] = card.getClientRects()
-    return goesOn.map(({ left }) => ({ name: card.dataset.name ?? '', left: Math.round(left - board.left) }))
+  const cards = Array.from(
+    { length: divisible },
+    (_, place) => board.children[place] as HTMLElement | undefined,
+  )
+  return cards.flatMap(card => {
+    const [, ...goesOn] = card?.getClientRects() ?? []
+    const start = goesOn.length && board.getBoundingClientRect().left
+    return goesOn.map(({ left }) => ({ name: card?.dataset.name ?? '', left: Math.round(left - start) }))
   })
 }
 

@@ -12,7 +12,7 @@ export const isCutOff = () => page.start === 'running' && serviceTime() - page.r
 
 export const cutOffNotice = () => html`
   <p
-    class="mx-4 my-1 flex min-h-14 items-center gap-3 rounded-box bg-error px-4 py-1 leading-tight sm:text-lg font-semibold text-error-content"
+    class="mx-4 my-1 flex h-14 items-center gap-3 rounded-box bg-error px-4 py-1 leading-tight sm:text-lg font-semibold text-error-content"
     role="alert"
   >
     ${icon('wifi_off')}

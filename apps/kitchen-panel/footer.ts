@@ -15,7 +15,7 @@ export function footer(cards: Card[]) {
   const ages = cards.map(card => ageOf(card, now))
   const mean = Math.round(ages.reduce((sum, age) => sum + age, 0) / (ages.length || 1))
   const late = cards.filter(card => isCritical(card, now)).length
-  return html`<footer class="flex items-center gap-2 bg-base-100 px-4 py-1 [&_.btn]:h-14">
+  return html`<footer class="flex h-16 items-center gap-2 bg-base-100 px-4 contain-strict [&_.btn]:h-14">
     ${figure('Activos', cards.length)} ${figure('T. Medio', cards.length ? `${mean}:00` : '00:00')}
     ${figure('Críticos', late, late ? 'text-accent' : '')}
     <p class="mx-auto hidden gap-4 text-xs font-semibold tracking-wide xl:flex">

@@ -18,7 +18,9 @@ const fontSizes: [FontSize, string][] = [
 
 export const header = () => html`
   <header class="flex items-center justify-end gap-x-2 py-1 pr-2 pl-4 max-md:flex-wrap [&_.btn]:h-14">
-    <time class="money mr-auto text-2xl max-[360px]:hidden md:mr-2">${clock()}</time>
+    <div class="mr-auto max-[360px]:hidden md:mr-2">
+      <time class="money block h-8 w-28 text-2xl/8 contain-strict">${clock()}</time>
+    </div>
     <nav
       class="flex min-w-0 flex-1 gap-2 overflow-x-auto [scrollbar-width:none] max-md:order-last max-md:basis-full"
       aria-label="Estaciones"

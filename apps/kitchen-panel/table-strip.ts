@@ -28,7 +28,7 @@ export function tableStrip(cards: Card[]) {
     .map(card => card.order)
     .sort((a, b) => Date.parse(a.creado_el) - Date.parse(b.creado_el))
   const urgent = orders.filter(isUrgentOrder)
-  return html`<section class="flex min-h-14 items-center gap-2 px-4" aria-label="Mesas activas">
+  return html`<section class="flex h-16 items-center gap-2 px-4 contain-strict" aria-label="Mesas activas">
     <button
       class="btn btn-ghost h-14 shrink-0 gap-1 px-2 max-sm:w-32 max-sm:text-left max-sm:leading-tight"
       aria-expanded=${!page.stripFolded} @click=${toggleMesaCarousel}>

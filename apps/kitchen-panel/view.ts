@@ -14,9 +14,12 @@ import { tableStrip } from './table-strip.ts'
 export function view() {
   const standing = standOnBoard()
   const { cards } = standing
+  // board, strip and footer are laid out each for itself, so a dish that moves on costs the others nothing
   return html`
     <div class="flex h-dvh flex-col overflow-hidden">
-      ${header()} ${board(standing)} ${isCutOff() ? cutOffNotice() : tableStrip(cards)} ${footer(cards)}
+      ${header()} ${board(standing)}
+      <div class="shrink-0">${isCutOff() ? cutOffNotice() : tableStrip(cards)}</div>
+      <div class="shrink-0">${footer(cards)}</div>
     </div>
     ${summaryDrawer()} ${historyDrawer()} ${quickView()} ${kitchenModule()}`
 }
