@@ -14,19 +14,21 @@ const inDoubt = 3500
 
 // ---------------------------------------------------------------- what has changed
 
-let before = { at: 0, places: new Map<Element, DOMRect>() }
+/** Where every button in sight was before each of the last changes, the oldest first. */
+let pictures: { at: number; places: Map<Element, DOMRect> }[] = []
 
-/** To be called before the board is arranged anew: remembers where every button in sight is. */
+/** To be called before the board is arranged anew. */
 export function boardMoves() {
-  if (since(before.at) < onItsWay) return
-  before = { at: Date.now(), places: new Map() }
+  const places = new Map<Element, DOMRect>()
   for (const card of document.querySelectorAll('main article')) {
     const { left, right } = card.getBoundingClientRect()
     if (right < 0 || left > innerWidth) continue
-    for (const button of card.querySelectorAll('button'))
-      before.places.set(button, button.getBoundingClientRect())
+    for (const button of card.querySelectorAll('button')) places.set(button, button.getBoundingClientRect())
   }
+  pictures = [...lastPictures(), { at: Date.now(), places }]
 }
+
+const lastPictures = () => pictures.filter(({ at }) => since(at) < onItsWay)
 
 /** When the words of a button changed last. */
 const reworded = new WeakMap<Element, number>()
@@ -64,17 +66,16 @@ export function aim(event: PointerEvent) {
 
 function judge(event: PointerEvent, button: Element): Verdict {
   const isBack = since(last.at) < inDoubt && isAt(event, last.place)
-  const hasMoved = since(before.at) < onItsWay && isOnAnother(event, button)
-  if (hasMoved || (isBack && last.button !== button)) return 'astray'
+  if (isOnAnother(event, button) || (isBack && last.button !== button)) return 'astray'
   return isBack || since(reworded.get(button) ?? 0) < onItsWay ? 'late' : 'meant'
 }
 
 const isAt = ({ clientX: x, clientY: y }: PointerEvent, { left, right, top, bottom }: DOMRect) =>
   x >= left && x <= right && y >= top && y <= bottom
 
-/** Another button was there, and not the one that is there now. */
+/** When the finger set off another button was there, and not the one that is there now. */
 function isOnAnother(event: PointerEvent, button: Element) {
-  const wereThere = [...before.places].filter(([, place]) => isAt(event, place))
+  const wereThere = [...(lastPictures()[0]?.places ?? [])].filter(([, place]) => isAt(event, place))
   return wereThere.length > 0 && !wereThere.some(([other]) => other === button)
 }
 

@@ -3,9 +3,12 @@
  * the order it happens. Where things are:
  *
  *   header.ts, footer.ts  the frame: stations, switches, figures; settings.ts keeps what is set there
- *   board.ts              the cards in their order (board-order.ts); card.ts draws one (card-view.ts says what it shows)
- *                         card-sorting.ts lets cards be dragged, keep-place.ts keeps the board still
- *   hand.ts               the cook's fingers on a dish; the board keeps still under them
+ *   board.ts              the cards in their order (board-order.ts); card.ts draws one (card-view.ts says what it shows),
+ *                         dish-row.ts a dish, syllables.ts breaks its long words
+ *                         column-names.ts says where an order goes on, card-sorting.ts lets cards be dragged
+ *                         keep-place.ts keeps the board still while it is scrolled
+ *   hand.ts               the cook's fingers on the board: under them nothing moves (cards-on-board.ts, held-card.ts), and
+ *                         a press counts only for what was seen there (aim.ts)
  *   workflow.ts           taps, long presses, marching a course, "TODO LISTO"; undo.ts takes steps back
  *   pass-tickets.ts       the tickets that go with dishes to the pass
  *   table-strip.ts        the active tables under the board; quick-view.ts shows one whole
@@ -16,7 +19,8 @@
  *
  *   data.ts               reads the restaurant and its orders; feed.ts follows them
  *   live-orders.ts        keeps the orders as they stand, and stores the cook's steps (`changeOrder`)
- *   news.ts               tells what has changed in an order: sounds.ts, marks on new dishes, red cards (cancellations.ts)
+ *   news.ts               tells what has changed in an order: sounds.ts, marks on new dishes, red cards
+ *                         (cancellations.ts, drawn by red-cards.ts)
  *
  * state.ts holds everything the page remembers, view.ts draws it.
  */
