@@ -121,13 +121,16 @@ test('an order that makes no sense leaves the others on the board, and says at w
     '3': [{ cantidad: 1 }],
     '4': [{ ...steak, estado_item: 'perdido' }],
   }
+  const tables = await service.ground.db.own(query =>
+    query<{ id: string; numero_mesa: keyof typeof damage }>('select id, numero_mesa from mesas'),
+  )
+  const damaged = new Map(tables.map(({ id, numero_mesa }) => [id, damage[numero_mesa]]))
   await page.route('**/rest/comandas?*', async route => {
     const answer = await route.fetch()
-    const orders: { mesas: { numero_mesa: string } | null; items: unknown[] }[] = await answer.json()
-    const items = (table = '') => damage[table as keyof typeof damage]
+    const orders: { mesa_id: string; items: unknown[] }[] = await answer.json()
     await route.fulfill({
       response: answer,
-      json: orders.map(order => ({ ...order, items: items(order.mesas?.numero_mesa) ?? order.items })),
+      json: orders.map(order => ({ ...order, items: damaged.get(order.mesa_id) ?? order.items })),
     })
   })
   await page.reload()

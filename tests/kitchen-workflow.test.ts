@@ -140,13 +140,17 @@ test('after a lost answer a dish gets its ticket once, from the screen that brou
   await page.unrouteAll()
 
   // this time the step never arrives, and a colleague takes the dish there meanwhile
-  await page.route('**/rest/comandas?*', route => route.abort())
+  await page.route('**/rest/comandas?*', route =>
+    route.request().method() === 'PATCH' ? route.abort() : route.fallback(),
+  )
+  const isLost = page.waitForEvent('requestfailed')
   await row('Pan').click()
+  await isLost
+  const asksAgain = page.waitForResponse(answer => answer.url().includes(`id=eq.${order}`))
   await row('Pan', other).click()
   await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_pase, Pan en_pase')
-  const asksAgain = page.waitForResponse(answer => answer.url().includes(`id=eq.${order}`))
-  await page.unrouteAll()
   await asksAgain
+  await page.unrouteAll()
   await page.waitForTimeout(500)
   const since = (await printed()).slice(0, -before || undefined)
   expect(since.map(ticket => /1x (\w+)/.exec(ticket)?.[1])).toEqual(['PAN', 'SOPA'])

@@ -1,8 +1,10 @@
 /** The red cards: what the kitchen must stop cooking, until somebody there has taken note of it. */
+import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { isTakeaway, titleOf } from './card-view.ts'
 import { type RemovedDish, unfinishedDishes } from './kitchen-orders.ts'
+import { orderNow } from './live.ts'
 import type { CancelledCard, Order } from './records.ts'
 import { playCancellationSound } from './sounds.ts'
 import { page } from './state.ts'
@@ -41,6 +43,29 @@ function add(card: CancelledCard) {
   page.cancelledCards.set(card.id, card)
   playCancellationSound()
   redraw()
+}
+
+interface Cancellation {
+  local_id?: string
+  mesa_num?: string
+  comanda_id?: string
+}
+
+/**
+ * The till says at once that a table was cancelled. It names one of its orders; the others tell of themselves. What is not
+ * known here has left the kitchen long ago.
+ */
+export function hearTill() {
+  const here = page.restaurantId
+  backendClient
+    .channel(`kds-cancel-broadcast-${here}`)
+    .onBroadcast('comanda-cancelada', ({ local_id, mesa_num, comanda_id = '' }: Cancellation) => {
+      if (local_id && local_id !== here) return
+      console.log('⛔ [Broadcast] Comanda cancelada recibida:', mesa_num)
+      const order = orderNow(comanda_id)
+      if (order) showCancelledCard(order)
+    })
+    .join()
 }
 
 /** The kitchen has taken note. */

@@ -7,7 +7,7 @@ import { orderCards } from './board-order.ts'
 import { type Card, cardOf } from './card-view.ts'
 import { handStaysFor } from './hand.ts'
 import { heldCard } from './held-card.ts'
-import { orderNow } from './live-orders.ts'
+import { liveOrders, orderNow } from './live.ts'
 import type { CancelledCard, Order } from './records.ts'
 import { isUrgentOrder, routesToSelection } from './selection.ts'
 import { page } from './state.ts'
@@ -39,7 +39,7 @@ export function standOnBoard(): Standing {
   const { cancelledCards, newItemMarks: marks } = page
   const next = isHeld
     ? { ...standing, cards: [...standing.cards.map(asOfNow), ...newcomers()] }
-    : { cards: inOrder(page.liveOrders), cancelled: [...cancelledCards.values()], marks }
+    : { cards: inOrder(liveOrders()), cancelled: [...cancelledCards.values()], marks }
   tellMoves(isHeld ? [] : [...next.cards, ...next.cancelled])
   standing = next
   return standing
@@ -81,7 +81,7 @@ const inOrder = (orders: Order[]) =>
 
 function newcomers() {
   const known = new Set(standing.cards.map(({ order }) => order.id))
-  return inOrder(page.liveOrders.filter(({ id }) => !known.has(id)))
+  return inOrder(liveOrders().filter(({ id }) => !known.has(id)))
 }
 
 /** The order with which a standing card was compared last. */

@@ -8,7 +8,7 @@ import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { showToast } from '../shared/toast.ts'
 import { closeDrawer, drawer, openDrawer } from './drawer.ts'
-import { changeOrder, orderNow } from './live-orders.ts'
+import { changeOrder, orderNow } from './live.ts'
 import type { Order, TableNumber } from './records.ts'
 import { page } from './state.ts'
 

@@ -17,8 +17,8 @@
  *   history.ts            today's finished orders, which can come back
  *   kitchen-module.ts     the kitchen's own affairs, over the page: its tasks (tasks.ts, task-list.ts)
  *
- *   data.ts               reads the restaurant and its orders; feed.ts follows them
- *   live-orders.ts        keeps the orders as they stand, and stores the cook's steps (`changeOrder`)
+ *   data.ts               reads the restaurant and its orders, and follows them
+ *   live.ts               has the orders as they stand now, and stores the cook's steps (`changeOrder`)
  *   news.ts               tells what has changed in an order: sounds.ts, marks on new dishes, red cards
  *                         (cancellations.ts, drawn by red-cards.ts)
  *
@@ -30,13 +30,14 @@ import { toggleFullScreen } from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
-import { dismissCancelled } from './cancellations.ts'
+import { dismissCancelled, hearTill } from './cancellations.ts'
 import { toggleMinimize } from './card.ts'
-import { fetchComandas, loadKitchenReference } from './data.ts'
-import { subscribeKitchenRealtime } from './feed.ts'
+import { fetchComandas, followChanges, loadKitchenReference } from './data.ts'
 import { itemTouchEnd, itemTouchMove, updateInteractionTime } from './hand.ts'
 import { cancelRevive, hideHistory, reviveComanda, showHistory, showReviveConfirm } from './history.ts'
 import { closeCocinaModule, openCocinaModule } from './kitchen-module.ts'
+import { orders } from './live.ts'
+import { tellNews } from './news.ts'
 import { closeMesaQuickView, openMesaQuickView } from './quick-view.ts'
 import * as settings from './settings.ts'
 import { toggleSound } from './sounds.ts'
@@ -70,9 +71,10 @@ async function startKitchenDisplay() {
     page.start = 'none'
     return redraw()
   }
+  orders.onNews(tellNews)
   await loadKitchenReference()
-  subscribeKitchenRealtime()
-  setInterval(fetchComandas, 3000)
+  followChanges()
+  hearTill()
   // the ages on the cards; a board that somebody is using keeps still
   setInterval(() => Date.now() - page.lastInteractionAt > 5000 && redraw(), 10_000)
 }

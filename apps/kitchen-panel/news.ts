@@ -1,8 +1,11 @@
 /** Tells the kitchen what has changed in an order: by its sounds, by marks on new dishes and by red cards. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
+import type { Rows } from '../../domain/rows.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { showCancelledCard, showRemovedDishes } from './cancellations.ts'
-import { newsOf } from './kitchen-orders.ts'
+import { isForKitchen, newsOf } from './kitchen-orders.ts'
+import { orderOf } from './live.ts'
 import type { Order } from './records.ts'
 import { isUrgentOrder, itemsConcernSelection } from './selection.ts'
 import {
@@ -13,9 +16,19 @@ import {
 } from './sounds.ts'
 import { page } from './state.ts'
 
-export function tellNews(before: Pick<Order, 'estado' | 'items'> | undefined, order: Order) {
+type Row = Rows['comandas'] | undefined
+
+export function tellNews(rowBefore: Row, row: Row) {
   // what was there when the screen was switched on is no news
   if (page.start !== 'running') return
+  const before = rowBefore && orderOf(rowBefore)
+  if (row) tellChange(before, orderOf(row))
+  else if (before && isForKitchen(before, serviceTime())) showCancelledCard(before)
+}
+
+function tellChange(before: Order | undefined, order: Order) {
+  // nobody can tell what became of its dishes
+  if (before && order.unreadable) return
   const news = newsOf(before, order)
   if (before && news.cancelled) showCancelledCard({ ...order, items: before.items })
   showRemovedDishes(order, news.removed)

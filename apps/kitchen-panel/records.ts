@@ -2,6 +2,8 @@
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'
 
+export type Table = Pick<Rows['mesas'], 'id' | 'numero_mesa' | 'version'>
+
 /** An order with the number of its table; takeaway orders and deliveries have none. */
 export type Order = Rows['comandas'] &
   TableNumber & {
@@ -10,7 +12,7 @@ export type Order = Rows['comandas'] &
   }
 
 export interface TableNumber {
-  mesas: { numero_mesa: string | null } | null
+  mesas: Pick<Table, 'numero_mesa'> | null
 }
 
 export type Station = Rows['kds_stations']

@@ -27,9 +27,7 @@ export const page = {
   menuSlotsById: new Map<string, MenuSlot>(),
   printerConfig: {} as PrinterSettings,
 
-  // ---- the orders (live-orders.ts, cancellations.ts)
-  /** Orders on which the kitchen still has work, the oldest first. */
-  liveOrders: [] as Order[],
+  // ---- the orders: as they stand now in live.ts, what was cancelled here (cancellations.ts)
   /** When they were last read, in milliseconds. */
   readAt: 0,
   /** Red cards, by their id, until the kitchen has taken note. */

@@ -1,6 +1,7 @@
 /** How many portions of each dish are to be made, as it was when the drawer was opened. */
 import { html, nothing } from 'lit-html'
 import { closeDrawer, drawer, openDrawer } from './drawer.ts'
+import { liveOrders } from './live.ts'
 import { type Portions, portionsToMake } from './portions.ts'
 import { routesToSelection } from './selection.ts'
 import { page } from './state.ts'
@@ -9,7 +10,7 @@ export function showSummary() {
   const stations = [...page.selectedStations].map(id => page.stationsById.get(id)?.nombre ?? id)
   page.summary = {
     title: stations.length ? `Resumen — ${stations.join(' + ')}` : 'Resumen Global',
-    ...portionsToMake(page.liveOrders, stations.length ? routesToSelection : () => true),
+    ...portionsToMake(liveOrders(), stations.length ? routesToSelection : () => true),
   }
   openDrawer('summary')
 }

@@ -5,7 +5,7 @@ import type { Rows } from '../../domain/rows.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { showToast } from '../shared/toast.ts'
-import { changeOrder } from './live-orders.ts'
+import { changeOrder } from './live.ts'
 import { page, type UndoStep } from './state.ts'
 
 const kept = 20

@@ -34,6 +34,13 @@ interface Options<Row> {
   changed: () => void
 }
 
+interface Sending<Row> {
+  /** Sends the step again until there is a network. It has to have nothing to do where it has been done. */
+  patient?: boolean
+  /** After a lost answer: tells a row that holds this very step from one on which somebody else has done the same. */
+  isStored?: (row: Row) => boolean
+}
+
 /** Without `before` the row is new here, without `now` it was deleted. */
 type Listener<Row> = (before: Row | undefined, now: Row | undefined) => void
 
@@ -139,6 +146,8 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
     const missing = missingFrom(data, asked)
     for (const row of data) keep(row)
     if (missing.length) await lookFor(missing)
+    // time alone may take a row out of the list
+    if (list?.some(row => !isFollowed(row))) spread()
     const left = [...stored.values()].filter(({ row, deleted }) => deleted || !isFollowed(row))
     for (const { row } of left.sort((a, b) => a.heard - b.heard).slice(0, -keptLeft)) stored.delete(row.id)
     return null
@@ -169,9 +178,12 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
   /**
    * A step of this page: it stands at once and is stored after the ones before it. `step` is applied to the row as it
    * stands by then; `done` says whether it still had something to do there. What is refused stands as it is stored.
-   * `patient` sends it again until there is a network: such a step has nothing to do where it has been done.
    */
-  async function change(id: string, step: Step, { patient = false } = {}) {
+  async function change(
+    id: string,
+    step: Step,
+    { patient = false, isStored = () => true }: Sending<Row> = {},
+  ) {
     const earlier = steps.get(id) ?? []
     let done = false
     /** It may have been stored, but no answer came. */
@@ -184,7 +196,7 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
         })
         writtenOn.set(id, stored.get(id)?.row as Row)
         const changes = step(row as unknown as Row)
-        done = changes !== null || inDoubt
+        done = changes !== null || (inDoubt && isStored(row as unknown as Row))
         return changes
       })
       if (!patient || answer.error?.code !== 'network') return answer
@@ -197,13 +209,17 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
     spread()
 
     const { data, error } = await own.written
-    const others = () => (steps.get(id) ?? []).filter(one => one !== own)
+    const takeOff = () => {
+      const others = (steps.get(id) ?? []).filter(one => one !== own)
+      if (others.length) steps.set(id, others)
+      else steps.delete(id)
+    }
     // going back is no news either
-    if (error) steps.set(id, others())
+    if (error) takeOff()
     learn(id, () => {
       writtenOn.delete(id)
       if (data) store(data as unknown as Row)
-      steps.set(id, others())
+      takeOff()
     })
     spread()
     return { done: done && !error, error }

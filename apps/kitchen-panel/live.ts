@@ -1,0 +1,95 @@
+/** The orders as the kitchen has to cook them, whoever changes them; and the cook's own steps. */
+import { isSigned, signMoved } from '../../domain/orders/kitchen-steps.ts'
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { dishListOf, isToBeChosen } from '../../domain/orders/readers.ts'
+import { withDishes } from '../../domain/orders/seen-line.ts'
+import { isDone } from '../../domain/orders/states.ts'
+import type { Rows } from '../../domain/rows.ts'
+import { byNumber } from '../../domain/tables.ts'
+import { backendClient } from '../shared/backend/index.ts'
+import { serviceTime } from '../shared/clock.ts'
+import { derived } from '../shared/derived.ts'
+import { redraw } from '../shared/draw.ts'
+import { idempotencyKey } from '../shared/idempotency-key.ts'
+import { liveRows } from '../shared/live-rows.ts'
+import { canBeRead, isForKitchen, kitchenStates, longestWait } from './kitchen-orders.ts'
+import type { Order, Table } from './records.ts'
+import { page } from './state.ts'
+
+/** An order names its table only by the id. */
+export const tables = liveRows<'mesas', Table>('mesas', {
+  read: () =>
+    backendClient.from('mesas').select('id, numero_mesa, version').eq('local_id', page.restaurantId),
+  inOrder: byNumber,
+  changed: redraw,
+})
+
+/** As they are stored. What the kitchen makes of them is `liveOrders`. */
+export const orders = liveRows<'comandas', Rows['comandas']>('comandas', {
+  read: () =>
+    backendClient
+      .from('comandas')
+      .select()
+      .eq('local_id', page.restaurantId)
+      .eq('kds_archivada', false)
+      .eq('por_servir', true)
+      .in('estado', kitchenStates)
+      .gte('creado_el', new Date(serviceTime() - longestWait).toISOString()),
+  isFollowed: row => isForKitchen(orderOf(row), serviceTime()),
+  inOrder: (one, other) => Date.parse(one.creado_el) - Date.parse(other.creado_el),
+  changed: redraw,
+})
+
+/** Those on which the kitchen still has work, the oldest first. */
+export const liveOrders = derived(
+  () => [orders.all(), tables.all()],
+  (rows, _tables) => rows.map(orderOf),
+)
+
+/** Also one that has left the kitchen lately. */
+export function orderNow(id: string) {
+  const row = orders.get(id)
+  return row && orderOf(row)
+}
+
+// ---------------------------------------------------------------- what the kitchen makes of an order
+
+/** It stays the same one until something about it changes: its card is worked out once. */
+const made = new WeakMap<Rows['comandas'], Order>()
+
+export function orderOf(row: Rows['comandas']): Order {
+  const last = made.get(row)
+  const mesas = tables.get(row.mesa_id) ?? null
+  if (last && last.mesas?.numero_mesa === mesas?.numero_mesa) return last
+  // one order that makes no sense takes nothing away from the others
+  const order = canBeRead(row.items)
+    ? { ...row, mesas, items: row.items.map(asCooked) }
+    : { ...row, mesas, items: [], unreadable: true }
+  made.set(row, order)
+  return order
+}
+
+/** A dessert still to be chosen waits, whatever its line says: the kitchen hears of it when it is chosen. */
+function asCooked(line: OrderLine): OrderLine {
+  const dishes = dishListOf(line)
+  if (dishes) return withDishes(line, dishes.map(asCooked))
+  return isToBeChosen(line) && !isDone(line) ? { ...line, estado_item: 'en_espera' } : line
+}
+
+// ---------------------------------------------------------------- this screen's own steps
+
+type Step = (order: Rows['comandas']) => Partial<Pick<Order, 'items' | 'estado'>> | null
+
+/**
+ * A step of the cook: it stands at once, and is stored when there is a network. `done` says whether it had something to
+ * do there. Its signature tells it from the same step of a colleague, for whom another screen prints the tickets.
+ */
+export function changeOrder(id: string, step: Step) {
+  const key = idempotencyKey()
+  const isStored = ({ items }: Rows['comandas']) => isSigned(items, key)
+  const signed: Step = order => {
+    const changes = canBeRead(order.items) && !isStored(order) ? step(order) : null
+    return changes?.items ? { ...changes, items: signMoved(order.items, changes.items, key) } : changes
+  }
+  return orders.change(id, signed, { patient: true, isStored })
+}
