@@ -221,6 +221,7 @@ test('a finished order comes back from the history', async () => {
 test('the tasks of the kitchen are one list on all of its screens', async () => {
   await Promise.all([press('Cocina'), press('Cocina', other)])
   await press('Nueva Tarea')
+  await page.locator('textarea:focus').waitFor()
   await press('Guardar')
   await page.getByText('Escribe una descripción').waitFor()
   await page.getByPlaceholder('Describe la tarea...').fill('Afilar cuchillos')

@@ -11,6 +11,7 @@ import type { Standing } from './cards-on-board.ts'
 import { columnNames } from './column-names.ts'
 import { itemTouchMove, updateInteractionTime } from './hand.ts'
 import { isScrolledByHand, rememberPlace } from './keep-place.ts'
+import { isBoardCovered } from './over-board.ts'
 import { cancelledCards } from './red-cards.ts'
 import { page } from './state.ts'
 
@@ -44,7 +45,7 @@ export function board({ cards, cancelled }: Standing) {
       ${columnNames()}
     </div>
     <p class="more-orders">${icon('keyboard_double_arrow_right')}</p>
-    ${page.drawer || page.moduleOpen ? nothing : cancelledCards()}
+    ${isBoardCovered() ? nothing : cancelledCards()}
     ${cards.length || cancelled.length ? nothing : message('skillet', 'Todo al día. Esperando pedidos...')}
   </main>`
 }

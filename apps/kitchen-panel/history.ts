@@ -1,5 +1,5 @@
 /** Today's finished orders. One that was closed too early can come back to the board. */
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { reviveOrder } from '../../domain/orders/kitchen-steps.ts'
 import { hourAndMinutes } from '../../domain/tickets/texts.ts'
@@ -7,15 +7,25 @@ import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { showToast } from '../shared/toast.ts'
-import { closeDrawer, drawer, openDrawer } from './drawer.ts'
+import { closeDrawer, openDrawer } from './drawer.ts'
 import { changeOrder, orderNow } from './live.ts'
 import type { Order, TableNumber } from './records.ts'
 import { page } from './state.ts'
 
+/** Today's, the newest first. */
+let finished: Order[] | 'loading' | 'failed' = 'loading'
+/** The one that somebody is about to bring back. */
+let asked: string | null = null
+
 export async function showHistory() {
   if (!page.restaurantId) return
-  page.history = { orders: 'loading', asked: null }
-  openDrawer('history')
+  finished = 'loading'
+  asked = null
+  openDrawer(() => ({
+    title: 'Historial de Hoy',
+    body: list(finished),
+    foot: 'Pulsa una comanda para volver a activarla',
+  }))
   const { data, error } = await backendClient
     .from('comandas')
     .embedding<TableNumber>()
@@ -26,7 +36,7 @@ export async function showHistory() {
     .order('creado_el', { ascending: false })
     .limit(50)
   if (error) console.error('Error fetching history:', error)
-  page.history = { orders: data ?? 'failed', asked: null }
+  finished = data ?? 'failed'
   redraw()
 }
 
@@ -37,17 +47,15 @@ function startOfDay(now: Date) {
   return start
 }
 
-export const hideHistory = closeDrawer
-
 // ---------------------------------------------------------------- bringing one back
 
-export function showReviveConfirm(orderId: string) {
-  page.history.asked = orderId
+function showReviveConfirm(orderId: string) {
+  asked = orderId
   redraw()
 }
 
-export function cancelRevive(_orderId?: string) {
-  page.history.asked = null
+function cancelRevive() {
+  asked = null
   redraw()
 }
 
@@ -61,16 +69,7 @@ export async function reviveComanda(orderId: string) {
     showToast('La comanda vuelve a cocina, pero no sale en el tablero: su caja ya está cerrada.', 'warning')
 }
 
-// ---------------------------------------------------------------- the drawer
-
-export function historyDrawer() {
-  if (page.drawer?.name !== 'history') return nothing
-  return drawer({
-    title: 'Historial de Hoy',
-    body: list(page.history.orders),
-    foot: 'Pulsa una comanda para volver a activarla',
-  })
-}
+// ---------------------------------------------------------------- what stands in the drawer
 
 function list(orders: Order[] | 'loading' | 'failed') {
   if (orders === 'loading')
@@ -90,7 +89,7 @@ const entry = ({ id, mesas, creado_el, items }: Order) => html`
       <time class="money text-xl">${hourAndMinutes(new Date(creado_el))}</time>
     </p>
     <p class="mb-3 opacity-75">${items.length} platos servidos</p>
-    ${page.history.asked === id ? question(id) : reviveButton(id)}
+    ${asked === id ? question(id) : reviveButton(id)}
   </li>`
 
 const reviveButton = (id: string) => html`
@@ -99,6 +98,6 @@ const reviveButton = (id: string) => html`
 const question = (id: string) => html`
   <p class="mb-2 font-semibold">¿Reactivar esta comanda en cocina?</p>
   <div class="grid grid-cols-2 gap-2">
-    <button class="btn h-14" @click=${() => cancelRevive(id)}>No</button>
+    <button class="btn h-14" @click=${() => cancelRevive()}>No</button>
     <button class="btn btn-primary h-14" @click=${() => reviveComanda(id)}>Sí, revivir</button>
   </div>`

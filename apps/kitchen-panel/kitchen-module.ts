@@ -1,24 +1,23 @@
 /** The kitchen's own affairs, over the whole page: its list of tasks. */
 import { html, nothing } from 'lit-html'
-import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { opened } from '../shared/modal.ts'
-import { cancelledCards } from './red-cards.ts'
+import { coverBoard } from './over-board.ts'
 import { page } from './state.ts'
-import { taskForm, taskList } from './task-list.ts'
-import { loadTareas, subscribeTareas, unsubscribeTareas } from './tasks.ts'
+import { taskList } from './task-list.ts'
+import { loadTareas, pendingTasks, subscribeTareas, unsubscribeTareas } from './tasks.ts'
+
+let close: (() => void) | undefined
 
 export function openCocinaModule() {
-  if (!page.restaurantId) return
-  page.moduleOpen = true
-  redraw()
+  if (!page.restaurantId || close) return
+  close = coverBoard(kitchenModule)
   loadTareas()
   subscribeTareas()
 }
 
 export function closeCocinaModule() {
-  page.moduleOpen = false
-  redraw()
+  close?.()
+  close = undefined
   unsubscribeTareas()
 }
 
@@ -28,34 +27,23 @@ export const moduleButton = () => html`
     ${icon('checklist')} ${pendingBadge('absolute top-0 right-0')}
   </button>`
 
-/** How many tasks are to be done, whatever the list shows. */
 function pendingBadge(look = '') {
-  const pending = page.tasks.filter(task => task.estado !== 'hecha').length
+  const pending = pendingTasks()
   return pending
     ? html`<span class="badge badge-error badge-sm px-1.5 font-bold ${look}">${pending}</span>`
     : nothing
 }
 
-export function kitchenModule() {
-  if (!page.moduleOpen) return nothing
-  return html`<dialog
-      class="h-dvh max-h-none w-screen max-w-none bg-base-200 text-base-content"
-      aria-label="Módulo Cocina"
-      ${opened()}
-      @cancel=${(event: Event) => {
-        event.preventDefault()
-        closeCocinaModule()
-      }}
-    >
-      ${cancelledCards()}
-      <div class="mx-auto flex h-full max-w-4xl flex-col">
-        <header class="flex items-center gap-3 px-4 py-3">
-          <button class="btn bg-base-100" @click=${closeCocinaModule}>${icon('arrow_back')} KDS</button>
-          <h1 class="min-w-0 flex-1 truncate text-xl font-bold">Módulo Cocina</h1>
-          <p class="flex items-center gap-2 font-semibold">✅ Tareas ${pendingBadge()}</p>
-        </header>
-        ${taskList()}
-      </div>
-    </dialog>
-    ${taskForm()}`
-}
+const kitchenModule = () => ({
+  title: 'Módulo Cocina',
+  look: 'h-dvh max-h-none w-screen max-w-none bg-base-200 text-base-content',
+  close: closeCocinaModule,
+  inside: html`<div class="mx-auto flex h-full max-w-4xl flex-col">
+    <header class="flex items-center gap-3 px-4 py-3">
+      <button class="btn bg-base-100" @click=${closeCocinaModule}>${icon('arrow_back')} KDS</button>
+      <h1 class="min-w-0 flex-1 truncate text-xl font-bold">Módulo Cocina</h1>
+      <p class="flex items-center gap-2 font-semibold">✅ Tareas ${pendingBadge()}</p>
+    </header>
+    ${taskList()}
+  </div>`,
+})

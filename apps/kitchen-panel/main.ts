@@ -15,7 +15,8 @@
  *                         cut-off.ts stands there while no orders arrive
  *   summary.ts            how many portions of each dish are to be made
  *   history.ts            today's finished orders, which can come back
- *   kitchen-module.ts     the kitchen's own affairs, over the page: its tasks (tasks.ts, task-list.ts)
+ *   kitchen-module.ts     the kitchen's own affairs, over the page: its tasks (tasks.ts, task-list.ts, task-form.ts)
+ *   over-board.ts         what covers the board, such as a drawer (drawer.ts), with the red cards beside it
  *
  *   data.ts               reads the restaurant and its orders, and follows them
  *   live.ts               has the orders as they stand now, and stores the cook's steps (`changeOrder`)
@@ -33,34 +34,50 @@ import { openStaffPage } from '../shared/staff-page.ts'
 import { dismissCancelled, hearTill } from './cancellations.ts'
 import { toggleMinimize } from './card.ts'
 import { fetchComandas, followChanges, loadKitchenReference } from './data.ts'
+import { closeDrawer } from './drawer.ts'
 import { itemTouchEnd, itemTouchMove, updateInteractionTime } from './hand.ts'
-import { cancelRevive, hideHistory, reviveComanda, showHistory, showReviveConfirm } from './history.ts'
+import { reviveComanda, showHistory } from './history.ts'
 import { closeCocinaModule, openCocinaModule } from './kitchen-module.ts'
 import { orders } from './live.ts'
 import { tellNews } from './news.ts'
-import { closeMesaQuickView, openMesaQuickView } from './quick-view.ts'
-import * as settings from './settings.ts'
+import { openMesaQuickView } from './quick-view.ts'
+import {
+  applyDeviceSettings,
+  setFontSize,
+  setStation,
+  toggleLayout,
+  toggleOcultarEspera,
+} from './settings.ts'
 import { toggleSound } from './sounds.ts'
 import { page } from './state.ts'
-import { hideSummary, showSummary } from './summary.ts'
+import { showSummary } from './summary.ts'
 import { toggleMesaCarousel } from './table-strip.ts'
-import * as tasks from './tasks.ts'
+import { openNewTareaModal } from './task-form.ts'
+import { deleteTarea, filterTareas, filterTareasEstado, toggleTarea } from './tasks.ts'
 import { undoLast } from './undo.ts'
 import { view } from './view.ts'
-import * as workflow from './workflow.ts'
+import {
+  completeOrder,
+  itemTouchStart,
+  marcharPase,
+  todoListoEstacion,
+  toggleItemStatus,
+  undoItemStatus,
+} from './workflow.ts'
 
+/** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
 publish({
-  ...settings,
-  ...{ toggleFullScreen, toggleSound },
+  ...{ setStation, setFontSize, toggleLayout, toggleOcultarEspera, toggleFullScreen, toggleSound },
   ...{ fetchComandas, updateInteractionTime, toggleMinimize, dismissCancelled },
-  ...{ ...workflow, itemTouchMove, itemTouchEnd },
-  ...{ undoLast, showSummary, hideSummary },
-  ...{ showHistory, hideHistory, showReviveConfirm, cancelRevive, reviveComanda },
-  ...{ toggleMesaCarousel, openMesaQuickView, closeMesaQuickView },
-  ...{ openCocinaModule, closeCocinaModule, ...tasks },
+  ...{ itemTouchStart, itemTouchMove, itemTouchEnd, toggleItemStatus, undoItemStatus },
+  ...{ marcharPase, todoListoEstacion, completeOrder, undoLast },
+  ...{ showSummary, hideSummary: closeDrawer, showHistory, hideHistory: closeDrawer, reviveComanda },
+  ...{ toggleMesaCarousel, openMesaQuickView },
+  ...{ openCocinaModule, closeCocinaModule },
+  ...{ filterTareas, filterTareasEstado, openNewTareaModal, toggleTarea, deleteTarea },
 })
 
-settings.applyDeviceSettings()
+applyDeviceSettings()
 startDrawing(view)
 const session = await openStaffPage({ branded: false })
 await startKitchenDisplay()

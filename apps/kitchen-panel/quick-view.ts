@@ -5,28 +5,16 @@ import { dishListOf, noteOf } from '../../domain/orders/readers.ts'
 import { isServed, stateOf } from '../../domain/orders/states.ts'
 import { isUrgentDish } from '../../domain/orders/urgency.ts'
 import { serviceTime } from '../shared/clock.ts'
-import { redraw } from '../shared/draw.ts'
-import { modal } from '../shared/modal.ts'
+import { openDialog } from '../shared/kit/index.ts'
 import { isTakeaway } from './card-view.ts'
 import { orderNow } from './live.ts'
 import type { Order } from './records.ts'
 import { page } from './state.ts'
-import { shortName, squareLook } from './table-strip.ts'
 
 export function openMesaQuickView(orderId: string) {
-  page.quickView = orderNow(orderId) ?? null
-  redraw()
-}
-
-export function closeMesaQuickView() {
-  page.quickView = null
-  redraw()
-}
-
-export function quickView() {
-  const order = page.quickView
-  if (!order) return nothing
-  return modal({
+  const order = orderNow(orderId)
+  if (!order) return
+  openDialog(close => ({
     title: titleOf(order),
     body: html`${standing(order)}
       ${
@@ -35,9 +23,16 @@ export function quickView() {
           : html`<p class="py-8 text-center">Sin items en la comanda</p>`
       }
       <p class="pt-4 pb-2 text-center text-sm opacity-75">Vista rápida · click fuera para cerrar</p>`,
-    close: closeMesaQuickView,
-  })
+    close,
+  }))
 }
+
+/** How an order is called where there is little room. */
+export const shortName = (order: Order) =>
+  order.mesas?.numero_mesa || (isTakeaway(order) ? `#${order.id.slice(-4)}` : 'BAR')
+
+export const squareLook = (order: Order, atTable: string) =>
+  isTakeaway(order) ? 'bg-secondary text-secondary-content' : atTable
 
 const titleOf = (order: Order) =>
   order.mesas?.numero_mesa

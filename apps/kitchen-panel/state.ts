@@ -1,8 +1,7 @@
 /** Everything that the kitchen display remembers. The screen is drawn from here, and handlers change only this. */
 import type { Move } from '../../domain/orders/kitchen-steps.ts'
 import type { PrinterSettings } from '../../domain/settings.ts'
-import type { Portions } from './portions.ts'
-import type { CancelledCard, Category, MenuSlot, Order, Product, Station, Task } from './records.ts'
+import type { CancelledCard, Category, MenuSlot, Product, Station } from './records.ts'
 
 /*
  * Orders, sets and maps are replaced, never changed in place: what was worked out from them is kept as long as they
@@ -60,34 +59,9 @@ export const page = {
   // ---- undo (undo.ts)
   /** The last steps, the newest last. */
   undoStack: [] as UndoStep[],
-
-  // ---- the kitchen's tasks (tasks.ts)
-  /** All of them, the newest first; none until the list is opened. */
-  tasks: [] as Task[],
-  taskFilter: { shift: 'todas', state: 'pendientes' },
-  taskFormOpen: false,
-
-  // ---- what lies over the board
-  drawer: null as Drawer | null,
-  /** What the kitchen had to make when the summary was opened (summary.ts). */
-  summary: null as { title: string; preparing: Portions; waiting: Portions } | null,
-  /** Today's finished orders, and the one that somebody is about to bring back (history.ts). */
-  history: { orders: [] as Order[] | 'loading' | 'failed', asked: null as string | null },
-  /** The kitchen's own affairs lie over the page (kitchen-module.ts). */
-  moduleOpen: false,
-  /** The order whose quick view is open, as it was then (quick-view.ts). */
-  quickView: null as Order | null,
-  /** The strip of active tables shows only its heading (table-strip.ts). */
-  stripFolded: false,
 }
 
 export type FontSize = 'text-base' | 'text-lg' | 'text-2xl'
-
-export interface Drawer {
-  name: 'summary' | 'history'
-  /** It is sliding out. */
-  leaves: boolean
-}
 
 /** What a step did to an order's dishes, and the state in which it found the order. */
 export interface UndoStep {

@@ -1,6 +1,6 @@
 /** How many portions of each dish are to be made, as it was when the drawer was opened. */
 import { html, nothing } from 'lit-html'
-import { closeDrawer, drawer, openDrawer } from './drawer.ts'
+import { openDrawer } from './drawer.ts'
 import { liveOrders } from './live.ts'
 import { type Portions, portionsToMake } from './portions.ts'
 import { routesToSelection } from './selection.ts'
@@ -8,26 +8,18 @@ import { page } from './state.ts'
 
 export function showSummary() {
   const stations = [...page.selectedStations].map(id => page.stationsById.get(id)?.nombre ?? id)
-  page.summary = {
+  const { preparing, waiting } = portionsToMake(
+    liveOrders(),
+    stations.length ? routesToSelection : () => true,
+  )
+  openDrawer(() => ({
     title: stations.length ? `Resumen — ${stations.join(' + ')}` : 'Resumen Global',
-    ...portionsToMake(liveOrders(), stations.length ? routesToSelection : () => true),
-  }
-  openDrawer('summary')
-}
-
-export const hideSummary = closeDrawer
-
-export function summaryDrawer() {
-  if (page.drawer?.name !== 'summary' || !page.summary) return nothing
-  const { title, preparing, waiting } = page.summary
-  const isEmpty = !preparing.length && !waiting.length
-  return drawer({
-    title,
-    body: isEmpty
-      ? html`<p class="py-12 text-center text-lg">No hay platos pendientes en este momento</p>`
-      : [section('EN PREPARACIÓN', preparing), section('PRÓXIMOS PASES (EN ESPERA)', waiting, 'opacity-60')],
+    body:
+      preparing.length || waiting.length
+        ? [section('EN PREPARACIÓN', preparing), section('PRÓXIMOS PASES (EN ESPERA)', waiting, 'opacity-60')]
+        : html`<p class="py-12 text-center text-lg">No hay platos pendientes en este momento</p>`,
     foot: 'Resumen total platos pendientes',
-  })
+  }))
 }
 
 const section = (title: string, dishes: Portions, look = '') =>

@@ -6,18 +6,18 @@ import { isDone } from '../../domain/orders/states.ts'
 import { openMarchedCourse } from '../../domain/orders/urgency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { type Card, isTakeaway } from './card-view.ts'
-import { openMesaQuickView } from './quick-view.ts'
+import type { Card } from './card-view.ts'
+import { openMesaQuickView, shortName, squareLook } from './quick-view.ts'
 import type { Order } from './records.ts'
 import { isUrgentOrder } from './selection.ts'
-import { page } from './state.ts'
 
 const key = 'kds_carousel_minimized'
-page.stripFolded = localStorage.getItem(key) === 'true'
+/** It shows only its heading. */
+let isFolded = localStorage.getItem(key) === 'true'
 
 export function toggleMesaCarousel() {
-  page.stripFolded = !page.stripFolded
-  localStorage.setItem(key, String(page.stripFolded))
+  isFolded = !isFolded
+  localStorage.setItem(key, String(isFolded))
   redraw()
 }
 
@@ -31,8 +31,8 @@ export function tableStrip(cards: Card[]) {
   return html`<section class="flex h-16 items-center gap-2 px-4 contain-strict" aria-label="Mesas activas">
     <button
       class="btn btn-ghost h-14 shrink-0 gap-1 px-2 max-sm:w-32 max-sm:text-left max-sm:leading-tight"
-      aria-expanded=${!page.stripFolded} @click=${toggleMesaCarousel}>
-      ${icon(page.stripFolded ? 'expand_less' : 'expand_more')} Mesas activas (${orders.length})
+      aria-expanded=${!isFolded} @click=${toggleMesaCarousel}>
+      ${icon(isFolded ? 'expand_less' : 'expand_more')} Mesas activas (${orders.length})
     </button>
     ${
       urgent.length
@@ -40,7 +40,7 @@ export function tableStrip(cards: Card[]) {
         : nothing
     }
     ${
-      page.stripFolded
+      isFolded
         ? nothing
         : html`<ul class="flex min-w-0 flex-1 gap-3 overflow-x-auto p-2">
             ${repeat(
@@ -52,13 +52,6 @@ export function tableStrip(cards: Card[]) {
     }
   </section>`
 }
-
-/** How an order is called where there is little room. */
-export const shortName = (order: Order) =>
-  order.mesas?.numero_mesa || (isTakeaway(order) ? `#${order.id.slice(-4)}` : 'BAR')
-
-export const squareLook = (order: Order, atTable: string) =>
-  isTakeaway(order) ? 'bg-secondary text-secondary-content' : atTable
 
 function square(order: Order, urgent: boolean) {
   const pending = order.items.flatMap(dishesOf).filter(dish => isDish(dish) && !isDone(dish)).length

@@ -1,18 +1,15 @@
-/** Draws the kitchen's tasks, and the form for a new one. */
+/** Draws the kitchen's tasks. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { icon } from '../shared/icon.ts'
-import { modal } from '../shared/modal.ts'
 import type { Task } from './records.ts'
-import { page } from './state.ts'
+import { openNewTareaModal } from './task-form.ts'
 import {
-  closeNewTareaModal,
   deleteTarea,
   filterTareas,
   filterTareasEstado,
-  lastAuthor,
-  openNewTareaModal,
-  saveTarea,
+  shownTasks,
+  taskFilter,
   toggleTarea,
 } from './tasks.ts'
 
@@ -20,12 +17,8 @@ const shifts = { todas: 'Todas', mañana: 'Mañana', tarde: 'Tarde', noche: 'Noc
 const states = { pendientes: 'Pendientes', hechas: 'Hechas' }
 
 export function taskList() {
-  const { shift, state } = page.taskFilter
-  const tasks = page.tasks.filter(
-    task =>
-      (shift === 'todas' || [shift, 'todos'].includes(task.turno)) &&
-      (task.estado === 'hecha') === (state === 'hechas'),
-  )
+  const { shift, state } = taskFilter()
+  const tasks = shownTasks()
   return html`
     <nav class="flex flex-wrap gap-x-6 gap-y-2 px-4 pb-3">
       ${choice('Turno', shifts, shift, filterTareas)} ${choice('Estado', states, state, filterTareasEstado)}
@@ -103,43 +96,3 @@ function dateAndTime(time: string) {
   const two = (part: number) => String(part).padStart(2, '0')
   return `${two(at.getDate())}/${two(at.getMonth() + 1)} ${two(at.getHours())}:${two(at.getMinutes())}`
 }
-
-// ---------------------------------------------------------------- a new task
-
-export function taskForm() {
-  if (!page.taskFormOpen) return nothing
-  return modal({
-    title: 'Nueva Tarea',
-    body: html`<form id="new-task" class="grid grid-cols-2 gap-4 p-1" novalidate @submit=${saveTarea}>
-      <textarea
-        class="textarea col-span-2 w-full text-lg"
-        name="descripcion"
-        rows="3"
-        placeholder="Describe la tarea..."
-        aria-label="Descripción"
-        autofocus
-      ></textarea>
-      ${select('Turno', 'turno', { todos: 'Todos', mañana: 'Mañana', tarde: 'Tarde', noche: 'Noche' })}
-      ${select('Prioridad', 'prioridad', { normal: 'Normal', urgente: 'Urgente 🔴' })}
-      <input
-        class="input input-lg col-span-2 w-full"
-        name="autor"
-        placeholder="Tu nombre (opcional)"
-        aria-label="Tu nombre (opcional)"
-        value=${lastAuthor()}
-      />
-    </form>`,
-    actions: html`
-      <button class="btn btn-lg" @click=${closeNewTareaModal}>Cancelar</button>
-      <button class="btn btn-primary btn-lg" form="new-task">Guardar</button>`,
-    close: closeNewTareaModal,
-  })
-}
-
-const select = (label: string, name: string, choices: Record<string, string>) => html`
-  <label class="grid gap-1">
-    <span class="text-sm">${label}</span>
-    <select class="select select-lg w-full" name=${name}>
-      ${Object.entries(choices).map(([value, text]) => html`<option value=${value}>${text}</option>`)}
-    </select>
-  </label>`

@@ -5,7 +5,14 @@ import type { BackendError } from '../shared/backend/request.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { showToast } from '../shared/toast.ts'
+import type { Task } from './records.ts'
 import { page } from './state.ts'
+
+/** All of them, the newest first; none until the list is opened. */
+let tasks: Task[] = []
+
+/** How many are to be done, whatever the list shows. */
+export const pendingTasks = () => tasks.filter(task => task.estado !== 'hecha').length
 
 // ---------------------------------------------------------------- reading
 
@@ -16,7 +23,7 @@ export const loadTareas = oneAtATime(async () => {
     .eq('local_id', page.restaurantId)
     .order('creado_el', { ascending: false })
   if (error) return tell(error)
-  page.tasks = data
+  tasks = data
   redraw()
 })
 
@@ -55,55 +62,25 @@ export async function deleteTarea(id: string) {
   await loadTareas()
 }
 
-const authorKey = 'kds_autor'
-
-/** Who wrote the last task on this device. */
-export const lastAuthor = () => localStorage.getItem(authorKey) ?? ''
-
-export function openNewTareaModal() {
-  page.taskFormOpen = true
-  redraw()
-}
-
-export function closeNewTareaModal() {
-  page.taskFormOpen = false
-  redraw()
-}
-
-let saving = false
-
-export async function saveTarea(event?: Event) {
-  event?.preventDefault()
-  const form = document.querySelector<HTMLFormElement>('#new-task')
-  if (!form || saving) return
-  const given = new FormData(form)
-  const text = (name: string) => String(given.get(name)).trim()
-  if (!text('descripcion')) return showToast('Escribe una descripción', 'error')
-  if (text('autor')) localStorage.setItem(authorKey, text('autor'))
-  saving = true
-  const { error } = await backendClient.from('tareas_cocina').insert({
-    local_id: page.restaurantId,
-    descripcion: text('descripcion'),
-    turno: text('turno'),
-    prioridad: text('prioridad'),
-    estado: 'pendiente',
-    creado_por: text('autor') || null,
-  })
-  saving = false
-  if (error) return tell(error)
-  closeNewTareaModal()
-  showToast('Tarea guardada ✓')
-  await loadTareas()
-}
-
 // ---------------------------------------------------------------- what the list shows
 
+let filter = { shift: 'todas', state: 'pendientes' }
+
+export const taskFilter = () => filter
+
+export const shownTasks = () =>
+  tasks.filter(
+    task =>
+      (filter.shift === 'todas' || [filter.shift, 'todos'].includes(task.turno)) &&
+      (task.estado === 'hecha') === (filter.state === 'hechas'),
+  )
+
 export function filterTareas(shift: string) {
-  page.taskFilter = { ...page.taskFilter, shift }
+  filter = { ...filter, shift }
   redraw()
 }
 
 export function filterTareasEstado(state: string) {
-  page.taskFilter = { ...page.taskFilter, state }
+  filter = { ...filter, state }
   redraw()
 }

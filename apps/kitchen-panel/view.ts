@@ -5,10 +5,6 @@ import { standOnBoard } from './cards-on-board.ts'
 import { cutOffNotice, isCutOff } from './cut-off.ts'
 import { footer } from './footer.ts'
 import { header } from './header.ts'
-import { historyDrawer } from './history.ts'
-import { kitchenModule } from './kitchen-module.ts'
-import { quickView } from './quick-view.ts'
-import { summaryDrawer } from './summary.ts'
 import { tableStrip } from './table-strip.ts'
 
 export function view() {
@@ -20,6 +16,5 @@ export function view() {
       ${header()} ${board(standing)}
       <div class="shrink-0">${isCutOff() ? cutOffNotice() : tableStrip(cards)}</div>
       <div class="shrink-0">${footer(cards)}</div>
-    </div>
-    ${summaryDrawer()} ${historyDrawer()} ${quickView()} ${kitchenModule()}`
+    </div>`
 }

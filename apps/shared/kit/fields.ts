@@ -111,9 +111,10 @@ const noKeysPopUp = () => matchMedia('(pointer: fine)').matches
 export function longText<Values>(
   form: Form<Values>,
   name: Holding<Values, string>,
-  field: Pick<Text, 'label' | 'hint' | 'required' | 'check' | 'placeholder' | 'most'>,
+  field: Pick<Text, 'label' | 'hint' | 'required' | 'check' | 'placeholder' | 'most' | 'atOnce'>,
 ) {
   const tied = tie(form, name, field)
+  form.begins ??= name
   return frame(
     field,
     tied,
@@ -123,6 +124,7 @@ export function longText<Values>(
       rows="3"
       placeholder=${field.placeholder ?? ''}
       maxlength=${field.most ?? nothing}
+      ?autofocus=${form.begins === name && (field.atOnce || noKeysPopUp())}
       aria-required=${tied.required}
       aria-invalid=${Boolean(tied.wrong)}
       aria-describedby=${tied.note}
