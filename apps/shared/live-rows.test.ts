@@ -32,11 +32,13 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 
+let fewestSeats = 3
+
 /** The tables with more than two seats. */
 function followTables() {
   const followed = liveRows('mesas', {
     read: () => readTables(),
-    isFollowed: (table: Table) => (table.capacidad ?? 0) > 2,
+    isFollowed: (table: Table) => (table.capacidad ?? 0) >= fewestSeats,
     inOrder: (one, other) => Number(one.numero_mesa) - Number(other.numero_mesa),
     changed: () => {},
   })
@@ -149,4 +151,13 @@ test('a read repairs what was missed, and takes nothing away that came after it 
   // a late word of them does not bring the tables back
   for (const late of [freed, moved]) tables.hear({ table: 'mesas', event: 'UPDATE', new: late, old: late })
   expect(shown()).toEqual(['3: -'])
+})
+
+test('what is followed may depend on the hour: a row leaves with the next read, though nobody has changed it', async () => {
+  await addTable('1')
+  await tables.refresh()
+  expect(shown()).toEqual(['1: -'])
+  fewestSeats = 5
+  await tables.refresh()
+  expect(shown()).toEqual([])
 })
