@@ -164,7 +164,7 @@ async function main() {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-types-'))
   const db = await openDatabase(readSettings({ DATA_DIR: folder }))
   try {
-    const types = writeTypes(await db.own(readCatalogue), await db.own(readWritable))
+    const types = writeTypes(await db.withAllRights(readCatalogue), await db.withAllRights(readWritable))
     writeFileSync(join(import.meta.dirname, '../domain/rows.ts'), types)
   } finally {
     await db.close()

@@ -15,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.own(query => query<Row>(text, values))
+  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 type Person = [nombre: string, rol: string, more?: object]
 

@@ -15,7 +15,8 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
-const change = (text: string, values: string[] = []) => service.ground.db.own(query => query(text, values))
+const change = (text: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query(text, values))
 
 const card = (table: string) => page.getByRole('article', { name: `Comanda ${table}`, exact: true })
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -121,7 +122,7 @@ test('an order that makes no sense leaves the others on the board, and says at w
     '3': [{ cantidad: 1 }],
     '4': [{ ...steak, estado_item: 'perdido' }],
   }
-  const tables = await service.ground.db.own(query =>
+  const tables = await service.ground.db.withAllRights(query =>
     query<{ id: string; numero_mesa: keyof typeof damage }>('select id, numero_mesa from mesas'),
   )
   const damaged = new Map(tables.map(({ id, numero_mesa }) => [id, damage[numero_mesa]]))

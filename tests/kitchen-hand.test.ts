@@ -20,7 +20,8 @@ beforeEach(async () => {
   await emptyBoards(service, page)
 })
 
-const change = (text: string, values: string[] = []) => service.ground.db.own(query => query(text, values))
+const change = (text: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query(text, values))
 const row = (name: string) => page.locator('[id^=item-]', { hasText: name.toUpperCase() })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 

@@ -26,7 +26,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.own(query => query<Row>(text, values))
+  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const row = (name: string, on = page) => on.locator('[id^=item-]', { hasText: name.toUpperCase() })
 const press = (name: string, on = page) => on.getByRole('button', { name, exact: true }).click()

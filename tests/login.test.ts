@@ -86,7 +86,7 @@ function mailTo(email: string, subject: string) {
 }
 
 const hire = (restaurant: string, nombre: string, rol: string, pin: string) =>
-  service.ground.db.own(query =>
+  service.ground.db.withAllRights(query =>
     query('insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, $2, $3, $4)', [
       restaurant,
       nombre,
@@ -371,14 +371,14 @@ test('the page opens where the device was left', async () => {
 
 test('an owner whose restaurant was closed by the operator is told so, and one without a restaurant may make one', async () => {
   await newOwner('raul@casa.es', 'Casa Raúl')
-  await service.ground.db.own(query =>
+  await service.ground.db.withAllRights(query =>
     query(`update locales set eliminado_el = now() where nombre = 'Casa Raúl'`),
   )
   const page = await openLogin()
   await signIn(page, 'raul@casa.es')
   await see(page, 'Tu cuenta ha sido suspendida por el administrador.')
 
-  await service.ground.db.own(query => query(`delete from locales where nombre = 'Casa Raúl'`))
+  await service.ground.db.withAllRights(query => query(`delete from locales where nombre = 'Casa Raúl'`))
   await signIn(page, 'raul@casa.es')
   await see(page, 'Aún no tienes una cuenta')
   await press(page, 'Crear mi restaurante →')

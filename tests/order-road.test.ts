@@ -29,7 +29,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.own(query => query<Row>(text, values))
+  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const press = (name: string | RegExp) =>
   waiter.getByRole('button', { name, exact: typeof name === 'string' }).click()

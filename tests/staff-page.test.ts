@@ -14,7 +14,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const sql = (text: string, ...values: string[]) =>
-  service.ground.db.own(query => query<{ id: string }>(text, values))
+  service.ground.db.withAllRights(query => query<{ id: string }>(text, values))
 
 /** A restaurant with one waiter, Eva, and the page on which she has just signed in. */
 async function signInEva(restaurant: string, { rol = 'Camarero', logo = '' } = {}) {

@@ -16,7 +16,7 @@ beforeAll(async () => {
     openBrowser(),
   ])
   const restaurant = await openRestaurant(service)
-  await service.ground.db.own(async query => {
+  await service.ground.db.withAllRights(async query => {
     await query(
       `with menu as (insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id)
        insert into productos (local_id, categoria_id, nombre, precio_base)
@@ -45,7 +45,7 @@ const press = (name: string | RegExp) =>
 
 /** Which dishes stand where, once the kitchen has heard of it. */
 const inState = (state: string) =>
-  service.ground.db.own(async query => {
+  service.ground.db.withAllRights(async query => {
     const dishes = await query<{ nombre: string }>(
       `select line ->> 'nombre' as nombre from comandas, jsonb_array_elements(items) line
        where line ->> 'estado_item' = $1 order by 1`,

@@ -22,7 +22,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.own(query => query<Row>(text, values))
+  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const tableNumbered = async (number: string) => {
   const [table] = await sql<{ id: string; estado: string; pax: number | null }>(

@@ -31,7 +31,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.own(query => query<Row>(text, values))
+  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 interface Stored {
   items: OrderLine[]

@@ -14,7 +14,7 @@ let page: Page
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
   restaurant = await openRestaurant(service)
-  await service.ground.db.own(query =>
+  await service.ground.db.withAllRights(query =>
     query('select guardar_menu($1::text::jsonb)', [JSON.stringify({ ...menu, local_id: restaurant })]),
   )
   page = await openWaiterPage(browser, service, restaurant)
@@ -42,7 +42,7 @@ const menu = {
 
 /** Every order of a table: its total, and its dishes by the menu to which they belong. */
 async function ordersOf(table: string) {
-  const orders = await service.ground.db.own(query =>
+  const orders = await service.ground.db.withAllRights(query =>
     query<{ total: number; items: OrderLine[] }>(
       `select c.total::float, items from comandas c join mesas m on m.id = mesa_id
        where numero_mesa = $1 and items <> '[]' order by c.creado_el`,

@@ -54,7 +54,7 @@ let beforeAnswer = async () => {}
 
 const elsewhere = async (id: string, changes: Partial<Table>) => {
   const columns = Object.entries(changes).map(([name, value]) => `${name} = ${value}`)
-  await service.ground.db.own(query => query(`update mesas set ${columns} where id = '${id}'`))
+  await service.ground.db.withAllRights(query => query(`update mesas set ${columns} where id = '${id}'`))
 }
 const addTable = async (numero_mesa: string) =>
   (await backendClient.from('mesas').insert({ local_id, numero_mesa, capacidad: 4 }).select().single())
@@ -136,7 +136,7 @@ test('the newest version stands, whatever arrives last', async () => {
 test('a read repairs what was missed, and takes nothing away that came after it was asked for', async () => {
   const [freed, moved] = [await addTable('1'), await addTable('2')]
   await tables.refresh()
-  await service.ground.db.own(query => query(`delete from mesas where id = '${freed.id}'`))
+  await service.ground.db.withAllRights(query => query(`delete from mesas where id = '${freed.id}'`))
   await elsewhere(moved.id, { capacidad: 2, pax: 9 })
   readTables = (async () => {
     const answer = await read()

@@ -18,7 +18,7 @@ beforeAll(async () => {
 afterAll(() => service.close())
 
 const all = <Row = Record<string, unknown>>(sql: string, values: string[] = []) =>
-  service.ground.db.own(query => query<Row>(sql, values))
+  service.ground.db.withAllRights(query => query<Row>(sql, values))
 
 test('the owner and the staff of the one demo restaurant get in', async () => {
   expect(await all('select id from locales')).toEqual([{ id: restaurantId }])

@@ -12,7 +12,7 @@ import { addSetMenus } from './set-menus.ts'
 import { addTasks } from './tasks.ts'
 
 export function fillDemo(db: Database) {
-  return db.own(async query => {
+  return db.withAllRights(async query => {
     const isEmpty = async () =>
       (await query<{ empty: boolean }>('select not exists (select from public.locales) as empty'))[0].empty
     if (!(await isEmpty())) return
@@ -36,7 +36,7 @@ export function fillDemo(db: Database) {
 
 /** How to get into the demo restaurant, in two lines; none where there is no demo. */
 export async function signInToDemo(db: Database): Promise<[name: string, how: string][]> {
-  const [there] = await db.own(query =>
+  const [there] = await db.withAllRights(query =>
     query('select from public.locales where id = $1::text::uuid', [restaurantId]),
   )
   if (!there) return []

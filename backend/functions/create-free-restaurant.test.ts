@@ -12,7 +12,8 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 
-const own = (sql: string, values: string[] = []) => service.ground.db.own(query => query(sql, values))
+const own = (sql: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query(sql, values))
 const make = (caller: Caller, given = {}) =>
   create(given, caller, service.ground) as Promise<Record<string, string>>
 

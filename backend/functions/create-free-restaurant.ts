@@ -40,7 +40,7 @@ interface Made {
 const createFreeRestaurant: HttpFunction<Details> = async (given, { claims }, { db, mail, settings }) => {
   if (!claims.session) throw new RequestError(401, 'signed_out', 'Inicia sesión para crear tu restaurante.')
   const pin = String(randomInt(10_000)).padStart(4, '0')
-  const [{ is_new, owner_email, ...restaurant }] = await db.own(query =>
+  const [{ is_new, owner_email, ...restaurant }] = await db.withAllRights(query =>
     query<Made>(
       `select (restaurant).id, (restaurant).nombre, (restaurant).logo_url, (restaurant).color_primario,
          (restaurant).config_fiscal, (restaurant).owner_email, is_new

@@ -23,7 +23,7 @@ async function order(restaurant: string, estado: string, customer: object, by?: 
     values ($1::text::uuid, 'Para Llevar', $2, $3::text::jsonb) returning id`
   const [{ id }] = await (by
     ? db.as(by, query => query<{ id: string }>(sql, values))
-    : db.own(query => query<{ id: string }>(sql, values)))
+    : db.withAllRights(query => query<{ id: string }>(sql, values)))
   return id
 }
 

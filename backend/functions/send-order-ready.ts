@@ -29,7 +29,7 @@ const sendOrderReady: HttpFunction<{ comanda_id?: string }> = async (
     ),
   )
   if (!order) throw new RequestError(404, 'not_found', 'No hay ningún pedido online listo con ese número.')
-  const [isNews] = await db.own(query =>
+  const [isNews] = await db.withAllRights(query =>
     query('insert into private.told_ready values ($1::text::uuid) on conflict do nothing returning 1', [
       order.id,
     ]),
@@ -46,7 +46,7 @@ El pedido que hiciste a las ${order.hora} está listo. ${order.tipo === 'Domicil
 ¡Que aproveche!`,
     })
     .catch(async error => {
-      await db.own(query =>
+      await db.withAllRights(query =>
         query('delete from private.told_ready where comanda_id = $1::text::uuid', [order.id]),
       )
       throw error

@@ -19,7 +19,7 @@ const callers: Record<string, Caller> = {}
 beforeAll(async () => {
   service = await testService({ demo: true })
   const { db } = service.ground
-  await db.own(async query => {
+  await db.withAllRights(async query => {
     await fillEmptyTables(query, bodega)
     await query(
       `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'encargada@bodega.test')`,
@@ -40,7 +40,7 @@ beforeAll(async () => {
   callers['an unconfirmed account with a manager’s address'] = await account(db, 'encargada@bodega.test', {
     confirmed: false,
   })
-  const [{ session }] = await db.own(query =>
+  const [{ session }] = await db.withAllRights(query =>
     query<{ session: string }>(
       `with person as (insert into employees (local_id, nombre, rol, estado)
          values ($1::text::uuid, 'Eva', 'Manager', 'baja') returning *)
@@ -110,7 +110,7 @@ async function changeable(caller: Caller) {
       ?.split(', ')
       .map(column => `${column} = ${column}`)
     const added = await columnsFor(caller, table.name, 'insert')
-    const [copy] = await service.ground.db.own(query =>
+    const [copy] = await service.ground.db.withAllRights(query =>
       query<{ row: unknown }>(`select to_json(t) as row from ${name} t ${whose} limit 1`),
     )
     const outcomes = [
@@ -132,7 +132,7 @@ async function changeable(caller: Caller) {
 }
 
 async function columnsFor(caller: Caller, table: string, right: string): Promise<string | null> {
-  const [{ columns }] = await service.ground.db.own(query =>
+  const [{ columns }] = await service.ground.db.withAllRights(query =>
     query<{ columns: string | null }>(
       `select string_agg(quote_ident(attname), ', ' order by attnum) as columns from pg_attribute
        where attrelid = ('public.' || quote_ident($1))::regclass and attnum > 0 and not attisdropped and attgenerated = ''
@@ -164,7 +164,7 @@ async function callable(caller: Caller) {
 /** What a parameter of that name means in the Bodega. */
 async function argument(called: string, { name, type }: { name: string; type: string }): Promise<string> {
   const one = (sql: string) =>
-    service.ground.db.own(async query => (await query<{ id: string }>(sql, [bodega]))[0].id)
+    service.ground.db.withAllRights(async query => (await query<{ id: string }>(sql, [bodega]))[0].id)
   const some = (table: string, also = 'true') =>
     one(`select id::text from public.${table} where local_id = $1::text::uuid and ${also} limit 1`)
   if (name === 'p_local_id') return bodega
@@ -218,7 +218,7 @@ test('a diner sees of the restaurant’s tables and seatings only the own ones',
 })
 
 test('what a page may write into a reference names only things of its own restaurant', async () => {
-  const across = await service.ground.db.own(query =>
+  const across = await service.ground.db.withAllRights(query =>
     query(
       `select conrelid::regclass::text as table, conname::text as key from pg_constraint
        where contype = 'f' and connamespace = 'public'::regnamespace and cardinality(conkey) = 1
@@ -233,7 +233,7 @@ test('what a page may write into a reference names only things of its own restau
 
 test('a colour is nothing but a colour, for pages put it into their styles', async () => {
   const { db } = service.ground
-  const colours = await db.own(query =>
+  const colours = await db.withAllRights(query =>
     query<{ table: string; column: string }>(
       `select table_name::text as table, column_name::text as column from information_schema.columns
        where table_schema = 'public' and column_name like 'color%'`,
@@ -242,7 +242,9 @@ test('a colour is nothing but a colour, for pages put it into their styles', asy
   expect(colours.length).toBeGreaterThan(4)
   for (const { table, column } of colours)
     await expect(
-      db.own(query => query(`update ${table} set ${column} = '#fff;background:url(//spy.example)'`)),
+      db.withAllRights(query =>
+        query(`update ${table} set ${column} = '#fff;background:url(//spy.example)'`),
+      ),
     ).rejects.toMatchObject({ code: '23514' })
 })
 

@@ -42,11 +42,11 @@ test('a balance changes once for each key, never below 0, and only by a function
 test('a restaurant names its own customers only: what it gives or takes is theirs', async () => {
   const { db } = service.ground
   const [here, elsewhere] = [await aRestaurant(db), await aRestaurant(db)]
-  const [{ id }] = await db.own(query =>
+  const [{ id }] = await db.withAllRights(query =>
     query<{ id: string }>(`insert into clientes (local_id) values ($1::text::uuid) returning id`, [here]),
   )
   const order = (restaurant: string) =>
-    db.own(query =>
+    db.withAllRights(query =>
       query(
         `insert into comandas (local_id, cliente_id) values ($1::text::uuid, $2::text::uuid) returning 1`,
         [restaurant, id],

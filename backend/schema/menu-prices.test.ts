@@ -39,7 +39,7 @@ beforeEach(async () => {
 
 const aTable = async () =>
   (
-    await db.own(query =>
+    await db.withAllRights(query =>
       query<{ id: string }>('insert into mesas (local_id) values ($1::text::uuid) returning id', [
         restaurant,
       ]),
@@ -72,7 +72,7 @@ const send = async (lines: OrderLine[]) =>
 
 /** What the order of each dish says: its name and its price. */
 async function bill() {
-  const orders = await db.own(query =>
+  const orders = await db.withAllRights(query =>
     query<{ items: OrderLine[]; total: string }>(
       `select items, total::text from comandas where mesa_id = $1::text::uuid and estado <> 'cancelada' order by creado_el`,
       [table],
@@ -85,7 +85,7 @@ async function bill() {
 }
 
 const unpaidLines = () =>
-  db.own(query =>
+  db.withAllRights(query =>
     query<{ line: OrderLine }>(
       `select line from private.unpaid_orders, jsonb_array_elements(items) line where mesa_id = $1::text::uuid`,
       [table],
@@ -172,7 +172,7 @@ test('the surcharge for a course taken twice goes with one of its dishes', async
 test('what guests have paid of a menu is not charged again', async () => {
   const first = await send(linesOf(choose(startMenu(menu, 1), 'Gazpacho')))
   const rest = await resume('Secreto ibérico', 'Flan casero')
-  await db.own(query =>
+  await db.withAllRights(query =>
     query(
       `update comandas set items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04"') where id = $1::text::uuid`,
       [first],
@@ -183,7 +183,7 @@ test('what guests have paid of a menu is not charged again', async () => {
     owed: 3,
     dishes: [['Gazpacho 16.5'], ['Secreto ibérico 3', 'Flan casero 0']],
   })
-  await db.own(query =>
+  await db.withAllRights(query =>
     query(`update comandas set estado = 'pagada', pagado = true where id = $1::text::uuid`, [first]),
   )
   // they take it along to another table
@@ -204,7 +204,7 @@ test('of two waiters who complete a menu at once the second is told, and a cance
       message: `Un compañero ya ha enviado «${mains.nombre}» del menú «${menu.nombre}». Quita esos platos del pedido.`,
     },
   })
-  await db.own(query =>
+  await db.withAllRights(query =>
     query(
       `update comandas set estado = 'cancelada' where mesa_id = $1::text::uuid and id <> $2::text::uuid`,
       [table, first],

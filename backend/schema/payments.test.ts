@@ -26,7 +26,7 @@ beforeEach(async () => {
   restaurant = await aRestaurant(db)
   waiter = await staff(db, restaurant, 'Camarero')
   cashier = await staff(db, restaurant, 'Cajero')
-  await db.own(query =>
+  await db.withAllRights(query =>
     query(
       `update locales set nif_fiscal = 'B12345678', razon_social = 'Casa Paca SL' where id = $1::text::uuid`,
       [restaurant],
@@ -34,7 +34,7 @@ beforeEach(async () => {
   )
 })
 
-const all = (sql: string) => db.own(query => query(sql, [restaurant]))
+const all = (sql: string) => db.withAllRights(query => query(sql, [restaurant]))
 
 /** What a call gives beside the usual: SQL types of the named parameters that are no text. */
 const types: Record<string, string> = {

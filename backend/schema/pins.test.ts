@@ -31,7 +31,7 @@ const enter = async (
   )[0]
 
 const later = (span: string) =>
-  db.own(query => query('update private.tries set at = at - $1::text::interval', [span]))
+  db.withAllRights(query => query('update private.tries set at = at - $1::text::interval', [span]))
 
 const changeMaster = (pin: string, caller = owner) =>
   db.as(caller, query =>
@@ -104,7 +104,7 @@ test('PINs have four digits and belong to one person of a restaurant', async () 
       ),
     ),
   ).rejects.toThrow('tantos PIN a la vez')
-  const stored = await db.own(query => query('select from public.employees where pin is not null'))
+  const stored = await db.withAllRights(query => query('select from public.employees where pin is not null'))
   expect(stored).toEqual([])
 })
 
@@ -128,7 +128,7 @@ test('strangers everywhere share a few tries, and lock out neither the daily dev
 })
 
 test('a waiter gets no more tries at the manager’s PIN from more devices', async () => {
-  await db.own(query => query('delete from private.tries'))
+  await db.withAllRights(query => query('delete from private.tries'))
   await hire('Leo', '2222')
   const phones = Array.from({ length: 12 }, (_, n) => ({ place: `5.5.5.${n}`, device: `phone ${n}` }))
   for (const phone of phones) expect(await enter('2222', phone)).toBeDefined()
@@ -137,7 +137,7 @@ test('a waiter gets no more tries at the manager’s PIN from more devices', asy
     expect(await enter('9999', phones[0])).toBeUndefined()
     await later('1 day')
   }
-  const [{ tried }] = await db.own(query =>
+  const [{ tried }] = await db.withAllRights(query =>
     query<{ tried: number }>(`select count(*)::int as tried from private.tries where what = 'pin'`),
   )
   expect(tried).toBeLessThanOrEqual(120)
@@ -156,16 +156,16 @@ test('a new PIN ends what was entered with the old one', async () => {
 
 test('whoever signed up with somebody else’s address loses the restaurant made with it to that person', async () => {
   const stranger = await account(db, 'ana@casa.es', { confirmed: false })
-  const [{ id }] = await db.own(query =>
+  const [{ id }] = await db.withAllRights(query =>
     query<{ id: string }>(
       `with made as (select id from private.accounts where email = 'ana@casa.es'),
          place as (insert into locales (auth_user_id) select id from made returning id)
        select id from place`,
     ),
   )
-  await db.own(query => query(`select private.set_pin($1::text::uuid, null, '7777')`, [id]))
+  await db.withAllRights(query => query(`select private.set_pin($1::text::uuid, null, '7777')`, [id]))
   const { renewal_token } = await enter('7777', { at: id })
-  await db.own(query =>
+  await db.withAllRights(query =>
     query(`select private.prove_address(id) from private.accounts where email = 'ana@casa.es'`),
   )
   expect(await enter('7777', { at: id })).toBeUndefined()
@@ -175,7 +175,7 @@ test('whoever signed up with somebody else’s address loses the restaurant made
 
 test('a closed restaurant answers nothing', async () => {
   const closed = await aRestaurant(db)
-  await db.own(async query => {
+  await db.withAllRights(async query => {
     await query(`select private.set_pin($1::text::uuid, null, '7777')`, [closed])
     await query('update public.locales set eliminado_el = now() where id = $1::text::uuid', [closed])
   })

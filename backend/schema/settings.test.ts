@@ -74,7 +74,7 @@ test('keys of outside services never come back from the database', async () => {
       JSON.stringify({ integraciones: payments }),
     )
   const kept = () =>
-    db.own(query =>
+    db.withAllRights(query =>
       query('select name, value from private.secrets where local_id = $1::text::uuid order by name', [
         restaurant,
       ]),
@@ -111,7 +111,7 @@ test('keys of outside services never come back from the database', async () => {
 test('a deleted restaurant is gone for its staff and for the public', async () => {
   const restaurant = await aRestaurant(db)
   const manager = await staff(db, restaurant, 'Manager')
-  await db.own(query =>
+  await db.withAllRights(query =>
     query('update public.locales set eliminado_el = now() where id = $1::text::uuid', [restaurant]),
   )
   expect(await rows(manager, 'select id from locales')).toEqual([])

@@ -24,7 +24,7 @@ beforeEach(async () => {
 
 const aTable = async (number: string) =>
   (
-    await db.own(query =>
+    await db.withAllRights(query =>
       query<{ id: string }>(
         'insert into mesas (local_id, numero_mesa) values ($1::text::uuid, $2) returning id',
         [restaurant, number],
@@ -78,7 +78,7 @@ const move = (from: string, to: string, join: boolean) =>
   )
 
 const row = async (table: 'mesas' | 'comandas' | 'mesa_sesiones', id: string) =>
-  (await db.own(query => query(`select * from ${table} where id = $1::text::uuid`, [id])))[0]
+  (await db.withAllRights(query => query(`select * from ${table} where id = $1::text::uuid`, [id])))[0]
 
 test('devices that open a table at once share one seating, and the next guests get another', async () => {
   const table = await aTable('1')
@@ -166,7 +166,7 @@ test('two waiters who ask for a bar table get two, and a table is used again onc
   const [first, second] = await Promise.all([barTable(), barTable()])
   expect([first.numero_mesa, second.numero_mesa].sort()).toEqual(['B1', 'B2'])
   expect(first.salon_id).toBe(second.salon_id)
-  await db.own(query => query(`update mesas set barra_ofrecida_el = now() - interval '1 hour'`))
+  await db.withAllRights(query => query(`update mesas set barra_ofrecida_el = now() - interval '1 hour'`))
   await open(first.id)
   expect((await barTable()).id).toBe(second.id)
 })
@@ -202,7 +202,7 @@ test('the kitchen follows an order, paid or not, until the last dish is served o
     [[menu(served, dish('en_espera'))], true],
     [[menu(served, dish('entregado'))], false],
   ]
-  const stored = await db.own(query =>
+  const stored = await db.withAllRights(query =>
     query<{ por_servir: boolean }>(
       `insert into comandas (local_id, estado, pagado, items)
        select $1::text::uuid, 'pagada', true, lines from jsonb_array_elements($2::text::jsonb) lines returning por_servir`,
@@ -215,7 +215,7 @@ test('the kitchen follows an order, paid or not, until the last dish is served o
 test('each caller reaches its own part of the restaurant', async () => {
   const table = await aTable('1')
   await order(table, 15)
-  await db.own(query =>
+  await db.withAllRights(query =>
     query(`insert into comandas (local_id, tipo) values ($1::text::uuid, 'Domicilio')`, [restaurant]),
   )
   const rider = await staff(db, restaurant, 'Repartidor')

@@ -34,7 +34,7 @@ export default async function files(app: FastifyInstance, { ground }: { ground: 
     const { bucket, '*': path } = request.params
     // pictures are asked for without a sign-in, whoever looks at them
     const turn = { ...strangersList, who: request.ip }
-    const [file] = await ground.db.own(query => readFile(query, bucket, path, known), turn)
+    const [file] = await ground.db.withAllRights(query => readFile(query, bucket, path, known), turn)
     if (!file) throw new RequestError(404, 'P0002', 'El archivo no existe.')
     reply.headers({ ...readHeaders, ETag: `"${file.hash}"` })
     if (file.content === null) return reply.status(304).send()

@@ -77,7 +77,7 @@ function asPortError(error: { code?: string }, port: number) {
 /** Whoever is signing in is a stranger until then, and waits like one. */
 const atTheDoor = (ground: Ground): Ground => ({
   ...ground,
-  db: { ...ground.db, own: (work, turn = strangersChange) => ground.db.own(work, turn) },
+  db: { ...ground.db, withAllRights: (work, turn = strangersChange) => ground.db.withAllRights(work, turn) },
 })
 
 async function register(app: FastifyInstance, ground: Ground, dev: boolean) {

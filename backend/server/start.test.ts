@@ -35,7 +35,7 @@ test('a taken port is told in one line', async () => {
 test('a data folder serves one process, and only the version that made it', async () => {
   const service = await start()
   await expect(start()).rejects.toThrow('ya trabaja con la carpeta')
-  await service.ground.db.own(query =>
+  await service.ground.db.withAllRights(query =>
     query(`update private.schema_version set version = 'otra', change = change + 1`),
   )
   await service.close()

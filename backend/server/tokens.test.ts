@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers())
 test('a token that has been seen before runs out all the same', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const db = {
-    own: async () => [{ value: Buffer.alloc(32, 'key').toString('base64') }],
+    withAllRights: async () => [{ value: Buffer.alloc(32, 'key').toString('base64') }],
   } as unknown as Database
   const tokens = await openTokens(db)
   const token = await tokens.sign('staff', { session: 'mine' })

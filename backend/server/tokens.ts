@@ -65,7 +65,7 @@ async function read(token: string, key: Uint8Array, audience?: string): Promise<
 
 /** One key for all processes on a database, made when the first one starts. */
 async function signingKey(db: Database): Promise<Uint8Array> {
-  const [row] = await db.own(async query => {
+  const [row] = await db.withAllRights(async query => {
     await query(`insert into private.keys (name, value) values ('tokens', $1) on conflict do nothing`, [
       randomBytes(32).toString('base64'),
     ])

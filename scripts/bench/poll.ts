@@ -45,7 +45,7 @@ export async function measurePoll(): Promise<Figure[]> {
     paces.http.push((await once(pages, 'message'))[0])
     await once(pages, 'exit')
     paces.caller.push(await pace(() => as(caller, query => query(sql, values))))
-    paces.own.push(await pace(() => db.own(query => query(sql, values))))
+    paces.own.push(await pace(() => db.withAllRights(query => query(sql, values))))
   }
   await service.close()
   const [http, direct, own] = Object.values(paces).map(median)

@@ -60,9 +60,9 @@ async function make(fill: (query: Query) => Promise<void>, start?: string) {
   if (start) cpSync(start, folder, { recursive: true })
   const db = await openDatabase(readSettings({ DATA_DIR: folder }))
   await fillDemo(db)
-  await db.own(fill)
+  await db.withAllRights(fill)
   // the service's upkeep would have counted the rows by now
-  await db.own(query => query('analyze'))
+  await db.withAllRights(query => query('analyze'))
   await db.close()
   return folder
 }

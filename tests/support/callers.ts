@@ -4,7 +4,7 @@ import type { Caller, Database } from '../../backend/server/database/index.ts'
 export const nobody: Caller = { role: 'anon', claims: {} }
 
 export async function aRestaurant(db: Database, ownerEmail: string | null = null) {
-  const [{ id }] = await db.own(query =>
+  const [{ id }] = await db.withAllRights(query =>
     query<{ id: string }>(
       `insert into public.locales (nombre, owner_email) values ('Casa Paca', $1::text) returning id`,
       [ownerEmail],
@@ -15,7 +15,7 @@ export async function aRestaurant(db: Database, ownerEmail: string | null = null
 
 /** An employee signed in on a device of the restaurant. */
 export async function staff(db: Database, restaurant: string, roles: string): Promise<Caller> {
-  const [{ id }] = await db.own(query =>
+  const [{ id }] = await db.withAllRights(query =>
     query<{ id: string }>(
       `with person as (insert into public.employees (local_id, nombre, rol) values ($1::text::uuid, $2, $2) returning id)
        insert into private.sign_ins (local_id, employee_id) select $1::text::uuid, id from person returning id`,
@@ -27,7 +27,7 @@ export async function staff(db: Database, restaurant: string, roles: string): Pr
 
 /** A signed-in account. */
 export async function account(db: Database, email: string, { confirmed = true } = {}): Promise<Caller> {
-  const [{ id }] = await db.own(query =>
+  const [{ id }] = await db.withAllRights(query =>
     query<{ id: string }>(
       `with made as (insert into private.accounts (email, confirmed_at)
          values ($1, case when $2::text::boolean then now() end) returning id)

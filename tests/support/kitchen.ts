@@ -15,7 +15,7 @@ export const stations = {
 /** The waiters' restaurant, with the stations "Plancha" and "Fríos" and a cook whose PIN is 1357. */
 export async function openKitchen(service: Service) {
   const restaurant = await openRestaurant(service)
-  await service.ground.db.own(async query => {
+  await service.ground.db.withAllRights(async query => {
     await query(
       `insert into kds_stations (local_id, id, nombre, orden)
        values ($1::text::uuid, $2::text::uuid, 'Plancha', 1), ($1::text::uuid, $3::text::uuid, 'Fríos', 2)`,
@@ -56,7 +56,7 @@ function followsOrders(page: Page) {
 
 /** A waiter elsewhere sends dishes from a table; the answer is the order's id. */
 export async function sendOrder(service: Service, table: string, items: OrderLine[], urgente = false) {
-  const [{ id }] = await service.ground.db.own(query =>
+  const [{ id }] = await service.ground.db.withAllRights(query =>
     query<{ id: string }>(
       `insert into comandas (local_id, mesa_id, items, urgente)
        select local_id, id, $2::text::jsonb, $3::text::boolean from mesas where numero_mesa = $1 returning id`,
@@ -87,7 +87,7 @@ export const dish = (nombre: string, more: Partial<OrderLine> = {}): OrderLine =
 
 /** Where an order and its dishes stand: "en_cocina: Sopa en_pase, Flan servido". */
 export async function standingOf(service: Service, order: string) {
-  const [{ estado, items }] = await service.ground.db.own(query =>
+  const [{ estado, items }] = await service.ground.db.withAllRights(query =>
     query<{ estado: string; items: OrderLine[] }>(
       'select estado, items from comandas where id = $1::text::uuid',
       [order],
@@ -98,7 +98,7 @@ export async function standingOf(service: Service, order: string) {
 
 /** As after the closing of the till. */
 export async function emptyBoards(service: Service, ...pages: Page[]) {
-  await service.ground.db.own(query => query('update comandas set kds_archivada = true'))
+  await service.ground.db.withAllRights(query => query('update comandas set kds_archivada = true'))
   for (const page of pages) {
     const red = await page.getByRole('button', { name: 'ENTENDIDO' }).elementHandles()
     for (const button of red) if (await button.isVisible()) await button.click()

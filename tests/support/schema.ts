@@ -2,8 +2,8 @@
 import type { Driver } from '../../backend/server/database/index.ts'
 
 /** A line for each thing, sorted. The order of a table's columns does not matter: a later one stands last in old data. */
-export async function describeSchema({ own }: Pick<Driver, 'own'>) {
-  const lines = await own(async query => {
+export async function describeSchema({ withAllRights }: Pick<Driver, 'withAllRights'>) {
+  const lines = await withAllRights(async query => {
     await query(`create or replace function pg_temp.rights(acl aclitem[]) returns text language sql as $$
       select string_agg(entry::text, ' ' order by entry::text) from unnest(acl) entry $$`)
     const things = await query<{ line: string }>(everything)
@@ -61,7 +61,7 @@ union all
 select thing || ': ' || said::text as line from things`
 
 /** The rows that the schema itself brings along, without what differs from one database to the other. */
-async function rowsOfSchema(query: Parameters<Parameters<Driver['own']>[0]>[0]) {
+async function rowsOfSchema(query: Parameters<Parameters<Driver['withAllRights']>[0]>[0]) {
   const tables = await query<{ name: string }>(`select oid::regclass::text as name from pg_class
     where relkind = 'r' and relnamespace = any ('{public,private,access}'::regnamespace[])`)
   const rows = await Promise.all(

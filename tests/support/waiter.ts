@@ -14,7 +14,7 @@ const settings = {
 
 /** Tables 1 to 6 in the room "Comedor"; the waiter's PIN is 2468. */
 export async function openRestaurant({ ground }: Service) {
-  const [{ id }] = await ground.db.own(query =>
+  const [{ id }] = await ground.db.withAllRights(query =>
     query<{ id: string }>(
       `with restaurant as (
         insert into locales (nombre, config_impresoras) values ('Casa Paca', $1::text::jsonb) returning id
@@ -30,7 +30,7 @@ export async function openRestaurant({ ground }: Service) {
       [JSON.stringify(settings)],
     ),
   )
-  await ground.db.own(query =>
+  await ground.db.withAllRights(query =>
     query(
       `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Eva', 'Camarero', '2468')`,
       [id],

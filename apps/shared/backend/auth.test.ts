@@ -101,19 +101,19 @@ test('without a connection the sign-in stays; when the backend has ended it, it 
   expect((await auth.renew()).error?.code).toBe('network')
   offline.mockRestore()
   expect(await emailIn(auth)).toBe(email)
-  await service.ground.db.own(query => query('delete from private.sign_ins'))
+  await service.ground.db.withAllRights(query => query('delete from private.sign_ins'))
   expect((await auth.renew()).data).toBeNull()
   expect(kept('tab')).toBeNull()
 })
 
 test('whoever was signed out still reaches what is for everybody, and is told at everything else', async () => {
   const { auth } = await signedUp()
-  await service.ground.db.own(query => query('delete from private.sign_ins'))
+  await service.ground.db.withAllRights(query => query('delete from private.sign_ins'))
   const settings = { backendUrl: service.url, backendAnonKey: service.ground.tokens.anonKey }
   const post = { method: 'POST', json: { p_local_id: crypto.randomUUID(), p_pin: '1234' } }
   expect((await request({ settings, auth }, '/rest/rpc/rpc_verificar_pin', post)).data).toEqual([])
   const { auth: other } = await signedUp()
-  await service.ground.db.own(query => query('delete from private.sign_ins'))
+  await service.ground.db.withAllRights(query => query('delete from private.sign_ins'))
   expect((await request({ settings, auth: other }, '/rest/mesas')).error?.message).toContain(
     'sesión ha terminado',
   )
@@ -122,7 +122,7 @@ test('whoever was signed out still reaches what is for everybody, and is told at
 test('a password link signs in; one that is used up leaves nobody signed in on its page', async () => {
   const { email } = await signedUp()
   const account = `(select id from private.accounts where email = $1)`
-  await service.ground.db.own(query =>
+  await service.ground.db.withAllRights(query =>
     query(
       `insert into private.codes (hash, account_id, purpose, expires_at)
        values (private.hash('abc'), ${account}, 'recovery', now() + interval '1 hour')`,

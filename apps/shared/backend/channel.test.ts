@@ -39,7 +39,7 @@ afterEach(() => {
 })
 
 const own = (sql: string, ...values: string[]) =>
-  service.ground.db.own(query => query<Record<string, string>>(sql, values))
+  service.ground.db.withAllRights(query => query<Record<string, string>>(sql, values))
 
 async function aTable(local = restaurant) {
   const [table] = await own(

@@ -10,7 +10,7 @@ export async function clearOldDemo(driver: Driver, dataDir: string | null) {
   const stored = await storedVersion(driver)
   const ours = versionOf(readSchema())
   if (!stored || (stored.tables === ours.tables && stored.change <= ours.change)) return
-  const [others] = await driver.own(query =>
+  const [others] = await driver.withAllRights(query =>
     query('select from public.locales where id <> $1::text::uuid limit 1', [restaurantId]),
   )
   if (others) return

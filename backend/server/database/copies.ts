@@ -16,7 +16,7 @@ export async function putAside(driver: Driver, dataDir: string, name: string) {
   removeCopy(unfinished)
   refuseWithoutRoom(dataDir, data)
   // inside a transaction nothing else works on the data
-  await driver.own(async query => {
+  await driver.withAllRights(async query => {
     await query('checkpoint')
     await cp(data, unfinished, { recursive: true, mode: constants.COPYFILE_FICLONE })
   })

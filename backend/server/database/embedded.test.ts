@@ -16,7 +16,7 @@ beforeAll(async () => {
     payload => heard.push(payload),
     () => heard.push('missed some'),
   )
-  await db.own(query => query('create table orders as select 1 as id'))
+  await db.withAllRights(query => query('create table orders as select 1 as id'))
 })
 afterAll(async () => {
   await db.close()
@@ -29,26 +29,26 @@ const rows = (count: number) => (query: Query) =>
 const order = (id: number) => (query: Query) => query(`insert into orders values (${id}) returning id`)
 
 test('a question without end is stopped when its time is over, and nothing of it is stored', async () => {
-  const endless = db.own(
+  const endless = db.withAllRights(
     async query => {
       await order(2)(query)
       await rows(1e10)(query)
     },
     turn(0, 1),
   )
-  const next = db.own(query => query('select id from orders'))
+  const next = db.withAllRights(query => query('select id from orders'))
   await expect(endless).rejects.toMatchObject({ code: '57014' })
   expect(await next).toEqual([{ id: 1 }])
 })
 
 test('an order does not wait for a long list, which is read all the same', async () => {
   let isRead = false
-  const list = db.own(rows(1e7), turn(1, 30)).finally(() => {
+  const list = db.withAllRights(rows(1e7), turn(1, 30)).finally(() => {
     isRead = true
   })
   for (let id = 10; id < 13; id++) {
     await new Promise(resolve => setTimeout(resolve, 100))
-    expect(await db.own(order(id), turn(0, 5))).toEqual([{ id }])
+    expect(await db.withAllRights(order(id), turn(0, 5))).toEqual([{ id }])
     expect(isRead).toBe(false)
   }
   expect(await list).toEqual([{ count: 10_000_000 }])
@@ -56,10 +56,10 @@ test('an order does not wait for a long list, which is read all the same', async
 
 test('a question that breaks the database harms nobody else', async () => {
   const deep = '['.repeat(3_000_000)
-  const breaking = db.own(query => query('select $1::text::json', [deep]))
-  const others = [db.own(order(20)), db.own(order(21))]
+  const breaking = db.withAllRights(query => query('select $1::text::json', [deep]))
+  const others = [db.withAllRights(order(20)), db.withAllRights(order(21))]
   await expect(breaking).rejects.toMatchObject({ code: '54001' })
   expect(await Promise.all(others)).toEqual([[{ id: 20 }], [{ id: 21 }]])
-  await db.own(query => query(`select pg_notify('orders', 'new')`))
+  await db.withAllRights(query => query(`select pg_notify('orders', 'new')`))
   await expect.poll(() => heard).toEqual(['missed some', 'new'])
 })

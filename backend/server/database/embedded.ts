@@ -89,7 +89,7 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
   }
 
   const driver: Driver = {
-    own: async (work, turn = unhurried) => {
+    withAllRights: async (work, turn = unhurried) => {
       let committed: Promise<unknown> | undefined
       const result = await inTurns(async postgres => {
         let isOver = false
@@ -117,7 +117,7 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
       return result
     },
     ask: (questions, turn) =>
-      driver.own(async query => {
+      driver.withAllRights(async query => {
         const answers = await Promise.all(questions().map(({ sql, values }) => query(sql, values)))
         return answers.at(-1) as never
       }, turn),

@@ -77,8 +77,8 @@ export interface Database {
   as<Result>(caller: Caller, work: Work<Result>): Promise<Result>
   /** One question under the caller's own role, for lists: orders go first. It is asked for when its turn has come. */
   list<Row = Record<string, unknown>>(caller: Caller, question: () => Question): Promise<Row[]>
-  /** One transaction with the server's own rights, for what no caller may do itself. */
-  own<Result>(work: Work<Result>, turn?: Turn): Promise<Result>
+  /** One transaction past all access rules, for what no caller may do itself. `as` and `list` are for everything else. */
+  withAllRights<Result>(work: Work<Result>, turn?: Turn): Promise<Result>
   /**
    * The same for questions that change nothing and do not need each other's answers: they go out together, when their
    * turn has come. Answers the last one's rows.
@@ -126,7 +126,7 @@ export async function openDatabase(settings: Settings, dev = false): Promise<Dat
   return {
     ...driver,
     as: (caller, work) =>
-      driver.own(async query => {
+      driver.withAllRights(async query => {
         const { sql, values } = takeOnRole(caller)
         // The work need not wait: in a transaction, what follows a refusal is refused too.
         const [taken, done] = await Promise.allSettled([query(sql, values), work(query)])

@@ -55,7 +55,9 @@ const empty = (driver: Driver) =>
   )
 
 const versionIn = async (driver: Driver) => {
-  const [{ version }] = await driver.own(query => query('select version from private.schema_version'))
+  const [{ version }] = await driver.withAllRights(query =>
+    query('select version from private.schema_version'),
+  )
   return version
 }
 
@@ -100,7 +102,7 @@ test('a change that fails leaves everything as it was; one that mends the rows l
   if (dataDir) expect(readdirSync(join(dataDir, 'earlier'))).toEqual([])
 
   await prepareDatabase(driver, dataDir)
-  const own = (sql: string) => driver.own(query => query(sql))
+  const own = (sql: string) => driver.withAllRights(query => query(sql))
   expect(await own('select nombre, color_primario as colour from public.locales order by nombre')).toEqual([
     { nombre: 'Mar', colour: null },
     { nombre: 'Sal', colour: '#123456' },
@@ -129,7 +131,7 @@ test('while developing, the demo makes way for new tables, and no other restaura
   const { driver, dataDir } = await database(first)
   const add = (id: string) => driver.run(`insert into public.locales (id) values ('${id}');`)
   const isThere = async () => {
-    const [{ there }] = await driver.own(query =>
+    const [{ there }] = await driver.withAllRights(query =>
       query(`select to_regclass('public.locales') is not null as there`),
     )
     return there
@@ -149,7 +151,7 @@ test.skipIf(!server)('of several processes that start at once, one brings the da
   schema.changes.push(`update private.buckets set most_bytes = most_bytes + 1 where name = 'assets'`)
   const processes = [driver, await open(), await open()]
   await Promise.all(processes.map(process => prepareDatabase(process, null, schema)))
-  const [assets] = await driver.own(query =>
+  const [assets] = await driver.withAllRights(query =>
     query(`select most_bytes from private.buckets where name = 'assets'`),
   )
   expect(assets).toEqual({ most_bytes: 1024 * 1024 + 1 })
@@ -160,7 +162,7 @@ test.skipIf(!server)(
   async () => {
     const { driver, open } = await database()
     await prepareDatabase(driver, null)
-    const request = () => driver.own(query => query('select access.refuse_ended_sign_in()'))
+    const request = () => driver.withAllRights(query => query('select access.refuse_ended_sign_in()'))
     await request()
     const told = new Promise<void>(tell => void onNewerVersion(driver, tell))
 

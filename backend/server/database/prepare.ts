@@ -38,10 +38,13 @@ export async function prepareDatabase(driver: Driver, dataDir: string | null, sc
 }
 
 /** Tells when a newer version has brought the data forward: then an older process must leave them alone. */
-export async function onNewerVersion({ own, listen }: Pick<Driver, 'own' | 'listen'>, tell: () => void) {
+export async function onNewerVersion(
+  { withAllRights, listen }: Pick<Driver, 'withAllRights' | 'listen'>,
+  tell: () => void,
+) {
   const { version } = versionOf(readSchema())
   const look = async () => {
-    if ((await storedVersion({ own }))?.version !== version) tell()
+    if ((await storedVersion({ withAllRights }))?.version !== version) tell()
   }
   await listen('schema', look, look)
 }
@@ -73,8 +76,10 @@ function forwardScript(stored: Version, { statements, changes }: Schema) {
   ].join(';\n')
 }
 
-export async function storedVersion({ own }: Pick<Driver, 'own'>): Promise<Version | null> {
-  return own(async query => {
+export async function storedVersion({
+  withAllRights,
+}: Pick<Driver, 'withAllRights'>): Promise<Version | null> {
+  return withAllRights(async query => {
     // a process that is at it may take longer than any question
     await query('set local statement_timeout = 0')
     await query(`select pg_advisory_xact_lock_shared(${lock})`)

@@ -86,23 +86,23 @@ describe.runIf(address)('a server that comes and goes', () => {
     const opening = openServer(`postgres://${username}@127.0.0.1:${port}/postgres`, { patience: 20 })
     setTimeout(() => between.listen(port, '127.0.0.1'), 1200)
     db = await opening
-    expect(await db.own(query => query('select 1 as here'))).toEqual([{ here: 1 }])
+    expect(await db.withAllRights(query => query('select 1 as here'))).toEqual([{ here: 1 }])
   })
 
   test('whether something was stored is unknown once the order to store was sent, and only then', async () => {
     await expect(
-      db.own(async query => {
+      db.withAllRights(async query => {
         await query('select 1')
         cut()
         await query('select 1')
       }),
     ).rejects.toMatchObject({ status: 503, code: '08006' })
     isSilent = true
-    await expect(db.own(query => query('select 1'))).rejects.toMatchObject({
+    await expect(db.withAllRights(query => query('select 1'))).rejects.toMatchObject({
       status: 500,
       code: 'unknown_outcome',
     })
     isSilent = false
-    expect(await db.own(query => query('select 1 as back'))).toEqual([{ back: 1 }])
+    expect(await db.withAllRights(query => query('select 1 as back'))).toEqual([{ back: 1 }])
   })
 })

@@ -44,7 +44,7 @@ export async function openServer(
   const isFrequent = findFrequent()
   let isCounted = false
   return {
-    own: (work, turn = unhurried) => {
+    withAllRights: (work, turn = unhurried) => {
       const { server, turns, asTexts } = linesFor(turn)
       return turns.take(turn, async () => {
         let isStoring = false

@@ -57,7 +57,7 @@ export interface Feeds {
 /** `onLoss` is called when changes may have been missed. */
 export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds> {
   const followed: Followed = new Map()
-  const rules = await db.own(readRules)
+  const rules = await db.withAllRights(readRules)
   const untold = new UntoldChanges()
   let passingOn = false
 

@@ -50,7 +50,7 @@ export default async function live(app: FastifyInstance, { ground }: { ground: G
 /** What has been passed on is not kept, and people whose process died do not stay present. */
 async function keepUp({ ground, people }: Live, connections: Connection[]) {
   await people.refresh(connections.map(connection => connection.id))
-  await ground.db.own(async query => {
+  await ground.db.withAllRights(async query => {
     await query(`delete from private.changes where at < now() - interval '3 minutes'`)
     await query(`delete from private.long_messages where at < now() - interval '3 minutes'`)
   })

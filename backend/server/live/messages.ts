@@ -71,7 +71,7 @@ export async function openMessages(db: Database): Promise<Messages> {
             throw new RequestError(403, '42501', `No puedes enviar «${event}» en este canal.`)
           const said = standing === 'diner' && !hear ? { mesa_id: table } : payload
           const message: Message = { name, from: listener.id, event, payload: said }
-          await db.own(query => query('select private.send_message($1)', [JSON.stringify(message)]))
+          await db.withAllRights(query => query('select private.send_message($1)', [JSON.stringify(message)]))
         },
         leave: hears ? members.add(name, { listener, channel }) : () => {},
       }
@@ -91,7 +91,7 @@ async function standingAt(db: Database, caller: Caller, place: string) {
 }
 
 async function readLong(db: Database, id: string) {
-  const [message] = await db.own(query =>
+  const [message] = await db.withAllRights(query =>
     query<{ body: string }>('select body from private.long_messages where id = $1::text::bigint', [id]),
   )
   return message.body

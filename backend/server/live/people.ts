@@ -24,7 +24,7 @@ export async function openPeople(db: Database): Promise<People> {
 
   async function tell(name: string, watching: { listener: Listener; channel: number }[]) {
     if (!watching.length) return
-    const people = await db.own(query => present(query, name))
+    const people = await db.withAllRights(query => present(query, name))
     for (const { listener, channel } of watching)
       listener.tell(JSON.stringify({ type: 'people', channel, people }))
   }
@@ -38,7 +38,7 @@ export async function openPeople(db: Database): Promise<People> {
     },
 
     show: (listener, name, person) =>
-      db.own(async query => {
+      db.withAllRights(async query => {
         await query(
           `insert into private.present (channel, connection, person) values ($1, $2::text::uuid, $3::text::jsonb)
           on conflict (connection, channel) do update set person = excluded.person, since = now(), seen_at = now()`,
@@ -48,7 +48,7 @@ export async function openPeople(db: Database): Promise<People> {
       }),
 
     async hide(listener, name) {
-      await db.own(query =>
+      await db.withAllRights(query =>
         query(
           `with gone as (
             delete from private.present where connection = $1::text::uuid and channel = coalesce($2, channel)
@@ -60,7 +60,7 @@ export async function openPeople(db: Database): Promise<People> {
     },
 
     async refresh(connections) {
-      await db.own(async query => {
+      await db.withAllRights(async query => {
         await query(`update private.present set seen_at = now() where connection = any ($1::text::uuid[])`, [
           `{${connections}}`,
         ])

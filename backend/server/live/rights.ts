@@ -18,7 +18,7 @@ export interface Rights {
 export async function rightsOf({ db }: Ground, caller: Caller): Promise<Rights> {
   const { claims, tableToken } = caller
   if (!claims.session && !tableToken) return { posts: '', restaurants: [], house: null, seated: false }
-  const [{ held, table }] = await db.own(
+  const [{ held, table }] = await db.withAllRights(
     query =>
       query<{ held: Omit<Rights, 'seated'> | null; table: string | null }>(
         `select private.posts_held() as held, access.table_restaurant()::text as table

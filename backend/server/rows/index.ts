@@ -23,7 +23,7 @@ import {
 type RowsRequest = FastifyRequest<{ Params: { table: string }; Querystring: Search }>
 
 export default async function rows(app: FastifyInstance, { ground }: { ground: Ground }) {
-  const catalogue = await ground.db.own(readCatalogue)
+  const catalogue = await ground.db.withAllRights(readCatalogue)
   app.addHook('onSend', compress)
 
   const built = latest<{ sql: string; values: Value[] }>(500)

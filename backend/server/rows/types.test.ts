@@ -7,7 +7,7 @@ import { readCatalogue } from './catalogue.ts'
 test('domain/rows.ts matches the schema; after a change of it run `npm run types`', async () => {
   const service = await testService()
   const { db } = service.ground
-  const types = writeTypes(await db.own(readCatalogue), await db.own(readWritable))
+  const types = writeTypes(await db.withAllRights(readCatalogue), await db.withAllRights(readWritable))
   await service.close()
   expect(readFileSync('domain/rows.ts', 'utf8')).toBe(types)
 })

@@ -34,7 +34,7 @@ export default async function googleSignIn(app: FastifyInstance, { ground }: { g
       // a guessed one would let somebody else's way back sign a person in
       if (proof.length < 32)
         throw new RequestError(400, 'weak_proof', 'El acceso con Google no se puede empezar así.')
-      const [secrets] = await db.own(query =>
+      const [secrets] = await db.withAllRights(query =>
         query<{ nonce: string; proof: string }>(
           'select private.new_secret() as nonce, private.hash($1) as proof',
           [proof],
@@ -78,7 +78,7 @@ export default async function googleSignIn(app: FastifyInstance, { ground }: { g
     '/code',
     { schema: { body: texts('code', 'proof') } },
     async ({ body }) => {
-      const [found] = await db.own(query =>
+      const [found] = await db.withAllRights(query =>
         query<{ account_id: string }>(
           `delete from private.codes where hash = private.hash($1 || ' ' || private.hash($2))
              and purpose = 'google' and expires_at > now()
@@ -94,7 +94,7 @@ export default async function googleSignIn(app: FastifyInstance, { ground }: { g
 
   /** Google has checked the address, so the account is confirmed with it. */
   function codeFor({ email, metadata }: GooglePerson, proof: string) {
-    return db.own(async query => {
+    return db.withAllRights(async query => {
       const [account] = await query<{ id: string }>(
         `insert into private.accounts (email, metadata) values ($1, $2::text::jsonb)
          on conflict (email) do update set metadata = accounts.metadata || excluded.metadata

@@ -28,7 +28,7 @@ export default async function signIn(app: FastifyInstance, { ground }: { ground:
     '/sign-out',
     { schema: { body: texts('refresh_token') } },
     async ({ body }) => {
-      await ground.db.own(query =>
+      await ground.db.withAllRights(query =>
         query(
           `delete from private.renewal_tokens where sign_in_id =
              (select sign_in_id from private.renewal_tokens where hash = private.hash($1))`,
@@ -41,7 +41,7 @@ export default async function signIn(app: FastifyInstance, { ground }: { ground:
 
   const tidying = setInterval(() => {
     ground.db
-      .own(query => query('call private.tidy_sign_ins()'))
+      .withAllRights(query => query('call private.tidy_sign_ins()'))
       .catch(error => console.error('[sign-in] tidying up', error))
   }, hour)
   app.addHook('onClose', async () => clearInterval(tidying))

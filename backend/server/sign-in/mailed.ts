@@ -22,7 +22,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
       const email = emailOf(request.body.email)
       const page = pageOfOurs(request, settings, request.body.return_to)
       await countTry(ground, request, 'mail', email)
-      const token = await db.own(async query => {
+      const token = await db.withAllRights(async query => {
         const [account] = await query<{ id: string }>('select id from private.accounts where email = $1', [
           email,
         ])
@@ -37,7 +37,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
     const email = emailOf(request.body.email)
     await countTry(ground, request, 'mail', email)
     const code = String(randomInt(1_000_000)).padStart(6, '0')
-    await db.own(async query => {
+    await db.withAllRights(async query => {
       await query('insert into private.accounts (email) values ($1) on conflict do nothing', [email])
       await query(
         `insert into private.codes (hash, account_id, purpose, expires_at)
@@ -62,7 +62,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
           : await spend(type, token)
       if (!account)
         throw new RequestError(400, 'invalid_code', 'El código o el enlace ya no vale. Pide uno nuevo.')
-      await db.own(query => query('select private.prove_address($1::text::uuid)', [account]))
+      await db.withAllRights(query => query('select private.prove_address($1::text::uuid)', [account]))
       return startSignIn(ground, { account })
     },
   )
@@ -75,7 +75,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
   }
 
   async function spend(purpose: string, secret: string): Promise<string | undefined> {
-    const [code] = await db.own(query =>
+    const [code] = await db.withAllRights(query =>
       query<{ account_id: string }>(
         `delete from private.codes where hash = private.hash($1) and purpose = $2 and expires_at > now()
          returning account_id`,
@@ -105,7 +105,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
         'Este enlace ya no vale',
         '<p>Puede que ya hayas confirmado tu correo. Si no, la próxima vez que entres te enviaremos otro enlace.</p>',
       )
-    await db.own(query =>
+    await db.withAllRights(query =>
       query(
         'update private.accounts set confirmed_at = coalesce(confirmed_at, now()) where id = $1::text::uuid',
         [account],
@@ -126,7 +126,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
 export async function askToConfirm(ground: Ground, { id, email }: { id: string; email: string }) {
   const { db, mail, settings } = ground
   try {
-    const token = await db.own(async query => {
+    const token = await db.withAllRights(async query => {
       const [sent] = await query(
         `select from private.codes where account_id = $1::text::uuid and purpose = 'confirm' and expires_at > now()`,
         [id],
@@ -137,7 +137,9 @@ export async function askToConfirm(ground: Ground, { id, email }: { id: string; 
     await mail
       .send(confirmMail(email, `${settings.siteUrl}/auth/confirm?token=${token}`))
       .catch(async error => {
-        await db.own(query => query('delete from private.codes where hash = private.hash($1)', [token]))
+        await db.withAllRights(query =>
+          query('delete from private.codes where hash = private.hash($1)', [token]),
+        )
         throw error
       })
   } catch (error) {

@@ -32,7 +32,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
         throw new RequestError(413, 'too_long', 'Los datos de la cuenta son demasiado largos.')
       await countTry(ground, request, 'mail', email)
       const hash = await hashOf(password, request.ip)
-      const [account] = await db.own(query =>
+      const [account] = await db.withAllRights(query =>
         query<{ id: string }>(
           `insert into private.accounts (email, password_hash, metadata) values ($1, $2, $3::text::jsonb)
            on conflict do nothing returning id`,
@@ -57,7 +57,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
     async request => {
       const email = emailOf(request.body.email)
       await countTry(ground, request, 'password', email)
-      const [account] = await db.own(query =>
+      const [account] = await db.withAllRights(query =>
         query<Account>(
           `select id, email, password_hash, confirmed_at is not null as confirmed
            from private.accounts where email = $1`,
@@ -79,15 +79,15 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
     },
   )
 
-  app.get('/user', async request => userOf(await db.own(query => signedIn(request, query))))
+  app.get('/user', async request => userOf(await db.withAllRights(query => signedIn(request, query))))
 
   /** A new password ends the account's other sign-ins: whoever knew the old one is out. */
   app.put<{ Body: { password: string } }>('/user', { schema: { body: texts('password') } }, async request => {
     refuseShort(request.body.password)
     // a hash takes its time, and nobody else may ask for one
-    await db.own(query => signedIn(request, query))
+    await db.withAllRights(query => signedIn(request, query))
     const hash = await hashOf(request.body.password, request.ip)
-    return db.own(async query => {
+    return db.withAllRights(async query => {
       const person = await signedIn(request, query)
       if (!person.email) throw signedOut()
       await query('update private.accounts set password_hash = $2 where id = $1::text::uuid', [

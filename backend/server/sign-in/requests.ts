@@ -38,7 +38,7 @@ export async function countTry(
   email: string,
 ) {
   const { here, account, place, span } = limits[what]
-  const [{ may }] = await db.own(query =>
+  const [{ may }] = await db.withAllRights(query =>
     query<{ may: boolean }>(
       // what is refused for one reason does not count for the next
       `select case when private.may_try($1, $2::text || ' ' || source, $4::text::int, span) then
@@ -63,7 +63,7 @@ export async function forgiveTry(
   what: keyof typeof limits,
   email: string,
 ) {
-  await db.own(query =>
+  await db.withAllRights(query =>
     query(
       `select private.forgive_try($1, who)
        from private.source($3) source, unnest(array[$2::text || ' ' || source, $2, source]) who`,

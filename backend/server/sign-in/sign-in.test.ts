@@ -11,7 +11,8 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 
-const own = (sql: string, values: string[] = []) => service.ground.db.own(query => query(sql, values))
+const own = (sql: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query(sql, values))
 
 async function ask(
   path: string,

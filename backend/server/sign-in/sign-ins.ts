@@ -27,7 +27,7 @@ export function startSignIn(
 ): Promise<SignInAnswer> {
   const [account, restaurant, employee] =
     'account' in who ? [who.account, null, null] : [null, who.restaurant, who.employee]
-  return ground.db.own(async query => {
+  return ground.db.withAllRights(async query => {
     const [{ token }] = await query<{ token: string }>(
       'select private.start_sign_in($1::text::uuid, $2::text::uuid, $3::text::uuid) as token',
       [account, restaurant, employee],
@@ -38,7 +38,7 @@ export function startSignIn(
 
 /** Goes on with a sign-in; null when it has ended, or the person no longer works there. */
 export function renew(ground: Ground, token: string, copied: boolean): Promise<SignInAnswer | null> {
-  return ground.db.own(async query => {
+  return ground.db.withAllRights(async query => {
     const [renewed] = await query<{ token: string | null }>(
       'select private.renew($1, $2::text::boolean) as token',
       [token, String(copied)],
