@@ -1,5 +1,5 @@
-/** Wet hands on the kitchen's board, while others change the same orders: nothing moves under them, and no press astray counts. */
-import type { Browser, Page } from 'playwright-core'
+/** Wet hands on the kitchen's board, while others change the same orders: no press counts for what was not meant. */
+import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import type { LineState } from '../domain/orders/order-line.ts'
@@ -26,12 +26,9 @@ const row = (name: string) => page.locator('[id^=item-]', { hasText: name.toUppe
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 /** Where one puts the finger now; it comes down there whatever has come to that place. */
-async function fingerOn(name: string) {
-  const box = await (name === name.toUpperCase() || name.includes('Pase')
-    ? button(name)
-    : row(name)
-  ).boundingBox()
-  if (!box) throw new Error(`${name} is not in sight`)
+async function fingerOn(aim: Locator) {
+  const box = await aim.boundingBox()
+  if (!box) throw new Error('This is not in sight')
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
   return () => page.touchscreen.tap(x, y)
 }
@@ -52,7 +49,7 @@ test('whoever presses "Marchar" again, up to two seconds later, starts no other 
     ...[dish('Sopa', { pase: 1 }), held('Pulpo', 2), held('Flan', 5)],
   ])
   await row('Sopa').waitFor()
-  const press = await fingerOn('Marchar Pase 2º y Servir Resto')
+  const press = await fingerOn(button('Marchar Pase 2º y Servir Resto'))
   await press()
   for (const pause of [300, 1700]) {
     await page.waitForTimeout(pause)
@@ -68,7 +65,7 @@ test('after "TODO LISTO" the next dish is where it was', async () => {
   await sendOrder(service, '1', [dish('Sopa', atPass)])
   const order = await sendOrder(service, '2', [dish('Pan', atPass), dish('Pulpo', atPass)])
   await row('Pulpo').waitFor()
-  const pressNext = await fingerOn('Pan')
+  const pressNext = await fingerOn(row('Pan'))
   await button('TODO LISTO').first().tap()
   await page.waitForTimeout(1000)
   await pressNext()
@@ -107,7 +104,7 @@ test('a finger that was on its way counts for nothing on what has come under it'
   const order = await sendOrder(service, '1', [dish('Sopa'), dish('Pan')])
   await row('Sopa').waitFor()
   const pass = await stopClock()
-  const press = await fingerOn('Sopa')
+  const press = await fingerOn(row('Sopa'))
   const urgent = await sendOrder(service, '2', [dish('Flan')], true)
   await expect.poll(() => page.getByRole('article').first().textContent()).toContain('FLAN')
   await press()

@@ -90,7 +90,12 @@ const openCard = (card: Card, age: number) => html`
       <h2 class="card-title ${card.title.length > 6 ? 'card-title-long' : ''}">${card.title} ${card.number}</h2>
       <p class="card-facts">${ageChip(card, age)} ${pickUp(card)} ${page.compactLayout ? nothing : whoFor(card)}</p>
     </header>
-    ${card.order.unreadable ? unreadable(card) : card.sections.map(section => sectionOf(card, section))}
+    ${card.order.unreadable ? unreadable(card) : nothing}
+    ${repeat(
+      card.sections,
+      section => section.key,
+      section => sectionOf(card, section),
+    )}
     ${card.allAtPass ? serveAll(card) : nothing}
   </article>`
 
@@ -126,7 +131,9 @@ const pickUp = ({ order }: Card) => {
 const sectionOf = (card: Card, { menu, courses }: Section) => html`
   <section class=${menu ? 'menu-box' : ''}>
     ${menu ? html`<h3 class="piece menu-name">${menu}</h3>` : nothing}
-    ${courses.map(
+    ${repeat(
+      courses,
+      ({ course }) => course,
       ({ label, course, held, rows }) => html`
         ${
           course

@@ -40,7 +40,7 @@ export function standOnBoard(): Standing {
   const next = isHeld
     ? { ...standing, cards: [...standing.cards.map(asOfNow), ...newcomers()] }
     : { cards: inOrder(liveOrders()), cancelled: [...cancelledCards.values()], marks }
-  tellMoves(isHeld ? [] : [...next.cards, ...next.cancelled])
+  tellMoves(next, isHeld)
   standing = next
   return standing
 }
@@ -97,18 +97,12 @@ function asOfNow(card: Card) {
 
 // ---------------------------------------------------------------- what moves
 
-let arranged = { cards: [] as unknown[], wishes: [] as unknown[] }
+let arranged: unknown[] = []
 
 /** Presses that are on their way have to know what was there before. Under a hand only its own wishes move cards. */
-function tellMoves(cards: unknown[]) {
-  const { minimizedCards, compactLayout, ticketFontSize } = page
-  const next = {
-    cards: cards.length ? cards : arranged.cards,
-    wishes: [minimizedCards, compactLayout, ticketFontSize],
-  }
-  if (!isSameList(next.cards, arranged.cards) || !isSameList(next.wishes, arranged.wishes)) boardMoves()
-  arranged = next
+function tellMoves({ cards, cancelled }: Standing, isHeld: boolean) {
+  const wishes = [page.minimizedCards, page.compactLayout, page.ticketFontSize]
+  const now = [...wishes, ...(isHeld ? arranged.slice(wishes.length) : [...cards, ...cancelled])]
+  if (now.length !== arranged.length || now.some((each, place) => each !== arranged[place])) boardMoves()
+  arranged = now
 }
-
-const isSameList = (one: unknown[], other: unknown[]) =>
-  one.length === other.length && one.every((each, place) => each === other[place])

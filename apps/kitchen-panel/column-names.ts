@@ -13,21 +13,14 @@ let names: ColumnName[] = []
 export const columnNames = () =>
   names.map(({ name, left }) => html`<p class="column-name" style="left: ${left}px">${name} · SIGUE</p>`)
 
-/** Cards further behind are never divided. */
-const divisible = 20
-
 /** Only the browser knows where a column was full. */
 function namesNow(): ColumnName[] {
-  const board = document.querySelector('.board')
+  const board = document.querySelector<HTMLElement>('.board')
   if (!board) return []
-  const cards = Array.from(
-    { length: divisible },
-    (_, place) => board.children[place] as HTMLElement | undefined,
-  )
-  return cards.flatMap(card => {
-    const [, ...goesOn] = card?.getClientRects() ?? []
+  return ([...board.children] as HTMLElement[]).flatMap(card => {
+    const [, ...goesOn] = card.getClientRects()
     const start = goesOn.length && board.getBoundingClientRect().left
-    return goesOn.map(({ left }) => ({ name: card?.dataset.name ?? '', left: Math.round(left - start) }))
+    return goesOn.map(({ left }) => ({ name: card.dataset.name ?? '', left: Math.round(left - start) }))
   })
 }
 

@@ -55,13 +55,18 @@ export const fetchComandas = oneAtATime(async () => {
   const error = errors.find(each => each)
   if (error) {
     console.error('❌ Error fetching comandas:', error)
-    if (page.start === 'loading') page.start = 'unreached'
-  } else {
-    page.readAt = serviceTime()
-    page.start = 'running'
+    return tellUnreached()
   }
+  page.readAt = serviceTime()
+  page.start = 'running'
   redraw()
 })
+
+/** An empty board would say that there is nothing to do. */
+export function tellUnreached() {
+  if (page.start === 'loading') page.start = 'unreached'
+  redraw()
+}
 
 // ---------------------------------------------------------------- what is followed
 

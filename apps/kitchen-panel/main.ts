@@ -33,7 +33,7 @@ import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { dismissCancelled, hearTill } from './cancellations.ts'
 import { toggleMinimize } from './card.ts'
-import { fetchComandas, followChanges, loadKitchenReference } from './data.ts'
+import { fetchComandas, followChanges, loadKitchenReference, tellUnreached } from './data.ts'
 import { closeDrawer } from './drawer.ts'
 import { itemTouchEnd, itemTouchMove, updateInteractionTime } from './hand.ts'
 import { reviveComanda, showHistory } from './history.ts'
@@ -83,7 +83,7 @@ const session = await openStaffPage({ branded: false })
 await startKitchenDisplay()
 
 async function startKitchenDisplay() {
-  page.restaurantId = await ownRestaurant(session)
+  page.restaurantId = await ownRestaurant(session, tellUnreached)
   if (!page.restaurantId) {
     page.start = 'none'
     return redraw()

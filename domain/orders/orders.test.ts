@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import {
   cookingInCourse,
+  isSigned,
   makeMoves,
   marchCourse,
   moveDish,
@@ -10,6 +11,7 @@ import {
   reviveOrder,
   serveDish,
   servePass,
+  signMoved,
 } from './kitchen-steps.ts'
 import { chooseDessert, deleteLine, toggleUrgent } from './line-changes.ts'
 import type { LineState, OrderLine } from './order-line.ts'
@@ -119,6 +121,8 @@ describe('kitchen steps', () => {
     const marched = marchCourse(order(...items), 2)
     expect(states(marched)).toEqual(['servido', 'servido', 'en_cocina', 'en_espera', 'cancelado'])
     expect(cookingInCourse(marched?.items ?? [], 2).map(dish => dish.nombre)).toEqual(['Ternera'])
+    const since = order(...(marched?.items ?? []), line('Caldo', 'en_cocina', { pase: 1 }))
+    expect(marchCourse(since, 2)).toBeNull()
   })
 
   test('releasing a course keeps the state of an order that was paid meanwhile', () => {
@@ -153,6 +157,16 @@ describe('kitchen steps', () => {
     const shown = order(line('Sopa', 'en_pase'), line('Pan', 'en_pase'), line('Flan', 'en_cocina'))
     const stored = order(line('Pan', 'en_pase'), line('Flan', 'en_pase'), line('Sopa', 'en_cocina'))
     expect(states(store(stored, shown, servePass))).toEqual(['servido', 'en_pase', 'en_cocina'])
+  })
+
+  test('a screen finds its own step again, also in a set menu, and no other', () => {
+    const menu = line('MENÚ: Día', undefined, { isMenuHeader: true, subItems: [line('Sopa'), line('Flan')] })
+    const before = order(menu, line('Pan'))
+    const after = moveDish(before, see(before, 0, 1), 'en_pase')?.items ?? []
+    const stored = signMoved(before.items, after, 'mine')
+    expect([isSigned(stored, 'mine'), isSigned(stored, 'yours')]).toEqual([true, false])
+    expect(stored[0].subItems?.map(dish => dish._paso)).toEqual([undefined, 'mine'])
+    expect(stored[1]).toBe(before.items[1])
   })
 
   test('nothing moves in a cancelled order, nor a dessert that the guests have still to choose', () => {
