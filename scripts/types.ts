@@ -2,7 +2,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { openDatabase, type Query } from '../backend/server/database/index.ts'
+import type { Query } from '../backend/server/database/index.ts'
+import { openDatabase } from '../backend/server/database/open.ts'
 import {
   type Catalogue,
   type Column,
