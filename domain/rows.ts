@@ -727,6 +727,7 @@ export interface NewRows {
     tipo?: string
     estado?: string
     pagado?: boolean
+    total?: number
     items?: OrderLine[]
     datos_cliente?: CustomerBag
     cliente_id?: string | null

@@ -76,8 +76,9 @@ create index unserved_orders on public.comandas (local_id, creado_el) where por_
 
 alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;
--- Its seating is the table's: pages may send one, it is set again when the order is stored. Its total is worked out then.
-grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, items, datos_cliente, cliente_id,
+-- Its seating is the table's, and it costs what its lines say: pages may send both, as those of earlier versions do, and
+-- they are set again when the order is stored.
+grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id,
   urgente, notas_pedido, nombre_cliente, idempotency_key, impresa)
   on public.comandas to zantivo_account, zantivo_staff;
 grant update (tipo, estado, pagado, items, datos_cliente, cliente_id, urgente, notas_pedido,

@@ -93,3 +93,13 @@ test('whatever the apps write is stored, and costs what it says', async () => {
     2 * (hamburger.precio_unitario ?? 0) + 19.5 + 5 + 12 + 5 + 1.5 - 4,
   )
 })
+
+test('a total that comes along is not believed', async () => {
+  const [{ total }] = await service.ground.db.as(waiter, query =>
+    query<{ total: string }>(
+      'insert into comandas (local_id, items, total) values ($1::text::uuid, $2::text::jsonb, 1) returning total::text',
+      [restaurant, JSON.stringify([dish()])],
+    ),
+  )
+  expect(Number(total)).toBe(5)
+})

@@ -12,7 +12,8 @@ export function findFunction(functions: DatabaseFunction[], name: string, given:
       args.every(arg => arg.optional || given.includes(arg.name)),
   )
   if (found) return found
-  const message = `No existe la función «${name}» con los argumentos (${given.join(', ')}).`
+  // most likely it is called by a page that has been open since before an update
+  const message = `Recarga la página: no existe la función «${name}» con los argumentos (${given.join(', ')}).`
   throw new RequestError(404, 'PGRST202', message)
 }
 
