@@ -67,6 +67,7 @@ test('whoever has no session, no post at the back office, or has left the team i
   await sql(`update employees set estado = 'baja' where local_id = $1::text::uuid`, id)
   await page.reload()
   await page.getByText('Introduce tu PIN').waitFor()
+  await page.getByText('Tu sesión ha terminado').waitFor()
 })
 
 test('a second tab stays with its person when somebody else enters in the first, and asks when it is loaded again', async () => {

@@ -53,8 +53,9 @@ async function isSignedIn() {
   return !user || user.id === (now.employee_id ?? (user.email ? user.id : now.local_id))
 }
 
-/** The page ends here, so its own start must not go on. */
+/** The page ends here, so its own start must not go on. Whoever was at work reads on the PIN pad why. */
 function leave() {
+  if (session()) sessionStorage.setItem('zv_signed_out', '1')
   sessionStorage.removeItem('zv_session')
   location.replace('/admin-panel/login')
   return new Promise<never>(() => {})

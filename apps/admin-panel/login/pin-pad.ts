@@ -105,6 +105,8 @@ export function openPinPad(restaurant: SessionRestaurant) {
   if (restaurant.logo_url) paint(restaurant.color_primario)
   Object.assign(pad, { typed: '', attempts: 0, refused: false, checking: false })
   show('pin')
+  if (sessionStorage.getItem('zv_signed_out')) page.notice = 'Tu sesión ha terminado. Entra de nuevo.'
+  sessionStorage.removeItem('zv_signed_out')
 }
 
 function type(digit: string) {

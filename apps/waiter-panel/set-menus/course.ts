@@ -161,7 +161,7 @@ function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) 
           ${name}${picks.some(pick => pick._nota) ? ' 📝' : ''}
         </span>
         <span class="flex min-h-8 items-center justify-between">
-          <span class="money text-sm">${dish.suplemento ? `+${formatPrice(dish.suplemento)}` : ''}</span>
+          <span class="money ${units ? 'text-xs tracking-tight' : 'text-sm'}">${dish.suplemento ? `+${formatPrice(dish.suplemento)}` : ''}</span>
           <span class="btn btn-circle btn-sm ${closed ? 'btn-disabled' : 'btn-primary'} ${units ? '' : 'btn-soft'}">+</span>
         </span>
       </span>
