@@ -146,11 +146,9 @@ create table private.tries (
 create index on private.tries (what, who, at);
 comment on table private.tries is 'Tries at passwords, PINs and codes, counted for all processes together.';
 
-/** Where a request comes from. One household or shop holds a whole block of the new addresses. */
-create function private.source(address text default current_setting('request.address', true)) returns text
-  language sql stable set search_path = '' as $$
-  select coalesce(host(network(set_masklen(source, case family(source) when 6 then 64 else 32 end))), '')
-  from (select nullif(replace(address, '::ffff:', ''), '')::inet) as request (source)
+/** Where the request comes from, as the server says it. */
+create function private.source() returns text language sql stable set search_path = '' as $$
+  select coalesce(current_setting('request.address', true), '')
 $$;
 
 /** Counts a try. False, and not counted, when there were already as many as may be in that time. */

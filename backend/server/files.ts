@@ -1,8 +1,8 @@
 /** Uploaded files: `/files/<bucket>/<path>` is read by anybody, and written by whom the bucket lets in. */
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { type Query, strangersList } from './database/index.ts'
+import { type Query, turnOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
-import { callerOf, type Ground } from './ground.ts'
+import { callerOf, callerOrStranger, type Ground } from './ground.ts'
 
 interface Place {
   Params: { bucket: string; '*': string }
@@ -32,8 +32,7 @@ export default async function files(app: FastifyInstance, { ground }: { ground: 
   app.get<Place>('/:bucket/*', async (request, reply) => {
     const known = request.headers['if-none-match']?.replace(/^W\/|"/g, '') ?? ''
     const { bucket, '*': path } = request.params
-    // pictures are asked for without a sign-in, whoever looks at them
-    const turn = { ...strangersList, who: request.ip }
+    const turn = turnOf(await callerOrStranger(request, ground), true)
     const [file] = await ground.db.withAllRights(query => readFile(query, bucket, path, known), turn)
     if (!file) throw new RequestError(404, 'P0002', 'El archivo no existe.')
     reply.headers({ ...readHeaders, ETag: `"${file.hash}"` })

@@ -1,4 +1,5 @@
 /** What every part of the backend stands on, handed to each as it is registered. */
+import { isIPv6 } from 'node:net'
 import type { FastifyRequest } from 'fastify'
 import type { Mailer } from '../outside/mail.ts'
 import type { Caller, Database } from './database/index.ts'
@@ -21,11 +22,26 @@ export function callerOf(request: FastifyRequest, { tokens }: Ground): Promise<C
   return known
 }
 
-async function readCaller({ headers, ip }: FastifyRequest, tokens: Tokens): Promise<Caller> {
-  const bearer = headers.authorization?.replace(/^Bearer /i, '')
-  return { ...atTable(await tokens.callerOf(bearer), headers['x-table-token']), address: ip }
+async function readCaller(request: FastifyRequest, tokens: Tokens): Promise<Caller> {
+  const { authorization, 'x-table-token': tableToken } = request.headers
+  const bearer = authorization?.replace(/^Bearer /i, '')
+  return { ...atTable(await tokens.callerOf(bearer), tableToken), address: sourceOf(request) }
 }
+
+/** For limits, which come before any refusal: whoever sends a token that does not hold is a stranger. */
+export const callerOrStranger = (request: FastifyRequest, ground: Ground): Promise<Caller> =>
+  callerOf(request, ground).catch(() => ({ role: 'anon', claims: {}, address: sourceOf(request) }))
 
 /** Whoever sends a table's token sits there, and reads what its diners read, whatever the phone is signed in with. */
 export const atTable = (caller: Caller, tableToken: unknown): Caller =>
   tableToken && typeof tableToken === 'string' ? { ...caller, role: 'anon', tableToken } : caller
+
+/** Where a request comes from. One household or shop holds a whole block of the new addresses. */
+export function sourceOf({ ip }: Pick<FastifyRequest, 'ip'>) {
+  const address = ip.replace(/^::ffff:(?=[\d.]+$)/i, '')
+  if (!isIPv6(address)) return address
+  const [start, end = []] = address.split('::').map(part => part.split(':').filter(group => group))
+  const groups = [...start, ...Array(8 - start.length - end.length).fill('0'), ...end]
+  // a URL writes it the one usual way
+  return new URL(`http://[${groups.slice(0, 4).join(':')}::]`).hostname.slice(1, -1)
+}

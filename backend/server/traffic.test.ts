@@ -25,7 +25,8 @@ async function announce(path: string, { role, claims }: Caller, megabytes = 10) 
   lines.push(line)
   line.write(
     `POST ${path} HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${token}\r\nContent-Type: image/png\r\n` +
-      `Content-Length: ${megabytes * 1024 * 1024}\r\n\r\n`,
+      // only a connection that becomes another is not counted
+      `Upgrade: other\r\nContent-Length: ${megabytes * 1024 * 1024}\r\n\r\n`,
   )
   return new Promise<number | null>(told => {
     line.once('data', answer => told(Number(String(answer).split(' ')[1])))

@@ -1,7 +1,9 @@
 /** Requests that are being worked on, and answers that nobody has taken in yet, stand in memory. So it has bounds. */
+import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { isStranger, shareOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
-import { callerOf, type Ground } from './ground.ts'
+import { callerOrStranger, type Ground } from './ground.ts'
 
 const kilobyte = 1024
 const megabyte = 1024 * kilobyte
@@ -25,11 +27,9 @@ export function boundTraffic(app: FastifyInstance, ground: Ground, longestBody: 
 
   /** Answers how to let it go, and whether it is too much. */
   async function hold(request: FastifyRequest, bytes: number) {
-    const session = await callerOf(request, ground).then(
-      ({ claims }) => claims.session,
-      () => undefined,
-    )
-    const [one, all] = session ? [session, 'known' as const] : [request.ip, 'strangers' as const]
+    const caller = await callerOrStranger(request, ground)
+    const one = shareOf(caller)
+    const all = isStranger(caller) ? 'strangers' : 'known'
     const sums = [add(one, bytes), add(all, bytes)]
     let isHeld = true
     const letGo = () => {
@@ -42,10 +42,9 @@ export function boundTraffic(app: FastifyInstance, ground: Ground, longestBody: 
   }
 
   app.addHook('onRequest', async (request, reply) => {
-    const { 'content-length': length, 'transfer-encoding': inPieces, upgrade } = request.headers
-    // a page's live connection lasts all day
-    if (upgrade) return
-    const { letGo, isTooMuch } = await hold(request, least + (inPieces ? longestBody : Number(length ?? 0)))
+    // a page's live connection lasts all day; the header alone makes none
+    if ((request.raw as IncomingMessage & { upgrade: boolean }).upgrade) return
+    const { letGo, isTooMuch } = await hold(request, least + Math.min(announcedBytes(request), longestBody))
     bodies.set(request, letGo)
     // whoever leaves meanwhile has left the work here, unless others have taken the connection over
     reply.raw.once('close', () => reply.sent && letGo())
@@ -64,6 +63,10 @@ export function boundTraffic(app: FastifyInstance, ground: Ground, longestBody: 
     return answer
   })
 }
+
+/** How long the body will be; one that comes in pieces may have any length. */
+export const announcedBytes = ({ headers }: FastifyRequest) =>
+  headers['transfer-encoding'] ? Infinity : Number(headers['content-length'] ?? 0)
 
 const tooMuch = () =>
   new RequestError(429, 'too_much_at_once', 'Es demasiado a la vez. Espera unos segundos.')

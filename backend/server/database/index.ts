@@ -26,7 +26,7 @@ export interface Caller {
   claims: Claims
   /** The QR token that a diner's page sends with every request. */
   tableToken?: string
-  /** The network address, for limits on tries. */
+  /** Where the request comes from, for limits by place. */
   address?: string
 }
 
@@ -50,16 +50,22 @@ const turns: Record<'known' | 'stranger', Record<'change' | 'list', Turn>> = {
   },
 }
 
+/** Whoever has not signed in, or sits at a table: then the sign-in counts for nothing. */
+export const isStranger = ({ role }: Caller) => role === 'anon'
+
+/** From whose share a request takes, wherever nobody may have everything: a sign-in's, else a place's. */
+export const shareOf = ({ claims, address = '' }: Caller) => claims.session ?? address
+
 /** For what is done in a caller's name. */
-export const turnOf = ({ role, claims, address }: Caller, isList = false): Turn => ({
-  ...turns[role === 'anon' ? 'stranger' : 'known'][isList ? 'list' : 'change'],
-  who: claims.session ?? address,
+export const turnOf = (caller: Caller, isList = false): Turn => ({
+  ...turns[isStranger(caller) ? 'stranger' : 'known'][isList ? 'list' : 'change'],
+  who: shareOf(caller),
 })
 
 /** The service's own work. */
 export const unhurried: Turn = { rank: 0, seconds: 30 }
 
-export const { change: strangersChange, list: strangersList } = turns.stranger
+export const strangersChange = turns.stranger.change
 
 export interface Question {
   sql: string

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { WebSocket } from '@fastify/websocket'
 import { decodeJwt } from 'jose'
-import type { Caller } from '../database/index.ts'
+import { type Caller, isStranger, shareOf } from '../database/index.ts'
 import { asRequestError, RequestError } from '../errors.ts'
 import { atTable, type Ground } from '../ground.ts'
 import type { Crowd, Group } from './crowd.ts'
@@ -118,7 +118,7 @@ export class Connection implements Listener {
   }
 
   get #isGuest() {
-    return this.caller.role === 'anon'
+    return isStranger(this.caller)
   }
 
   get #most() {
@@ -162,8 +162,8 @@ export class Connection implements Listener {
       ...atTable(await ground.tokens.callerOf(typeof token === 'string' ? token : undefined), tableToken),
       address: this.#address,
     }
-    const asking = caller.claims.session ?? (caller.tableToken && this.#address)
-    if (asking && !crowd.maySay(['introductions', asking]))
+    const isAsked = caller.claims.session ?? caller.tableToken
+    if (isAsked && !crowd.maySay(['introductions', shareOf(caller)]))
       throw new RequestError(429, 'too_many_requests', 'Demasiadas conexiones. Espera unos segundos.')
     const rejoin = await this.#takeOn(caller)
     clearTimeout(this.#expiry)

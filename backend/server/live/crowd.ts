@@ -1,6 +1,6 @@
 /**
  * Who is connected, and how much they may say. Connections are counted with those of their kind: where there are too
- * many, the oldest goes. So whoever comes gets to say who it is, and strangers take no room from staff and diners.
+ * many, the oldest goes. So whoever comes gets to say who it is, and passers-by take no room from staff and diners.
  */
 
 /** How many may be connected together, and how many messages they may send in a while. */
@@ -12,8 +12,8 @@ const kinds = {
   /** With any table's token, at one address: a full dining room. */
   room: { connections: 1000, messages: Infinity },
   /** Nobody in particular, at one address and in all. */
-  strangers: { connections: 50, messages: 300 },
-  allStrangers: { connections: 500, messages: 1500 },
+  passersBy: { connections: 50, messages: 300 },
+  allPassersBy: { connections: 500, messages: 1500 },
   /** At one address, and have not said yet who they are. */
   newcomers: { connections: 300, messages: Infinity },
   /** Say who they are, with one sign-in or at one address: the database is asked each time. */

@@ -1,7 +1,7 @@
 /** Live channels: change feeds, messages between pages, and who is present, over one WebSocket a page. */
 import websocket from '@fastify/websocket'
 import type { FastifyInstance } from 'fastify'
-import type { Ground } from '../ground.ts'
+import { type Ground, sourceOf } from '../ground.ts'
 import { Connection, type Live } from './connection.ts'
 import { Crowd } from './crowd.ts'
 import { openFeeds } from './feeds.ts'
@@ -30,8 +30,8 @@ export default async function live(app: FastifyInstance, { ground }: { ground: G
 
   await app.register(websocket, { options: { maxPayload: longestMessage } })
   // the crowd has limits of its own, by which staff get in where strangers have used up what their address may ask
-  app.get('/', { websocket: true, config: { rateLimit: false } }, (socket, { ip }) => {
-    const connection = new Connection(parts, socket, ip)
+  app.get('/', { websocket: true, config: { rateLimit: false } }, (socket, request) => {
+    const connection = new Connection(parts, socket, sourceOf(request))
     connections.add(connection)
     socket.on('close', () => connections.delete(connection))
   })

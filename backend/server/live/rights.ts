@@ -41,7 +41,7 @@ export function groupsOf({ tableToken = '', address = '' }: Caller, { house, sea
   }
   if (house) return [['house', house]]
   return [
-    ['strangers', address],
-    ['allStrangers', ''],
+    ['passersBy', address],
+    ['allPassersBy', ''],
   ]
 }

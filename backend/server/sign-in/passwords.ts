@@ -5,7 +5,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Query } from '../database/index.ts'
 import { takeTurns } from '../database/turns.ts'
 import { RequestError } from '../errors.ts'
-import { callerOf, type Ground } from '../ground.ts'
+import { callerOf, type Ground, sourceOf } from '../ground.ts'
 import { askToConfirm } from './mailed.ts'
 import { countTry, emailOf, forgiveTry, texts } from './requests.ts'
 import { type Person, personOf, signedOut, startSignIn } from './sign-ins.ts'
@@ -31,7 +31,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
       if (about.length > 4000)
         throw new RequestError(413, 'too_long', 'Los datos de la cuenta son demasiado largos.')
       await countTry(ground, request, 'mail', email)
-      const hash = await hashOf(password, request.ip)
+      const hash = await hashOf(password, sourceOf(request))
       const [account] = await db.withAllRights(query =>
         query<{ id: string }>(
           `insert into private.accounts (email, password_hash, metadata) values ($1, $2, $3::text::jsonb)
@@ -68,7 +68,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
       const right = await isPassword(
         request.body.password,
         account?.password_hash ?? (await nobodysHash),
-        request.ip,
+        sourceOf(request),
       )
       // pages compare this text word for word
       if (!account?.password_hash || !right)
@@ -86,7 +86,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
     refuseShort(request.body.password)
     // a hash takes its time, and nobody else may ask for one
     await db.withAllRights(query => signedIn(request, query))
-    const hash = await hashOf(request.body.password, request.ip)
+    const hash = await hashOf(request.body.password, sourceOf(request))
     return db.withAllRights(async query => {
       const person = await signedIn(request, query)
       if (!person.email) throw signedOut()

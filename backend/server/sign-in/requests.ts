@@ -1,7 +1,7 @@
 /** What a request for a sign-in must look like, and how often it may be made. */
 import type { FastifyRequest } from 'fastify'
 import { RequestError } from '../errors.ts'
-import type { Ground } from '../ground.ts'
+import { type Ground, sourceOf } from '../ground.ts'
 
 /** The body's required texts. */
 export const texts = (...names: string[]) => ({
@@ -33,7 +33,7 @@ const limits = {
 /** Counts a try, whether the account exists or not. */
 export async function countTry(
   { db }: Ground,
-  { ip }: FastifyRequest,
+  request: FastifyRequest,
   what: keyof typeof limits,
   email: string,
 ) {
@@ -44,8 +44,8 @@ export async function countTry(
       `select case when private.may_try($1, $2::text || ' ' || source, $4::text::int, span) then
          case when private.may_try($1, $2, $5::text::int, span) then
            private.may_try($1, source, $6::text::int, span) end end as may
-       from private.source($3) source, cast($7::text as interval) span`,
-      [what, email, ip, String(here), String(account), String(place), span],
+       from (select $3::text as source, $7::text::interval as span) request`,
+      [what, email, sourceOf(request), String(here), String(account), String(place), span],
     ),
   )
   if (!may)
@@ -59,15 +59,17 @@ export async function countTry(
 /** A right try does not count. */
 export async function forgiveTry(
   { db }: Ground,
-  { ip }: FastifyRequest,
+  request: FastifyRequest,
   what: keyof typeof limits,
   email: string,
 ) {
+  const source = sourceOf(request)
   await db.withAllRights(query =>
-    query(
-      `select private.forgive_try($1, who)
-       from private.source($3) source, unnest(array[$2::text || ' ' || source, $2, source]) who`,
-      [what, email, ip],
-    ),
+    query('select private.forgive_try($1, who) from unnest(array[$2::text, $3::text, $4::text]) who', [
+      what,
+      `${email} ${source}`,
+      email,
+      source,
+    ]),
   )
 }
