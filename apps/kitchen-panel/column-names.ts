@@ -33,3 +33,7 @@ afterDrawing(() => {
 })
 
 const isSameName = (one: ColumnName, other: ColumnName) => one.name === other.name && one.left === other.left
+
+// between two drawings columns fill otherwise when the letters have arrived, and in another window
+document.fonts.addEventListener('loadingdone', redraw)
+addEventListener('resize', redraw)
