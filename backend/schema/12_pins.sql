@@ -23,6 +23,7 @@ create table private.pin_devices (
   used_at timestamptz not null default now(),
   primary key (local_id, hash)
 );
+create index on private.pin_devices (employee_id);
 comment on table private.pin_devices is 'Devices on which a PIN was right.';
 
 /** The same PIN has another hash in every restaurant. Many rounds make each guess take its time. */

@@ -65,6 +65,7 @@ comment on column public.mesas.barra_ofrecida_el is
   'When a bar table was last handed to a waiter, who may not have opened it yet.';
 create index on public.mesas (local_id);
 create index on public.mesas (salon_id);
+create index on public.mesas (cliente_id) where cliente_id is not null;
 
 alter table public.mesas enable row level security;
 grant select, delete on public.mesas to zantivo_account, zantivo_staff;

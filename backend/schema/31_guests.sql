@@ -16,6 +16,7 @@ create table public.comensales (
 );
 comment on table public.comensales is 'A diner of a seating.';
 create index on public.comensales (sesion_id);
+create index on public.comensales (cliente_id) where cliente_id is not null;
 
 alter table public.comensales enable row level security;
 grant select on public.comensales to zantivo_account, zantivo_staff;

@@ -25,10 +25,13 @@ create function private.as_number(value jsonb) returns numeric language sql immu
   select case when jsonb_typeof(value) = 'number' then value::numeric end
 $$;
 
+create function private.is_cancelled(line jsonb) returns boolean language sql immutable as $$
+  select line ->> 'estado_item' is not distinct from 'cancelado' or line -> '_cancelled' is not distinct from 'true'
+$$;
+
 /** Still to be paid: neither cancelled nor paid on its own. */
 create function private.is_owed(line jsonb) returns boolean language sql immutable as $$
-  select line ->> 'estado_item' is distinct from 'cancelado' and line ->> 'pagado_el' is null
-    and line -> '_cancelled' is distinct from 'true'
+  select line ->> 'pagado_el' is null and not private.is_cancelled(line)
 $$;
 
 /** The price of one unit, under whichever name the line has it. */

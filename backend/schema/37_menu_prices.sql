@@ -8,10 +8,6 @@ create function private.is_menu_dish(line jsonb) returns boolean language sql im
   select private.as_number(line -> 'precio_menu') is not null and line ->> 'parent_menu_id' is not null
 $$;
 
-create function private.is_cancelled(line jsonb) returns boolean language sql immutable as $$
-  select line ->> 'estado_item' is not distinct from 'cancelado' or line -> '_cancelled' is not distinct from 'true'
-$$;
-
 /** The menus whose price a dish of these lines carries. */
 create function private.menus_charged_in(lines jsonb) returns setof text
   language sql immutable set search_path = '' as $$

@@ -117,6 +117,9 @@ begin
     raise 'La mesa % ha quedado libre. Vuelve a elegir.', target.numero_mesa;
   elsif not p_juntar and target.estado = 'ocupada' then
     raise 'La mesa % se ha ocupado. Vuelve a elegir.', target.numero_mesa;
+  elsif not p_juntar and origin.estado = 'libre' then
+    -- its guests have gone, and nobody would sit at the other one
+    raise 'La mesa % ha quedado libre. Vuelve a elegir.', origin.numero_mesa;
   end if;
 
   seating := private.seat(target.id, target.local_id);

@@ -121,11 +121,12 @@ end $$;
 create function private.has_ticket(sold public.comandas) returns boolean
   language sql stable set search_path = '' as $$
   select exists (
-    select from public.tickets_fiscales t
-    where local_id = sold.local_id and rectifica_id is null
-      and not exists (select from public.tickets_fiscales where rectifica_id = t.id)
-      and (sold.id = any (comandas_ids) or id in (select ticket_fiscal_id from public.pagos
-        where comanda_id = sold.id or mesa_sesion_id = sold.sesion_id and tipo_pago = 'parcial_por_partes')))
+    select from (
+      select id from public.tickets_fiscales where comandas_ids @> array[sold.id]
+      union select ticket_fiscal_id from public.pagos
+      where comanda_id = sold.id or mesa_sesion_id = sold.sesion_id and tipo_pago = 'parcial_por_partes'
+    ) named join public.tickets_fiscales t using (id)
+    where rectifica_id is null and not exists (select from public.tickets_fiscales where rectifica_id = t.id))
 $$;
 
 /**

@@ -20,15 +20,16 @@ $$;
 
 /**
  * The payment that was registered with this key, if any. A call that comes at the same time waits for the other one.
- * A key stands for one payment: another amount or method under it was not taken yet, and must not pass for it.
+ * A key stands for one payment: another amount or method under it, or other guests, were not charged yet and must not
+ * pass for it.
  */
-create function private.registered_payment(restaurant uuid, key text, amount numeric, method text) returns public.pagos
-  language plpgsql set search_path = '' as $$
+create function private.registered_payment(restaurant uuid, key text, amount numeric, method text, seating uuid)
+  returns public.pagos language plpgsql set search_path = '' as $$
 declare payment public.pagos;
 begin
   perform pg_advisory_xact_lock(hashtextextended(restaurant || ':pago:' || key, 0));
   select * into payment from public.pagos where local_id = restaurant and idempotency_key = key;
-  if payment.importe <> amount or payment.metodo_pago <> method then
+  if payment.importe <> amount or payment.metodo_pago <> method or payment.mesa_sesion_id <> seating then
     raise 'Este cobro ya se registró: % en %.', payment.importe, payment.metodo_pago;
   end if;
   return payment;
@@ -137,7 +138,7 @@ begin
   select * into restaurant from public.locales where id = p_local_id;
   decimals := private.decimals(restaurant.config_fiscal);
   p_importe := round(p_importe, decimals);
-  payment := private.registered_payment(p_local_id, p_idempotency_key, p_importe, p_metodo_pago);
+  payment := private.registered_payment(p_local_id, p_idempotency_key, p_importe, p_metodo_pago, p_mesa_sesion_id);
   if payment.id is not null then
     return payment;
   end if;
@@ -194,7 +195,7 @@ begin
   select l.* into restaurant from public.locales l join public.mesas m on m.local_id = l.id where m.id = p_mesa_id;
   perform access.must_work_for(restaurant.id, 'Cajero', 'Camarero');
   p_importe := private.money(restaurant, p_importe);
-  payment := private.registered_payment(restaurant.id, p_idempotency_key, p_importe, p_metodo_pago);
+  payment := private.registered_payment(restaurant.id, p_idempotency_key, p_importe, p_metodo_pago, p_sesion_id);
   if payment.id is not null then
     return payment;
   end if;

@@ -38,7 +38,13 @@ const all = (sql: string) => db.withAllRights(query => query(sql, [restaurant]))
 
 /** What a call gives beside the usual: SQL types of the named parameters that are no text. */
 const types: Record<string, string> = {
-  ...{ p_local_id: 'uuid', p_comanda_id: 'uuid', p_mesa_id: 'uuid', p_comandas_ids: 'uuid[]' },
+  ...{
+    p_local_id: 'uuid',
+    p_comanda_id: 'uuid',
+    p_mesa_id: 'uuid',
+    p_mesa_sesion_id: 'uuid',
+    p_comandas_ids: 'uuid[]',
+  },
   ...{ p_importe: 'numeric', p_total: 'numeric', p_base_imponible: 'numeric', p_cuota_iva: 'numeric' },
   ...{ p_items: 'jsonb', p_iva_desglose: 'jsonb', p_datos_cliente: 'jsonb' },
   ...{ p_emitir_ticket: 'boolean', p_ejercicio: 'integer' },
@@ -106,6 +112,17 @@ test('a key stands for one payment', async () => {
   ])
   await expect(pay('same', 25)).rejects.toThrow('Este cobro ya se registró: 20.01 en Efectivo.')
   await expect(pay('same', 20.01, { p_metodo_pago: 'Tarjeta' })).rejects.toThrow('ya se registró')
+})
+
+test('a part that the last guests of a table have paid does not pass for that of the next ones', async () => {
+  const part = async () => {
+    const { table, seating } = await aBill(30)
+    return { p_tipo_pago: 'parcial_por_partes', p_mesa_id: table, p_mesa_sesion_id: seating }
+  }
+  const [first, next] = [await part(), await part()]
+  const { id } = await pay('split_part', 10, first)
+  expect(await pay('split_part', 10, first)).toMatchObject({ id })
+  await expect(pay('split_part', 10, next)).rejects.toThrow('ya se registró')
 })
 
 test('a restaurant without a tax id takes money too, with numbers that are no fiscal ones', async () => {
@@ -193,7 +210,7 @@ async function aBill(...totals: number[]) {
     orders.push(id)
   }
   const [{ sesion_actual_id: seating }] = await all(
-    'select sesion_actual_id from mesas where local_id = $1::text::uuid',
+    `select sesion_actual_id from mesas where local_id = $1::text::uuid and id = '${table}'`,
   )
   return { table: String(table), seating: String(seating), orders }
 }

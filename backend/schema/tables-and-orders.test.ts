@@ -151,6 +151,9 @@ test('a move takes the unpaid orders and the guests along, a join adds the guest
   expect(await row('comandas', paella.id)).toMatchObject({ mesa_id: seven, estado: 'en_cocina' })
   await open(two)
   await expect(move(seven, two, false)).rejects.toThrow('La mesa 2 se ha ocupado.')
+  // its guests have paid and gone meanwhile: nobody would sit at the other table
+  await free(two, 'estricto')
+  await expect(move(two, five, false)).rejects.toThrow('La mesa 2 ha quedado libre.')
 })
 
 test('two waiters who ask for a bar table get two, and a table is used again once its guests are gone', async () => {
