@@ -191,6 +191,17 @@ test('dishes at the pass are listed by table and served from there, without touc
   await expect.poll(states).toEqual([{ state: null }, { state: 'servido' }, { state: 'servido' }])
 })
 
+test("the phone's way back never leads from the map to the PIN pad", async () => {
+  const own = await openWaiterPage(browser, service, restaurant)
+  await own.getByRole('button', { name: /^6 / }).tap()
+  await own.getByText('¿Cuántos comensales?').waitFor()
+  for (let once = 0; once < 3; once++) {
+    await own.goBack()
+    await own.getByRole('button', { name: /^6 libre/ }).waitFor()
+  }
+  await own.close()
+})
+
 test('two waiters who open one table hear of each other, and the guests stay as many as the first has typed', async () => {
   await sql(
     `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Leo', 'Camarero', '1357')`,

@@ -2,7 +2,6 @@
 import { afterDrawing } from '../shared/draw.ts'
 import { stepOutOfDialog } from '../shared/kit/index.ts'
 import { showFloor } from './floor/rooms.ts'
-import { page } from './state.ts'
 
 export function keepStepsBack() {
   afterDrawing(keepOneStep)
@@ -12,7 +11,7 @@ export function keepStepsBack() {
   })
 }
 
-/** Away from the map there is always one step back within the page. */
+/** There is always one step back within the page, also on the map: the PIN pad lies behind it. */
 function keepOneStep() {
-  if (page.screen !== 'floor' && !history.state?.away) history.pushState({ away: true }, '')
+  if (!history.state?.within) history.pushState({ within: true }, '')
 }
