@@ -9,8 +9,6 @@ export interface Mail {
   subject: string
   /** Paragraphs with an empty line between them. An address or a code that stands alone is made large. */
   text: string
-  /** Made from the text when there is none. */
-  html?: string
 }
 
 export interface Mailer {
@@ -26,7 +24,7 @@ export function openMailer({ mailUrl, mailFrom: from, dataDir }: Settings): Mail
     async send(mail) {
       // one address: a list of them is refused
       const to = { name: '', address: mail.to }
-      await server.sendMail({ from, html: asHtml(mail.text), ...mail, to })
+      await server.sendMail({ ...mail, from, to, html: asHtml(mail.text) })
     },
   }
 }

@@ -157,7 +157,7 @@ export function printOnPaper(request: string): Strip[] {
   return strips
 }
 
-export function startOf(align: string, dots: number) {
+function startOf(align: string, dots: number) {
   const free = Math.max(0, paperWidth - dots)
   return align === 'center' ? Math.floor(free / 2) : align === 'right' ? free : 0
 }

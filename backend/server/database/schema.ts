@@ -50,7 +50,7 @@ export function versionOf({ statements, changes }: Schema): Version {
 }
 
 /** Takes a script apart at its semicolons, and leaves out the comments between them. */
-export function statementsOf(script: string): string[] {
+function statementsOf(script: string): string[] {
   const pieces = /--[^\n]*|\/\*.*?\*\/|(\$\w*\$).*?\1|'[^']*'|"[^"]*"|[\w\s]+|./gs
   const statements = ['']
   for (const [piece] of script.matchAll(pieces)) {
