@@ -1,24 +1,19 @@
-/** One page's connection: who is there, which channels it has joined, and what it may ask for. */
+/** One page's connection: who is there, and how much that page may ask for. */
 import { randomUUID } from 'node:crypto'
 import type { WebSocket } from '@fastify/websocket'
 import { decodeJwt } from 'jose'
 import { type Caller, isStranger, shareOf } from '../database/index.ts'
 import { asRequestError, RequestError } from '../errors.ts'
 import { atTable, type Ground } from '../ground.ts'
+import { Channels, type Parts } from './channels.ts'
 import type { Crowd, Group } from './crowd.ts'
-import type { Feeds } from './feeds.ts'
 import type { Listener } from './listener.ts'
-import type { Membership, Messages } from './messages.ts'
-import type { People, Person } from './people.ts'
-import { readMessage, readText, readWishes, type Said } from './protocol.ts'
+import { readMessage, type Said } from './protocol.ts'
 import { groupsOf, rightsOf } from './rights.ts'
 
-export interface Live {
+export interface Live extends Parts {
   ground: Ground
   crowd: Crowd
-  feeds: Feeds
-  messages: Messages
-  people: People
 }
 
 /** Whoever has not signed in has one small page open, and sends no orders here, only that something is new. */
@@ -27,16 +22,8 @@ const most = {
   guests: { channels: 10, wishes: 30, length: 10_000 },
 }
 const silenceSeconds = 45
-const longestPerson = 300
 /** A page that takes nothing in any more is cut off; it catches up when it comes back. */
 const mostUnread = 8 * 1024 * 1024
-
-interface Joined {
-  name: string
-  wishes: number
-  membership: Membership | null
-  leave(): void
-}
 
 export class Connection implements Listener {
   readonly id = randomUUID()
@@ -48,8 +35,7 @@ export class Connection implements Listener {
   #socket: WebSocket
   #address: string
   #groups: Group[]
-  #channels = new Map<number, Joined>()
-  #shown = false
+  #channels: Channels
   #unsent: string[] = []
   #work: Promise<unknown> = Promise.resolve()
   #heardAt = Date.now()
@@ -59,6 +45,7 @@ export class Connection implements Listener {
     this.#live = live
     this.#socket = socket
     this.#address = address
+    this.#channels = new Channels(live, this)
     this.#groups = [['newcomers', address]]
     live.crowd.enter(this, this.#groups)
     socket.on('message', data => this.#receive(String(data)))
@@ -144,14 +131,19 @@ export class Connection implements Listener {
       case 'join':
         return this.#join(said)
       case 'leave':
-        return this.#leave(said.channel)
+        return this.#channels.leave(said.channel)
       case 'send':
-        return this.#member(said.channel).send(readText(said.event), said.payload)
+        return this.#channels.send(said)
       case 'track':
-        return this.#show(said.channel, said.person as Person)
+        return this.#channels.show(said)
       default:
         throw new RequestError(400, 'PGRST100', `Mensaje desconocido: «${said.type}».`)
     }
+  }
+
+  async #join(said: Said) {
+    if (await this.#channels.join(said, this.#most)) this.#say('joined', { channel: said.channel })
+    else this.giveWay()
   }
 
   // ---------------------------------------------------------------- who is there
@@ -191,7 +183,7 @@ export class Connection implements Listener {
       caller.role === this.caller.role &&
       caller.claims.session === this.caller.claims.session &&
       caller.tableToken === this.caller.tableToken
-    if (!same) await this.#leaveAll()
+    if (!same) await this.#channels.leaveAll()
     this.caller = caller
     this.posts = posts
     this.restaurants = restaurants
@@ -224,70 +216,7 @@ export class Connection implements Listener {
   async #expire(reason: string) {
     this.#identified = false
     this.#say('expired', { reason })
-    await this.#leaveAll()
-  }
-
-  // ---------------------------------------------------------------- channels
-
-  async #join({ channel, name, changes }: Said) {
-    // asked again when word of new rights crossed the first request
-    await this.#leave(channel)
-    const wishes = readWishes(changes)
-    const followed = [...this.#channels.values()].reduce((sum, { wishes }) => sum + wishes, wishes.length)
-    if (this.#channels.size >= this.#most.channels || followed > this.#most.wishes) return this.giveWay()
-    const { feeds, messages, people } = this.#live
-    const ends: (() => void)[] = []
-    const joined: Joined = {
-      name: readText(name),
-      wishes: wishes.length,
-      membership: null,
-      leave: () => {
-        for (const end of ends) end()
-      },
-    }
-    try {
-      ends.push(feeds.follow(this, channel, wishes))
-      joined.membership = await messages.join(this, channel, joined.name)
-      if (joined.membership) ends.push(joined.membership.leave)
-      if (joined.membership?.withPeople) ends.push(await people.watch(this, channel, joined.name))
-    } catch (error) {
-      joined.leave()
-      throw error
-    }
-    if (this.#socket.readyState !== this.#socket.OPEN) return joined.leave()
-    this.#channels.set(channel, joined)
-    this.#say('joined', { channel })
-  }
-
-  #member(channel: number): Membership {
-    const membership = this.#channels.get(channel)?.membership
-    if (!membership) throw new RequestError(403, '42501', 'Este canal no lleva mensajes.')
-    return membership
-  }
-
-  async #show(channel: number, person: Person) {
-    const { name } = this.#channels.get(channel) ?? {}
-    if (!name || !this.#member(channel).withPeople || typeof person?.id !== 'string')
-      throw new RequestError(400, 'PGRST100', 'Aquí no se puede mostrar quién está presente.')
-    if (JSON.stringify(person).length > longestPerson)
-      throw new RequestError(413, 'PGRST100', 'Los datos de la persona son demasiado largos.')
-    this.#shown = true
-    await this.#live.people.show(this, name, person)
-  }
-
-  async #leave(channel: number) {
-    const joined = this.#channels.get(channel)
-    this.#channels.delete(channel)
-    joined?.leave()
-    if (this.#shown && joined?.membership?.withPeople) await this.#live.people.hide(this, joined.name)
-  }
-
-  async #leaveAll() {
-    for (const joined of this.#channels.values()) joined.leave()
-    this.#channels.clear()
-    if (!this.#shown) return
-    this.#shown = false
-    await this.#live.people.hide(this)
+    await this.#channels.leaveAll()
   }
 
   /** Leaves everything behind in order. */
@@ -296,7 +225,7 @@ export class Connection implements Listener {
     this.#queue(
       () => {
         this.#joinGroups([])
-        return this.#leaveAll()
+        return this.#channels.leaveAll()
       },
       () => {},
     )
