@@ -66,8 +66,9 @@ async function built(app: FastifyInstance): Promise<Source> {
   if (files.size) await app.register(staticFiles, { root, serve: false, preCompressed: true })
   return {
     has: page => files.has(page),
+    // never kept: going back, or opening its tabs again, a browser would take a page whose version is gone
     sendPage: async (page, reply) =>
-      reply.header('cache-control', 'no-cache').sendFile(page, { cacheControl: false }),
+      reply.header('cache-control', 'no-store').sendFile(page, { cacheControl: false }),
     sendFile(path, request, reply) {
       const file = path.slice(1)
       if (!/\.\w+$/.test(file) || !files.has(file)) return false
