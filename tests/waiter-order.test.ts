@@ -246,7 +246,7 @@ test('dishes picked for guests whom another waiter has moved are not sent to the
   await press(/^4 ocupada/)
   await moveTo('Mesa 5 (libre)', page)
 
-  await other.getByText('Pax: 1').waitFor()
+  await other.getByText('Los clientes ya no están en la mesa 4').waitFor()
   await review(other)
   const asked = other.waitForEvent('dialog')
   const pressed = press('ENVIAR COMANDA', other)

@@ -46,7 +46,7 @@ import { addToCart } from './order/cart.ts'
 import { removeItemFromCart, setItemCourse, toggleCartRow, updateItemNote } from './order/cart-rows.ts'
 import { keepCarts } from './order/kept-carts.ts'
 import { clearWaiterSubcategory, setWaiterSubcategory, switchCategory } from './order/menu-tree.ts'
-import { closeComanderoView, openComanderoView } from './order/open.ts'
+import { closeComanderoView, openComanderoView, tellGuestsHaveLeft } from './order/open.ts'
 import { switchCourse } from './order/order.ts'
 import { _searchAddToCart, closeProductSearch, openProductSearch } from './order/search.ts'
 import { enviarComanda, marcharSiguientePase, setSendMode } from './order/send.ts'
@@ -122,6 +122,7 @@ async function waiterStart() {
   // what was there when the page was opened is no news
   tables.onNews(ringForCall)
   tables.onNews(stayInRoom)
+  tables.onNews(tellGuestsHaveLeft)
   orders.onNews(watchPass)
   orders.onNews(settleCarts)
   followChanges()

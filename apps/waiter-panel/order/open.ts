@@ -1,12 +1,15 @@
 /** Opens the order of a table and leaves it again. */
+import { tableLabel } from '../../../domain/tables.ts'
 import { redraw } from '../../shared/draw.ts'
 import { closeDialogs } from '../../shared/kit/index.ts'
 import { fetchData } from '../data.ts'
 import { showFloor } from '../floor/rooms.ts'
-import { selectedTable } from '../live.ts'
+import { selectedTable, tables } from '../live.ts'
+import type { Table } from '../records.ts'
 import { _waiterShowIncompleteMenusPopup } from '../set-menus/in-progress.ts'
 import { findIncompleteMenus } from '../set-menus/unfinished.ts'
 import { page } from '../state.ts'
+import { waiterToast } from '../toast.ts'
 import { cartAt } from './cart.ts'
 import { categoryOf, menuTree } from './menu-tree.ts'
 
@@ -39,4 +42,15 @@ export function closeComanderoView() {
 /** After an answer that took its time: the waiter may have gone on to another table. */
 export function closeViewOf(tableId: string) {
   if (isOpenAt(tableId)) closeComanderoView()
+}
+
+/** A colleague has charged, moved or freed the guests whose order is open here. */
+export function tellGuestsHaveLeft(before?: Table, now?: Table) {
+  const seating = before?.sesion_actual_id
+  if (!seating || !now || now.sesion_actual_id === seating || !isOpenAt(now.id)) return
+  // whoever did it on this handset has left the table by then
+  setTimeout(() => {
+    if (isOpenAt(now.id) && tables.get(now.id)?.sesion_actual_id !== seating)
+      waiterToast(`Los clientes ya no están en la mesa ${tableLabel(now)}`, 4000)
+  }, 1000)
 }
