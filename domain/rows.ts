@@ -1482,6 +1482,7 @@ export interface Functions {
       p_mesa_origen: string | null
       p_mesa_destino: string | null
       p_juntar: boolean | null
+      p_sesion_id?: string | null
     }
     answer: null
   }
@@ -1546,6 +1547,7 @@ export interface Functions {
       p_mesa_id: string | null
       p_modo: string | null
       p_comandas?: string[] | null
+      p_sesion_id?: string | null
     }
     answer: null
   }

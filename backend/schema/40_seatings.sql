@@ -48,6 +48,17 @@ create function private.free_table(table_id uuid) returns void language sql set 
   update public.mesas set estado = 'libre' where id = table_id;
 $$;
 
+/** Locks the table. What somebody began for one party is not done to the next one, who may sit there by now. */
+create function private.must_sit_there(seating uuid, table_id uuid) returns void
+  language plpgsql set search_path = '' as $$
+declare now_there uuid;
+begin
+  select sesion_actual_id into now_there from public.mesas where id = table_id for no key update;
+  if now_there <> seating then
+    raise 'En la mesa hay ya otros clientes. Vuelve a mirarla.';
+  end if;
+end $$;
+
 -- ---------------------------------------------------------------- what the pages call
 
 /**
@@ -73,14 +84,15 @@ end $$;
  * Frees a table. "estricto" refuses while something is unpaid, "cancelar" cancels it. With `p_comandas`, the orders
  * that the person agreed to cancel, it refuses when others have come in meanwhile.
  */
-create function public.rpc_liberar_mesa(p_mesa_id uuid, p_modo text, p_comandas uuid[] default null) returns void
-  language plpgsql security definer set search_path = '' as $$
+create function public.rpc_liberar_mesa(
+  p_mesa_id uuid, p_modo text, p_comandas uuid[] default null, p_sesion_id uuid default null
+) returns void language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero', 'Camarero');
   if p_modo not in ('estricto', 'cancelar') then
     raise 'Modo desconocido: %', p_modo;
   end if;
-  perform from public.mesas where id = p_mesa_id for no key update;
+  perform private.must_sit_there(p_sesion_id, p_mesa_id);
   -- The empty order that opening a table leaves does not keep it busy.
   if p_modo = 'estricto' and exists (
     select from private.unpaid_orders where mesa_id = p_mesa_id and (items <> '[]' or total <> 0)
@@ -99,8 +111,9 @@ end $$;
  * Moves the guests of a table with all that is unpaid to a free one, or joins them with those of a busy one.
  * `p_juntar` says which of the two the person chose: the table may have changed since.
  */
-create function public.rpc_cambiar_mesa(p_mesa_origen uuid, p_mesa_destino uuid, p_juntar boolean) returns void
-  language plpgsql security definer set search_path = '' as $$
+create function public.rpc_cambiar_mesa(
+  p_mesa_origen uuid, p_mesa_destino uuid, p_juntar boolean, p_sesion_id uuid default null
+) returns void language plpgsql security definer set search_path = '' as $$
 declare
   origin public.mesas;
   target public.mesas;
@@ -109,6 +122,7 @@ begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_origen), 'Cajero', 'Camarero');
   -- always in one order, or two moves across each other would wait for ever
   perform from public.mesas where id in (p_mesa_origen, p_mesa_destino) order by id for no key update;
+  perform private.must_sit_there(p_sesion_id, p_mesa_origen);
   select * into origin from public.mesas where id = p_mesa_origen;
   select * into target from public.mesas where id = p_mesa_destino and local_id = origin.local_id;
   if target.id is null or target.id = origin.id then

@@ -135,6 +135,21 @@ test('freeing a table cancels the orders that the question named, and no other',
   expect(await row('comandas', empty.id)).toMatchObject({ estado: 'cancelada' })
 })
 
+test('what was begun for one party is not done to the next one', async () => {
+  const [table, other] = [await aTable('1'), await aTable('2')]
+  const seating = await open(table)
+  await free(table, 'cancelar')
+  const next = await open(table)
+  for (const late of [
+    "rpc_liberar_mesa($1::text::uuid, 'cancelar', '{}', $3::text::uuid)",
+    'rpc_cambiar_mesa($1::text::uuid, $2::text::uuid, false, $3::text::uuid)',
+  ])
+    await expect(
+      db.as(waiter, query => query(`select ${late}, $2::text`, [table, other, seating])),
+    ).rejects.toThrow('En la mesa hay ya otros clientes.')
+  expect(await row('mesas', table)).toMatchObject({ sesion_actual_id: next })
+})
+
 test('a move takes the unpaid orders and the guests along, a join adds the guests up', async () => {
   const [two, five, seven] = [await aTable('2'), await aTable('5'), await aTable('7')]
   await open(two, 2)

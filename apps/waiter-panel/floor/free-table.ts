@@ -8,7 +8,7 @@ import { patiently } from '../../shared/toast.ts'
 import { tellCashiers } from '../cashiers.ts'
 import { isToBePaid, readUnpaidOrders } from '../checkout/bill.ts'
 import { fetchData } from '../data.ts'
-import { selectedTable } from '../live.ts'
+import { selectedTable, tables } from '../live.ts'
 import { mustWait } from '../order/cart.ts'
 import { closeViewOf } from '../order/open.ts'
 import type { Order, Table } from '../records.ts'
@@ -34,11 +34,12 @@ async function free(table: Table): Promise<void> {
       p_mesa_id: table.id,
       p_modo: 'cancelar',
       p_comandas: unpaid.map(({ id }) => id),
+      p_sesion_id: table.sesion_actual_id,
     }),
   )
   if (error) {
     waiterToast(`❌ Error: ${error.message}`, 4000)
-    return (await hasOthers(table.id, unpaid)) ? free(table) : undefined
+    return (await hasOthers(table.id, unpaid)) ? free(tables.get(table.id) ?? table) : undefined
   }
   tellCashiers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
   waiterToast(`✅ Mesa ${tableLabel(table)} liberada`)

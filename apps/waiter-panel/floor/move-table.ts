@@ -63,6 +63,7 @@ async function move(origin: Table, targetId: string) {
     p_mesa_origen: origin.id,
     p_mesa_destino: target.id,
     p_juntar: join,
+    p_sesion_id: origin.sesion_actual_id,
   })
   if (error) {
     console.error('[CambiarMesa] Error confirm:', error)
