@@ -2,11 +2,11 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { type Card, isAllAtPass, type Section } from './card-view.ts'
 import { marksOf } from './cards-on-board.ts'
 import { dishRow } from './dish-row.ts'
+import { letGo } from './hand.ts'
 import { page } from './state.ts'
 import { todoListoEstacion } from './workflow.ts'
 
@@ -22,7 +22,7 @@ export const isCritical = (card: Card, now: number) => ageOf(card, now) >= criti
 export function toggleMinimize(orderId: string) {
   const others = [...page.minimizedCards].filter(id => id !== orderId)
   page.minimizedCards = new Set(page.minimizedCards.has(orderId) ? others : [...others, orderId])
-  redraw()
+  letGo()
 }
 
 export const orderCard = (card: Card, now: number) => {

@@ -34,13 +34,12 @@ export const marksOf = ({ order }: Card) => [...standing.marks].filter(key => ke
 
 /** To be called for each drawing, before it. */
 export function standOnBoard(): Standing {
-  const isChosenAnew = forgetOtherChoice()
-  const isHeld = handStaysFor() > 0 && !isChosenAnew
+  const isHeld = handStaysFor() > 0
   const { cancelledCards, newItemMarks: marks } = page
   const next = isHeld
     ? { ...standing, cards: [...standing.cards.map(asOfNow), ...newcomers()] }
     : { cards: inOrder(liveOrders()), cancelled: [...cancelledCards.values()], marks }
-  tellMoves(next, isHeld)
+  if (!isHeld) tellMoves(next)
   standing = next
   return standing
 }
@@ -51,15 +50,12 @@ export function standOnBoard(): Standing {
 let made = new WeakMap<Order, Card | null>()
 let madeFor: unknown[] = []
 
-function forgetOtherChoice() {
-  const choice = [page.selectedStations, page.hideWaiting, page.stationsById]
-  const isOther = choice.some((each, place) => each !== madeFor[place])
-  if (isOther) made = new WeakMap()
-  madeFor = choice
-  return isOther
-}
-
 function cardFor(order: Order) {
+  const choice = [page.selectedStations, page.hideWaiting, page.stationsById]
+  if (choice.some((each, place) => each !== madeFor[place])) {
+    made = new WeakMap()
+    madeFor = choice
+  }
   const known = made.get(order)
   if (known !== undefined) return known
   const isShown = page.selectedStations.size ? routesToSelection : () => true
@@ -99,10 +95,10 @@ function asOfNow(card: Card) {
 
 let arranged: unknown[] = []
 
-/** Presses that are on their way have to know what was there before. Under a hand only its own wishes move cards. */
-function tellMoves({ cards, cancelled }: Standing, isHeld: boolean) {
-  const wishes = [page.minimizedCards, page.compactLayout, page.ticketFontSize]
-  const now = [...wishes, ...(isHeld ? arranged.slice(wishes.length) : [...cards, ...cancelled])]
+/** Presses that are on their way have to know what was there before. */
+function tellMoves({ cards, cancelled }: Standing) {
+  const { minimizedCards, compactLayout, ticketFontSize } = page
+  const now = [minimizedCards, compactLayout, ticketFontSize, ...cards, ...cancelled]
   if (now.length !== arranged.length || now.some((each, place) => each !== arranged[place])) boardMoves()
   arranged = now
 }

@@ -1,6 +1,7 @@
 /** Over a column that begins in the middle of an order stands whose it is. */
 import { html } from 'lit-html'
 import { afterDrawing, redraw } from '../shared/draw.ts'
+import { handStaysFor } from './hand.ts'
 
 interface ColumnName {
   name: string
@@ -25,6 +26,8 @@ function namesNow(): ColumnName[] {
 }
 
 afterDrawing(() => {
+  // under a hand nothing moves
+  if (handStaysFor()) return
   const now = namesNow()
   const isSame = now.length === names.length && now.every((one, place) => isSameName(one, names[place]))
   if (isSame) return

@@ -32,7 +32,7 @@ function settleLater() {
   settling = setTimeout(() => (handStaysFor() ? settleLater() : redraw()), handStaysFor())
 }
 
-/** What the cook has moved on purpose takes its place at once. */
+/** Whoever arranges the board on purpose wants to see it at once. */
 export function letGo() {
   page.lastInteractionAt = 0
   redraw()

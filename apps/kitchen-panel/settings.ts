@@ -1,5 +1,5 @@
 /** What a cook sets on this screen: stations, text size, layout, held dishes. The device remembers all but the first. */
-import { redraw } from '../shared/draw.ts'
+import { letGo } from './hand.ts'
 import { type FontSize, page } from './state.ts'
 
 const keys = { fontSize: 'kds_font_size', layout: 'kds_layout', hideWaiting: 'kds_mostrar_espera' }
@@ -11,7 +11,7 @@ export function applyDeviceSettings() {
   page.ticketFontSize = (localStorage.getItem(keys.fontSize) ?? page.ticketFontSize) as FontSize
   const chooseLayout = () => {
     page.compactLayout = narrow.matches || localStorage.getItem(keys.layout) === 'compact'
-    redraw()
+    letGo()
   }
   narrow.addEventListener('change', chooseLayout)
   chooseLayout()
@@ -22,19 +22,19 @@ export function setStation(id: string) {
   const others = [...page.selectedStations].filter(station => station !== id)
   const isOn = page.selectedStations.has(id)
   page.selectedStations = new Set(id === 'TODOS' ? [] : isOn ? others : [...others, id])
-  redraw()
+  letGo()
 }
 
 export function setFontSize(size: FontSize) {
   page.ticketFontSize = size
   localStorage.setItem(keys.fontSize, size)
-  redraw()
+  letGo()
 }
 
 export function toggleLayout() {
   page.compactLayout = !page.compactLayout
   localStorage.setItem(keys.layout, page.compactLayout ? 'compact' : 'columns')
-  redraw()
+  letGo()
 }
 
 /** The device's own choice, if there is one. */
@@ -46,5 +46,5 @@ export function chosenHideWaiting() {
 export function toggleOcultarEspera() {
   page.hideWaiting = !page.hideWaiting
   localStorage.setItem(keys.hideWaiting, String(page.hideWaiting))
-  redraw()
+  letGo()
 }
