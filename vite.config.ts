@@ -26,7 +26,13 @@ export default defineConfig({
       input: Object.fromEntries(pages.map(page => [page, join(apps, `${page}.html`)])),
       // a page's main script is loaded with its version, so no other script may import from it
       preserveEntrySignatures: 'strict',
-      output: { entryFileNames: entry => `${entry.name.replace(/\/index$/, '')}/main.js` },
+      output: {
+        entryFileNames: entry => `${entry.name.replace(/\/index$/, '')}/main.js`,
+        // what several pages share comes in few files: a handset at the far end of the terrace waits for each
+        codeSplitting: {
+          groups: [{ name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 12_000 }],
+        },
+      },
     },
   },
 })
