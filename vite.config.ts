@@ -30,7 +30,9 @@ export default defineConfig({
         entryFileNames: entry => `${entry.name.replace(/\/index$/, '')}/main.js`,
         // what several pages share comes in few files: a handset at the far end of the terrace waits for each
         codeSplitting: {
-          groups: [{ name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 12_000 }],
+          groups: [
+            { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 12_000 },
+          ],
         },
       },
     },

@@ -1,5 +1,6 @@
 /** `npm run bench`: the service's figures with their targets. `npm run bench -- <group>` measures one group. */
 import { loadavg } from 'node:os'
+import { measureEvening } from './bench/evening.ts'
 import { measureFeed, measureFeedAmongStrangers } from './bench/feed.ts'
 import { type Figure, isMet } from './bench/figures.ts'
 import { measureFirstLoad } from './bench/first-load.ts'
@@ -18,6 +19,7 @@ const groups: Record<string, () => Promise<Figure[]>> = {
   'first-load': measureFirstLoad,
   handset: measureHandset,
   kitchen: measureKitchen,
+  evening: measureEvening,
 }
 
 const [only] = process.argv.slice(2)

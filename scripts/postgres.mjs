@@ -1,4 +1,4 @@
-/** A Postgres server for the tests: own folder, free port, gone afterwards. */
+/** A Postgres server for tests and measurements: own folder, free port, gone afterwards. */
 import { execFileSync, spawn } from 'node:child_process'
 import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
@@ -13,8 +13,11 @@ export function postgresPrograms() {
   return [...folders.sort().reverse(), ...onPath].find(folder => existsSync(join(folder, 'initdb'))) ?? null
 }
 
+/** Tests may lose their data, and many of them run at once. */
+const forTests = { fsync: 'off', max_connections: 300 }
+
 /** Starts a server and answers its address and how to stop it. */
-export async function startPostgres(programs) {
+export async function startPostgres(programs, settings = forTests) {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-postgres-'))
   const data = join(folder, 'data')
   const person = unprivileged()
@@ -36,11 +39,8 @@ export async function startPostgres(programs) {
       '-k',
       folder,
       '-c',
-      'fsync=off',
-      '-c',
       'listen_addresses=127.0.0.1',
-      '-c',
-      'max_connections=300',
+      ...Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]),
     ],
     options,
   )

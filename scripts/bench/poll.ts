@@ -3,7 +3,7 @@ import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync } from 'node:fs'
 import { pins } from '../../backend/demo/restaurant.ts'
-import type { Caller, Value } from '../../backend/server/database/index.ts'
+import type { Caller, Question } from '../../backend/server/database/index.ts'
 import { startService } from '../../backend/server/server.ts'
 import { readSettings } from '../../backend/server/settings.ts'
 import { type Figure, median } from './figures.ts'
@@ -25,27 +25,24 @@ export async function measurePoll(): Promise<Figure[]> {
   const { kitchen } = await recordRequests(service.url)
   const poll = kitchen.find(address => address.startsWith('/rest/comandas')) as string
 
-  let asked: { caller: Caller; sql: string; values?: Value[] } | undefined
-  const as = db.as
-  db.as = (caller, work) =>
-    as(caller, query =>
-      work((sql, values) => {
-        asked = { caller, sql, values }
-        return query(sql, values)
-      }),
-    )
+  let asked: { caller: Caller; question: Question } | undefined
+  const { list } = db
+  db.list = (caller, question) => {
+    asked = { caller, question: question() }
+    return list(caller, question)
+  }
   await ask(service.url, poll, token)
-  db.as = as
+  db.list = list
   if (!asked) throw new Error('The poll asked nothing of the database')
-  const { caller, sql, values } = asked
+  const { caller, question } = asked
 
   const paces = { http: [] as number[], caller: [] as number[], own: [] as number[] }
   for (let round = 0; round < rounds; round++) {
     const pages = fork(import.meta.filename, [service.url + poll, token])
     paces.http.push((await once(pages, 'message'))[0])
     await once(pages, 'exit')
-    paces.caller.push(await pace(() => as(caller, query => query(sql, values))))
-    paces.own.push(await pace(() => db.withAllRights(query => query(sql, values))))
+    paces.caller.push(await pace(() => list(caller, () => question)))
+    paces.own.push(await pace(() => db.ask(() => [question])))
   }
   await service.close()
   const [http, direct, own] = Object.values(paces).map(median)

@@ -12,7 +12,8 @@ export interface Service {
   startedIn: number
   /** The most memory that it has taken so far, in MB. */
   memory(): number
-  stop(): Promise<void>
+  /** In order, or as a crash does it. */
+  stop(signal?: 'SIGTERM' | 'SIGKILL'): Promise<void>
 }
 
 const running = new Set<ChildProcess>()
@@ -29,12 +30,12 @@ export function temporaryFolder() {
 }
 
 /** Starts on a copy of this data folder, or without one on an empty folder. */
-export async function startService(data?: string): Promise<Service> {
+export async function startService(data?: string, settings: Record<string, string> = {}): Promise<Service> {
   const folder = temporaryFolder()
   if (data) cpSync(data, folder, { recursive: true })
   const started = performance.now()
   const process_ = spawn(process.execPath, [join(import.meta.dirname, '../start.mjs')], {
-    env: { ...process.env, PORT: '0', DATA_DIR: folder, SITE_URL: '', DATABASE_URL: '' },
+    env: { ...process.env, PORT: '0', DATA_DIR: folder, SITE_URL: '', DATABASE_URL: '', ...settings },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   running.add(process_)
@@ -43,13 +44,13 @@ export async function startService(data?: string): Promise<Service> {
   // pages that had to be built first say nothing about the start
   if (said.includes('Preparando las páginas')) {
     await stop(process_, folder)
-    return startService(data)
+    return startService(data, settings)
   }
   return {
     url: /http:\/\/localhost:\d+/.exec(said)?.[0] as string,
     startedIn,
     memory: () => memoryOf(process_),
-    stop: () => stop(process_, folder),
+    stop: signal => stop(process_, folder, signal),
   }
 }
 
@@ -64,9 +65,9 @@ function saysItRuns(process_: ChildProcess) {
   })
 }
 
-async function stop(process_: ChildProcess, folder: string) {
+async function stop(process_: ChildProcess, folder: string, signal: NodeJS.Signals = 'SIGTERM') {
   const ended = once(process_, 'exit')
-  process_.kill('SIGTERM')
+  process_.kill(signal)
   await ended
   running.delete(process_)
   rmSync(folder, { recursive: true, force: true })

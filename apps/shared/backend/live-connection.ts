@@ -32,6 +32,8 @@ type State = 'unasked' | 'asked' | 'joined' | 'refused'
 /** The backend gives a sign of life every 15 seconds. */
 const longestSilence = 40_000
 const longestWait = 15_000
+/** A line that stood for long is seldom lost alone: all pages of a process that died come back within this time. */
+const spread = 5000
 
 export class LiveConnection {
   #connection: Connection
@@ -106,9 +108,11 @@ export class LiveConnection {
     this.#socket = null
     socket.close()
     clearTimeout(this.#silence)
-    if (Date.now() - this.#openedAt > longestWait) this.#tries = 0
+    const hasStood = Date.now() - this.#openedAt > longestWait
+    if (hasStood) this.#tries = 0
     this.#forgetJoins()
-    if (this.#members.size) this.#retry = setTimeout(() => this.#open(), this.#nextWait())
+    const wait = hasStood ? spread * Math.random() : this.#nextWait()
+    if (this.#members.size) this.#retry = setTimeout(() => this.#open(), wait)
   }
 
   /** At once, then ever more rarely; by chance, so that a whole restaurant does not come back in one moment. */

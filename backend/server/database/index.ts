@@ -65,11 +65,14 @@ export const turnOf = (caller: Caller, isList = false): Turn => ({
 /** The service's own work. */
 export const unhurried: Turn = { rank: 0, seconds: 30 }
 
+export const { list: usualList } = turns.known
 export const strangersChange = turns.stranger.change
 
 export interface Question {
   sql: string
   values?: Value[]
+  /** It is planned once for all values. A list is not: an index that suits one restaurant may not suit the next. */
+  prepared?: boolean
 }
 
 /** The work may be done again from its start, so it does nothing but ask. */

@@ -11,6 +11,7 @@ const takeOnRole = ({ role, claims, tableToken, address }: Caller) => ({
     set_config('request.table_token', $3, true), set_config('request.address', $4, true),
     access.refuse_ended_sign_in()`,
   values: [`zantivo_${role}`, JSON.stringify(claims), tableToken ?? '', address ?? ''],
+  prepared: true,
 })
 
 /** `dev`: the demo's data are made anew when the schema's files have changed their tables. */

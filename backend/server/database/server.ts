@@ -6,10 +6,11 @@ import { SettingsError } from '../settings.ts'
 import {
   type Driver,
   type Query,
-  strangersChange,
+  type Question,
   type Turn,
   unhurried,
   unknownOutcome,
+  usualList,
   type Value,
 } from './index.ts'
 import { readSchema, versionOf } from './schema.ts'
@@ -28,11 +29,11 @@ export async function openServer(
   url: string,
   { connections = 20, patience = 60 }: Options = {},
 ): Promise<Driver> {
-  const open = (most: number) => openLines(url, most)
   // One hears the messages. Orders, steps and what tells of them keep a third of the others to themselves: no list is
   // in their way, and a connection that has stored orders before does it in a tenth of the time.
   const forOrders = Math.ceil((connections - 1) / 3)
-  const [orders, lists] = [open(forOrders), open(connections - 1 - forOrders)]
+  const orders = openLines(url, forOrders, unhurried.seconds)
+  const lists = openLines(url, connections - 1 - forOrders, usualList.seconds)
   const linesFor = ({ rank }: Turn) => (rank ? lists : orders)
   const close = async (timeout: number) => {
     await Promise.all([orders, lists].map(({ server }) => server.end({ timeout })))
@@ -41,19 +42,18 @@ export async function openServer(
     await close(0)
     throw error
   })
-  const isFrequent = findFrequent()
   let isCounted = false
   return {
     withAllRights: (work, turn = unhurried) => {
-      const { server, turns, asTexts } = linesFor(turn)
+      const { server, turns, asTexts, limit } = linesFor(turn)
       return turns.take(turn, async () => {
         let isStoring = false
         try {
           return (await server.begin(async transaction => {
             const query: Query = async (sql, values) =>
               [...(await transaction.unsafe(sql, values && asTexts(values)))] as never
-            const limited = query(`set local statement_timeout = ${turn.seconds * 1000}`)
-            const [, result] = await Promise.all([limited, work(query)])
+            const limited = limit(turn).map(({ sql, values }) => query(sql, values))
+            const [result] = await Promise.all([work(query), ...limited])
             isStoring = true
             return result
           })) as never
@@ -64,14 +64,10 @@ export async function openServer(
       })
     },
     ask: (questions, turn = unhurried) => {
-      const { server, turns, asTexts } = linesFor(turn)
+      const { server, turns, asTexts, limit } = linesFor(turn)
       return turns.take(turn, async () => {
-        const limit = {
-          sql: `select set_config('statement_timeout', $1, true)`,
-          values: [`${turn.seconds}s`],
-        }
-        const asked = [limit, ...questions()].map(({ sql, values = [] }) =>
-          server.unsafe(sql, asTexts(values), { prepare: isFrequent(sql, turn) }),
+        const asked = [...limit(turn), ...questions()].map(({ sql, values = [], prepared = false }) =>
+          server.unsafe(sql, asTexts(values), { prepare: prepared }),
         )
         try {
           return [...((await server.batch(asked)).at(-1) as Iterable<never>)]
@@ -97,8 +93,8 @@ export async function openServer(
   }
 }
 
-/** Connections to the server, and whose turn it is to use them. */
-function openLines(url: string, most: number) {
+/** Connections to the server, and whose turn it is to use them. Work has `seconds`, unless its turn says otherwise. */
+function openLines(url: string, most: number, seconds: number) {
   const server = postgres(url, {
     max: most,
     onnotice: () => {},
@@ -107,7 +103,9 @@ function openLines(url: string, most: number) {
       application_name: `zantivo ${versionOf(readSchema()).version}`,
       // instants without a zone are read as UTC, as the embedded database does
       TimeZone: 'UTC',
-      statement_timeout: unhurried.seconds * 1000,
+      statement_timeout: seconds * 1000,
+      // compiling a short question takes longer than answering it
+      jit: false,
     },
     // a server that was away is found again at once
     backoff: 0.5,
@@ -115,28 +113,11 @@ function openLines(url: string, most: number) {
   const text = 25
   /** Told their type, a statement need not ask for it first. */
   const asTexts = (values: Value[]) => values.map(value => server.typed(value, text))
-  return { server, turns: takeTurns(most), asTexts }
-}
-
-const mostFrequent = 200
-const frequentFor = 3600_000
-
-/**
- * What pages ask again and again is prepared on each connection, which saves the server a fifth of its work. It takes
- * memory there, so only so much is: what strangers ask for could be anything.
- */
-function findFrequent() {
-  const asked = new Map<string, number>()
-  let since = Date.now()
-  return (sql: string, { rank }: Turn) => {
-    if (Date.now() - since > frequentFor) {
-      asked.clear()
-      since = Date.now()
-    }
-    const times = (asked.get(sql) ?? 0) + 1
-    if (times > 1 || (rank < strangersChange.rank && asked.size < mostFrequent)) asked.set(sql, times)
-    return times > 10
-  }
+  const limit = (turn: Turn): Question[] =>
+    turn.seconds === seconds
+      ? []
+      : [{ sql: `select set_config('statement_timeout', $1, true)`, values: [`${turn.seconds}s`] }]
+  return { server, turns: takeTurns(most), asTexts, limit }
 }
 
 interface Problem {
