@@ -11,17 +11,23 @@ export async function browserPath(): Promise<string> {
   return packed.executablePath()
 }
 
-export async function openBrowser(): Promise<Browser> {
-  return chromium.launch({
-    executablePath: await browserPath(),
-    args: [
-      '--disable-gpu',
-      '--no-first-run',
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
-    ],
-  })
+/** A browser that falls over while it starts says nothing about the service: another one is started. */
+export async function openBrowser(tries = 3): Promise<Browser> {
+  try {
+    return await chromium.launch({
+      executablePath: await browserPath(),
+      args: [
+        '--disable-gpu',
+        '--no-first-run',
+        '--disable-background-networking',
+        '--disable-component-update',
+        '--disable-sync',
+      ],
+    })
+  } catch (error) {
+    if (tries === 1) throw error
+    return openBrowser(tries - 1)
+  }
 }
 
 /** The sizes at which the apps are used. */
