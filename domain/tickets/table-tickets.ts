@@ -2,20 +2,12 @@
 import type { OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount, quantityOf, totalOf } from '../orders/prices.ts'
 import { dishListOf, noteOf, optionNames } from '../orders/readers.ts'
+import type { TicketDesign } from '../settings.ts'
 import { blank, cut, feed, line, padLine, rule, type Style, ticketDocument } from './document.ts'
 import { amount, capitals, dateAndTime, hourAndMinutes } from './texts.ts'
 
 const center: Style = { align: 'center' }
 const title: Style = { align: 'center', font: 'a', width: 2, height: 2 }
-
-/** The restaurant's own texts on its tickets. */
-export interface TicketDesign {
-  name?: string
-  cif?: string
-  address?: string
-  phone?: string
-  footer?: string
-}
 
 export interface TableSale {
   /** The lines of the orders that were charged. */

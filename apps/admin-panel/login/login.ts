@@ -1,8 +1,8 @@
 /** The login screen: the owner's e-mail and password, or a Google account. */
 import { html, nothing } from 'lit-html'
 import { signedInEmail, signIn } from './account.ts'
-import { answerLines, field, sendButton, textsOf } from './fields.ts'
-import { openForgot } from './forgot.ts'
+import { credentials } from './credentials.ts'
+import { answerLines, sendButton, textsOf } from './fields.ts'
 import { signInWithGoogle } from './google.ts'
 import { enterAsOwner } from './owner.ts'
 import { openPinPadOf } from './pin-pad.ts'
@@ -15,11 +15,7 @@ export const loginScreen = () => html`
     <h2 class="sr-only">Iniciar sesión</h2>
     ${page.employeesOf ? employeesDoor : nothing}
     ${answerLines(page)}
-    ${field({ name: 'email', label: 'Email', type: 'email', value: page.email, autocomplete: 'username' })}
-    ${field({ name: 'password', label: 'Contraseña', type: 'password', autocomplete: 'current-password' })}
-    <button class="link link-hover -my-2 self-end py-3 text-sm" type="button" @click=${openForgot}>
-      ¿Olvidaste tu contraseña?
-    </button>
+    ${credentials()}
     ${sendButton('Iniciar sesión', page.busy)}
     ${or}
     <button class="btn btn-lg btn-block border-base-300 bg-base-100" type="button" @click=${signInWithGoogle}>

@@ -5,8 +5,8 @@ import type { BackendError } from '../../shared/backend/request.ts'
 import { icon } from '../../shared/icon.ts'
 import { manager } from '../../shared/session.ts'
 import { signIn } from './account.ts'
-import { answerLines, backButton, field, sendButton, textsOf } from './fields.ts'
-import { openForgot } from './forgot.ts'
+import { credentials } from './credentials.ts'
+import { answerLines, backButton, sendButton, textsOf } from './fields.ts'
 import { enterAs } from './pin-pad.ts'
 import { fail, page, show, whileBusy } from './state.ts'
 
@@ -43,11 +43,7 @@ export const lostPinScreen = () => html`
       </p>
     </div>
     ${answerLines(page)}
-    ${field({ name: 'email', label: 'Email', type: 'email', value: page.email, autocomplete: 'username' })}
-    ${field({ name: 'password', label: 'Contraseña', type: 'password', autocomplete: 'current-password' })}
-    <button class="link link-hover -my-2 self-end py-3 text-sm" type="button" @click=${openForgot}>
-      ¿Olvidaste tu contraseña?
-    </button>
+    ${credentials()}
     ${sendButton('Crear otro PIN', page.busy)}
   </form>`
 
