@@ -1,5 +1,6 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
+import type { TableBill } from './orders/table-bill.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
 import type { BusinessData, KitchenSettings, PrinterSettings } from './settings.ts'
 
@@ -1293,7 +1294,6 @@ export interface Changes {
     descuento_aplicado?: boolean | null
     valor_descuento_actual?: string | null
     tipo_descuento?: string | null
-    split_config?: unknown
   }
   modificadores: {
     id?: string
@@ -1493,6 +1493,27 @@ export interface Functions {
     }
     answer: null
   }
+  rpc_cancelar_mesa: {
+    args: {
+      p_mesa_id: string | null
+      p_sesion_id: string | null
+      p_comandas: string[] | null
+    }
+    answer: Rows['comandas'] | null
+  }
+  rpc_cobrar_lineas: {
+    args: {
+      p_mesa_id: string | null
+      p_sesion_id: string | null
+      p_lineas: unknown
+      p_importe: number | null
+      p_metodo_pago: string | null
+      p_idempotency_key: string | null
+      p_terminal?: string | null
+      p_device?: string | null
+    }
+    answer: { pago: Rows['pagos']; liberada: boolean }
+  }
   rpc_cobrar_mesa: {
     args: {
       p_mesa_id: string | null
@@ -1503,14 +1524,44 @@ export interface Functions {
       p_idempotency_key: string | null
       p_terminal?: string | null
       p_device?: string | null
+      p_descuento_pct?: number | null
+      p_propina?: number | null
     }
     answer: Rows['pagos']
+  }
+  rpc_cobrar_parte: {
+    args: {
+      p_mesa_id: string | null
+      p_sesion_id: string | null
+      p_division: string | null
+      p_parte: number | null
+      p_importe: number | null
+      p_metodo_pago: string | null
+      p_idempotency_key: string | null
+      p_terminal?: string | null
+      p_device?: string | null
+    }
+    answer: { pago: Rows['pagos']; liberada: boolean }
   }
   rpc_crear_mesa_virtual: {
     args: {
       p_local_id: string | null
     }
     answer: Rows['mesas']
+  }
+  rpc_cuenta_mesa: {
+    args: {
+      p_mesa_id: string | null
+    }
+    answer: TableBill
+  }
+  rpc_dividir_cuenta: {
+    args: {
+      p_mesa_id: string | null
+      p_sesion_id: string | null
+      p_partes: number | null
+    }
+    answer: TableBill
   }
   rpc_emitir_rectificativa: {
     args: {

@@ -27,10 +27,16 @@ const shapes: Record<string, string> = {
   'locales.config_kds': 'KitchenSettings',
   rpc_abrir_mesa:
     "{ sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean; mesa: Rows['mesas'] }",
+  rpc_cuenta_mesa: 'TableBill',
+  rpc_dividir_cuenta: 'TableBill',
+  rpc_cobrar_lineas: "{ pago: Rows['pagos']; liberada: boolean }",
+  rpc_cobrar_parte: "{ pago: Rows['pagos']; liberada: boolean }",
+  rpc_cancelar_mesa: "Rows['comandas'] | null",
 }
 const madeIn: Record<string, string> = {
   OrderLine: './orders/order-line.ts',
   CustomerBag: './orders/order-line.ts',
+  TableBill: './orders/table-bill.ts',
   GoldenRule: './set-menus/menu.ts',
   TimeBand: './set-menus/menu.ts',
   ProductChoice: './set-menus/menu.ts',

@@ -74,7 +74,7 @@ test('every table of the evening is charged what its orders cost, and its ticket
   const charging = service.ground.db.as({ role: 'staff', claims: { session } }, async query => {
     const bills = await query<{ owed: string; ticket: string }>(
       `select owed::text, ticket_fiscal_id as ticket from (
-         select mesa_id, sesion_id, array_agg(id) as orders, sum(total) as owed
+         select mesa_id, sesion_id, array_agg(id) as orders, (rpc_cuenta_mesa(mesa_id) ->> 'pendiente')::numeric as owed
          from comandas where mesa_id is not null and not pagado group by mesa_id, sesion_id
        ) bills, rpc_cobrar_mesa(mesa_id, sesion_id, orders, owed, 'Efectivo', mesa_id::text)`,
     )

@@ -61,6 +61,8 @@ comment on column public.mesas.forma is
 comment on column public.mesas.qr_code_data is
   'The token in the table''s QR code. Whoever sends it sits at the table. Walls have none.';
 comment on column public.mesas.valor_descuento_actual is '"-10%" or "-5€".';
+comment on column public.mesas.split_config is
+  'A bill divided among the guests: {"id", "partes": how many, "total": of all parts, "comandas": the orders divided}.';
 comment on column public.mesas.barra_ofrecida_el is
   'When a bar table was last handed to a waiter, who may not have opened it yet.';
 create index on public.mesas (local_id);
@@ -73,7 +75,7 @@ grant insert (id, local_id, salon_id, numero_mesa, capacidad, pos_x, pos_y, form
   on public.mesas to zantivo_account, zantivo_staff;
 -- Opening, freeing and charging a table are functions: they keep table, seating and orders together.
 grant update (salon_id, numero_mesa, capacidad, pos_x, pos_y, forma, escala, pax, comensales, llamada_camarero,
-  cliente_id, descuento_aplicado, valor_descuento_actual, tipo_descuento, split_config)
+  cliente_id, descuento_aplicado, valor_descuento_actual, tipo_descuento)
   on public.mesas to zantivo_account, zantivo_staff;
 grant select (id, local_id, salon_id, numero_mesa, qr_code_data, estado, sesion_actual_id, pax, llamada_camarero,
   cliente_id, descuento_aplicado, valor_descuento_actual, split_config) on public.mesas to zantivo_anon;

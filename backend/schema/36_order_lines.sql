@@ -53,12 +53,12 @@ begin
     from jsonb_array_elements(lines) line where private.is_owed(line));
 end $$;
 
-/** The lines that carry a mark, or those that do not. */
-create function private.lines_with(lines jsonb, mark text, carry boolean) returns jsonb
+/** What was taken for lines that guests have paid on their own. */
+create function private.paid_apart(lines jsonb, decimals integer) returns numeric
   language plpgsql immutable set search_path = '' as $$
 begin
-  return (select coalesce(jsonb_agg(line), '[]') from jsonb_array_elements(lines) line
-    where (line -> mark is not distinct from 'true') = carry);
+  return (select coalesce(sum(private.amount(line, decimals)), 0)
+    from jsonb_array_elements(lines) line where line ->> 'pagado_el' is not null and not private.is_cancelled(line));
 end $$;
 
 /** The lines that are still to be paid. */
@@ -67,6 +67,15 @@ create function private.owed_of(lines jsonb) returns jsonb
 begin
   return (select coalesce(jsonb_agg(line order by place), '[]')
     from jsonb_array_elements(lines) with ordinality all_lines (line, place) where private.is_owed(line));
+end $$;
+
+/** The lines with all that is still to be paid cancelled. */
+create function private.with_owed_cancelled(lines jsonb) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+begin
+  return (select coalesce(jsonb_agg(
+    case when private.is_owed(line) then line || '{"estado_item": "cancelado"}' else line end order by place), '[]')
+    from jsonb_array_elements(lines) with ordinality all_lines (line, place));
 end $$;
 
 -- ---------------------------------------------------------------- what they may hold

@@ -42,11 +42,27 @@ begin
   return seating;
 end $$;
 
-/** Frees a table whose lock is held. Whatever is still unpaid there is cancelled. */
-create function private.free_table(table_id uuid) returns void language sql set search_path = '' as $$
+/** Frees a table whose lock is held. Whatever is still unpaid there is cancelled; what was paid of it stays sold. */
+create function private.free_table(table_id uuid) returns void language plpgsql set search_path = '' as $$
+declare
+  at_table public.mesas;
+  bill record;
+  sold uuid[];
+  payment public.pagos;
+begin
+  select * into at_table from public.mesas where id = table_id;
+  bill := private.bill_of(at_table);
+  sold := array(select id from private.unpaid_orders where id = any (bill.orders)
+    and (bill.parts > 0 and id = bill.orders[1] or items @? '$[*].pagado_el ? (@ != null)') order by creado_el, id);
+  if sold <> '{}' then
+    select * into payment from public.pagos
+    where mesa_sesion_id = at_table.sesion_actual_id and tipo_pago like 'parcial%' order by creado_el desc limit 1;
+    update public.comandas set items = private.with_owed_cancelled(items) where id = any (sold);
+    perform private.settle(sold, payment, bill.parts);
+  end if;
   update private.unpaid_orders set estado = 'cancelada' where mesa_id = table_id;
   update public.mesas set estado = 'libre' where id = table_id;
-$$;
+end $$;
 
 /** Locks the table. What somebody began for one party is not done to the next one, who may sit there by now. */
 create function private.must_sit_there(seating uuid, table_id uuid) returns void
@@ -93,9 +109,9 @@ begin
     raise 'Modo desconocido: %', p_modo;
   end if;
   perform private.must_sit_there(p_sesion_id, p_mesa_id);
-  -- The empty order that opening a table leaves does not keep it busy.
+  -- The empty order that opening a table leaves does not keep it busy, nor does one whose lines were paid on their own.
   if p_modo = 'estricto' and exists (
-    select from private.unpaid_orders where mesa_id = p_mesa_id and (items <> '[]' or total <> 0)
+    select from private.unpaid_orders where mesa_id = p_mesa_id and private.owed_of(items) <> '[]'
   ) then
     raise 'La mesa tiene comandas sin cobrar.';
   elsif exists (
@@ -105,6 +121,37 @@ begin
     raise 'Ha entrado una comanda nueva en la mesa. Revísala antes de liberarla.';
   end if;
   perform private.free_table(p_mesa_id);
+end $$;
+
+/**
+ * Cancels all that a table has not paid, and frees it. `p_comandas` are the orders that the person saw. The oldest one
+ * takes the lines and amounts of the others and is the answer, for the kitchen's ticket; null when there was none.
+ */
+create function public.rpc_cancelar_mesa(p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[]) returns jsonb
+  language plpgsql security definer set search_path = '' as $$
+declare
+  at_table public.mesas;
+  bill record;
+  lines jsonb;
+  master public.comandas;
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  at_table := private.lock_bill(p_mesa_id, p_sesion_id);
+  bill := private.bill_of(at_table);
+  lines := private.lines_of(bill.orders);
+  if not bill.orders <@ p_comandas then
+    raise 'Ha entrado una comanda nueva en la mesa. Revísala antes de cancelar.';
+  elsif bill.parts > 0 or lines @? '$[*].pagado_el ? (@ != null)' then
+    raise 'La mesa ya ha pagado una parte. Cobra el resto, o libera la mesa.';
+  end if;
+  -- the others first: a set menu's price would go over to them from the oldest
+  update public.comandas set estado = 'cancelada', datos_cliente = datos_cliente || jsonb_build_object(
+    'consolidada_en_master', bill.orders[1], 'consolidada_motivo', 'cancelacion de comanda', 'consolidada_fecha', now())
+  where id = any (bill.orders[2:]);
+  update public.comandas set items = private.with_owed_cancelled(lines) where id = bill.orders[1];
+  update public.comandas set estado = 'cancelada', total = bill.total where id = bill.orders[1] returning * into master;
+  perform private.free_table(p_mesa_id);
+  return case when master.id is not null then to_jsonb(master) end;
 end $$;
 
 /**
@@ -140,12 +187,14 @@ begin
   update private.unpaid_orders set mesa_id = target.id where mesa_id = origin.id;
   -- What these guests have paid stays theirs: the price of a set menu may be among it.
   update public.comandas set sesion_id = seating where sesion_id = origin.sesion_actual_id and pagado;
-  -- Paid parts of a bill that is still open go where the bill goes.
+  -- What was paid of a bill that is still open goes where the bill goes.
   update public.pagos set mesa_id = target.id, mesa_sesion_id = seating
-  where mesa_sesion_id = origin.sesion_actual_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;
+  where mesa_sesion_id = origin.sesion_actual_id and tipo_pago like 'parcial%';
 
   if p_juntar then
-    update public.mesas set pax = nullif(coalesce(origin.pax, 0) + coalesce(target.pax, 0), 0) where id = target.id;
+    -- a bill that was divided among some of them is now that of all
+    update public.mesas set pax = nullif(coalesce(origin.pax, 0) + coalesce(target.pax, 0), 0), split_config = null
+    where id = target.id;
   else
     update public.mesas set pax = origin.pax, comensales = origin.comensales, cliente_id = origin.cliente_id,
       descuento_aplicado = origin.descuento_aplicado, valor_descuento_actual = origin.valor_descuento_actual,
@@ -185,5 +234,5 @@ begin
 end $$;
 
 grant execute on function
-  public.rpc_abrir_mesa, public.rpc_liberar_mesa, public.rpc_cambiar_mesa, public.rpc_crear_mesa_virtual
-  to zantivo_account, zantivo_staff;
+  public.rpc_abrir_mesa, public.rpc_liberar_mesa, public.rpc_cancelar_mesa, public.rpc_cambiar_mesa,
+  public.rpc_crear_mesa_virtual to zantivo_account, zantivo_staff;

@@ -117,14 +117,13 @@ end $$;
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** Whether an order has been on a ticket that still holds, alone, with others or in parts. */
+/** Whether an order has been on a ticket that still holds, alone or with others. */
 create function private.has_ticket(sold public.comandas) returns boolean
   language sql stable set search_path = '' as $$
   select exists (
     select from (
       select id from public.tickets_fiscales where comandas_ids @> array[sold.id]
-      union select ticket_fiscal_id from public.pagos
-      where comanda_id = sold.id or mesa_sesion_id = sold.sesion_id and tipo_pago = 'parcial_por_partes'
+      union select ticket_fiscal_id from public.pagos where comanda_id = sold.id
     ) named join public.tickets_fiscales t using (id)
     where rectifica_id is null and not exists (select from public.tickets_fiscales where rectifica_id = t.id))
 $$;

@@ -1,4 +1,4 @@
--- Taking payments, and the waiter's checkout of a whole table.
+-- Taking payments.
 
 create table private.receipt_numbers (
   local_id uuid not null references public.locales on delete cascade,
@@ -51,23 +51,6 @@ begin
   end if;
 end $$;
 
-/** What a table owes: its unpaid orders with their lines and total, and what the guests have paid of it in parts. */
-create function private.bill_of(table_id uuid, out orders uuid[], out lines jsonb, out total numeric, out parts numeric)
-  language plpgsql set search_path = '' as $$
-begin
-  -- from here on nobody adds, changes or pays an order of this table
-  perform from public.mesas where id = table_id for no key update;
-  perform from private.unpaid_orders where mesa_id = table_id order by id for no key update;
-  select array_agg(o.id order by creado_el, o.id), coalesce(sum(o.total), 0) into orders, total
-  from private.unpaid_orders o where mesa_id = table_id and (items <> '[]' or o.total <> 0);
-  select coalesce(jsonb_agg(line order by creado_el, o.id, place), '[]') into lines
-  from public.comandas o, jsonb_array_elements(items) with ordinality all_lines (line, place)
-  where o.id = any (orders) and private.is_owed(line);
-  select coalesce(sum(importe), 0) into parts
-  from public.mesas m join public.pagos p on p.mesa_sesion_id = m.sesion_actual_id
-  where m.id = table_id and tipo_pago = 'parcial_por_partes' and p.estado = 'confirmado' and comanda_id is null;
-end $$;
-
 /** Stores a payment with its ticket, which names these orders. It marks none of them as paid. */
 create function private.register_payment(payment public.pagos, orders uuid[], with_ticket boolean default true)
   returns public.pagos language plpgsql set search_path = '' as $$
@@ -109,9 +92,9 @@ end $$;
 -- ---------------------------------------------------------------- what the pages call
 
 /**
- * Registers a payment and issues its ticket. The lines (`p_items`) must cost the amount, and a whole table ("completo")
- * must be among them whole: a discount is a line of its own. For an order that is taken along, its own lines count, with
- * the discount, tip and delivery that its customer's data and `p_datos_cliente` say.
+ * Registers a payment and issues its ticket. The lines (`p_items`) must cost the amount. For an order that is taken
+ * along, its own lines count, with the discount, tip and delivery that its customer's data and `p_datos_cliente` say.
+ * The bills of tables have functions of their own, which also mark what has been paid.
  */
 create function public.rpc_registrar_pago(
   p_local_id uuid, p_tipo_pago text, p_importe numeric, p_metodo_pago text, p_items jsonb default '[]',
@@ -125,11 +108,11 @@ declare
   decimals integer;
   payment public.pagos;
   settled public.comandas;
-  bill record;
-  orders uuid[] := array_remove(array[p_comanda_id], null);
 begin
   perform access.must_work_for(p_local_id, 'Cajero');
-  if exists (select from public.mesas where id = p_mesa_id and local_id <> p_local_id)
+  if p_tipo_pago in ('completo', 'parcial_por_partes', 'parcial_por_items') then
+    raise 'La cuenta de una mesa se cobra en la propia mesa.';
+  elsif exists (select from public.mesas where id = p_mesa_id and local_id <> p_local_id)
     or exists (select from public.mesa_sesiones where id = p_mesa_sesion_id and local_id <> p_local_id)
     or exists (select from public.comandas where id = p_comanda_id and local_id <> p_local_id) then
     raise 'El cobro no es de este restaurante.';
@@ -146,15 +129,7 @@ begin
   perform private.check_lines(p_items);
   payment.items := private.owed_of(p_items);
   select * into settled from public.comandas where id = p_comanda_id;
-  if p_tipo_pago = 'completo' then
-    bill := private.bill_of(settled.mesa_id);
-    perform private.must_be_uncharged(p_comanda_id);
-    if private.total_of(private.lines_with(payment.items, 'es_descuento', false), decimals) <> bill.total
-      or -private.total_of(private.lines_with(payment.items, 'es_descuento', true), decimals) < bill.parts then
-      raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
-    end if;
-    orders := bill.orders;
-  elsif p_tipo_pago in ('takeaway', 'domicilio') and settled.id is not null then
+  if p_tipo_pago in ('takeaway', 'domicilio') and settled.id is not null then
     perform from public.comandas where id = p_comanda_id for no key update;
     perform private.must_be_uncharged(p_comanda_id);
     settled.datos_cliente := settled.datos_cliente || coalesce(p_datos_cliente, '{}');
@@ -173,74 +148,8 @@ begin
   payment.split_parte_num := p_split_parte_num;
   payment.datos_cliente := p_datos_cliente;
   payment.idempotency_key := p_idempotency_key;
-  return private.register_payment(payment, orders, coalesce(p_emitir_ticket, true));
+  return private.register_payment(
+    payment, array_remove(array[p_comanda_id], null), coalesce(p_emitir_ticket, true));
 end $$;
 
-/**
- * Charges a whole table: registers the payment, marks its orders paid and frees the table, all or nothing.
- * `p_sesion_id`, `p_comandas` and `p_importe` are what the waiter saw; if other guests sit there by now or the bill is
- * another one, nothing is charged.
- * `p_idempotency_key` is made once for a checkout: repeating the call after a lost answer charges nothing more.
- */
-create function public.rpc_cobrar_mesa(
-  p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text,
-  p_idempotency_key text, p_terminal text default null, p_device text default null
-) returns public.pagos language plpgsql security definer set search_path = '' as $$
-declare
-  restaurant public.locales;
-  payment public.pagos;
-  bill record;
-  stamp jsonb;
-begin
-  select l.* into restaurant from public.locales l join public.mesas m on m.local_id = l.id where m.id = p_mesa_id;
-  perform access.must_work_for(restaurant.id, 'Cajero', 'Camarero');
-  p_importe := private.money(restaurant, p_importe);
-  payment := private.registered_payment(restaurant.id, p_idempotency_key, p_importe, p_metodo_pago, p_sesion_id);
-  if payment.id is not null then
-    return payment;
-  end if;
-
-  bill := private.bill_of(p_mesa_id);
-  if not exists (select from public.mesas where id = p_mesa_id and sesion_actual_id = p_sesion_id) then
-    raise 'Los clientes de esta cuenta ya no están en la mesa. Revísala y vuelve a cobrar.';
-  elsif bill.orders is null then
-    raise 'No hay comandas activas en esta mesa.';
-  elsif (bill.orders <@ p_comandas and greatest(0, bill.total - bill.parts) = p_importe) is not true then
-    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
-  end if;
-  perform private.must_be_uncharged(bill.orders[1]);
-
-  payment.local_id := restaurant.id;
-  payment.tipo_pago := 'completo';
-  payment.importe := p_importe;
-  payment.metodo_pago := p_metodo_pago;
-  payment.mesa_id := p_mesa_id;
-  payment.mesa_sesion_id := p_sesion_id;
-  payment.comanda_id := bill.orders[1];
-  payment.idempotency_key := p_idempotency_key;
-  payment.items := bill.lines;
-  if bill.parts > 0 then
-    payment.items := payment.items || jsonb_build_object(
-      'nombre', 'Ya pagado en partes', 'cantidad', 1, 'precio_unitario', -bill.parts, 'es_descuento', true);
-  end if;
-  if bill.total < bill.parts then
-    payment.items := payment.items || jsonb_build_object(
-      'nombre', 'Descuento sin usar', 'cantidad', 1, 'precio_unitario', bill.parts - bill.total);
-  end if;
-  stamp := jsonb_build_object('metodo_pago', p_metodo_pago, 'pagado_el', now(), 'pagado_en', now(),
-    'cobrado_por_terminal', p_terminal, 'cobrado_por_device', p_device);
-  payment.datos_cliente := (select datos_cliente from public.comandas where id = bill.orders[1]) || stamp;
-  payment := private.register_payment(payment, bill.orders);
-
-  update public.pagos set comanda_id = bill.orders[1]
-  where mesa_sesion_id = payment.mesa_sesion_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;
-  update public.comandas set estado = 'pagada', pagado = true, pagado_el = now(), metodo_pago = p_metodo_pago,
-    numero_ticket = payment.numero_ticket, cobrado_por_terminal = p_terminal, cobrado_por_device = p_device,
-    datos_cliente = datos_cliente || stamp || jsonb_build_object('numero_ticket', payment.numero_ticket,
-      'ticket_fiscal_id', payment.ticket_fiscal_id, 'pago_id', payment.id)
-  where id = any (bill.orders);
-  perform private.free_table(p_mesa_id);
-  return payment;
-end $$;
-
-grant execute on function public.rpc_registrar_pago, public.rpc_cobrar_mesa to zantivo_account, zantivo_staff;
+grant execute on function public.rpc_registrar_pago to zantivo_account, zantivo_staff;

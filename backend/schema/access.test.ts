@@ -2,6 +2,7 @@
  * Walks every table and function of the database as each kind of caller. The lists come from the database:
  * a new table or function is walked by itself, and nobody reaches it until it is named here.
  */
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { account, aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
 import { fillEmptyTables } from '../../tests/support/sample-rows.ts'
@@ -176,6 +177,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_tabla') return 'categorias'
   if (name === 'p_objeto') return 'config_kds'
   if (name === 'p_cliente_id') return some('clientes')
+  if (name === 'p_division') return randomUUID()
   if (name === 'p_ticket_original_id') return some('tickets_fiscales')
   if (name === 'p_id') return some('productos')
   if (name === 'p_menu')
@@ -266,7 +268,7 @@ describe.each([
     role: 'Camarero',
     reads: [...known, ...floor, ...guests, 'apertura_caja', 'comandas', 'pagos', 'tickets_fiscales'],
     changes: ['comandas', 'mesas'],
-    calls: [...tables, 'rpc_cobrar_mesa'],
+    calls: [...tables, 'rpc_cobrar_mesa', 'rpc_cuenta_mesa'],
   },
   {
     role: 'Cocina',
@@ -292,7 +294,17 @@ describe.each([
       'retiradas_caja',
       'terminales',
     ]),
-    calls: [...tables, 'guardar_ajustes', 'rpc_cobrar_mesa', 'rpc_emitir_rectificativa'].concat([
+    calls: [
+      ...tables,
+      'guardar_ajustes',
+      'rpc_cobrar_mesa',
+      'rpc_cuenta_mesa',
+      'rpc_emitir_rectificativa',
+    ].concat([
+      'rpc_cancelar_mesa',
+      'rpc_cobrar_lineas',
+      'rpc_cobrar_parte',
+      'rpc_dividir_cuenta',
       'rpc_emitir_ticket_fiscal',
       'rpc_registrar_pago',
     ]),

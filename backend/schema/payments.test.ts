@@ -114,17 +114,6 @@ test('a key stands for one payment', async () => {
   await expect(pay('same', 20.01, { p_metodo_pago: 'Tarjeta' })).rejects.toThrow('ya se registró')
 })
 
-test('a part that the last guests of a table have paid does not pass for that of the next ones', async () => {
-  const part = async () => {
-    const { table, seating } = await aBill(30)
-    return { p_tipo_pago: 'parcial_por_partes', p_mesa_id: table, p_mesa_sesion_id: seating }
-  }
-  const [first, next] = [await part(), await part()]
-  const { id } = await pay('split_part', 10, first)
-  expect(await pay('split_part', 10, first)).toMatchObject({ id })
-  await expect(pay('split_part', 10, next)).rejects.toThrow('ya se registró')
-})
-
 test('a restaurant without a tax id takes money too, with numbers that are no fiscal ones', async () => {
   await all('update locales set nif_fiscal = null where id = $1::text::uuid')
   expect(await pay('a', 10)).toMatchObject({ numero_ticket: `RECIBO-${year}/0001`, ticket_fiscal_id: null })
@@ -287,23 +276,6 @@ test('parts that the guests have paid come off the bill, until it is settled', a
   expect(await all('select distinct comanda_id from pagos where local_id = $1::text::uuid')).toEqual([
     { comanda_id: bill.orders[0] },
   ])
-})
-
-test('the till charges a whole table for all that was ordered, with its discount as a line, and only once', async () => {
-  const { orders } = await aBill(12, 8)
-  const whole = { p_tipo_pago: 'completo', p_comanda_id: orders[0] }
-  const discount = line(-2, { es_descuento: true })
-  for (const lines of [[line(0.01)], [line(12), line(-11.99)], [line(12), discount]]) {
-    const amount = lines.reduce((sum, { precio_unitario }) => sum + precio_unitario, 0)
-    await expect(pay('less', amount, { ...whole, p_items: lines })).rejects.toThrow()
-  }
-  const lines = [line(12), line(8), discount]
-  const { ticket_fiscal_id } = await pay('full_cash', 18, { ...whole, p_items: lines })
-  expect(await all('select id, comandas_ids from tickets_fiscales where local_id = $1::text::uuid')).toEqual([
-    { id: ticket_fiscal_id, comandas_ids: orders },
-  ])
-  const again = { ...whole, p_metodo_pago: 'Tarjeta', p_items: lines }
-  await expect(pay('full_card', 18, again)).rejects.toThrow('ya está cobrada')
 })
 
 test('what is taken along is charged with its discount, tip and delivery, which are on the ticket too', async () => {

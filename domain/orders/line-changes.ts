@@ -2,11 +2,13 @@
  * Changes of an order's lines in the dining room, as pure functions for `changeRow`. Each gives the columns to
  * write, or null when there is nothing to do: the line is gone or paid, or its order is closed.
  */
+
+import { placesOfLooseDishes } from './bill-lines.ts'
 import type { OrderLine } from './order-line.ts'
-import { isOwed, unitPrice } from './prices.ts'
+import { isOwed, quantityOf, unitPrice } from './prices.ts'
 import { isToBeChosen, laterNote, noteOf } from './readers.ts'
 import { changeSeen, placeOf, type SeenLine } from './seen-line.ts'
-import { isClosed, type Order } from './states.ts'
+import { isClosed, type Order, stateOf } from './states.ts'
 
 /** "Sale Ya": marks the line as urgent, or takes the mark off that the person saw. */
 export function toggleUrgent(order: Order, seen: SeenLine, now: string) {
@@ -17,13 +19,44 @@ export function toggleUrgent(order: Order, seen: SeenLine, now: string) {
 
 /** The waiter deletes a line. An order that loses its last one is cancelled and keeps it as a record. */
 export function deleteLine(order: Order, seen: SeenLine) {
-  const place = placeOf(order.items, seen)
+  const place = placeOf(order.items, seen, isOwed)
   const line = order.items[place]
-  if (!line || isClosed(order) || !isOwed(line)) return null
+  if (!line || isClosed(order)) return null
   const rest = order.items.toSpliced(place, 1)
   if (rest.every(other => other.estado_item === 'cancelado'))
     return { items: [...rest, { ...line, _cancelled: true }], estado: 'cancelada' }
   return { items: rest }
+}
+
+/**
+ * The till takes units off the bill, one for each seen line; of a set menu, all its dishes in this order. The lines stay
+ * as cancelled ones. `removed` is what the kitchen has to hear of.
+ */
+export function deleteUnits(order: Order, seen: SeenLine[]) {
+  if (isClosed(order)) return null
+  let items = order.items
+  const removed: OrderLine[] = []
+  for (const each of seen)
+    for (const place of placesOfUnit(items, each)) {
+      const line = items[place]
+      const left = quantityOf(line) - 1
+      const rest: OrderLine = left > 0 ? { ...line, cantidad: left } : { ...line, estado_item: 'cancelado' }
+      removed.push({ ...line, cantidad: Math.min(quantityOf(line), 1) })
+      items = items.with(place, rest)
+    }
+  if (!removed.length) return null
+  const changes = items.every(line => stateOf(line) === 'cancelado')
+    ? { items, estado: 'cancelada' }
+    : { items }
+  return { changes, removed }
+}
+
+/** Where the unit stands: one place, or those of a set menu's dishes. */
+function placesOfUnit(items: OrderLine[], seen: SeenLine) {
+  const menu = seen.line.parent_menu_id
+  if (menu) return items.flatMap((line, i) => (line.parent_menu_id === menu && isOwed(line) ? [i] : []))
+  const place = placeOf(items, seen, isOwed)
+  return place < 0 ? [] : [place, ...placesOfLooseDishes(items, place)]
 }
 
 /** What of a chosen dessert goes into the line that was waiting for it. */

@@ -25,14 +25,14 @@ const lasting = ['id', 'nombre', 'producto_id', 'pase', 'notas', 'creado_el'] as
 
 const isSame = (a: OrderLine, b: OrderLine) => lasting.every(key => a[key] === b[key])
 
-/** The place where the seen line stands now: the nearest one that holds it; -1 when it is gone. */
-export function placeOf(lines: OrderLine[], seen: SeenLine): number {
+/** The place where the seen line stands now: the nearest one that holds it and counts; -1 when it is gone. */
+export function placeOf(lines: OrderLine[], seen: SeenLine, counts = (_: OrderLine) => true): number {
   const holdsIt = (line: OrderLine) => {
     if (seen.dish === undefined) return isSame(line, seen.line)
     const dish = dishListOf(line)?.[seen.dish]
     return !!dish && isSame(dish, seen.line) && dish.parent_menu_id === seen.line.parent_menu_id
   }
-  const places = lines.flatMap((line, place) => (holdsIt(line) ? [place] : []))
+  const places = lines.flatMap((line, place) => (holdsIt(line) && counts(line) ? [place] : []))
   const distance = (place: number) => Math.abs(place - seen.position)
   return places.sort((a, b) => distance(a) - distance(b))[0] ?? -1
 }

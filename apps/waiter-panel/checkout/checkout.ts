@@ -47,7 +47,7 @@ export async function openPaymentTerminalModal() {
 
 /** Puts the amount on the dialog. Without it nothing can be charged. */
 async function readInto(checkout: Checkout) {
-  const { bill, error } = await readBill(checkout.table)
+  const { bill, error } = await readBill(checkout.table.id)
   checkout.bill = bill
   redraw()
   if (bill) return
@@ -86,7 +86,7 @@ function waysToPay({ bill, step }: Checkout) {
       ? html`<button class="btn btn-xl justify-start" ?disabled=${waits || !bill} @click=${pay}>${icon(sign)} ${words}</button>`
       : nothing
   return html`
-    ${notInAmount().map(words => html`<p class="mb-4 rounded-field bg-warning/20 p-3 text-center text-sm">${words}</p>`)}
+    ${page.cart.lines.length ? notSent : nothing}
     <div class="grid gap-3" aria-busy=${waits}>
       ${way(cash_enabled !== false, 'payments', 'Efectivo', () => confirmPaymentMethod('Efectivo'))}
       ${way(stripe_enabled === true, 'credit_card', 'Stripe Terminal', () => processTerminalPayment('stripe'))}
@@ -99,11 +99,8 @@ function waysToPay({ bill, step }: Checkout) {
     </p>`
 }
 
-/** What the guests may expect in the amount and is not in it. */
-const notInAmount = () => [
-  ...(page.cart.lines.length ? ['Hay productos sin enviar: no se cobran'] : []),
-  ...(selectedTable()?.descuento_aplicado ? ['El descuento de la mesa solo se aplica en caja'] : []),
-]
+const notSent = html`
+  <p class="mb-4 rounded-field bg-warning/20 p-3 text-center text-sm">Hay productos sin enviar: no se cobran</p>`
 
 // ---------------------------------------------------------------- paying
 

@@ -1,0 +1,1 @@
+-- Bills of tables are divided and charged by functions; the data stay as they are.

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import { billLines, linesToPay } from './bill-lines.ts'
+import { deleteUnits } from './line-changes.ts'
+import type { OrderLine } from './order-line.ts'
+import type { SeenLine } from './seen-line.ts'
+
+const order = (id: string, ...items: OrderLine[]) => ({
+  ...{ id, estado: 'en_cocina', creado_el: '2026-05-04T13:00:00Z', version: 0, items },
+})
+const line = (nombre: string, precio_unitario: number, more: Partial<OrderLine> = {}): OrderLine => ({
+  ...{ nombre, precio_unitario, ...more },
+})
+const ofMenu = (nombre: string, price: number, more: Partial<OrderLine> = {}) =>
+  line(nombre, price, { es_menu: true, menu_nombre: 'Menú', ...more })
+const paid = { pagado_el: '2026-05-04T14:00:00Z', metodo_pago_item: 'Efectivo' }
+
+const shown = (lines: ReturnType<typeof billLines>) =>
+  lines.map(({ name, amount, dishes }) => [name, amount, ...dishes])
+
+test('a bill has a line for each unit, one for each set menu whichever orders hold it, and its discounts', () => {
+  const [a, b] = [{ parent_menu_id: 'a' }, { parent_menu_id: 'b' }]
+  const lines = billLines(
+    [
+      order('1', line('Caña', 2.5, { cantidad: 2 }), ofMenu('Sopa', 14, a), ofMenu('Sopa', 14, b)),
+      order(
+        '2',
+        line('Pan', 1, { estado_item: 'cancelado' }),
+        ofMenu('Merluza', 2, a),
+        line('Jamón', 10, paid),
+      ),
+      order('3', line('Cupón', -3, { es_club_discount: true }), line('Queso', 20, { cantidad: 0.25 })),
+    ],
+    { texto: '-10%', importe: 4.1 },
+  )
+  expect(shown(lines)).toEqual([
+    ['Caña', 2.5],
+    ['Caña', 2.5],
+    ['Menú', 16, 'Sopa', 'Merluza'],
+    ['Menú', 14, 'Sopa'],
+    ['Jamón', 10],
+    ['Cupón', -3],
+    ['Queso', 5],
+    ['Premio: -10%', -4.1],
+  ])
+  expect(lines.filter(each => each.kind === 'discount')).toHaveLength(2)
+  expect(lines[2].orderIds).toEqual(['1', '2'])
+  expect(lines[4]).toMatchObject({ paid: true, method: 'Efectivo' })
+  expect(linesToPay([lines[0], lines[3], lines[1]])).toMatchObject([
+    { comanda_id: '1', position: 0, unidades: 2 },
+    { comanda_id: '1', position: 2, unidades: 1 },
+  ])
+})
+
+test('dishes without a price belong to the set menu before them, unless something stands between', () => {
+  const items = [
+    ofMenu('Sopa', 12),
+    ofMenu('Pollo', 0),
+    ofMenu('Flan', 0),
+    line('Agua', 2),
+    ofMenu('Fruta', 0),
+  ]
+  expect(shown(billLines([order('1', ...items)]))).toEqual([
+    ['Menú', 12, 'Sopa', 'Pollo', 'Flan'],
+    ['Agua', 2],
+  ])
+})
+
+test('of a set menu that was paid before its last course came, only the rest is open', () => {
+  const menu = { parent_menu_id: 'a' }
+  const [whole] = billLines([order('1', ofMenu('Sopa', 14, { ...menu, ...paid }), ofMenu('Tarta', 3, menu))])
+  expect(whole).toMatchObject({ paid: false, amount: 3 })
+})
+
+test('units that are taken off the bill lower their entry; the last one stays as cancelled', () => {
+  const placed = order('1', line('Caña', 2, { cantidad: 3 }), line('Pan', 1))
+  const [first, second, third, bread] = billLines([placed]).map(each => each.seen as SeenLine)
+  const two = deleteUnits(placed, [first, second])
+  expect(two?.changes).toEqual({ items: [line('Caña', 2, { cantidad: 1 }), line('Pan', 1)] })
+  expect(two?.removed).toEqual([line('Caña', 2, { cantidad: 1 }), line('Caña', 2, { cantidad: 1 })])
+  const rest = { ...placed, ...two?.changes }
+  expect(deleteUnits(rest, [third, bread])?.changes).toMatchObject({
+    estado: 'cancelada',
+    items: [{ estado_item: 'cancelado' }, { estado_item: 'cancelado' }],
+  })
+})
+
+test('a set menu leaves the bill with its own dishes only, and what is paid stays', () => {
+  const [a, b] = [{ parent_menu_id: 'a' }, { parent_menu_id: 'b' }]
+  const placed = order(
+    '1',
+    ofMenu('Sopa', 14, a),
+    ofMenu('Sopa', 14, b),
+    ofMenu('Pollo', 0, a),
+    line('Vino', 5, paid),
+  )
+  const [first, , wine] = billLines([placed]).map(each => each.seen as SeenLine)
+  expect(deleteUnits(placed, [first])?.changes.items.map(each => each.estado_item)).toEqual([
+    'cancelado',
+    undefined,
+    'cancelado',
+    undefined,
+  ])
+  expect(deleteUnits(placed, [wine])).toBeNull()
+})

@@ -1,0 +1,32 @@
+/** What a table owes, as `rpc_cuenta_mesa` answers it. */
+import type { OrderLine } from './order-line.ts'
+
+/** An unpaid order of the seating. */
+export interface BilledOrder {
+  id: string
+  estado: string
+  creado_el: string
+  version: number
+  items: OrderLine[]
+}
+
+export interface TableBill {
+  mesa_id: string
+  /** None at a free table. */
+  sesion_id: string | null
+  /** Oldest first. */
+  comandas: BilledOrder[]
+  /** What their lines cost that are neither cancelled nor paid on their own. */
+  total: number
+  /** The table's own discount. */
+  descuento: { texto: string; importe: number } | null
+  /** All that these guests have paid so far. */
+  pagado: number
+  /** Of that, the parts that come off the unpaid orders. */
+  pagado_en_partes: number
+  /** Due now: this is charged. */
+  pendiente: number
+  division: { id: string; partes: { importe: number; estado: 'pagada' | 'pendiente' }[] } | null
+  /** Diners who joined from their phones. */
+  comensales: number
+}
