@@ -162,14 +162,17 @@ test('only what stands on the screen is charged', async () => {
   await tile('4', 'libre').waitFor()
 })
 
-test('what a table still owes from the day before is on its order as on its bill', async () => {
+test('what a table still owes from the day before is on its order as on its bill, less its discount', async () => {
   await order('2', [['Cordero', 30]])
+  await sql(
+    `update mesas set descuento_aplicado = true, valor_descuento_actual = '-10%' where numero_mesa = '2'`,
+  )
   await sql(`update comandas set creado_el = now() - interval '25 hours' where total = 30`)
   await tile('2', 'ocupada').click()
   await page.getByText('Pulsa para revisar').click()
   await page.getByText('Cordero').waitFor()
   await press('COBRAR MESA')
-  await page.getByRole('dialog', { name: 'Cobrar Mesa' }).getByText('30.00€').waitFor()
+  await page.getByRole('dialog', { name: 'Cobrar Mesa' }).getByText('27.00€').waitFor()
   for (const name of ['Cerrar', 'Cerrar', 'Volver']) await page.getByRole('button', { name }).last().click()
 })
 
@@ -263,6 +266,7 @@ test('a bar table that is not opened is given again, and with the last one freed
 test('on the shortest phones, and held sideways, a table can be opened without scrolling', async () => {
   const usual = page.viewportSize()
   await tile('6', 'libre').click()
+  await page.getByRole('button', { name: 'ABRIR MESA' }).waitFor()
   for (const [width, height] of [
     [360, 560],
     [320, 454],

@@ -23,8 +23,8 @@ begin
 end $$;
 
 /**
- * The bill of a table: its unpaid orders, oldest first, what they cost, what its discount takes off, what its guests have
- * paid in parts, and what is due now. With `among`, only these of its orders count.
+ * The bill of a table: its unpaid orders, oldest first, what they cost, what its discount takes off, what its guests
+ * have paid in parts, and what is due now. With `among`, only these of its orders count.
  */
 create function private.bill_of(at_table public.mesas, among uuid[] default null,
   out orders uuid[], out total numeric, out discount numeric, out parts numeric, out due numeric)
@@ -39,6 +39,19 @@ begin
     and comanda_id is null;
   discount := private.table_discount(at_table, total);
   due := greatest(0, total - discount - parts);
+end $$;
+
+/** Locks the bill of these guests: from here on nobody adds, changes or pays an order of their table. */
+create function private.lock_bill(table_id uuid, seating uuid) returns public.mesas
+  language plpgsql set search_path = '' as $$
+declare at_table public.mesas;
+begin
+  select * into at_table from public.mesas where id = table_id for no key update;
+  if (at_table.sesion_actual_id = seating) is not true then
+    raise 'Los clientes de esta cuenta ya no están en la mesa. Revísala.';
+  end if;
+  perform from private.unpaid_orders where mesa_id = table_id order by id for no key update;
+  return at_table;
 end $$;
 
 /** All lines of these orders, oldest first. */
@@ -63,8 +76,8 @@ create function private.orders_divided(division jsonb) returns uuid[]
 $$;
 
 /**
- * The parts of a table's divided bill. Each guest pays what was announced; only when the divided orders cost less by now,
- * the parts that are still to be paid become smaller, all alike.
+ * The parts of a table's divided bill. Each guest pays what was announced; only when the divided orders cost less by
+ * now, the parts that are still to be paid become smaller, all alike.
  */
 create function private.parts_of(at_table public.mesas)
   returns table (part integer, amount numeric, paid boolean) language plpgsql stable set search_path = '' as $$

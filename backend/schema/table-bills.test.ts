@@ -373,6 +373,27 @@ test('a table that is cancelled leaves one order with all lines, for the kitchen
   expect(await state()).toBe('libre')
 })
 
+test('a table without orders is cancelled as well, and one whose lines are all paid counts as paid', async () => {
+  await order([])
+  const { sesion_id } = await read()
+  const cancel = { p_mesa_id: table, p_sesion_id: sesion_id, p_comandas: '{}' }
+  expect(await call('rpc_cancelar_mesa', cancel)).toBeNull()
+  expect(await state()).toBe('libre')
+
+  const id = await order([dish('Paella', 20), dish('Vino', 10)])
+  await chargeLines(await read(), ['Vino'])
+  await all(`update comandas set items = items - 0 where id = '${id}'`)
+  await call('rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'estricto' })
+  expect(await money()).toEqual({ taken: 10, sold: 10 })
+
+  await order([dish('Caña', 3, { cantidad: 2 }), dish('Pan', 1)])
+  await all(
+    `update comandas set items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04"') where mesa_id = '${table}' and not pagado`,
+  )
+  await call('rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'cancelar' })
+  expect(await money()).toEqual({ taken: 10, sold: 16 })
+})
+
 test('what guests have paid stays sold when the rest of their table is cancelled', async () => {
   await order([dish('Paella', 20), dish('Vino', 10)])
   await order([dish('Café', 2)])

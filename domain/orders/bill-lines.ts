@@ -68,9 +68,11 @@ interface Placed {
 
 const isCancelled = (line: OrderLine) => stateOf(line) === 'cancelado' || line._cancelled === true
 
+/** What is paid or deleted at one time: a single one, but a fraction is not cut up. */
+export const unitOf = (line: OrderLine) => (Number.isInteger(quantityOf(line)) ? 1 : quantityOf(line))
+
 function unitLines({ order, line, position, decimals }: Placed): BillLine[] {
-  const quantity = quantityOf(line)
-  const units = Number.isInteger(quantity) ? 1 : quantity
+  const units = unitOf(line)
   const isDiscount = line.es_descuento === true || unitPrice(line) < 0
   const unit: BillLine = {
     kind: isDiscount ? 'discount' : 'dish',
@@ -84,7 +86,7 @@ function unitLines({ order, line, position, decimals }: Placed): BillLine[] {
     orderIds: [order.id],
     seen: { position, line },
   }
-  return Array.from({ length: quantity / units }, () => unit)
+  return Array.from({ length: quantityOf(line) / units }, () => unit)
 }
 
 const menuLine = (placed: Placed, more: string[] = []): BillLine => ({

@@ -3,7 +3,7 @@
  * write, or null when there is nothing to do: the line is gone or paid, or its order is closed.
  */
 
-import { placesOfLooseDishes } from './bill-lines.ts'
+import { placesOfLooseDishes, unitOf } from './bill-lines.ts'
 import type { OrderLine } from './order-line.ts'
 import { isOwed, quantityOf, unitPrice } from './prices.ts'
 import { isToBeChosen, laterNote, noteOf } from './readers.ts'
@@ -39,9 +39,9 @@ export function deleteUnits(order: Order, seen: SeenLine[]) {
   for (const each of seen)
     for (const place of placesOfUnit(items, each)) {
       const line = items[place]
-      const left = quantityOf(line) - 1
+      const left = quantityOf(line) - unitOf(line)
       const rest: OrderLine = left > 0 ? { ...line, cantidad: left } : { ...line, estado_item: 'cancelado' }
-      removed.push({ ...line, cantidad: Math.min(quantityOf(line), 1) })
+      removed.push({ ...line, cantidad: unitOf(line) })
       items = items.with(place, rest)
     }
   if (!removed.length) return null
