@@ -40,7 +40,7 @@ const open = (page: Page, path: string) => page.goto(service.url + path)
 test('a page shows the brand of a restaurant with a logo, and its own look for the others', async () => {
   const logo = '/shared/logo.svg?casa'
   const { page, id } = await signInEva('Casa Ana', { rol: 'Cajero', logo })
-  await page.waitForFunction(() => document.title === 'Casa Ana — Caja')
+  await page.waitForFunction(() => document.title === 'Casa Ana — POS - Gestión Inteligente')
   const look = () =>
     page.evaluate(() => ({
       logo: document.querySelector('img')?.getAttribute('src'),
@@ -51,7 +51,7 @@ test('a page shows the brand of a restaurant with a logo, and its own look for t
 
   await sql('update locales set logo_url = null where id = $1::text::uuid', id)
   await page.reload()
-  await page.waitForFunction(() => document.title === 'Zantivo - Caja')
+  await page.waitForFunction(() => document.title === 'Zantivo POS - Gestión Inteligente')
   expect(await look()).toMatchObject({ name: 'Zantivo', colour: '' })
 })
 
@@ -105,8 +105,8 @@ test('only an operator of the service opens a restaurant by its address', async 
   const [{ id }] = await sql(
     `insert into locales (nombre, config_fiscal) values ('Casa Rosa', '{"moneda_simbolo":"$"}') returning id`,
   )
-  const { page } = await signInEva('Casa Pau', { rol: 'Cajero' })
-  const address = `/cashier-panel/index?impersonate_local_id=${id}&impersonate_local_name=Rosa`
+  const { page } = await signInEva('Casa Pau', { rol: 'Repartidor' })
+  const address = `/rider-panel/index?impersonate_local_id=${id}&impersonate_local_name=Rosa`
   const sessionHere = () => page.evaluate(() => JSON.parse(sessionStorage.getItem('zv_session') ?? 'null'))
   await open(page, address)
   await page.getByText('todavía no está disponible').waitFor()
@@ -131,7 +131,7 @@ test('only an operator of the service opens a restaurant by its address', async 
 })
 
 test('the confirmation answers what was pressed and shows texts as they are', async () => {
-  const { page } = await signInEva('Casa Olga', { rol: 'Cajero' })
+  const { page } = await signInEva('Casa Olga', { rol: 'Repartidor' })
   await page.getByText('todavía no está disponible').waitFor()
   const ask = (...texts: string[]) =>
     page.evaluateHandle(given => {
@@ -155,7 +155,7 @@ test('the confirmation answers what was pressed and shows texts as they are', as
 })
 
 test('a nervous second tap does nothing: on the same button, or on what has come under the finger since', async () => {
-  const { page } = await signInEva('Casa Nuria', { rol: 'Cajero' })
+  const { page } = await signInEva('Casa Nuria', { rol: 'Repartidor' })
   await page.getByText('todavía no está disponible').waitFor()
   const taken = await page.evaluate(() => {
     document.body.innerHTML = '<button id="a"></button><button id="b"></button>'

@@ -1,5 +1,53 @@
-/** The till. */
-import { showNotThereYet } from '../shared/not-there-yet.ts'
+/**
+ * The till, for a touch screen at the counter. Start-up, in the order it happens. Its rooms:
+ *
+ *   floor/       the tables as they stand (floor.ts), calls, diners, dishes at the pass; moves, joins and frees tables
+ *   table/       the panel of one table (panel.ts): its bill, divided or whole, and the ways of paying
+ *   quick-add/   adds products to a table; set-menus/ puts set menus together for it
+ *   payment/     takes the money
+ *   register/    opens, counts and closes the register
+ *   printing/    kitchen tickets and receipts
+ *   settings/    what is set for this till
+ *
+ * Restaurant, tables and orders come from shared/dining-room, what else the rooms share is in state.ts. Screens lean on
+ * them and they know no screen: what follows from news is connected here.
+ */
+import '../shared/debug-console.ts'
+import '../shared/update-detector.ts'
+import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
+import { orders, tables } from '../shared/dining-room/live.ts'
+import { restaurant } from '../shared/dining-room/restaurant.ts'
+import { joinSync } from '../shared/dining-room/sync.ts'
+import { redraw, startDrawing } from '../shared/draw.ts'
+import { publish } from '../shared/handlers.ts'
+import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
+import { mostrarNotificacion } from './notice.ts'
+import { checkAperturaCaja } from './register/session.ts'
+import { page } from './state.ts'
+import { selectMesa } from './table/open.ts'
+import { view } from './view.ts'
 
-showNotThereYet('La caja', await openStaffPage())
+/** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
+publish({ mostrarNotificacion, selectMesa })
+
+startDrawing(view)
+const session = await openStaffPage()
+await init()
+
+async function init() {
+  restaurant.id = await ownRestaurant(session, () => mostrarNotificacion('Reconectando…', 'warning'))
+  if (!restaurant.id) {
+    page.start = 'none'
+    redraw()
+    return alert('Atención: No se ha configurado un local en la base de datos.')
+  }
+  afterLoading(() => {
+    page.start = 'running'
+  })
+  await Promise.all([fetchData(), checkAperturaCaja()])
+  tables.onNews(() => {})
+  orders.onNews(() => {})
+  followChanges('cashier-panel-changes', 4000)
+  joinSync()
+}

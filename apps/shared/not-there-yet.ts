@@ -6,7 +6,7 @@ import logo from './logo.svg'
 import { addressOf, panelsFor } from './panels.ts'
 import type { StaffSession } from './session.ts'
 
-const there = ['admin-panel', 'waiter-panel', 'kitchen-panel']
+const there = ['admin-panel', 'waiter-panel', 'kitchen-panel', 'cashier-panel']
 
 export const notThereYet = (what: string, ways: unknown = '') => html`
   <div class="mx-auto flex max-w-md flex-col items-center gap-4 px-4 py-16 text-center">

@@ -6,17 +6,20 @@
  *   set-menus/   set menus, course by course (builder.ts)
  *   checkout/    takes the payment (checkout.ts) and prints
  *
- * live.ts has the tables and orders as they stand now, state.ts what else the rooms share; data.ts reads and follows both.
- * Screens lean on them and they know no screen: what follows from news is connected here.
+ * Restaurant, tables and orders come from shared/dining-room, what else the rooms share is in state.ts. Screens lean on
+ * them and they know no screen: what follows from news is connected here.
  */
+import { restaurant } from '../shared/dining-room/restaurant.ts'
 import '../shared/debug-console.ts'
 import '../shared/update-detector.ts'
+import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
+import { orders, tables } from '../shared/dining-room/live.ts'
+import { joinSync, type SyncMessages } from '../shared/dining-room/sync.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { toggleFullScreen } from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
-import { joinCashiers } from './cashiers.ts'
 import {
   confirmPaymentMethod,
   openPaymentTerminalModal,
@@ -24,7 +27,6 @@ import {
   resumePayments,
 } from './checkout/checkout.ts'
 import { reenviarComandaCamarero } from './checkout/printing.ts'
-import { afterLoading, fetchData, followChanges } from './data.ts'
 import { ringForCall } from './floor/calls.ts'
 import {
   abrirMesa,
@@ -41,7 +43,6 @@ import { openChangeTableCamarero } from './floor/move-table.ts'
 import { marcarServidoDirecto, servirTodoMesaWaiter, togglePaseDropdown, watchPass } from './floor/pass.ts'
 import { stayInRoom, switchSalon } from './floor/rooms.ts'
 import { crearMesaVirtual } from './floor/virtual-table.ts'
-import { orders, tables } from './live.ts'
 import { addToCart } from './order/cart.ts'
 import { removeItemFromCart, setItemCourse, toggleCartRow, updateItemNote } from './order/cart-rows.ts'
 import { keepCarts } from './order/kept-carts.ts'
@@ -109,12 +110,15 @@ const session = await openStaffPage()
 await waiterStart()
 
 async function waiterStart() {
-  page.restaurantId = await ownRestaurant(session, () => waiterToast('Reconectando…', 3000))
-  if (!page.restaurantId) {
+  restaurant.id = await ownRestaurant(session, () => waiterToast('Reconectando…', 3000))
+  if (!restaurant.id) {
     console.warn('No locales found for this user')
     page.start = 'none'
     return redraw()
   }
+  afterLoading(() => {
+    page.start = 'running'
+  })
   afterLoading(stayInRoom)
   afterLoading(watchPass)
   afterLoading(settleCarts)
@@ -125,7 +129,12 @@ async function waiterStart() {
   tables.onNews(tellGuestsHaveLeft)
   orders.onNews(watchPass)
   orders.onNews(settleCarts)
-  followChanges()
-  joinCashiers()
+  followChanges('waiter-panel-changes', 5000)
+  joinSync({ mesa_compartida: tellOfColleague })
   resumePayments()
+}
+
+function tellOfColleague({ mesa_id, nombre }: SyncMessages['mesa_compartida']) {
+  if (page.screen === 'order' && page.tableId === mesa_id)
+    waiterToast(`👥 ${nombre || 'Otra persona'} también ha abierto esta mesa`, 4000)
 }

@@ -1,35 +1,12 @@
 /**
- * What the rooms of the waiters' page share. Everything is drawn from here and from the live rows (live.ts); what only one
+ * What the rooms of the waiters' page share. Everything is drawn from here and from shared/dining-room; what only one
  * screen or dialog remembers stands in its own file.
  */
-import type { PaymentSettings, PrinterSettings, TicketDesign } from '../../domain/settings.ts'
 import { type Cart, type CartLine, newCart } from './order/cart-lines.ts'
-import type { Category, ModifierGroup, Product, Room, SetMenu, Station } from './records.ts'
 
 export const page = {
-  /** The restaurant that every read, write and channel is limited to. */
-  restaurantId: '',
   /** "none": the person signed in may read no restaurant, and nothing else happens. */
   start: 'loading' as 'loading' | 'none' | 'running',
-
-  // ---- the restaurant's data, replaced when they change (data.ts)
-  /** Rooms in the order of their tabs. */
-  rooms: [] as Room[],
-  /** Categories and sub-categories in their order. */
-  categories: [] as Category[],
-  /** Products by name, those not on offer included. */
-  products: [] as Product[],
-  modifiers: [] as ModifierGroup[],
-  stations: [] as Station[],
-  /** Set menus that are switched on, whatever the hour. */
-  menus: [] as SetMenu[],
-  /** Target spend of one diner, for the bar over the cart. */
-  spendTarget: 25,
-  printers: {} as PrinterSettings,
-  ticketDesign: {} as TicketDesign,
-  payments: { bank_enabled: true } as PaymentSettings,
-  /** How the order view is laid out. */
-  layout: 'visual' as 'visual' | 'compacto',
 
   // ---- where the waiter is
   screen: 'floor' as 'floor' | 'diners' | 'order',

@@ -26,6 +26,7 @@ async function whereEverythingIs({ ground: { settings, db } }: Service) {
     ['Entrada', siteUrl],
     ['Comandero', `${siteUrl}/waiter-panel/`],
     ['Cocina', `${siteUrl}/kitchen-panel/`],
+    ['Caja', `${siteUrl}/cashier-panel/`],
   ]
   if (settings.trialPrinters)
     places.push(['Impresoras', `${siteUrl}/impresoras/ (el papel de las de prueba)`])

@@ -1,6 +1,6 @@
 /** What a table owes, read afresh: other devices may have sent orders since the last load. */
 import { backendClient } from '../../shared/backend/index.ts'
-import type { Order } from '../records.ts'
+import type { Order } from '../../shared/dining-room/records.ts'
 
 export interface Bill {
   /** The guests whose bill it is. */

@@ -1,17 +1,20 @@
 /** Takes the payment of a whole table: cash, or one of the card terminals that the restaurant has switched on. */
+
 import { html, nothing } from 'lit-html'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { fetchData } from '../../shared/dining-room/data.ts'
+import { unpaidOrdersOf } from '../../shared/dining-room/live.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
-import { fetchData } from '../data.ts'
 import { lacksDessert } from '../floor/tiles.ts'
-import { selectedTable, unpaidOrdersOf } from '../live.ts'
 import { mustWait } from '../order/cart.ts'
 import { closeViewOf } from '../order/open.ts'
 import { page } from '../state.ts'
+import { selectedTable } from '../table-at-hand.ts'
 import { type Bill, readBill } from './bill.ts'
 import { type Checkout, charge, checkouts, goTo, isBeingPaid, leftPayments, newCheckout } from './payment.ts'
 import { printSaleTicket } from './printing.ts'
@@ -80,7 +83,7 @@ const unanswered = html`
 
 function waysToPay({ bill, step }: Checkout) {
   const waits = step !== 'choosing'
-  const { cash_enabled, stripe_enabled, mypos_enabled, bank_enabled, nfc_enabled } = page.payments
+  const { cash_enabled, stripe_enabled, mypos_enabled, bank_enabled, nfc_enabled } = restaurant.payments
   const way = (shown: boolean, sign: string, words: string, pay: () => void) =>
     shown
       ? html`<button class="btn btn-xl justify-start" ?disabled=${waits || !bill} @click=${pay}>${icon(sign)} ${words}</button>`

@@ -3,9 +3,9 @@
  * the page was loaded anew.
  */
 import { backendClient } from '../../shared/backend/index.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
-import type { Table } from '../records.ts'
 import { remember, remembered } from '../tab-memory.ts'
 import type { Bill } from './bill.ts'
 

@@ -1,26 +1,29 @@
 /** What the handset prints itself: the sale ticket of a checkout, and an order once more for the kitchen. */
+
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { stateOf } from '../../../domain/orders/states.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { resentOrderTicket, saleTicket } from '../../../domain/tickets/table-tickets.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
+import { unpaidOrdersOf } from '../../shared/dining-room/live.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { once } from '../../shared/kit/index.ts'
 import { printToEpson } from '../../shared/printer.ts'
-import { selectedTable, unpaidOrdersOf } from '../live.ts'
 import { page } from '../state.ts'
+import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 
 /** The printer meant for a ticket, else the other one; only printers that take such documents count. */
 function printer(first: 'bar' | 'kitchen', second: 'bar' | 'kitchen') {
-  const { printers } = page
+  const { printers } = restaurant
   return [first, second].map(name => printers[`${name}_epos`] === true && printers[name]).find(Boolean)
 }
 
 export async function printSaleTicket(lines: OrderLine[], table: string, method: string) {
   const address = printer('bar', 'kitchen')
   if (!address) return console.warn('[PRINT] No hay impresora ePOS configurada para tickets')
-  const sale = { lines, table, method, design: page.ticketDesign, symbol: currency().symbol }
+  const sale = { lines, table, method, design: restaurant.ticketDesign, symbol: currency().symbol }
   const { outcome } = await printToEpson(address, saleTicket(sale, new Date(serviceTime())))
   console.info(
     outcome === 'printed'

@@ -1,6 +1,6 @@
 /** Guests who call the waiter: the bell rings when a table calls, and a tap on the table silences it. */
-import { tables } from '../live.ts'
-import type { Table } from '../records.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
 import { waiterToast } from '../toast.ts'
 
 const bell = new Audio()

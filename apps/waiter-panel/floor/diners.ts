@@ -1,18 +1,21 @@
 /** The diners: how many sit down when a table is opened, and how many they are later. */
+
 import { html, nothing } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { orders, tables } from '../../shared/dining-room/live.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
-import { tellCashiers, tellColleague } from '../cashiers.ts'
 import { readUnpaidOrders } from '../checkout/bill.ts'
-import { orders, selectedTable, tables } from '../live.ts'
 import { openComanderoView } from '../order/open.ts'
-import type { Table } from '../records.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
 import { page } from '../state.ts'
+import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { showFloor } from './rooms.ts'
 
@@ -50,14 +53,14 @@ export const abrirMesa = () =>
   })
 
 async function open(mesa_id: string, diners: number) {
-  const { restaurantId: local_id } = page
+  const local_id = restaurant.id
   const opening = { p_mesa_id: mesa_id, p_local_id: local_id, p_pax: diners }
   const { data, error } = await backendClient.rpc('rpc_abrir_mesa', opening)
   if (!data?.sesion?.id)
     return alert(`Error al abrir la mesa: ${error?.message ?? 'rpc_abrir_mesa no devolvió sesión'}`)
   const { sesion, ya_abierta, mesa } = data
   const pax = data.pax || diners
-  tellCashiers('force_sync', { mesa_id, source: 'abrir_mesa' })
+  tellOthers('force_sync', { mesa_id, source: 'abrir_mesa' })
   tables.take(mesa)
   // the waiter may have gone on to other guests meanwhile
   if (page.screen === 'diners' && page.tableId === mesa_id) {
@@ -65,14 +68,14 @@ async function open(mesa_id: string, diners: number) {
     openComanderoView(mesa_id)
   }
   storeEmptyOrder(mesa_id, sesion.id, pax).then(opener => {
-    tellCashiers('force_sync', { mesa_id })
+    tellOthers('force_sync', { mesa_id })
     if (ya_abierta) meetColleague(mesa_id, opener, pax)
   })
 }
 
 /** Two waiters have opened the table: each hears of the other, and the number of guests is that of the first. */
 function meetColleague(mesa_id: string, opener: string | undefined, pax: number) {
-  tellColleague(mesa_id)
+  tellOthers('mesa_compartida', { mesa_id, nombre: session()?.nombre })
   const diners = `${pax} ${pax === 1 ? 'comensal' : 'comensales'}`
   waiterToast(
     `👥 ${opener ? `${opener} ya ha abierto esta mesa` : 'Esta mesa ya estaba abierta'}: ${diners}`,
@@ -97,7 +100,7 @@ async function storeEmptyOrder(mesa_id: string, sesion_id: string, comensales: n
   if (known?.length) return known[0].datos_cliente.creado_por
   const { error } = await backendClient.from('comandas').insert({
     mesa_id,
-    local_id: page.restaurantId,
+    local_id: restaurant.id,
     sesion_id,
     tipo: 'Mesa',
     estado: 'abierta',
@@ -130,7 +133,7 @@ export async function editComanderoPax() {
 
 export function dinersScreen() {
   const table = selectedTable()
-  const room = page.rooms.find(known => known.id === table?.salon_id)
+  const room = restaurant.rooms.find(known => known.id === table?.salon_id)
   const key = (face: unknown, press: () => void, words?: string) => html`
     <button class="btn h-[clamp(2.75rem,9dvh,4rem)] bg-base-100 text-2xl" data-every-tap aria-label=${words ?? nothing} @click=${press}>${face}</button>`
   return html`<div class="mx-auto flex h-dvh max-w-md flex-col sideways:max-w-2xl">

@@ -1,18 +1,20 @@
 /** The table map: one room at a time, and how every table of it stands. */
+
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isWall } from '../../../domain/tables.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
+import { liveOrdersOf, tables } from '../../shared/dining-room/live.ts'
+import type { Room } from '../../shared/dining-room/records.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { toggleFullScreen } from '../../shared/full-screen.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import logo from '../../shared/logo.svg'
-import { liveOrdersOf, tables } from '../live.ts'
 import { hasUnsentCart } from '../order/cart.ts'
 import { openComanderoView } from '../order/open.ts'
-import type { Room } from '../records.ts'
 import { page } from '../state.ts'
 import { onTurn } from '../swipe.ts'
 import { silenceCall } from './calls.ts'
@@ -125,7 +127,7 @@ function roomTab(room: Room) {
 
 // ---------------------------------------------------------------- the tables
 
-const shownRoom = () => page.rooms.find(room => room.id === page.roomId)
+const shownRoom = () => restaurant.rooms.find(room => room.id === page.roomId)
 
 /** The tables of the room shown: all of them, or the busy ones. At the bar nobody stands at a free table. */
 function shownTables() {

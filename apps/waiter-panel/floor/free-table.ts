@@ -3,16 +3,17 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { confirmDelete } from '../../shared/confirm.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { fetchData } from '../../shared/dining-room/data.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import type { Order, Table } from '../../shared/dining-room/records.ts'
+import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { once } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
-import { tellCashiers } from '../cashiers.ts'
 import { isToBePaid, readUnpaidOrders } from '../checkout/bill.ts'
-import { fetchData } from '../data.ts'
-import { selectedTable, tables } from '../live.ts'
 import { mustWait } from '../order/cart.ts'
 import { closeViewOf } from '../order/open.ts'
-import type { Order, Table } from '../records.ts'
 import { page } from '../state.ts'
+import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 
 export const liberarMesaCamarero = () =>
@@ -41,7 +42,7 @@ async function free(table: Table): Promise<void> {
     waiterToast(`❌ Error: ${error.message}`, 4000)
     return (await hasOthers(table.id, unpaid)) ? free(tables.get(table.id) ?? table) : undefined
   }
-  tellCashiers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
+  tellOthers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
   waiterToast(`✅ Mesa ${tableLabel(table)} liberada`)
   closeViewOf(table.id)
   fetchData()

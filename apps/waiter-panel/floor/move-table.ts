@@ -1,15 +1,17 @@
 /** Moves a table's guests to a free table, or joins them with those of a busy one. */
+
 import { isWall, tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { fetchData } from '../../shared/dining-room/data.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { choice, newForm, openForm } from '../../shared/kit/index.ts'
-import { tellCashiers } from '../cashiers.ts'
-import { fetchData } from '../data.ts'
-import { selectedTable, tables } from '../live.ts'
 import { moveCart, mustWait } from '../order/cart.ts'
 import { closeViewOf } from '../order/open.ts'
 import { settleCarts } from '../order/settle.ts'
-import type { Table } from '../records.ts'
-import { page } from '../state.ts'
+import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 
 export async function openChangeTableCamarero() {
@@ -36,7 +38,7 @@ export async function openChangeTableCamarero() {
 
 /** All other tables, as they stand by now. Nobody is moved to the bar. */
 function targetsOf(origin: Table) {
-  const bar = page.rooms.find(room => room.es_virtual)?.id
+  const bar = restaurant.rooms.find(room => room.es_virtual)?.id
   const others = tables
     .all()
     .filter(table => table.id !== origin.id && table.salon_id !== bar && !isWall(table))
@@ -72,7 +74,7 @@ async function move(origin: Table, targetId: string) {
   }
   await settleCarts() // two carts become one order: what has been stored of either is taken out first
   moveCart(origin.id, target.id)
-  tellCashiers('force_sync', { mesa_id: target.id, source: 'cambiar_mesa' })
+  tellOthers('force_sync', { mesa_id: target.id, source: 'cambiar_mesa' })
   waiterToast(join ? '✅ Mesas juntadas correctamente' : '✅ Comandas movidas a la nueva mesa')
   return { error: null }
 }

@@ -13,10 +13,10 @@ import {
 import { courseOf } from '../../../domain/orders/readers.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { derived } from '../../shared/derived.ts'
+import { liveOrders, orders, tables } from '../../shared/dining-room/live.ts'
+import type { Order } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import { liveOrders, orders, tables } from '../live.ts'
-import type { Order } from '../records.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 

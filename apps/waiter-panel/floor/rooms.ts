@@ -1,11 +1,13 @@
 /** The rooms of the map, and the way back to it. */
+
+import { tables } from '../../shared/dining-room/live.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
-import { tables } from '../live.ts'
 import { page } from '../state.ts'
 import { returnToPass } from './pass.ts'
 import { visibleRooms } from './tiles.ts'
 
-export const roomsWithTab = () => visibleRooms(page.rooms, tables.all())
+export const roomsWithTab = () => visibleRooms(restaurant.rooms, tables.all())
 
 export function switchSalon(id: string | null) {
   page.roomId = id

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { Order, Room, Table } from '../records.ts'
+import type { Order, Room, Table } from '../../shared/dining-room/records.ts'
 import { tileOf, visibleRooms } from './tiles.ts'
 
 const now = Date.parse('2026-05-04T20:30:00Z')
@@ -9,11 +9,14 @@ const table = (given: Partial<Table>): Table => ({
   salon_id: 'sala',
   numero_mesa: '7',
   capacidad: 4,
+  pos_x: null,
+  pos_y: null,
   forma: null,
   estado: 'ocupada',
   sesion_actual_id: null,
   pax: 2,
   llamada_camarero: false,
+  cliente_id: null,
   descuento_aplicado: false,
   valor_descuento_actual: null,
   version: 0,

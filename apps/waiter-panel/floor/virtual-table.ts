@@ -1,8 +1,10 @@
 /** A table made on the fly for guests who are served standing at the bar. */
+
 import { backendClient } from '../../shared/backend/index.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { once } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
-import { tables } from '../live.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
 import { page } from '../state.ts'
 import { askDiners } from './diners.ts'
@@ -14,13 +16,13 @@ let given = { id: '', at: 0 }
 const stillOurs = 5 * 60_000
 
 async function make() {
-  if (!page.restaurantId || !(await patiently(_waiterCheckCajaAbierta()))) return
+  if (!restaurant.id || !(await patiently(_waiterCheckCajaAbierta()))) return
   // whoever went back without opening it gets it again: no number is used up
   const known = tables.get(given.id)
   if (known?.estado === 'libre' && Date.now() - given.at < stillOurs) return askDiners(known)
 
   const { data: table, error } = await patiently(
-    backendClient.rpc('rpc_crear_mesa_virtual', { p_local_id: page.restaurantId }),
+    backendClient.rpc('rpc_crear_mesa_virtual', { p_local_id: restaurant.id }),
   )
   if (!table) {
     console.error('[MesaVirtual] Error creando:', error)

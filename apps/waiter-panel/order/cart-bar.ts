@@ -1,10 +1,12 @@
 /** The bar under the product grid: what has been picked and sent, and how much each diner has spent. */
+
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
-import { selectedTable, sentOrders, sentTotal } from '../live.ts'
 import { page } from '../state.ts'
 import { onSwipe } from '../swipe.ts'
+import { selectedTable, sentOrders, sentTotal } from '../table-at-hand.ts'
 import { totalOfCart, unitsIn } from './cart-lines.ts'
 import { toggleOrderSummary } from './summary.ts'
 
@@ -43,6 +45,8 @@ export function cartBar() {
 
 const counted = ['abierta', 'en_cocina', 'listo', 'en_espera']
 
+const spendTarget = () => Number(restaurant.business.average_spend_target) || 25
+
 /** Against the restaurant's target. */
 function spendBar() {
   const table = selectedTable()
@@ -51,7 +55,7 @@ function spendBar() {
     .filter(order => counted.includes(order.estado))
     .reduce((sum, order) => sum + order.total, 0)
   const perDiner = (sent + totalOfCart(page.cart.lines)) / (table.capacidad || 1)
-  const reached = Math.min(100, (perDiner / page.spendTarget) * 100)
+  const reached = Math.min(100, (perDiner / spendTarget()) * 100)
   const colour = reached > 80 ? 'bg-success' : reached > 40 ? 'bg-warning' : 'bg-error'
   return html`<div class="h-1 bg-base-200" role="meter" aria-label="Gasto por comensal" aria-valuenow=${Math.round(reached)}>
     <div class="h-full transition-[width] ${colour}" style="width:${reached}%"></div>

@@ -6,8 +6,8 @@ import { courseOf } from '../../../domain/orders/readers.ts'
 import type { Order } from '../../../domain/orders/states.ts'
 import { compareWithStored } from '../../../domain/orders/stored-order.ts'
 import { linesOfMenu, type MenuHeader } from '../../../domain/set-menus/index.ts'
+import type { Product } from '../../shared/dining-room/records.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
-import type { Product } from '../records.ts'
 
 /** What has been picked for the guests of a table and not yet sent. */
 export interface Cart {

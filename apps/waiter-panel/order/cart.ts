@@ -1,8 +1,10 @@
 /** The carts of the tables: products go in and out of the one at hand, and it follows its guests. */
+
+import { tables } from '../../shared/dining-room/live.ts'
+import type { Product, Table } from '../../shared/dining-room/records.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isBeingPaid } from '../checkout/payment.ts'
-import { tables } from '../live.ts'
-import type { Product, Table } from '../records.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 import { type Cart, lineOf, newCart, type Option } from './cart-lines.ts'
@@ -51,11 +53,11 @@ export function moveCart(fromId: string, toId: string) {
 
 /** A dish that is weighed or has options asks for them first. */
 export async function addToCart(productId: string, change: 1 | -1) {
-  const product = page.products.find(({ id }) => id === productId)
+  const product = restaurant.products.find(({ id }) => id === productId)
   if (!product) return
   if (change < 0) return changeCartQty(product, change)
   if (product.precio_tipo === 'peso') return addWeighed(product)
-  const groups = page.modifiers.filter(({ id }) => product.modificadores_ids.includes(id))
+  const groups = restaurant.modifiers.filter(({ id }) => product.modificadores_ids.includes(id))
   const options = groups.length ? await openModifierSheet(product, groups) : []
   if (options) changeCartQty(product, 1, options)
 }

@@ -1,30 +1,7 @@
 /** The menu as the order view walks through it. */
-import { groupBy } from '../../../domain/group-by.ts'
-import { derived } from '../../shared/derived.ts'
+import { menuTree } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
-import type { Category, Product } from '../records.ts'
 import { page } from '../state.ts'
-
-interface MenuTree {
-  roots: Category[]
-  /** Sub-categories by their category. */
-  children: Map<string, Category[]>
-  /** Products that can be ordered on their own, by category. */
-  offered: Map<string, Product[]>
-}
-
-export const menuTree = derived(
-  () => [page.categories, page.products],
-  (categories, products): MenuTree => ({
-    roots: categories.filter(category => !category.parent_id),
-    children: groupBy(categories, category => category.parent_id),
-    offered: groupBy(products, product =>
-      product.activo === false || product.solo_menus ? null : product.categoria_id,
-    ),
-  }),
-)
-
-export const categoryOf = (id: string | null) => page.categories.find(category => category.id === id)
 
 /** The sub-category that is open; none once it has left the category shown. */
 export const openSubcategory = () =>

@@ -1,17 +1,19 @@
 /** Opens the order of a table and leaves it again. */
+
 import { tableLabel } from '../../../domain/tables.ts'
+import { fetchData } from '../../shared/dining-room/data.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
+import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { closeDialogs } from '../../shared/kit/index.ts'
-import { fetchData } from '../data.ts'
 import { showFloor } from '../floor/rooms.ts'
-import { selectedTable, tables } from '../live.ts'
-import type { Table } from '../records.ts'
 import { _waiterShowIncompleteMenusPopup } from '../set-menus/in-progress.ts'
 import { findIncompleteMenus } from '../set-menus/unfinished.ts'
 import { page } from '../state.ts'
+import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { cartAt } from './cart.ts'
-import { categoryOf, menuTree } from './menu-tree.ts'
 
 export async function openComanderoView(tableId: string) {
   page.tableId = tableId
@@ -23,7 +25,7 @@ export async function openComanderoView(tableId: string) {
   if (!table) return
   Object.assign(page, { screen: 'order', cart: cartAt(table), course: 1 })
   if (!categoryOf(page.categoryId)) {
-    page.categoryId = (menuTree().roots[0] ?? page.categories[0])?.id ?? null
+    page.categoryId = (menuTree().roots[0] ?? restaurant.categories[0])?.id ?? null
     page.subcategoryId = null
   }
   redraw()

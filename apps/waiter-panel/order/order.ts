@@ -1,19 +1,21 @@
 /** The order-taking view of one table: its header, the courses, the categories, the products, and the cart below. */
+
 import { html, nothing } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
+import type { Category } from '../../shared/dining-room/records.ts'
+import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { reenviarComandaCamarero } from '../checkout/printing.ts'
 import { editComanderoPax } from '../floor/diners.ts'
 import { liberarMesaCamarero } from '../floor/free-table.ts'
 import { openChangeTableCamarero } from '../floor/move-table.ts'
-import { selectedTable } from '../live.ts'
-import type { Category } from '../records.ts'
 import { page, setMenusCategory } from '../state.ts'
 import { onTurn } from '../swipe.ts'
+import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { cartBar } from './cart-bar.ts'
-import { categoryOf, menuTree, switchCategory } from './menu-tree.ts'
+import { switchCategory } from './menu-tree.ts'
 import { closeComanderoView } from './open.ts'
 import { productGrid } from './product-grid.ts'
 import { narrow } from './product-look.ts'
@@ -38,7 +40,7 @@ const turnCategory = onTurn(by => {
 // ---------------------------------------------------------------- the screen
 
 export function orderScreen() {
-  const compact = page.layout === 'compacto'
+  const compact = restaurant.layout === 'compacto'
   return html`<div class="mx-auto flex h-dvh max-w-2xl flex-col">
     <div class="bg-base-100 sideways:grid sideways:grid-cols-2 sideways:items-center">${header()} ${courseRow(compact)}</div>
     ${compact ? nothing : categoryTabs()}

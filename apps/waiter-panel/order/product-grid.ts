@@ -1,4 +1,5 @@
 /** The dishes of the category shown: pictures in two columns, or many small tiles in the compact layout. */
+
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
@@ -6,21 +7,16 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { isOffered, momentOf } from '../../../domain/set-menus/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import type { Category, Product, SetMenu } from '../../shared/dining-room/records.ts'
+import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { less } from '../../shared/kit/index.ts'
-import type { Category, Product, SetMenu } from '../records.ts'
 import { handleMenuClick } from '../set-menus/builder.ts'
 import { page, setMenusCategory } from '../state.ts'
 import { addToCart } from './cart.ts'
 import { isProduct, unitsByProduct } from './cart-lines.ts'
-import {
-  categoryOf,
-  clearWaiterSubcategory,
-  menuTree,
-  openSubcategory,
-  setWaiterSubcategory,
-} from './menu-tree.ts'
+import { clearWaiterSubcategory, openSubcategory, setWaiterSubcategory } from './menu-tree.ts'
 import { narrow, picture, priceOf } from './product-look.ts'
 import { openEspecialSheet } from './special-dish.ts'
 
@@ -158,7 +154,7 @@ const specialDishTile = (words: string) => html`
 
 function setMenus(compact: boolean) {
   const now = momentOf(new Date(serviceTime()))
-  const offered = page.menus.filter(menu => isOffered(menu.franjas_horarias, now))
+  const offered = restaurant.menus.filter(menu => isOffered(menu.franjas_horarias, now))
   return offered.length
     ? offered.map(menu => setMenuCard(menu, compact))
     : html`<p class="col-span-full py-16 text-center opacity-70">No hay menús dinámicos activos.</p>`

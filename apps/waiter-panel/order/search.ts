@@ -1,15 +1,16 @@
 /** The product search over the order view. */
+
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import type { Product } from '../../shared/dining-room/records.ts'
+import { categoryOf, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { fold } from '../../shared/fold.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { dialogBox, less, more, openLayer } from '../../shared/kit/index.ts'
-import type { Product } from '../records.ts'
 import { page } from '../state.ts'
 import { addToCart } from './cart.ts'
 import { unitsByProduct } from './cart-lines.ts'
-import { categoryOf } from './menu-tree.ts'
 import { picture, priceOf } from './product-look.ts'
 
 let typed = ''
@@ -27,7 +28,7 @@ export const _searchAddToCart = addToCart
 
 function found() {
   const text = fold(typed)
-  return page.products
+  return restaurant.products
     .filter(product => product.activo !== false && fold(product.nombre ?? '').includes(text))
     .slice(0, 20)
 }

@@ -1,22 +1,25 @@
 /** Sends the cart to the kitchen, and releases the courses that were held back. */
+
 import { html, nothing } from 'lit-html'
 import { nextHeldCourse, releaseCourse } from '../../../domain/orders/kitchen-steps.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
+import { orders, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, isBusy, once, topDialog } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
 import { storeOrder } from '../../shared/store-order.ts'
 import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
-import { tellCashiers } from '../cashiers.ts'
 import { readUnpaidOrders } from '../checkout/bill.ts'
 import { typedDiners } from '../floor/diners.ts'
-import { orders, selectedTable, sentOrders, unpaidOrdersOf } from '../live.ts'
-import type { Table } from '../records.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
 import { page } from '../state.ts'
+import { selectedTable, sentOrders } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { mustWait } from './cart.ts'
 import { type Cart, orderLinesOf } from './cart-lines.ts'
@@ -78,7 +81,7 @@ async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
   putCartsBy()
   const stored = await storeOrder({
     mesa_id: table.id,
-    local_id: page.restaurantId,
+    local_id: restaurant.id,
     items,
     estado: 'en_cocina',
     impresa: false,
@@ -96,7 +99,7 @@ async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
     return { problem: `Error: Error al insertar sub-comanda: ${stored.error.message}${hope}` }
   }
   orders.take(stored.order)
-  tellCashiers('force_sync', { mesa_id: table.id, comanda: stored.order })
+  tellOthers('force_sync', { mesa_id: table.id, comanda: stored.order })
   return { problem: settle(cart, stored.order, stored.missing.length > 0) }
 }
 

@@ -8,11 +8,12 @@ import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../../domain/orde
 import { placeOf, seeLine } from '../../../domain/orders/seen-line.ts'
 import { stateOf } from '../../../domain/orders/states.ts'
 import { serviceTime } from '../../shared/clock.ts'
+import { orders, tables } from '../../shared/dining-room/live.ts'
+import type { Order } from '../../shared/dining-room/records.ts'
+import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { tellCashiers } from '../cashiers.ts'
-import { orders, sentOrders, tables } from '../live.ts'
-import type { Order } from '../records.ts'
 import { choosePendingDessert } from '../set-menus/later-dessert.ts'
+import { sentOrders } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 
 interface SentLine {
@@ -66,7 +67,7 @@ export async function deleteItemFromComanda(orderId: string, position: number) {
   }
   if (!done) return alert('No se pudo localizar el item. Recarga la mesa.')
   const number = tables.get(order.mesa_id)?.numero_mesa ?? order.mesa_id?.slice(0, 6)
-  tellCashiers('print_cancel_item', { mesa_num: String(number ?? '—'), items: [deleted] })
+  tellOthers('print_cancel_item', { mesa_num: String(number ?? '—'), items: [deleted] })
   waiterToast(`🚫 Cancelado: ${deleted.nombre}`)
 }
 

@@ -2,14 +2,16 @@
  * A cart is settled once its order is stored: what the kitchen has leaves the cart, what it lacks stays for another
  * order. When the answer to a send was lost, the page learns of that order as soon as it reads again.
  */
+
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { orders, tables } from '../../shared/dining-room/live.ts'
+import type { Order } from '../../shared/dining-room/records.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { differencesInWords } from '../../shared/store-order.ts'
 import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
-import { orders, tables } from '../live.ts'
-import type { Order } from '../records.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 import { type Cart, leftBeside, unitsIn } from './cart-lines.ts'
@@ -46,7 +48,7 @@ async function ordersWith(keys: string[]): Promise<Stored[]> {
   const { data } = await backendClient
     .from('comandas')
     .select('items, estado, urgente, idempotency_key')
-    .eq('local_id', page.restaurantId)
+    .eq('local_id', restaurant.id)
     .in('idempotency_key', keys)
   return data ?? []
 }

@@ -1,6 +1,8 @@
 /** A dish that is not on the menu, typed by the waiter. */
+
 import { html } from 'lit-html'
 import { currency } from '../../shared/currency.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { amount, choices, newForm, openForm, text } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
@@ -38,7 +40,7 @@ export async function openEspecialSheet() {
   })
   if (!isConfirmed) return
   const { name, price, quantity, course, station: stationId } = form.values
-  const station = page.stations.find(({ id }) => id === stationId)
+  const station = restaurant.stations.find(({ id }) => id === stationId)
   page.cart.lines.push({
     _especial: true,
     _nombre: name.trim(),
@@ -53,7 +55,7 @@ export async function openEspecialSheet() {
 
 const stations = () =>
   Object.fromEntries(
-    page.stations.map(({ id, nombre, icono, color }) => [
+    restaurant.stations.map(({ id, nombre, icono, color }) => [
       id,
       html`<span class="flex" style="color:${color || '#137fec'}">${icon(icono || 'kitchen')}</span> ${nombre}`,
     ]),

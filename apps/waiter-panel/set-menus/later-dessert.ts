@@ -1,7 +1,7 @@
 /** The dessert of a set menu that its guest had left for later: chosen in the builder, for the line that waits for it. */
 import { seeLine } from '../../../domain/orders/seen-line.ts'
 import { openCourses, startDessert } from '../../../domain/set-menus/index.ts'
-import { orders } from '../live.ts'
+import { orders } from '../../shared/dining-room/live.ts'
 import { menuBuilder } from './builder.ts'
 import { menuWithId } from './menus.ts'
 import { startRun } from './run.ts'

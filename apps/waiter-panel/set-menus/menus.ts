@@ -1,13 +1,14 @@
 /** The set menu and its dishes, as the builder looks them up. */
+
 import type { MenuDish } from '../../../domain/set-menus/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import type { MenuCourse, ModifierGroup, Product, SetMenu } from '../records.ts'
-import { page } from '../state.ts'
+import type { MenuCourse, Product, SetMenu } from '../../shared/dining-room/records.ts'
+import { productWith, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { menuRun } from './run.ts'
 
 /** A table may have begun a menu that has been switched off since: that one is read for itself. */
 export async function menuWithId(id: string): Promise<SetMenu | null> {
-  const known = page.menus.find(menu => menu.id === id)
+  const known = restaurant.menus.find(menu => menu.id === id)
   if (known) return known
   const { data, error } = await backendClient
     .from('menus')
@@ -28,11 +29,7 @@ export const dishWith = (courseId: string, dishId: string) =>
     ?.menu_items?.find(dish => dish.id === dishId)
 
 export const productOf = (dish?: Pick<MenuDish, 'producto_id'>): Product | undefined =>
-  page.products.find(({ id }) => id === dish?.producto_id)
-
-/** The groups of options that a product has. */
-export const optionsOf = (product: Product | undefined): ModifierGroup[] =>
-  page.modifiers.filter(({ id }) => product?.modificadores_ids.includes(id))
+  productWith(dish?.producto_id)
 
 /** A text never used before. */
 export const newKey = () => `${Date.now()}_${Math.random().toString(36).slice(2, 7)}`

@@ -11,9 +11,10 @@ import {
   quotaOf,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { optionsOf } from '../../shared/dining-room/restaurant.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { openModifierSheet } from '../order/modifiers.ts'
-import { dishWith, optionsOf, productOf } from './menus.ts'
+import { dishWith, productOf } from './menus.ts'
 import { chooseDishes, menuRun } from './run.ts'
 
 /** Stays open until the course is full. */

@@ -1,4 +1,5 @@
 /** What was chosen leaves the builder: into the cart, to the kitchen at once, or into the line that waited for it. */
+
 import { chooseDessert } from '../../../domain/orders/line-changes.ts'
 import {
   chosenDessert,
@@ -13,13 +14,15 @@ import {
   startedCourses,
 } from '../../../domain/set-menus/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
+import { orders } from '../../shared/dining-room/live.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { differencesInWords, storeOrder } from '../../shared/store-order.ts'
 import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
-import { tellCashiers } from '../cashiers.ts'
-import { orders, selectedTable } from '../live.ts'
 import { page } from '../state.ts'
+import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { changeRun, endRun, type MenuRun, menuRun } from './run.ts'
 
@@ -73,7 +76,7 @@ export async function dmSendPase(courseId: string) {
   const urgente = _consumeUrgenteFlag()
   changeRun({ sending: true })
   const stored = await storeOrder({
-    local_id: page.restaurantId,
+    local_id: restaurant.id,
     mesa_id: table.id,
     sesion_id: table.sesion_actual_id,
     tipo: 'Mesa',
@@ -90,7 +93,7 @@ export async function dmSendPase(courseId: string) {
     return alert(`❌ Error al enviar: ${stored.error.message}`)
   }
   orders.take(stored.order)
-  tellCashiers('force_sync', { mesa_id: table.id, comanda: stored.order })
+  tellOthers('force_sync', { mesa_id: table.id, comanda: stored.order })
   run.composition = markSent(run.composition, [courseId])
   const problem = differencesInWords(stored)
   if (problem) alert(problem)

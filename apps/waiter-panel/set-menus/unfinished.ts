@@ -6,9 +6,9 @@ import {
   type SetMenu,
   type UnfinishedMenu,
 } from '../../../domain/set-menus/index.ts'
+import { tables, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
+import type { Order, Table } from '../../shared/dining-room/records.ts'
 import { openDialog } from '../../shared/kit/index.ts'
-import { tables, unpaidOrdersOf } from '../live.ts'
-import type { Order, Table } from '../records.ts'
 import { page } from '../state.ts'
 import { menuWithId } from './menus.ts'
 

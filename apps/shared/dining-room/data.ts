@@ -1,11 +1,11 @@
-/** What the page reads and follows: one load at a time, the change feeds and the poll. */
-import { backendClient } from '../shared/backend/index.ts'
-import { redraw } from '../shared/draw.ts'
-import { oneAtATime } from '../shared/one-at-a-time.ts'
+/** What the apps of the dining room read and follow: one load at a time, the change feeds and the poll. */
+import { backendClient } from '../backend/index.ts'
+import { redraw } from '../draw.ts'
+import { oneAtATime } from '../one-at-a-time.ts'
+import { showToast } from '../toast.ts'
 import { orders, tables } from './live.ts'
 import { readCard } from './reads.ts'
-import { page } from './state.ts'
-import { waiterToast } from './toast.ts'
+import { restaurant } from './restaurant.ts'
 
 /** Brings the page up to date. */
 export const fetchData = oneAtATime(load)
@@ -31,12 +31,11 @@ async function load() {
   }
   if (wholeCard) {
     card.read = changes
-    if (!page.categories.length || !page.products.length) {
-      const counts = { categorias: page.categories.length, productos: page.products.length }
+    if (!restaurant.categories.length || !restaurant.products.length) {
+      const counts = { categorias: restaurant.categories.length, productos: restaurant.products.length }
       console.warn('Atención: No se han cargado categorías o productos.', counts)
     }
   }
-  page.start = 'running'
   for (const follow of followers) follow()
   redraw()
 }
@@ -46,7 +45,7 @@ let toldFailure = false
 function tellFailure(table: string, message: string) {
   console.error(`[fetchData] ${table} falló, conservando datos previos:`, message)
   if (toldFailure) return
-  waiterToast('Reconectando…', 3000)
+  showToast('Reconectando…', 'note', 3000)
   toldFailure = true
   setTimeout(() => {
     toldFailure = false
@@ -57,26 +56,29 @@ function tellFailure(table: string, message: string) {
 
 const cardTables = ['salones', 'categorias', 'productos', 'modificadores', 'kds_stations', 'menus'] as const
 
-/** The change feeds, the poll that repairs what they missed, and the return to the page or to the network. */
-export function followChanges() {
-  const filter = `local_id=eq.${page.restaurantId}`
+/**
+ * The change feeds, the poll that repairs what they missed, and the return to the page or to the network. `milliseconds`
+ * lie between two polls.
+ */
+export function followChanges(channelName: string, milliseconds: number) {
+  const filter = `local_id=eq.${restaurant.id}`
   const cardHasChanged = () => {
     card.changes++
     fetchData()
   }
   const channel = backendClient
-    .channel('waiter-panel-changes')
+    .channel(channelName)
     .onChange({ table: 'mesas', event: '*', filter }, tables.hear)
     .onChange({ table: 'comandas', event: '*', filter }, orders.hear)
-    .onChange({ table: 'locales', event: '*', filter: `id=eq.${page.restaurantId}` }, cardHasChanged)
+    .onChange({ table: 'locales', event: '*', filter: `id=eq.${restaurant.id}` }, cardHasChanged)
   for (const table of cardTables) channel.onChange({ table, event: '*', filter }, cardHasChanged)
   channel.join(status => {
     card.followed = status === 'SUBSCRIBED'
     if (card.followed) cardHasChanged()
   })
 
-  const poll = () => fetchData().finally(() => setTimeout(poll, 5000))
-  setTimeout(poll, 5000)
+  const poll = () => fetchData().finally(() => setTimeout(poll, milliseconds))
+  setTimeout(poll, milliseconds)
   addEventListener('online', () => fetchData())
   document.addEventListener('visibilitychange', () => document.hidden || fetchData())
 }

@@ -1,9 +1,9 @@
 /** The rooms, the settings and the menu: one request for each table, and where its rows go. */
-import type { Rows } from '../../domain/rows.ts'
-import { backendClient } from '../shared/backend/index.ts'
-import type { Answer } from '../shared/backend/rows.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import { backendClient } from '../backend/index.ts'
+import type { Answer } from '../backend/rows.ts'
 import type { MenuCourse } from './records.ts'
-import { page } from './state.ts'
+import { restaurant } from './restaurant.ts'
 
 /** Answers why there are no rows; those that were there stay. */
 async function read<Row>(request: PromiseLike<Answer<Row[]>>, keep: (rows: Row[]) => void) {
@@ -12,7 +12,7 @@ async function read<Row>(request: PromiseLike<Answer<Row[]>>, keep: (rows: Row[]
   return error
 }
 
-const here = () => page.restaurantId
+const here = () => restaurant.id
 
 /** All of it is on its way at once. */
 export const readCard = () => ({
@@ -23,13 +23,13 @@ export const readCard = () => ({
       .eq('local_id', here())
       .order('orden'),
     rooms => {
-      page.rooms = rooms
+      restaurant.rooms = rooms
     },
   ),
   locales: read(
     backendClient
       .from('locales')
-      .select('datos_fiscales, config_impresoras, modo_comandero')
+      .select('nombre, logo_url, datos_fiscales, config_impresoras, modo_comandero')
       .eq('id', here()),
     ([settings]) => settings && keepSettings(settings),
   ),
@@ -40,7 +40,7 @@ export const readCard = () => ({
       .eq('local_id', here())
       .order('orden'),
     categories => {
-      page.categories = categories
+      restaurant.categories = categories
     },
   ),
   productos: read(
@@ -53,13 +53,13 @@ export const readCard = () => ({
       .eq('local_id', here())
       .order('nombre'),
     products => {
-      page.products = products
+      restaurant.products = products
     },
   ),
   modificadores: read(
     backendClient.from('modificadores').select('id, nombre, tipo, opciones').eq('local_id', here()),
     groups => {
-      page.modifiers = groups
+      restaurant.modifiers = groups
     },
   ),
   kds_stations: read(
@@ -69,7 +69,7 @@ export const readCard = () => ({
       .eq('local_id', here())
       .order('nombre'),
     stations => {
-      page.stations = stations
+      restaurant.stations = stations
     },
   ),
   menus: read(
@@ -88,17 +88,22 @@ export const readCard = () => ({
     menus => {
       for (const course of menus.flatMap(menu => menu.menu_pases))
         course.menu_items?.sort((one, other) => one.posicion - other.posicion)
-      page.menus = menus
+      restaurant.menus = menus
     },
   ),
 })
 
-type Settings = Pick<Rows['locales'], 'datos_fiscales' | 'config_impresoras' | 'modo_comandero'>
+type Settings = Pick<
+  Rows['locales'],
+  'nombre' | 'logo_url' | 'datos_fiscales' | 'config_impresoras' | 'modo_comandero'
+>
 
-function keepSettings({ datos_fiscales, config_impresoras, modo_comandero }: Settings) {
-  if (datos_fiscales.average_spend_target) page.spendTarget = Number(datos_fiscales.average_spend_target)
-  page.printers = config_impresoras
-  page.ticketDesign = config_impresoras.ticket_design ?? {}
-  page.payments = config_impresoras.integraciones ?? page.payments
-  page.layout = modo_comandero === 'compacto' ? 'compacto' : 'visual'
+function keepSettings({ nombre, logo_url, datos_fiscales, config_impresoras, modo_comandero }: Settings) {
+  restaurant.name = nombre ?? ''
+  restaurant.logoUrl = logo_url ?? ''
+  restaurant.business = datos_fiscales
+  restaurant.printers = config_impresoras
+  restaurant.ticketDesign = config_impresoras.ticket_design ?? {}
+  restaurant.payments = config_impresoras.integraciones ?? restaurant.payments
+  restaurant.layout = modo_comandero === 'compacto' ? 'compacto' : 'visual'
 }

@@ -1,16 +1,15 @@
 /** The tables and their orders as they stand now, whoever changes them. */
-import { groupBy } from '../../domain/group-by.ts'
-import { sumMoney } from '../../domain/money.ts'
-import { totalOf } from '../../domain/orders/prices.ts'
-import { isClosed, isLiveAtTable } from '../../domain/orders/states.ts'
-import { byNumber } from '../../domain/tables.ts'
-import { backendClient } from '../shared/backend/index.ts'
-import { serviceTime } from '../shared/clock.ts'
-import { derived } from '../shared/derived.ts'
-import { redraw } from '../shared/draw.ts'
-import { liveRows } from '../shared/live-rows.ts'
+import { groupBy } from '../../../domain/group-by.ts'
+import { totalOf } from '../../../domain/orders/prices.ts'
+import { isClosed, isLiveAtTable } from '../../../domain/orders/states.ts'
+import { byNumber } from '../../../domain/tables.ts'
+import { backendClient } from '../backend/index.ts'
+import { serviceTime } from '../clock.ts'
+import { derived } from '../derived.ts'
+import { redraw } from '../draw.ts'
+import { liveRows } from '../live-rows.ts'
 import type { Order, Table } from './records.ts'
-import { page } from './state.ts'
+import { restaurant } from './restaurant.ts'
 
 /** All tables, by number. */
 export const tables = liveRows<'mesas', Table>('mesas', {
@@ -18,10 +17,10 @@ export const tables = liveRows<'mesas', Table>('mesas', {
     backendClient
       .from('mesas')
       .select(
-        `id, salon_id, numero_mesa, capacidad, forma, estado, sesion_actual_id, pax, llamada_camarero,
-        descuento_aplicado, valor_descuento_actual, version`,
+        `id, salon_id, numero_mesa, capacidad, pos_x, pos_y, forma, estado, sesion_actual_id, pax, llamada_camarero,
+        cliente_id, descuento_aplicado, valor_descuento_actual, version`,
       )
-      .eq('local_id', page.restaurantId),
+      .eq('local_id', restaurant.id),
   inOrder: byNumber,
   changed: redraw,
 })
@@ -37,7 +36,7 @@ export const orders = liveRows<'comandas', Order>('comandas', {
         `id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, urgente, idempotency_key,
         creado_el, version`,
       )
-      .eq('local_id', page.restaurantId)
+      .eq('local_id', restaurant.id)
       .in('estado', liveStates),
   isFollowed: ({ estado }) => liveStates.includes(estado),
   inOrder: (one, other) => Date.parse(one.creado_el) - Date.parse(other.creado_el),
@@ -46,9 +45,6 @@ export const orders = liveRows<'comandas', Order>('comandas', {
 })
 
 // ---------------------------------------------------------------- look-ups
-
-/** The table at hand, or undefined when it is not loaded. */
-export const selectedTable = () => tables.get(page.tableId)
 
 const unpaidByTable = derived(
   () => [orders.all()],
@@ -61,14 +57,6 @@ const unpaidByTable = derived(
 
 /** What the guests of a table have ordered and not yet paid. */
 export const unpaidOrdersOf = ({ id }: Pick<Table, 'id'>): Order[] => unpaidByTable().get(id) ?? []
-
-/** What the table at hand has been sent. An order that is still being stored stands in the cart until that is done. */
-export function sentOrders(): Order[] {
-  const table = selectedTable()
-  return table ? unpaidOrdersOf(table).filter(order => order.idempotency_key !== page.cart.key) : []
-}
-
-export const sentTotal = () => sumMoney(sentOrders().map(order => order.total))
 
 /** Those of this evening, as the map counts them. */
 export const liveOrdersOf = (table: Table) =>

@@ -1,6 +1,6 @@
-/** The restaurant's records, as far as the waiters' page reads them. */
-import type { Rows } from '../../domain/rows.ts'
-import type * as domain from '../../domain/set-menus/index.ts'
+/** The restaurant's records, as far as the apps of the dining room read them. */
+import type { Rows } from '../../../domain/rows.ts'
+import type * as domain from '../../../domain/set-menus/index.ts'
 
 export type Room = Pick<Rows['salones'], 'id' | 'nombre' | 'es_virtual'>
 
@@ -10,11 +10,14 @@ export type Table = Pick<
   | 'salon_id'
   | 'numero_mesa'
   | 'capacidad'
+  | 'pos_x'
+  | 'pos_y'
   | 'forma'
   | 'estado'
   | 'sesion_actual_id'
   | 'pax'
   | 'llamada_camarero'
+  | 'cliente_id'
   | 'descuento_aplicado'
   | 'valor_descuento_actual'
   | 'version'

@@ -1,0 +1,66 @@
+/**
+ * The restaurant as its dining room works with it: rooms, menu and settings, replaced when they change (data.ts). Its tables
+ * and orders, which change all the time, are in live.ts.
+ */
+
+import { groupBy } from '../../../domain/group-by.ts'
+import type {
+  BusinessData,
+  PaymentSettings,
+  PrinterSettings,
+  TicketDesign,
+} from '../../../domain/settings.ts'
+import { derived } from '../derived.ts'
+import type { Category, ModifierGroup, Product, Room, SetMenu, Station } from './records.ts'
+
+export const restaurant = {
+  /** Every read, write and channel is limited to it. */
+  id: '',
+  name: '',
+  logoUrl: '',
+  /** Rooms in the order of their tabs. */
+  rooms: [] as Room[],
+  /** Categories and sub-categories in their order. */
+  categories: [] as Category[],
+  /** Products by name, those not on offer included. */
+  products: [] as Product[],
+  modifiers: [] as ModifierGroup[],
+  stations: [] as Station[],
+  /** Set menus that are switched on, whatever the hour. */
+  menus: [] as SetMenu[],
+  business: {} as BusinessData,
+  printers: {} as PrinterSettings,
+  ticketDesign: {} as TicketDesign,
+  payments: { bank_enabled: true } as PaymentSettings,
+  /** How the handsets' order view is laid out. */
+  layout: 'visual' as 'visual' | 'compacto',
+}
+
+interface MenuTree {
+  roots: Category[]
+  /** Sub-categories by their category. */
+  children: Map<string, Category[]>
+  /** Products that can be ordered on their own, by category. */
+  offered: Map<string, Product[]>
+}
+
+/** The menu as whoever takes an order walks through it. */
+export const menuTree = derived(
+  () => [restaurant.categories, restaurant.products],
+  (categories, products): MenuTree => ({
+    roots: categories.filter(category => !category.parent_id),
+    children: groupBy(categories, category => category.parent_id),
+    offered: groupBy(products, product =>
+      product.activo === false || product.solo_menus ? null : product.categoria_id,
+    ),
+  }),
+)
+
+export const categoryOf = (id: string | null) => restaurant.categories.find(category => category.id === id)
+
+export const productWith = (id: string | null | undefined) =>
+  restaurant.products.find(product => product.id === id)
+
+/** The groups of options that a product has. */
+export const optionsOf = (product: Pick<Product, 'modificadores_ids'> | undefined): ModifierGroup[] =>
+  restaurant.modifiers.filter(({ id }) => product?.modificadores_ids.includes(id))
