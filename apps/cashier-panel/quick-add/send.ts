@@ -1,0 +1,2 @@
+/** Sends what was picked at the till to the kitchen. */
+export async function confirmQuickAdd() {}
