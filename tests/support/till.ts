@@ -1,0 +1,32 @@
+/** A cashier at work: the till's page on its touch screen, signed in by PIN, with its register open. */
+import type { Browser } from 'playwright-core'
+import type { Service } from '../../backend/server/server.ts'
+import { sizes } from './browser.ts'
+import { enterPin } from './pin.ts'
+
+const pin = '1357'
+
+/** `restaurant` is that of `openRestaurant`. Each call is a till of its own; name a second one "Caja 2". */
+export async function openTill(browser: Browser, service: Service, restaurant: string, terminal = 'Caja 1') {
+  await service.ground.db.withAllRights(async query => {
+    await query(
+      `insert into employees (local_id, nombre, rol, pin)
+      select $1::text::uuid, 'Carla', 'Cajero', $2
+      where not exists (select from employees where local_id = $1::text::uuid and nombre = 'Carla')`,
+      [restaurant, pin],
+    )
+    await query(
+      `insert into apertura_caja (local_id, terminal_id, fondo_caja) values ($1::text::uuid, $2, 100)
+      on conflict do nothing`,
+      [restaurant, terminal],
+    )
+  })
+  const context = await browser.newContext({ viewport: sizes.till, hasTouch: true })
+  context.setDefaultTimeout(20_000)
+  await context.addInitScript(name => localStorage.setItem('terminal_id', name), terminal)
+  const page = await context.newPage()
+  await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, pin)
+  await page.waitForURL('**/cashier-panel/index')
+  await page.getByText('Comedor').first().waitFor()
+  return page
+}
