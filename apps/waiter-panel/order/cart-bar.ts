@@ -2,12 +2,12 @@
 
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
+import { totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { page } from '../state.ts'
 import { onSwipe } from '../swipe.ts'
 import { selectedTable, sentOrders, sentTotal } from '../table-at-hand.ts'
-import { totalOfCart, unitsIn } from './cart-lines.ts'
 import { toggleOrderSummary } from './summary.ts'
 
 const swipeUp = onSwipe((_right, down) => {

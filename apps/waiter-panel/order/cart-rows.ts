@@ -3,10 +3,10 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { formatPrice } from '../../shared/currency.ts'
+import { type CartLine, isProduct, nameOf, type ProductLine } from '../../shared/dining-room/cart-lines.ts'
 import { redraw } from '../../shared/draw.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { page } from '../state.ts'
-import { type CartLine, isProduct, nameOf, type ProductLine } from './cart-lines.ts'
 import { dishOfMenu } from './sent-lines.ts'
 
 // ---------------------------------------------------------------- handlers, by the line's place in the cart

@@ -1,15 +1,15 @@
 /** The carts of the tables: products go in and out of the one at hand, and it follows its guests. */
 
+import { type Cart, lineOf, newCart, type Option } from '../../shared/dining-room/cart-lines.ts'
 import { tables } from '../../shared/dining-room/live.ts'
+import { openModifierSheet } from '../../shared/dining-room/modifiers.ts'
 import type { Product, Table } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { askWeight } from '../../shared/dining-room/weight.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isBeingPaid } from '../checkout/payment.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
-import { type Cart, lineOf, newCart, type Option } from './cart-lines.ts'
-import { openModifierSheet } from './modifiers.ts'
-import { askWeight } from './weight.ts'
 
 /** What was left unsent at a table is still there when the waiter comes back, but not for its next guests. */
 export function cartAt({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>): Cart {

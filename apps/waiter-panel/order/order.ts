@@ -2,6 +2,7 @@
 
 import { html, nothing } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
+import { narrow } from '../../shared/dining-room/product-look.ts'
 import type { Category } from '../../shared/dining-room/records.ts'
 import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -18,7 +19,6 @@ import { cartBar } from './cart-bar.ts'
 import { switchCategory } from './menu-tree.ts'
 import { closeComanderoView } from './open.ts'
 import { productGrid } from './product-grid.ts'
-import { narrow } from './product-look.ts'
 import { openProductSearch } from './search.ts'
 
 // ---------------------------------------------------------------- courses and categories

@@ -2,6 +2,8 @@
 
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { unitsByProduct } from '../../shared/dining-room/cart-lines.ts'
+import { picture, priceOf } from '../../shared/dining-room/product-look.ts'
 import type { Product } from '../../shared/dining-room/records.ts'
 import { categoryOf, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -10,8 +12,6 @@ import { iconButton } from '../../shared/icon.ts'
 import { dialogBox, less, more, openLayer } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
 import { addToCart } from './cart.ts'
-import { unitsByProduct } from './cart-lines.ts'
-import { picture, priceOf } from './product-look.ts'
 
 let typed = ''
 let close = () => {}

@@ -5,6 +5,7 @@
 
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { type Cart, leftBeside, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
@@ -14,7 +15,6 @@ import { differencesInWords } from '../../shared/store-order.ts'
 import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
-import { type Cart, leftBeside, unitsIn } from './cart-lines.ts'
 import { putCartsBy } from './kept-carts.ts'
 
 type Stored = Pick<Order, 'items' | 'estado' | 'urgente' | 'idempotency_key'>

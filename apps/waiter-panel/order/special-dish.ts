@@ -2,11 +2,11 @@
 
 import { html } from 'lit-html'
 import { currency } from '../../shared/currency.ts'
+import type { SpecialCourse } from '../../shared/dining-room/cart-lines.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { amount, choices, newForm, openForm, text } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
-import type { SpecialCourse } from './cart-lines.ts'
 
 const courses: Record<SpecialCourse, string> = {
   0: 'Directo',

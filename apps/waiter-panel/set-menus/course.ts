@@ -22,10 +22,10 @@ import {
   takeBackDish,
 } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
+import { picture } from '../../shared/dining-room/product-look.ts'
 import { optionsOf } from '../../shared/dining-room/restaurant.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { less, more } from '../../shared/kit/index.ts'
-import { picture } from '../order/product-look.ts'
 import { waiterDmOpenPickCustomizer } from './dish-options.ts'
 import { dishWith, newKey, productOf } from './menus.ts'
 import { openCrossModal } from './other-courses.ts'

@@ -8,10 +8,10 @@ import {
   picksOf,
   splitPick,
 } from '../../../domain/set-menus/index.ts'
+import { asChoices, chosenOf } from '../../shared/dining-room/modifiers.ts'
 import type { ModifierGroup } from '../../shared/dining-room/records.ts'
 import { optionsOf } from '../../shared/dining-room/restaurant.ts'
 import { change, choices, type Form, longText, newForm, openForm } from '../../shared/kit/index.ts'
-import { asChoices, chosenOf } from '../order/modifiers.ts'
 import { newKey, productOf } from './menus.ts'
 import { changeRun, menuRun } from './run.ts'
 

@@ -14,8 +14,8 @@ import {
   surchargeOf,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { picture } from '../../shared/dining-room/product-look.ts'
 import { less, more, openDialog } from '../../shared/kit/index.ts'
-import { picture } from '../order/product-look.ts'
 import { productOf } from './menus.ts'
 import { chooseDishes, menuRun } from './run.ts'
 

@@ -11,9 +11,9 @@ import {
   quotaOf,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { openModifierSheet } from '../../shared/dining-room/modifiers.ts'
 import { optionsOf } from '../../shared/dining-room/restaurant.ts'
 import { openDialog } from '../../shared/kit/index.ts'
-import { openModifierSheet } from '../order/modifiers.ts'
 import { dishWith, productOf } from './menus.ts'
 import { chooseDishes, menuRun } from './run.ts'
 

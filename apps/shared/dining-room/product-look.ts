@@ -1,8 +1,8 @@
 /** How a product looks wherever it is offered. */
 import { html, nothing } from 'lit-html'
-import { formatPrice } from '../../shared/currency.ts'
-import type { Product } from '../../shared/dining-room/records.ts'
-import { icon } from '../../shared/icon.ts'
+import { formatPrice } from '../currency.ts'
+import { icon } from '../icon.ts'
+import type { Product } from './records.ts'
 
 /** Dishes sold by weight have a price for a unit of it. */
 export const priceOf = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso }: Product) =>

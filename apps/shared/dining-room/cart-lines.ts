@@ -1,4 +1,4 @@
-/** A waiter's cart: its lines, what they cost, which of them are alike, and the order lines that they become. */
+/** A cart for the guests of a table: its lines, what they cost, which of them are alike, and the order lines that they become. */
 import { sumMoney } from '../../../domain/money.ts'
 import type { LineState, OrderLine } from '../../../domain/orders/order-line.ts'
 import { unitPrice } from '../../../domain/orders/prices.ts'
@@ -6,8 +6,8 @@ import { courseOf } from '../../../domain/orders/readers.ts'
 import type { Order } from '../../../domain/orders/states.ts'
 import { compareWithStored } from '../../../domain/orders/stored-order.ts'
 import { linesOfMenu, type MenuHeader } from '../../../domain/set-menus/index.ts'
-import type { Product } from '../../shared/dining-room/records.ts'
-import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { idempotencyKey } from '../idempotency-key.ts'
+import type { Product } from './records.ts'
 
 /** What has been picked for the guests of a table and not yet sent. */
 export interface Cart {

@@ -1,9 +1,9 @@
 /** The weight of a product that is sold by it. */
 import { html } from 'lit-html'
 import { weighedPrice } from '../../../domain/orders/prices.ts'
-import { currency, formatPrice } from '../../shared/currency.ts'
-import type { Product } from '../../shared/dining-room/records.ts'
-import { newForm, openForm, text } from '../../shared/kit/index.ts'
+import { currency, formatPrice } from '../currency.ts'
+import { newForm, openForm, text } from '../kit/index.ts'
+import type { Product } from './records.ts'
 
 /** Answers the grams and what they cost, and nothing when the waiter leaves it. */
 export async function askWeight(product: Product) {

@@ -1,8 +1,8 @@
 /** The options of a dish, chosen before it goes into the cart or into a set menu. */
 import { html, nothing } from 'lit-html'
-import { formatPrice } from '../../shared/currency.ts'
-import type { ModifierGroup, Product } from '../../shared/dining-room/records.ts'
-import { choices, newForm, openForm } from '../../shared/kit/index.ts'
+import { formatPrice } from '../currency.ts'
+import { choices, newForm, openForm } from '../kit/index.ts'
+import type { ModifierGroup, Product } from './records.ts'
 
 /** Answers the options in the order of the sheet, and nothing when the waiter leaves it. */
 export async function openModifierSheet(dish: Pick<Product, 'nombre'>, groups: ModifierGroup[]) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { totalOf } from '../../../domain/orders/prices.ts'
-import type { Product } from '../../shared/dining-room/records.ts'
 import { type CartLine, leftBeside, lineOf, orderLinesOf, totalOfCart, unitsByProduct } from './cart-lines.ts'
+import type { Product } from './records.ts'
 
 const now = '2026-05-04T13:00:00.000Z'
 const product = (id: string, precio_base: number) =>
