@@ -1,9 +1,32 @@
-/** What has been picked at the till for the table at hand, and not yet sent. */
+/** What has been picked at the till and not yet sent. It is for the guests of one table at a time. */
 import type { MenuHeader } from '../../../domain/set-menus/index.ts'
+import { newCart, putMenu as putMenuInto } from '../../shared/dining-room/cart-lines.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
+import { redraw } from '../../shared/draw.ts'
+import { selectedTable } from '../table-at-hand.ts'
 
-export const cart = { menus: [] as MenuHeader[] }
+export const cart = {
+  ...newCart(),
+  tableId: null as string | null,
+  /** The course that new lines go to: 1, 2 or 3. */
+  course: 1,
+}
+
+/** A cart for these guests. What could not be sent for them is still in it. */
+export function startCart({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) {
+  if (cart.tableId === id && (cart.seating ?? sesion_actual_id) === sesion_actual_id) return
+  Object.assign(cart, newCart(sesion_actual_id), { tableId: id })
+}
+
+export const emptyCart = () => Object.assign(cart, newCart(), { tableId: null })
 
 /** Later courses join the menu that waits in the cart. */
 export function putMenu(menu: MenuHeader) {
-  cart.menus.push(menu)
+  const table = selectedTable()
+  if (table) startCart(table)
+  putMenuInto(cart.lines, menu, cart.course)
+  redraw()
 }
+
+/** The set menus in the cart, with their dishes. */
+export const menusInCart = (): MenuHeader[] => cart.lines.flatMap(line => (line.isMenuHeader ? line : []))

@@ -51,11 +51,11 @@ const cart = [starter, steak, fish, special(0), special(1), menu]
 
 test('the order costs what the cart showed', () => {
   expect(totalOfCart(cart)).toBe(113.2)
-  expect(totalOf(orderLinesOf(cart, false, now))).toBe(113.2)
+  expect(totalOf(orderLinesOf(cart, now))).toBe(113.2)
 })
 
 test('the kitchen reads weight, note and options, and knows where each dish is cooked', () => {
-  const lines = orderLinesOf(cart, false, now)
+  const lines = orderLinesOf(cart, now)
   expect(
     lines.map(line => [line.nombre, line.cantidad, line.precio_unitario, line.pase, line.notas]),
   ).toEqual([
@@ -71,7 +71,7 @@ test('the kitchen reads weight, note and options, and knows where each dish is c
 })
 
 test('sent by courses, only the first course and what goes directly reach the kitchen', () => {
-  const states = (byCourse: boolean) => orderLinesOf(cart, byCourse, now).map(line => line.estado_item)
+  const states = (byCourse: boolean) => orderLinesOf(cart, now, { byCourse }).map(line => line.estado_item)
   const held = 'en_espera'
   const cooked = 'en_cocina'
   expect(states(true)).toEqual([cooked, held, cooked, cooked, held, cooked, held])
@@ -87,7 +87,7 @@ test('one more unit joins a line only with the same course and options, and neve
 })
 
 test('what an order holds leaves the cart: units of a line, and those courses of a menu', () => {
-  const stored = orderLinesOf([{ ...steak, quantity: 1 }, fish, menu], false, now)
+  const stored = orderLinesOf([{ ...steak, quantity: 1 }, fish, menu], now)
   const later = { id: 'd3', nombre: 'Flan', pase: 3, es_menu: true, precio_unitario: 2 }
   const longer = { ...menu, precio_base: 17, subItems: [...menu.subItems, later] } as CartLine
   const { left } = leftBeside([steak, fish, starter, longer], { items: stored })

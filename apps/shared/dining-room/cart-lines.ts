@@ -5,7 +5,7 @@ import { unitPrice } from '../../../domain/orders/prices.ts'
 import { courseOf } from '../../../domain/orders/readers.ts'
 import type { Order } from '../../../domain/orders/states.ts'
 import { compareWithStored } from '../../../domain/orders/stored-order.ts'
-import { linesOfMenu, type MenuHeader } from '../../../domain/set-menus/index.ts'
+import { joinMenu, linesOfMenu, type MenuHeader } from '../../../domain/set-menus/index.ts'
 import { idempotencyKey } from '../idempotency-key.ts'
 import type { Product } from './records.ts'
 
@@ -36,7 +36,7 @@ interface AnyLine {
   quantity: number
   /** The course tab that was open when the line was made: 1 to 3 dishes, 4 drinks, 5 desserts. */
   course: number
-  /** The waiter's words for the kitchen. */
+  /** Words for the kitchen. */
   note?: string
 }
 
@@ -81,7 +81,7 @@ export const nameOf = (line: CartLine) =>
 
 // ---------------------------------------------------------------- prices
 
-function unitPriceOf(line: CartLine) {
+export function unitPriceOf(line: CartLine) {
   if (line.isMenuHeader) return line.precio_base
   if (line._especial) return line._precio
   return (
@@ -112,6 +112,14 @@ export const lineOf = (lines: CartLine[], productId: string, course: number, opt
       }),
   )
 
+/** Later courses join the menu that waits in the cart. */
+export function putMenu(lines: CartLine[], menu: MenuHeader, course: number) {
+  const place = lines.findIndex(line => line.isMenuHeader && line.id === menu.id)
+  const begun = lines[place]
+  if (begun?.isMenuHeader) lines[place] = { ...begun, ...joinMenu(begun, menu) }
+  else lines.push({ ...menu, quantity: 1, course })
+}
+
 /** What the product cards count: all units of each product in a course, whatever their options. */
 export function unitsByProduct(lines: CartLine[], course: number) {
   const units = new Map<string, number>()
@@ -123,34 +131,47 @@ export function unitsByProduct(lines: CartLine[], course: number) {
 
 // ---------------------------------------------------------------- the order
 
-/** The cart as order lines. `byCourse` holds back what comes later, until the waiter releases it. `now` is an ISO time. */
-export function orderLinesOf(cart: CartLine[], byCourse: boolean, now: string): OrderLine[] {
+/** How a page writes its order lines. */
+export interface Writing {
+  /** Holds back what comes later, until the waiter releases it. */
+  byCourse?: boolean
+  /** The till names options before the note, and lists those of set-menu dishes as well. */
+  atTill?: boolean
+}
+
+/** The cart as order lines. `now` is an ISO time. */
+export function orderLinesOf(
+  cart: CartLine[],
+  now: string,
+  { byCourse = false, atTill = false }: Writing = {},
+): OrderLine[] {
   const held = (later: boolean): LineState => (byCourse && later ? 'en_espera' : 'en_cocina')
   return cart.flatMap(line => {
-    if (line.isMenuHeader) return linesOfMenu(line, now, { stateOf: dish => held(courseOf(dish) > 1) })
+    if (line.isMenuHeader)
+      return linesOfMenu(line, now, { stateOf: dish => held(courseOf(dish) > 1), withOptions: atTill })
     return line._especial
       ? { ...specialDish(line), estado_item: held(line._pase > 0), creado_el: now }
-      : { ...productLine(line), estado_item: held(line.course > 1), creado_el: now }
+      : { ...productLine(line, atTill), estado_item: held(line.course > 1), creado_el: now }
   })
 }
 
-const productLine = (line: ProductLine): OrderLine => ({
-  producto_id: line.product.id,
-  nombre: line.product.nombre,
-  cantidad: line.quantity,
-  precio_unitario: unitPriceOf(line),
-  categoria_id: line.product.categoria_id,
-  estacion_id: line.product.estacion_id,
-  estaciones_ids: line.product.estaciones_ids,
-  pase: line.course,
-  notas: [
-    line._pesoGramos && `${line._pesoGramos}g`,
-    line.note?.trim(),
-    ...line.modifiers.map(({ nombre }) => nombre),
-  ]
-    .filter(Boolean)
-    .join(' | '),
-})
+function productLine(line: ProductLine, atTill: boolean): OrderLine {
+  const options = line.modifiers.map(({ nombre }) => nombre)
+  const note = line.note?.trim()
+  return {
+    producto_id: line.product.id,
+    nombre: line.product.nombre,
+    cantidad: line.quantity,
+    precio_unitario: unitPriceOf(line),
+    categoria_id: line.product.categoria_id,
+    estacion_id: line.product.estacion_id,
+    estaciones_ids: line.product.estaciones_ids,
+    pase: line.course,
+    notas: [line._pesoGramos && `${line._pesoGramos}g`, ...(atTill ? [...options, note] : [note, ...options])]
+      .filter(Boolean)
+      .join(' | '),
+  }
+}
 
 const specialDish = (line: SpecialDishLine): OrderLine => ({
   producto_id: null,
@@ -167,8 +188,8 @@ const specialDish = (line: SpecialDishLine): OrderLine => ({
 // ---------------------------------------------------------------- what the kitchen has
 
 /** The lines with what a stored order lacks of them, and how the two differ. */
-export function leftBeside(lines: CartLine[], order: Order) {
-  const asked = lines.map(line => orderLinesOf([line], false, ''))
+export function leftBeside(lines: CartLine[], order: Order, writing?: Writing) {
+  const asked = lines.map(line => orderLinesOf([line], '', writing))
   const differences = compareWithStored(asked.flat(), order)
   const missing = differences.missing.map(({ line }) => line)
   const left = lines.flatMap((line, place) => {

@@ -4,7 +4,7 @@ import { formatPrice } from '../currency.ts'
 import { choices, newForm, openForm } from '../kit/index.ts'
 import type { ModifierGroup, Product } from './records.ts'
 
-/** Answers the options in the order of the sheet, and nothing when the waiter leaves it. */
+/** Answers the options in the order of the sheet, and nothing when the person leaves it. */
 export async function openModifierSheet(dish: Pick<Product, 'nombre'>, groups: ModifierGroup[]) {
   const blank = groups.map(({ id, tipo }) => [id, tipo === 'radio' ? '0' : []])
   const form = newForm<Record<string, string | string[]>>('options', Object.fromEntries(blank))

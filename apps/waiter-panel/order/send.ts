@@ -3,19 +3,16 @@
 import { html, nothing } from 'lit-html'
 import { nextHeldCourse, releaseCourse } from '../../../domain/orders/kitchen-steps.ts'
 import { tableLabel } from '../../../domain/tables.ts'
-import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
-import { type Cart, orderLinesOf } from '../../shared/dining-room/cart-lines.ts'
+import type { Cart } from '../../shared/dining-room/cart-lines.ts'
 import { orders, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
-import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { askForNewGuests, guestsHaveLeft, storeCart } from '../../shared/dining-room/store-cart.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, isBusy, once, topDialog } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
-import { storeOrder } from '../../shared/store-order.ts'
-import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
 import { readUnpaidOrders } from '../checkout/bill.ts'
 import { typedDiners } from '../floor/diners.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
@@ -25,7 +22,6 @@ import { waiterToast } from '../toast.ts'
 import { mustWait } from './cart.ts'
 import { putCartsBy } from './kept-carts.ts'
 import { closeComanderoView } from './open.ts'
-import { settle } from './settle.ts'
 
 export function setSendMode(mode: typeof page.sendMode) {
   page.sendMode = mode
@@ -56,51 +52,26 @@ export async function enviarComanda() {
 }
 
 async function mayBeSent(cart: Cart, table: Table) {
-  const [open, seating] = await Promise.all([_waiterCheckCajaAbierta(), seatingAt(table)])
-  return open && (!cart.seating || cart.seating === seating || confirm(guestsHaveLeft(table)))
+  const [open, haveLeft] = await Promise.all([_waiterCheckCajaAbierta(), guestsHaveLeft(cart, table)])
+  return open && (!haveLeft || confirm(askForNewGuests(table)))
 }
 
-/** Read afresh: another waiter may have moved, charged or freed the table while this order was being taken. */
-async function seatingAt(table: Table) {
-  const { data } = await backendClient
-    .from('mesas')
-    .select('sesion_actual_id')
-    .eq('id', table.id)
-    .maybeSingle()
-  return (data ?? table).sesion_actual_id
-}
-
-const guestsHaveLeft = (table: Table) =>
-  `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${tableLabel(table)}.\n\n¿Enviarlo a esta mesa igualmente?`
-
-/** Stores what the cart holds as one order; what is picked meanwhile stays in it. */
 async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
-  const items = orderLinesOf(cart.lines, page.sendMode === 'PASES', new Date(serviceTime()).toISOString())
-  const urgente = _consumeUrgenteFlag()
-  cart.inDoubt = true
+  const order = { mesa_id: table.id, datos_cliente: { comensales: dinersAt(table), creado_por: sender() } }
+  const storing = storeCart(cart, order, { byCourse: page.sendMode === 'PASES' })
+  // whatever becomes of the page: the cart is on its way
   putCartsBy()
-  const stored = await storeOrder({
-    mesa_id: table.id,
-    local_id: restaurant.id,
-    items,
-    estado: 'en_cocina',
-    impresa: false,
-    urgente,
-    idempotency_key: cart.key,
-    datos_cliente: { comensales: dinersAt(table), creado_por: sender() },
-  })
+  const stored = await storing
+  putCartsBy()
   if (stored.error) {
-    if (urgente) returnUrgentMark()
-    cart.inDoubt = stored.error.inDoubt === true
     console.error('Error fatal en enviarComanda:', stored.error)
     const hope = cart.inDoubt
       ? '\n\nPuede que sí haya llegado a cocina: lo verás aquí al volver la conexión.'
       : ''
     return { problem: `Error: Error al insertar sub-comanda: ${stored.error.message}${hope}` }
   }
-  orders.take(stored.order)
   tellOthers('force_sync', { mesa_id: table.id, comanda: stored.order })
-  return { problem: settle(cart, stored.order, stored.missing.length > 0) }
+  return stored
 }
 
 /** How many sit at the table: its own number, else that of its orders, else what was typed last. */

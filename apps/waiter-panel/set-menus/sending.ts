@@ -4,9 +4,7 @@ import { chooseDessert } from '../../../domain/orders/line-changes.ts'
 import {
   chosenDessert,
   isComplete,
-  joinMenu,
   linesOfCourses,
-  type MenuHeader,
   markSent,
   menusFor,
   openCourses,
@@ -14,6 +12,7 @@ import {
   startedCourses,
 } from '../../../domain/set-menus/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
+import { putMenu } from '../../shared/dining-room/cart-lines.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
@@ -33,17 +32,8 @@ export function confirmDmSelectionModal() {
   const courses = startedCourses(run.composition)
   if (!courses.length) return alert('Selecciona al menos un plato en algún pase para añadir')
   if (run.waiting) return storeLaterDessert(run, run.waiting)
-  for (const menu of menusFor(run.composition, courses)) putInCart(menu)
+  for (const menu of menusFor(run.composition, courses)) putMenu(page.cart.lines, menu, page.course)
   endRun()
-}
-
-/** Later courses join the menu that waits in the cart. */
-function putInCart(menu: MenuHeader) {
-  const { lines } = page.cart
-  const place = lines.findIndex(line => line.isMenuHeader && line.id === menu.id)
-  const begun = lines[place]
-  if (begun?.isMenuHeader) lines[place] = { ...begun, ...joinMenu(begun, menu) }
-  else lines.push({ ...menu, quantity: 1, course: page.course })
 }
 
 /** The dessert that a guest had left for later takes the place of the line that waits for it. */

@@ -1,0 +1,85 @@
+/**
+ * From a cart to the kitchen, once. A cart is settled when its order is stored: what the kitchen has leaves the cart, what
+ * it lacks stays for another order.
+ */
+
+import type { NewRows } from '../../../domain/rows.ts'
+import { tableLabel } from '../../../domain/tables.ts'
+import { backendClient } from '../backend/index.ts'
+import { serviceTime } from '../clock.ts'
+import { idempotencyKey } from '../idempotency-key.ts'
+import { differencesInWords, storeOrder } from '../store-order.ts'
+import { _consumeUrgenteFlag, returnUrgentMark } from '../urgent.ts'
+import { type Cart, leftBeside, orderLinesOf, type Writing } from './cart-lines.ts'
+import { orders } from './live.ts'
+import type { Order, Table } from './records.ts'
+import { restaurant } from './restaurant.ts'
+
+// ---------------------------------------------------------------- for whom
+
+/** Read afresh: a colleague may have moved, charged or freed the table while the order was being taken. */
+export async function guestsHaveLeft(cart: Cart, table: Table) {
+  if (!cart.seating) return false
+  const { data } = await backendClient
+    .from('mesas')
+    .select('sesion_actual_id')
+    .eq('id', table.id)
+    .maybeSingle()
+  return cart.seating !== (data ?? table).sesion_actual_id
+}
+
+export const askForNewGuests = (table: Table) =>
+  `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${tableLabel(table)}.\n\n¿Enviarlo a esta mesa igualmente?`
+
+// ---------------------------------------------------------------- storing
+
+/** Stores what the cart holds as one order; what is picked meanwhile stays in it. `problem` is for the person, in words. */
+export async function storeCart(cart: Cart, order: Partial<NewRows['comandas']>, writing: Writing) {
+  const items = orderLinesOf(cart.lines, new Date(serviceTime()).toISOString(), writing)
+  const urgente = _consumeUrgenteFlag()
+  cart.inDoubt = true
+  const stored = await storeOrder({
+    ...order,
+    local_id: restaurant.id,
+    estado: 'en_cocina',
+    impresa: false,
+    items,
+    urgente,
+    idempotency_key: cart.key,
+  })
+  if (stored.error) {
+    if (urgente) returnUrgentMark()
+    cart.inDoubt = stored.error.inDoubt === true
+    return stored
+  }
+  orders.take(stored.order)
+  const problem = settleCart(cart, stored.order, { ...writing, wholeCart: stored.missing.length > 0 })
+  return { order: stored.order, problem, error: null }
+}
+
+export type StoredCart = Pick<Order, 'id' | 'items' | 'estado' | 'urgente' | 'idempotency_key'>
+
+/**
+ * Gives what the person has to know, in words. Dishes that are simply not there yet go without saying, unless the whole
+ * cart was meant to be there.
+ */
+export function settleCart(
+  cart: Cart,
+  order: StoredCart,
+  { wholeCart = false, ...writing }: Writing & { wholeCart?: boolean } = {},
+) {
+  const { left, missing, unasked } = leftBeside(cart.lines, order, writing)
+  Object.assign(cart, { lines: left, key: idempotencyKey(), inDoubt: false })
+  return differencesInWords({ missing: missing.filter(({ instead }) => wholeCart || instead), unasked })
+}
+
+/** The orders of these carts, as far as they are stored; also those that have been paid or cancelled since. */
+export async function storedUnder(keys: string[]): Promise<StoredCart[]> {
+  if (!keys.length) return []
+  const { data } = await backendClient
+    .from('comandas')
+    .select('id, items, estado, urgente, idempotency_key')
+    .eq('local_id', restaurant.id)
+    .in('idempotency_key', keys)
+  return data ?? []
+}
