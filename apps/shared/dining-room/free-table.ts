@@ -1,0 +1,50 @@
+/** Frees a table by hand. What its guests have not paid is cancelled. */
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import { backendClient } from '../backend/index.ts'
+import type { BackendError } from '../backend/request.ts'
+import { patiently } from '../toast.ts'
+import { fetchData } from './data.ts'
+import type { Table } from './records.ts'
+import { tellOthers } from './sync.ts'
+
+interface Freeing {
+  /** Asks the person, who hears what is unpaid. */
+  isAgreed: (bill: TableBill) => Promise<boolean>
+  /** Why the table could not be freed, or its bill not be read. */
+  refused: (error: BackendError) => void
+}
+
+/** Answers whether the table is free now. */
+export async function freeTable(table: Table, page: Freeing): Promise<boolean> {
+  const { data: bill, error: unread } = await patiently(readBill(table))
+  // without this answer nobody could be warned
+  if (!bill) {
+    page.refused(unread)
+    return false
+  }
+  if (!(await page.isAgreed(bill))) return false
+  const asked = bill.comandas.map(({ id }) => id)
+  const { error } = await patiently(
+    backendClient.rpc('rpc_liberar_mesa', {
+      p_mesa_id: table.id,
+      p_modo: 'cancelar',
+      p_comandas: asked,
+      p_sesion_id: table.sesion_actual_id,
+    }),
+  )
+  if (error) {
+    page.refused(error)
+    return (await haveOrderedMore(table, asked)) && freeTable(table, page)
+  }
+  tellOthers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
+  fetchData()
+  return true
+}
+
+export const readBill = ({ id }: Table) => backendClient.rpc('rpc_cuenta_mesa', { p_mesa_id: id })
+
+/** An order that came in while the question was open is not cancelled by its answer: the question is asked anew. */
+async function haveOrderedMore(table: Table, asked: string[]) {
+  const { data: bill } = await readBill(table)
+  return bill?.sesion_id === table.sesion_actual_id && bill.comandas.some(({ id }) => !asked.includes(id))
+}
