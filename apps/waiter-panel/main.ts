@@ -13,6 +13,7 @@ import { restaurant } from '../shared/dining-room/restaurant.ts'
 import '../shared/debug-console.ts'
 import '../shared/update-detector.ts'
 import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
+import { appendPax, backspacePax, clearPax, setPax } from '../shared/dining-room/diners-pad.ts'
 import { orders, tables } from '../shared/dining-room/live.ts'
 import { joinSync, type SyncMessages } from '../shared/dining-room/sync.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
@@ -28,15 +29,7 @@ import {
 } from './checkout/checkout.ts'
 import { reenviarComandaCamarero } from './checkout/printing.ts'
 import { ringForCall } from './floor/calls.ts'
-import {
-  abrirMesa,
-  appendPax,
-  backspacePax,
-  clearPax,
-  closePaxView,
-  editComanderoPax,
-  setPax,
-} from './floor/diners.ts'
+import { abrirMesa, closePaxView, editComanderoPax } from './floor/diners.ts'
 import { handleMesaClick, toggleOccupiedFilter } from './floor/floor.ts'
 import { liberarMesaCamarero } from './floor/free-table.ts'
 import { openChangeTableCamarero } from './floor/move-table.ts'

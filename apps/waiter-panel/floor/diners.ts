@@ -1,14 +1,14 @@
 /** The diners: how many sit down when a table is opened, and how many they are later. */
 
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { clearPax, dinersPad, typedPax } from '../../shared/dining-room/diners-pad.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
-import { redraw } from '../../shared/draw.ts'
-import { icon, iconButton } from '../../shared/icon.ts'
+import { iconButton } from '../../shared/icon.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
 import { readUnpaidOrders } from '../checkout/bill.ts'
@@ -19,30 +19,16 @@ import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { showFloor } from './rooms.ts'
 
-/** What was typed on the keypad last, at most two digits. */
-let typed = '1'
-
 export function askDiners(table: Table) {
   page.tableId = table.id
-  typed = ''
   page.screen = 'diners'
-  redraw()
+  clearPax()
 }
 
 export const closePaxView = () => showFloor()
 
-function type(text: string) {
-  typed = text
-  redraw()
-}
-
-export const setPax = (diners: number) => type(String(diners))
-export const appendPax = (digit: number) => type((typed + digit).slice(0, 2))
-export const clearPax = () => type('')
-export const backspacePax = () => type(typed.slice(0, -1))
-
 /** What the keypad says; nobody sits down alone with nobody. */
-export const typedDiners = () => Number(typed) || 1
+export const typedDiners = () => typedPax() || 1
 
 // ---------------------------------------------------------------- opening
 
@@ -134,8 +120,6 @@ export async function editComanderoPax() {
 export function dinersScreen() {
   const table = selectedTable()
   const room = restaurant.rooms.find(known => known.id === table?.salon_id)
-  const key = (face: unknown, press: () => void, words?: string) => html`
-    <button class="btn h-[clamp(2.75rem,9dvh,4rem)] bg-base-100 text-2xl" data-every-tap aria-label=${words ?? nothing} @click=${press}>${face}</button>`
   return html`<div class="mx-auto flex h-dvh max-w-md flex-col sideways:max-w-2xl">
     <header class="flex items-center gap-1 bg-base-100 px-2 py-2 shadow-xs short:py-1">
       ${iconButton('arrow_back', 'Volver', closePaxView)}
@@ -145,27 +129,7 @@ export function dinersScreen() {
       </div>
     </header>
     <main class="grid min-h-0 flex-1 grid-rows-[1fr] gap-3 overflow-y-auto p-4 short:gap-2 short:py-2 sideways:grid-cols-2">
-      <div class="flex flex-col items-center justify-evenly text-center short:flex-row short:justify-between short:gap-3 short:text-left">
-        <div>
-          <h2 class="text-xl font-bold">¿Cuántos comensales?</h2>
-          <p class="text-sm opacity-70">Seleccione el número de personas</p>
-        </div>
-        <p class="text-center leading-none" aria-live="polite">
-          <span class="money block text-7xl short:text-5xl">${typed || '0'}</span>
-          <span class="text-sm opacity-70">Invitados</span>
-        </p>
-      </div>
-      <div class="grid grid-cols-4 gap-3 short:gap-2">
-        ${[2, 4, 6, 8].map(
-          diners =>
-            html`<button class="btn btn-soft btn-primary h-12 text-lg short:h-11" data-every-tap aria-label="${diners} comensales" @click=${() => setPax(diners)}>${diners}</button>`,
-        )}
-      </div>
-      <div class="grid grid-cols-3 gap-3 short:gap-2 sideways:col-start-2 sideways:row-span-3 sideways:row-start-1">
-        ${[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digit => key(digit, () => appendPax(digit)))}
-        ${key('C', clearPax, 'Borrar todo')} ${key(0, () => appendPax(0))}
-        ${key(icon('backspace'), backspacePax, 'Borrar')}
-      </div>
+      ${dinersPad()}
       <button class="btn btn-primary btn-xl sticky bottom-0 short:btn-lg disabled:bg-primary disabled:text-primary-content" ?disabled=${isBusy('opening-table')} @click=${abrirMesa}>
         ${busyLabel('opening-table', 'ABRIR MESA', 'ABRIENDO...')}
       </button>

@@ -2,10 +2,10 @@
 
 import { tables } from '../../shared/dining-room/live.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { visibleRooms } from '../../shared/dining-room/tiles.ts'
 import { redraw } from '../../shared/draw.ts'
 import { page } from '../state.ts'
 import { returnToPass } from './pass.ts'
-import { visibleRooms } from './tiles.ts'
 
 export const roomsWithTab = () => visibleRooms(restaurant.rooms, tables.all())
 

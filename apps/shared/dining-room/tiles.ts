@@ -2,7 +2,7 @@
 import { isToBeChosen } from '../../../domain/orders/readers.ts'
 import { isDone } from '../../../domain/orders/states.ts'
 import { tableLabel } from '../../../domain/tables.ts'
-import type { Order, Room, Table } from '../../shared/dining-room/records.ts'
+import type { Order, Room, Table } from './records.ts'
 
 /** All that a tile shows: while it stays the same, so does the tile. */
 export interface Tile {

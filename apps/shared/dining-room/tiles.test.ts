@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { Order, Room, Table } from '../../shared/dining-room/records.ts'
+import type { Order, Room, Table } from './records.ts'
 import { tileOf, visibleRooms } from './tiles.ts'
 
 const now = Date.parse('2026-05-04T20:30:00Z')
