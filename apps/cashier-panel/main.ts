@@ -23,13 +23,14 @@ import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { mostrarNotificacion } from './notice.ts'
+import { openMyPOSPayment, openSimplePayModal, resumePayments } from './payment/index.ts'
 import { checkAperturaCaja } from './register/session.ts'
 import { page } from './state.ts'
 import { selectMesa } from './table/open.ts'
 import { view } from './view.ts'
 
 /** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
-publish({ mostrarNotificacion, selectMesa })
+publish({ mostrarNotificacion, selectMesa, openSimplePayModal, openMyPOSPayment })
 
 startDrawing(view)
 const session = await openStaffPage()
@@ -50,4 +51,5 @@ async function init() {
   orders.onNews(() => {})
   followChanges('cashier-panel-changes', 4000)
   joinSync()
+  resumePayments()
 }

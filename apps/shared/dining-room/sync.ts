@@ -12,6 +12,8 @@ export interface SyncMessages {
   print_cancel_item: { mesa_num: string; items: unknown[] }
   /** Whoever has the table open hears that somebody else is there as well. */
   mesa_compartida: { mesa_id: string; nombre?: string }
+  /** Guests have paid at a till, all of their bill or some of it. */
+  order_status_change: { mesa_id: string; status: 'paid' | 'partial'; amount: number; method: string }
 }
 
 let channel: ReturnType<typeof backendClient.channel> | undefined

@@ -4,9 +4,10 @@
  */
 import { backendClient } from '../../shared/backend/index.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
+import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
-import { remember, remembered } from '../tab-memory.ts'
+import { remember, remembered } from '../../shared/tab-memory.ts'
 import type { Bill } from './bill.ts'
 
 export interface Checkout {
@@ -47,8 +48,7 @@ export function goTo(checkout: Checkout, step: Checkout['step']) {
 /** The payments that had no answer or no ticket yet when the page was left. */
 export const leftPayments = () => remembered<Checkout>(name)
 
-/** Asks until there is an answer. */
-export async function charge(checkout: Checkout, { seating, orderIds, amount }: Bill) {
+export function charge(checkout: Checkout, { seating, orderIds, amount }: Bill) {
   const ask = () =>
     backendClient.rpc('rpc_cobrar_mesa', {
       p_mesa_id: checkout.table.id,
@@ -59,11 +59,5 @@ export async function charge(checkout: Checkout, { seating, orderIds, amount }: 
       p_idempotency_key: checkout.key,
     })
   goTo(checkout, 'paying')
-  let answer = await ask()
-  while (answer.error?.inDoubt) {
-    goTo(checkout, 'unanswered')
-    await new Promise(resolve => setTimeout(resolve, 2000))
-    answer = await ask()
-  }
-  return answer
+  return untilAnswered(ask, () => goTo(checkout, 'unanswered'))
 }

@@ -1,8 +1,8 @@
 /** Unsent carts outlive the page, with the keys under which they may have been stored already. */
 
 import { type Cart, newCart } from '../../shared/dining-room/cart-lines.ts'
+import { remember, remembered } from '../../shared/tab-memory.ts'
 import { page } from '../state.ts'
-import { remember, remembered } from '../tab-memory.ts'
 
 const name = 'zv_waiter_carts'
 

@@ -1,6 +1,6 @@
 /**
  * What outlives the page: a phone drops it when it needs the memory, and a thumb slips off it easily. It stays in the
- * browser's tab. Where that is full or closed, the waiter still works.
+ * browser's tab. Where that is full or closed, the page still works.
  */
 
 export function remember(name: string, things: unknown[]) {

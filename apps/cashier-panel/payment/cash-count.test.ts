@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { amountOf, changeDue, withCash, withDigit } from './cash-count.ts'
+
+test.each([
+  ['1 2 . 5', 12.5],
+  ['1 . . 5', 1.5],
+  ['. 5', 0.5],
+  ['1 2 3 4 5 6 7 8 9 0', 123456789],
+  ['1 00', 100],
+])('%s is %f', (keys, amount) => expect(amountOf(keys.split(' ').reduce(withDigit, ''))).toBe(amount))
+
+test('notes and coins add up, and what is typed afterwards continues the sum', () => {
+  expect(amountOf(withCash(withCash('', 50), 50))).toBe(100)
+  expect(amountOf(withCash('0.1', 0.2))).toBe(0.3)
+  expect(amountOf(withDigit(withCash('', 50), '5'))).toBe(505)
+})
+
+test('the change is exact, and never less than nothing', () => {
+  expect(changeDue('20', 23.5)).toBe(0)
+  expect(changeDue('50', 49.9)).toBe(0.1)
+})

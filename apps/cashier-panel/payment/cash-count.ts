@@ -1,0 +1,13 @@
+/** What the keys of the cash calculator do with the typed amount. */
+import { roundMoney } from '../../../domain/money.ts'
+
+export const amountOf = (typed: string) => Number.parseFloat(typed) || 0
+
+/** A digit, "00", or the point, of which there is one. */
+export const withDigit = (typed: string, key: string) =>
+  typed.length > 8 || (key === '.' && typed.includes('.')) ? typed : typed + key
+
+/** A note or coin is added; what is typed afterwards continues the sum. */
+export const withCash = (typed: string, value: number) => `${roundMoney(amountOf(typed) + value, 4)}`
+
+export const changeDue = (typed: string, due: number) => Math.max(0, roundMoney(amountOf(typed) - due, 4))

@@ -1,0 +1,99 @@
+/** What lies over the page while a guest pays. */
+import { html, nothing } from 'lit-html'
+import { tableLabel } from '../../../domain/tables.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { icon } from '../../shared/icon.ts'
+import { modal, openLayer } from '../../shared/kit/index.ts'
+import { abrirCajonMonedero } from '../register/index.ts'
+import { calculator } from './calculator.ts'
+import { changeDue } from './cash-count.ts'
+import { finish, forget, type Payment, pay } from './payments.ts'
+
+export const isCash = ({ method }: Payment) => method.toLowerCase() === 'efectivo'
+
+/** The payments whose dialog is open, with what closes it. */
+const open = new Map<Payment, () => void>()
+
+export function show(payment: Payment) {
+  if (open.has(payment)) return
+  const close = openLayer(
+    close => dialogOf(payment, close),
+    () => {
+      open.delete(payment)
+      if (payment.step === 'agreeing') forget(payment)
+      else if (payment.step === 'change') finish(payment)
+    },
+  )
+  open.set(payment, close)
+}
+
+/** Takes the money: on success the change, on failure the same dialog with the reason. */
+export async function take(payment: Payment) {
+  const done = await pay(payment)
+  if (done && !isCash(payment)) {
+    const close = open.get(payment)
+    return close ? close() : finish(payment)
+  }
+  show(payment)
+  if (done) abrirCajonMonedero()
+}
+
+function dialogOf(payment: Payment, close: () => void) {
+  if (payment.step === 'unanswered') return unanswered(payment, close)
+  if (payment.step === 'change') return isCash(payment) ? change(payment, close) : nothing
+  return isCash(payment) ? calculator(payment, () => take(payment), close) : question(payment, close)
+}
+
+const unanswered = ({ checkout, method }: Payment, close: () => void) =>
+  modal({
+    title: `Mesa ${tableLabel(checkout.table)}: ${method}`,
+    close,
+    body: html`
+      <p class="money py-4 text-center text-5xl">${formatPrice(checkout.amount)}</p>
+      <p class="mb-6 flex items-center gap-4 rounded-field bg-warning/20 p-4" role="status">
+        <span class="loading loading-spinner shrink-0"></span>
+        <span>
+          <b>Sin respuesta: no se sabe si el cobro se ha registrado.</b> No cobres otra vez. Se sigue preguntando, y el
+          resultado saldrá aquí.
+        </span>
+      </p>`,
+  })
+
+/** The money is in the till: this is answered before anything else is done. */
+const change = ({ checkout, typed }: Payment, close: () => void) =>
+  modal({
+    title: 'CAMBIO',
+    size: 'small',
+    body: html`<div class="text-center">
+      <p class="flex items-center justify-center gap-2 font-medium text-success">${icon('point_of_sale')} Cajón abierto</p>
+      <p class="money py-6 text-7xl" role="status">${formatPrice(changeDue(typed, checkout.amount))}</p>
+      <p class="text-sm">POR FAVOR, ENTREGA EL CAMBIO AL CLIENTE Y CIERRA EL CAJÓN PARA FINALIZAR.</p>
+    </div>`,
+    actions: html`<button class="btn btn-primary btn-xl btn-block text-lg" @click=${() => close()}>
+      HE ENTREGADO EL CAMBIO
+    </button>`,
+  })
+
+function question(payment: Payment, close: () => void) {
+  const { checkout, method, notice, step, isVoid } = payment
+  const waits = step === 'paying'
+  return modal({
+    title: `Mesa ${tableLabel(checkout.table)}`,
+    size: 'small',
+    close: waits ? undefined : close,
+    body: html`
+      <p class="money pt-4 text-center text-6xl" aria-live="polite">${formatPrice(checkout.amount)}</p>
+      <p class="py-4 text-center text-lg">
+        ¿Confirmar pago de ${formatPrice(checkout.amount)} con ${method}?
+      </p>
+      ${noticeLine(notice)}`,
+    actions: html`
+      <button class="btn btn-xl flex-1 text-lg" ?disabled=${waits} @click=${() => close()}>Cancelar</button>
+      <button class="btn btn-primary btn-xl flex-1 text-lg" ?disabled=${waits || isVoid} @click=${() => take(payment)}>
+        ${waits ? html`<span class="loading loading-spinner"></span>` : nothing} Cobrar
+      </button>`,
+  })
+}
+
+export const noticeLine = (notice: string) =>
+  notice ? html`<p class="rounded-field bg-warning/20 p-3 text-center" role="alert">${notice}</p>` : nothing

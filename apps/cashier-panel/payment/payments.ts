@@ -1,0 +1,140 @@
+/**
+ * The payments on their way at this till, one at a table at most. Each is registered once: until its answer is there nothing
+ * else is charged at that table here, also after the page was loaded anew.
+ */
+import { fetchData } from '../../shared/dining-room/data.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import { tellOthers } from '../../shared/dining-room/sync.ts'
+import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
+import { redraw } from '../../shared/draw.ts'
+import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { remember, remembered } from '../../shared/tab-memory.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { askPrintTicket } from '../printing/receipts.ts'
+import { page } from '../state.ts'
+import { closeTableOverlay } from '../table/open.ts'
+import { asOwedNow } from './bill-now.ts'
+import type { Checkout } from './checkout.ts'
+import { type Registered, register } from './register.ts'
+
+export interface Payment {
+  checkout: Checkout
+  method: string
+  /** Under this name the payment is registered once, however often it is asked for. */
+  key: string
+  /**
+   * The cashier still agrees on it with the guest. It is on its way; when no answer comes, it may be registered all the
+   * same. It is registered, and the guest gets the change.
+   */
+  step: 'agreeing' | 'paying' | 'unanswered' | 'change'
+  /** Why it was not registered, or what is new about the bill. */
+  notice: string
+  /** Nothing is owed any more for which this payment was meant. */
+  isVoid: boolean
+  /** Cash that the guest hands over, as it was typed. */
+  typed: string
+  registered: Registered | null
+}
+
+/** By table. */
+const payments = new Map<string, Payment>()
+
+export const paymentAt = (tableId: string | null) => payments.get(tableId ?? '')
+
+/** Whoever frees, moves or charges a table asks first. */
+export const isBeingPaid = (tableId: string) =>
+  ['paying', 'unanswered'].includes(payments.get(tableId)?.step ?? '')
+
+export function newPayment(method: string, checkout: Checkout) {
+  const payment: Payment = {
+    ...{ checkout, method, key: idempotencyKey(), step: 'agreeing', notice: '', isVoid: false, typed: '' },
+    registered: null,
+  }
+  payments.set(checkout.table.id, payment)
+  return payment
+}
+
+const name = 'zv_till_payments'
+
+/** The payments that were on their way, or whose change was not handed out, when the page was left. */
+export function leftPayments() {
+  const left = remembered<Payment>(name)
+  for (const payment of left) payments.set(payment.checkout.table.id, payment)
+  return left
+}
+
+function keep() {
+  remember(
+    name,
+    [...payments.values()].filter(({ step }) => step !== 'agreeing'),
+  )
+  redraw()
+}
+
+function goTo(payment: Payment, step: Payment['step']) {
+  payment.step = step
+  keep()
+}
+
+/** It is over, or the cashier has left it before anything was charged. */
+export function forget(payment: Payment) {
+  if (paymentAt(payment.checkout.table.id) === payment) payments.delete(payment.checkout.table.id)
+  keep()
+}
+
+/** Answers whether the payment is registered now. When it is not, it says why, and can be tried again. */
+export async function pay(payment: Payment) {
+  payment.notice = ''
+  goTo(payment, 'paying')
+  const { data, error } = await untilAnswered(
+    () => register(payment),
+    () => goTo(payment, 'unanswered'),
+  )
+  if (!data) {
+    console.error('[Pago] no registrado:', error)
+    payment.notice = `No se pudo registrar el cobro. ${error?.message ?? ''}`
+    await bringUpToDate(payment)
+    goTo(payment, 'agreeing')
+    return false
+  }
+  payment.registered = data
+  goTo(payment, 'change')
+  leaveTable(payment.checkout, data)
+  return true
+}
+
+/** Only what stands on the screen is charged. When the table owes something else by now, that is shown instead. */
+export async function bringUpToDate(payment: Payment) {
+  const before = payment.checkout
+  const now = await asOwedNow(before)
+  if (now === 'unknown') return
+  payment.isVoid = !now
+  if (now) payment.checkout = now
+  else payment.notice ||= 'Esta cuenta ya está cobrada o ha cambiado. Revísala.'
+  if (now && now.amount !== before.amount)
+    payment.notice = 'La cuenta de la mesa ha cambiado: este es el importe nuevo.'
+  redraw()
+}
+
+function leaveTable({ table, seating, amount }: Checkout, { payment, freed }: Registered) {
+  const status = freed ? 'paid' : 'partial'
+  tellOthers('order_status_change', { mesa_id: table.id, status, amount, method: payment.metodo_pago })
+  // after a long wait the next guests may sit there
+  const now = tables.get(table.id)?.sesion_actual_id
+  if (freed && page.tableId === table.id && (!now || now === seating)) closeTableOverlay()
+  fetchData()
+}
+
+/** The guest has paid and got the change; the ticket is offered. */
+export function finish(payment: Payment) {
+  forget(payment)
+  if (!payment.registered) return
+  mostrarNotificacion('✅ Pago registrado correctamente', 'success')
+  const { payment: stored } = payment.registered
+  askPrintTicket({
+    title: 'TICKET',
+    lines: stored.items,
+    table: payment.checkout.table.numero_mesa ?? '',
+    payment: stored,
+  })
+}
