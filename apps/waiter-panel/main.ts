@@ -15,6 +15,18 @@ import '../shared/update-detector.ts'
 import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
 import { appendPax, backspacePax, clearPax, setPax } from '../shared/dining-room/diners-pad.ts'
 import { orders, tables } from '../shared/dining-room/live.ts'
+import { openDishOptions, splitDish } from '../shared/dining-room/set-menus/dish-options.ts'
+import {
+  changeDish,
+  changeFormat,
+  changeSize,
+  changeUnits,
+  doubleDishes,
+  takeWithOptions,
+} from '../shared/dining-room/set-menus/dishes.ts'
+import { openOtherCourses, takeFromOtherCourse } from '../shared/dining-room/set-menus/other-courses.ts'
+import { openProductPicker, takeProduct } from '../shared/dining-room/set-menus/products.ts'
+import { showCourse } from '../shared/dining-room/set-menus/run.ts'
 import { joinSync, type SyncMessages } from '../shared/dining-room/sync.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { toggleFullScreen } from '../shared/full-screen.ts'
@@ -48,21 +60,10 @@ import { _toggleItemUrgente, deleteItemFromComanda, toggleItemServed } from './o
 import { settleCarts } from './order/settle.ts'
 import { openEspecialSheet } from './order/special-dish.ts'
 import { toggleOrderSummary } from './order/summary.ts'
-import { handleMenuClick, prevDmStep, selectMenuType, updateDmBatchSize } from './set-menus/builder.ts'
-import {
-  toggleDmRepeatMode,
-  updateDmItemQty,
-  waiterDmAddVariantFromItem,
-  waiterDmUpdateVariantQty,
-} from './set-menus/course.ts'
-import { waiterDmOpenPickCustomizer, waiterDmSplitPick } from './set-menus/dish-options.ts'
-import { _waiterResumeIncompleteMenu } from './set-menus/in-progress.ts'
+import { handleMenuClick, prevDmStep } from './set-menus/builder.ts'
 import { choosePendingDessert } from './set-menus/later-dessert.ts'
-import { crossSelect, openCrossModal } from './set-menus/other-courses.ts'
-import { openProductPicker, selectProductFromPicker } from './set-menus/products.ts'
-import { dmGoToSlide } from './set-menus/run.ts'
 import { confirmDmSelectionModal, dmSendPase } from './set-menus/sending.ts'
-import { _debugVerifactuIncompleteMenusWaiter } from './set-menus/unfinished.ts'
+import { _debugVerifactuIncompleteMenusWaiter, _waiterResumeIncompleteMenu } from './set-menus/unfinished.ts'
 import { page } from './state.ts'
 import { keepStepsBack } from './step-back.ts'
 import { waiterToast } from './toast.ts'
@@ -89,10 +90,13 @@ publish({
   ...{ setSendMode, enviarComanda, marcharSiguientePase, reenviarComandaCamarero },
   ...{ openPaymentTerminalModal, processTerminalPayment, confirmPaymentMethod },
 
-  ...{ handleMenuClick, updateDmBatchSize, selectMenuType, dmGoToSlide, prevDmStep },
-  ...{ updateDmItemQty, toggleDmRepeatMode, confirmDmSelectionModal, dmSendPase, choosePendingDessert },
-  ...{ openProductPicker, selectProductFromPicker, openCrossModal, crossSelect },
-  ...{ waiterDmAddVariantFromItem, waiterDmUpdateVariantQty, waiterDmOpenPickCustomizer, waiterDmSplitPick },
+  ...{ handleMenuClick, updateDmBatchSize: changeSize, selectMenuType: changeFormat },
+  ...{ dmGoToSlide: showCourse, prevDmStep, updateDmItemQty: changeDish, toggleDmRepeatMode: doubleDishes },
+  ...{ confirmDmSelectionModal, dmSendPase, choosePendingDessert },
+  ...{ openProductPicker, selectProductFromPicker: takeProduct },
+  ...{ openCrossModal: openOtherCourses, crossSelect: takeFromOtherCourse },
+  ...{ waiterDmAddVariantFromItem: takeWithOptions, waiterDmUpdateVariantQty: changeUnits },
+  ...{ waiterDmOpenPickCustomizer: openDishOptions, waiterDmSplitPick: splitDish },
   ...{ _waiterResumeIncompleteMenu, _debugVerifactuIncompleteMenusWaiter },
 })
 

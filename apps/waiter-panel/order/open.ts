@@ -8,8 +8,7 @@ import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/resta
 import { redraw } from '../../shared/draw.ts'
 import { closeDialogs } from '../../shared/kit/index.ts'
 import { showFloor } from '../floor/rooms.ts'
-import { _waiterShowIncompleteMenusPopup } from '../set-menus/in-progress.ts'
-import { findIncompleteMenus } from '../set-menus/unfinished.ts'
+import { _waiterShowIncompleteMenusPopup, unfinishedMenusAt } from '../set-menus/unfinished.ts'
 import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
@@ -30,7 +29,7 @@ export async function openComanderoView(tableId: string) {
   }
   redraw()
   requestAnimationFrame(() => document.getElementById('product-grid')?.scrollTo(0, 0))
-  const unfinished = await findIncompleteMenus(tableId, table.sesion_actual_id)
+  const unfinished = await unfinishedMenusAt(tableId, table.sesion_actual_id)
   if (isOpenAt(tableId)) _waiterShowIncompleteMenusPopup(unfinished)
 }
 

@@ -4,13 +4,12 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isOffered, momentOf } from '../../../domain/set-menus/index.ts'
-import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { isProduct, unitsByProduct } from '../../shared/dining-room/cart-lines.ts'
 import { narrow, picture, priceOf } from '../../shared/dining-room/product-look.ts'
 import type { Category, Product, SetMenu } from '../../shared/dining-room/records.ts'
-import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
+import { categoryOf, menuTree } from '../../shared/dining-room/restaurant.ts'
+import { offeredMenus } from '../../shared/dining-room/set-menus/menus.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { less } from '../../shared/kit/index.ts'
@@ -153,8 +152,7 @@ const specialDishTile = (words: string) => html`
   </button>`
 
 function setMenus(compact: boolean) {
-  const now = momentOf(new Date(serviceTime()))
-  const offered = restaurant.menus.filter(menu => isOffered(menu.franjas_horarias, now))
+  const offered = offeredMenus()
   return offered.length
     ? offered.map(menu => setMenuCard(menu, compact))
     : html`<p class="col-span-full py-16 text-center opacity-70">No hay menús dinámicos activos.</p>`

@@ -1,49 +1,39 @@
 /**
- * Putting set menus together: how many, whole or half, and the dishes of each course.
+ * Putting set menus together on a handset: how many, whole or half, and the dishes of each course. The rules and the
+ * dialogs are in shared/dining-room/set-menus.
  *
- *   run.ts            what the builder remembers
  *   courses.ts        the courses side by side; course.ts draws one of them
- *   products.ts       a dish that leaves the choice; other-courses.ts takes one from another course
- *   dish-options.ts   options and a note for a chosen dish
  *   sending.ts        into the cart, or a course straight to the kitchen
  *   later-dessert.ts  the dessert that a guest chooses at the end
- *   unfinished.ts     menus of the table that still lack courses; in-progress.ts tells of them
+ *   unfinished.ts     menus of the table that still lack courses
  */
 import { html, nothing } from 'lit-html'
-import {
-  chooseFormat,
-  missingDishes,
-  offersHalf,
-  pickedIn,
-  priceSoFar,
-  resize,
-  resumeMenu,
-  startMenu,
-} from '../../../domain/set-menus/index.ts'
+import { type MenuHeader, missingDishes, offersHalf, priceSoFar } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
+import { putMenu } from '../../shared/dining-room/cart-lines.ts'
+import { changeFormat, changeSize } from '../../shared/dining-room/set-menus/dishes.ts'
+import { openMenu } from '../../shared/dining-room/set-menus/open.ts'
+import { type Builder, endRun, type MenuRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { dialogBox, less, more } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { courseSlides, courseTabs } from './courses.ts'
-import { menuWithId } from './menus.ts'
-import { changeRun, endRun, type MenuRun, menuRun, startRun } from './run.ts'
 import { confirmDmSelectionModal } from './sending.ts'
-import { askMenuResume, unfinishedMenu } from './unfinished.ts'
 
 // ---------------------------------------------------------------- handlers
 
-/** Opens the builder on a set menu. Menus of this kind that the table has begun can be continued. */
+/** Opens the builder on a set menu. */
 export async function handleMenuClick(menuId: string, resume = false) {
-  const menu = await menuWithId(menuId)
   const table = selectedTable()
-  if (!menu) return
-  const begun = table && unfinishedMenu(menu, table)
-  const answer = begun && !resume ? await askMenuResume(menu.nombre, begun.pendingPaseNames) : 'resume'
-  const goneOn = menuRun() || page.screen !== 'order' || selectedTable()?.id !== table?.id
-  if (answer === 'cancel' || goneOn) return
-  const now = Date.now()
-  startRun(menuBuilder, begun && answer === 'resume' ? resumeMenu(begun, now) : startMenu(menu, now))
+  if (!table) return
+  const guests = {
+    table,
+    cart: () => page.cart.lines,
+    putInCart: (menu: MenuHeader) => putMenu(page.cart.lines, menu, page.course),
+    areAtHand: () => page.screen === 'order' && page.tableId === table.id,
+  }
+  await openMenu(menuBuilder, menuId, guests, resume)
 }
 
 /** The cross, Escape and the phone's way back. Dishes that were chosen are not lost to a wrong tap. */
@@ -52,23 +42,9 @@ export function prevDmStep() {
   if (!picked || confirm('¿Salir sin añadir los platos elegidos?')) endRun()
 }
 
-export function updateDmBatchSize(change: 1 | -1) {
-  const composition = menuRun()?.composition
-  if (composition) changeRun({ composition: resize(composition, composition.size + change) })
-}
-
-export function selectMenuType(half: boolean) {
-  const before = menuRun()?.composition
-  if (!before) return
-  const composition = chooseFormat(before, half)
-  const loses = Object.keys(before.picks).some(id => pickedIn(before, id) > pickedIn(composition, id))
-  if (!loses || confirm('El ½ menú tiene menos pases. ¿Quitar los platos elegidos de los demás?'))
-    changeRun({ composition, slide: 0 })
-}
-
 // ---------------------------------------------------------------- the screen
 
-export const menuBuilder = (run: MenuRun) =>
+const screen = (run: MenuRun) =>
   dialogBox(
     {
       title: run.composition.menu.nombre,
@@ -82,7 +58,10 @@ export const menuBuilder = (run: MenuRun) =>
     </div>`,
   )
 
-function header({ composition, waiting }: MenuRun) {
+/** The courses glide by, so a full one stays for a moment. */
+export const menuBuilder: Builder = { draw: screen, pause: 500 }
+
+function header({ composition, receiver: { waiting } }: MenuRun) {
   const { menu, size, most } = composition
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-3 pl-1">
     ${iconButton('close', 'Cerrar', prevDmStep)}
@@ -93,9 +72,9 @@ function header({ composition, waiting }: MenuRun) {
       waiting
         ? nothing
         : html`<div class="flex items-center gap-1" role="group" aria-label="Cuántos menús">
-            ${less({ words: 'Un menú menos', take: () => updateDmBatchSize(-1), closed: size <= 1 })}
+            ${less({ words: 'Un menú menos', take: () => changeSize(-1), closed: size <= 1 })}
             <output class="money min-w-8 text-center text-2xl">${size}</output>
-            ${more({ words: 'Un menú más', take: () => updateDmBatchSize(1), closed: size >= most })}
+            ${more({ words: 'Un menú más', take: () => changeSize(1), closed: size >= most })}
           </div>`
     }
   </header>
@@ -109,7 +88,7 @@ const formatSwitch = (chosen: boolean) => html`
         half => html`<button
           class="tab flex-1 ${half === chosen ? 'tab-active font-semibold' : ''}"
           aria-pressed=${half === chosen}
-          @click=${() => selectMenuType(half)}
+          @click=${() => changeFormat(half)}
         >${half ? '½ Menú' : 'Completo'}</button>`,
       )}
     </div>

@@ -1,81 +1,32 @@
 /** One course: its dishes as tiles that count what was chosen, and below them the units with wishes of their own. */
 import { html, nothing } from 'lit-html'
 import {
-  addDish,
   type Composition,
   type DishPick,
   dishName,
-  dishOfPick,
-  doubleCourse,
   formatCourses,
   isFull,
   type MenuCourse,
   type MenuDish,
-  pickDish,
   pickedIn,
-  picksOf,
   picksOfDish,
-  pickVariant,
   quotaOf,
-  removeDish,
   surchargeOf,
-  takeBackDish,
 } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { picture } from '../../shared/dining-room/product-look.ts'
-import { optionsOf } from '../../shared/dining-room/restaurant.ts'
-import { icon, iconButton } from '../../shared/icon.ts'
-import { less, more } from '../../shared/kit/index.ts'
-import { waiterDmOpenPickCustomizer } from './dish-options.ts'
-import { dishWith, newKey, productOf } from './menus.ts'
-import { openCrossModal } from './other-courses.ts'
-import { openProductPicker } from './products.ts'
-import { changeRun, chooseDishes, menuRun } from './run.ts'
-
-// ---------------------------------------------------------------- handlers
-
-/** One unit more or less of a plain dish. */
-export function updateDmItemQty(courseId: string, dishId: string, change: 1 | -1) {
-  const dish = dishWith(courseId, dishId)
-  if (!dish) return
-  chooseDishes(courseId, composition =>
-    change > 0
-      ? addDish(composition, courseId, pickDish(dish, productOf(dish)))
-      : takeBackDish(composition, courseId, dish),
-  )
-}
-
-/** One unit more of a dish with options, which are asked for at once. */
-export function waiterDmAddVariantFromItem(courseId: string, dishId: string) {
-  const dish = dishWith(courseId, dishId)
-  const run = menuRun()
-  if (!dish || !run || isFull(run.composition, courseId)) return
-  const variant = pickVariant(dish, newKey(), productOf(dish))
-  chooseDishes(courseId, composition => addDish(composition, courseId, variant))
-  waiterDmOpenPickCustomizer(courseId, variant.id)
-}
-
-/** One unit more or less with the very same options. */
-export function waiterDmUpdateVariantQty(courseId: string, pickId: string, change: 1 | -1) {
-  const composition = menuRun()?.composition
-  const pick = composition && picksOf(composition, courseId).find(({ id }) => id === pickId)
-  if (!pick) return
-  changeRun({
-    composition:
-      change > 0 ? addDish(composition, courseId, pick) : removeDish(composition, courseId, pickId),
-  })
-}
-
-export function toggleDmRepeatMode(courseId: string, on: boolean) {
-  const run = menuRun()
-  if (run) changeRun({ composition: doubleCourse(run.composition, courseId, on) })
-}
+import { openDishOptions } from '../../shared/dining-room/set-menus/dish-options.ts'
+import { changeDish, doubleDishes, kindOf, taps } from '../../shared/dining-room/set-menus/dishes.ts'
+import { productOf } from '../../shared/dining-room/set-menus/menus.ts'
+import { openOtherCourses } from '../../shared/dining-room/set-menus/other-courses.ts'
+import { unitsApart } from '../../shared/dining-room/set-menus/units-apart.ts'
+import { icon } from '../../shared/icon.ts'
+import { less } from '../../shared/kit/index.ts'
 
 // ---------------------------------------------------------------- the course
 
 export function courseSlide(composition: Composition, course: MenuCourse, shown: boolean) {
   const [picked, quota] = [pickedIn(composition, course.id), quotaOf(composition, course.id)]
-  const apart = picksOf(composition, course.id).filter(pick => pick.id !== dishOfPick(composition, pick)?.id)
   return html`<section
     class="h-full w-full shrink-0 overflow-y-auto overscroll-contain px-3 pb-4 ${shown ? 'course-arrives' : ''}"
     aria-label=${course.nombre}
@@ -96,14 +47,14 @@ export function courseSlide(composition: Composition, course: MenuCourse, shown:
         formatCourses(composition).length > 1
           ? html`<button
               class="grid min-h-16 place-content-center place-items-center gap-1 rounded-box border-2 border-dashed border-base-300 p-2 text-sm font-medium"
-              @click=${() => openCrossModal(course.id)}
+              @click=${() => openOtherCourses(course.id)}
             >
               ${icon('swap_horiz', 'opacity-70')} Elegir de otro pase
             </button>`
           : nothing
       }
     </div>
-    ${apart.length ? unitsApart(composition, course, apart) : nothing}
+    ${unitsApart(composition, course)}
   </section>`
 }
 
@@ -115,23 +66,13 @@ function doubling({ menu, half, doubled }: Composition, course: MenuCourse) {
       class="toggle toggle-sm toggle-primary"
       type="checkbox"
       .checked=${doubled.includes(course.id)}
-      @change=${({ target }: Event) => toggleDmRepeatMode(course.id, (target as HTMLInputElement).checked)}
+      @change=${({ target }: Event) => doubleDishes(course.id, (target as HTMLInputElement).checked)}
     >
     x2 +${surcharge}${currency().symbol}
   </label>`
 }
 
 // ---------------------------------------------------------------- a dish
-
-/** What a tap on the dish does: it leaves a choice of products, asks for options, or is simply taken. */
-const taps = {
-  choice: openProductPicker,
-  options: waiterDmAddVariantFromItem,
-  plain: (courseId: string, dishId: string) => updateDmItemQty(courseId, dishId, 1),
-}
-
-const kindOf = (dish: MenuDish): keyof typeof taps =>
-  dish.opciones_productos?.length ? 'choice' : optionsOf(productOf(dish)).length ? 'options' : 'plain'
 
 function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) {
   const product = productOf(dish)
@@ -177,7 +118,7 @@ const fewer = (course: MenuCourse, dish: MenuDish, name: string, units: number) 
   <span class="pointer-events-none absolute right-13 bottom-3 flex items-center gap-1">
     ${less({
       words: `Quitar ${name}`,
-      take: () => updateDmItemQty(course.id, dish.id, -1),
+      take: () => changeDish(course.id, dish.id, -1),
       look: 'btn-sm pointer-events-auto relative after:absolute after:-inset-1.5',
     })}
     <b class="money min-w-4 text-center">${units}</b>
@@ -188,36 +129,5 @@ const noteButton = (course: MenuCourse, pick: DishPick, name: string) => html`
     class="btn btn-circle absolute top-1 right-1 bg-base-100/90"
     title="Añadir nota para cocina (sin sal, alérgenos, etc.)"
     aria-label="Nota para ${name}"
-    @click=${() => waiterDmOpenPickCustomizer(course.id, pick.id)}
+    @click=${() => openDishOptions(course.id, pick.id)}
   >${icon('edit_note')}</button>`
-
-// ---------------------------------------------------------------- units that no tile tells apart
-
-const unitsApart = (composition: Composition, course: MenuCourse, picks: DishPick[]) => html`
-  <h4 class="pt-4 pb-2 text-sm font-semibold">Personalizaciones individuales</h4>
-  <ul class="divide-y divide-base-200 rounded-box bg-base-100">
-    ${picks.map(pick => unitRow(composition, course, pick))}
-  </ul>`
-
-function unitRow(composition: Composition, { id }: MenuCourse, pick: DishPick) {
-  const options =
-    pick._modifiers_flat?.map(({ opcion }) => opcion).join(' · ') || pick.notas?.replaceAll(' | ', ' · ')
-  const hasOptions = optionsOf(productOf(dishOfPick(composition, pick))).length > 0
-  return html`<li class="flex items-center gap-1 py-1 pr-1 pl-3">
-    <span class="min-w-0 flex-1 py-1 text-sm leading-tight">
-      <span class="font-medium break-words">${pick.nombre}</span>
-      <small class="block opacity-70">
-        ${options || (hasOptions ? 'Sin modificadores — toca ⚙ para personalizar' : '')}
-        ${pick._nota ? html`<span class="block">📝 ${pick._nota}</span>` : nothing}
-      </small>
-    </span>
-    ${iconButton('settings', `Personalizar ${pick.nombre}`, () => waiterDmOpenPickCustomizer(id, pick.id))}
-    ${less({ words: `Quitar ${pick.nombre}`, take: () => waiterDmUpdateVariantQty(id, pick.id, -1) })}
-    <b class="money min-w-5 text-center">${pick.qty}</b>
-    ${more({
-      words: `Otro ${pick.nombre}`,
-      take: () => waiterDmUpdateVariantQty(id, pick.id, 1),
-      closed: isFull(composition, id),
-    })}
-  </li>`
-}

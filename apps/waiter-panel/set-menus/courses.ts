@@ -10,14 +10,15 @@ import {
   pickedIn,
   quotaOf,
 } from '../../../domain/set-menus/index.ts'
+import { type MenuRun, menuRun, showCourse } from '../../shared/dining-room/set-menus/run.ts'
+import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { courseSlide } from './course.ts'
-import { changeRun, dmGoToSlide, type MenuRun, menuRun } from './run.ts'
 
 // ---------------------------------------------------------------- the swipe from course to course
 
-/** Where the finger touched down, and which way it goes since it has moved. */
-let touch: { x: number; y: number; way?: 'across' | 'along' } = { x: 0, y: 0 }
+/** Where the finger touched down, which way it goes since it has moved, and how far it pulls the courses to the right. */
+let touch: { x: number; y: number; way?: 'across' | 'along'; pull?: number } = { x: 0, y: 0 }
 
 const swipe = {
   start: {
@@ -32,17 +33,20 @@ const swipe = {
       const [right, down] = [clientX - touch.x, clientY - touch.y]
       if (!touch.way && Math.hypot(right, down) > 10)
         touch.way = Math.abs(right) > Math.abs(down) ? 'across' : 'along'
-      if (touch.way === 'across') changeRun({ pull: right })
+      if (touch.way !== 'across') return
+      touch.pull = right
+      redraw()
     },
   },
   end(event: TouchEvent) {
-    const run = menuRun()
-    if (touch.way !== 'across' || !run) return
+    const { pull } = touch
+    if (pull === undefined) return
     event.stopPropagation() // it was no tap on a dish
-    const { pull, slide } = run
+    touch.pull = undefined
+    redraw()
+    const run = menuRun()
     const far = (event.currentTarget as Element).clientWidth / 5
-    changeRun({ pull: null })
-    if (pull && Math.abs(pull) > far) dmGoToSlide(slide - Math.sign(pull))
+    if (run && Math.abs(pull) > far) showCourse(run.slide - Math.sign(pull))
   },
 }
 
@@ -57,8 +61,8 @@ export const courseSlides = (run: MenuRun) => html`
     ${keyed(
       run.composition.half,
       html`<div
-        class="flex h-full ${run.pull === null ? 'transition-transform duration-300 ease-[cubic-bezier(.25,.46,.45,.94)] motion-reduce:transition-none' : ''}"
-        style="transform:translateX(calc(${-100 * run.slide}% + ${run.pull ?? 0}px))"
+        class="flex h-full ${touch.pull === undefined ? 'transition-transform duration-300 ease-[cubic-bezier(.25,.46,.45,.94)] motion-reduce:transition-none' : ''}"
+        style="transform:translateX(calc(${-100 * run.slide}% + ${touch.pull ?? 0}px))"
       >
         ${repeat(
           openCourses(run.composition),
@@ -71,7 +75,7 @@ export const courseSlides = (run: MenuRun) => html`
 
 // ---------------------------------------------------------------- the tabs
 
-export function courseTabs({ composition, slide, waiting }: MenuRun) {
+export function courseTabs({ composition, slide, receiver }: MenuRun) {
   const open = openCourses(composition)
   const done = formatCourses(composition).filter(course => !open.includes(course))
   const tab = (course: MenuCourse, place: number) => {
@@ -88,7 +92,7 @@ export function courseTabs({ composition, slide, waiting }: MenuRun) {
       role="tab"
       aria-selected=${place === slide}
       data-every-tap
-      @click=${() => dmGoToSlide(place)}
+      @click=${() => showCourse(place)}
     >
       ${full ? icon('check', 'text-success') : html`<span class="status"></span>`}
       <span class="max-w-32 truncate">${course.nombre}</span>
@@ -99,7 +103,7 @@ export function courseTabs({ composition, slide, waiting }: MenuRun) {
     class="flex gap-1.5 overflow-x-auto px-3 py-2 [scrollbar-width:none]"
     role="tablist"
     aria-label="Pases"
-    ?hidden=${waiting !== null}
+    ?hidden=${receiver.waiting !== undefined}
   >
     ${open.map(tab)}
     ${done.map(({ nombre }) => html`<span class="flex max-w-36 shrink-0 items-center gap-1 px-2 text-sm opacity-70">${icon('check')} <span class="truncate">${nombre}</span></span>`)}

@@ -2,9 +2,9 @@
 import { seeLine } from '../../../domain/orders/seen-line.ts'
 import { openCourses, startDessert } from '../../../domain/set-menus/index.ts'
 import { orders } from '../../shared/dining-room/live.ts'
+import { menuWithId } from '../../shared/dining-room/set-menus/menus.ts'
+import { startRun } from '../../shared/dining-room/set-menus/run.ts'
 import { menuBuilder } from './builder.ts'
-import { menuWithId } from './menus.ts'
-import { startRun } from './run.ts'
 
 export async function choosePendingDessert(
   orderId: string,
@@ -18,5 +18,5 @@ export async function choosePendingDessert(
   const composition = menu && startDessert(menu, courseId)
   if (!composition || !openCourses(composition).length)
     return alert('No se encontró la configuración del menú original.')
-  startRun(menuBuilder, composition, { orderId, seen })
+  startRun(menuBuilder, composition, { waiting: { orderId, seen } })
 }

@@ -9,11 +9,11 @@ import {
   pickProduct,
   picksOfDish,
   quotaOf,
-} from '../../../domain/set-menus/index.ts'
-import { formatPrice } from '../../shared/currency.ts'
-import { openModifierSheet } from '../../shared/dining-room/modifiers.ts'
-import { optionsOf } from '../../shared/dining-room/restaurant.ts'
-import { openDialog } from '../../shared/kit/index.ts'
+} from '../../../../domain/set-menus/index.ts'
+import { formatPrice } from '../../currency.ts'
+import { openDialog } from '../../kit/index.ts'
+import { openModifierSheet } from '../modifiers.ts'
+import { optionsOf } from '../restaurant.ts'
 import { dishWith, productOf } from './menus.ts'
 import { chooseDishes, menuRun } from './run.ts'
 
@@ -26,7 +26,7 @@ export function openProductPicker(courseId: string, dishId: string) {
     title: dish.nombre_libre || 'Elegir',
     close,
     body: products(run.composition, courseId, dish, async productId => {
-      await selectProductFromPicker(courseId, dishId, productId)
+      await takeProduct(courseId, dishId, productId)
       if (isFull(run.composition, courseId)) close()
     }),
     actions: html`<button class="btn btn-lg btn-block" @click=${() => close()}>Hecho</button>`,
@@ -34,7 +34,7 @@ export function openProductPicker(courseId: string, dishId: string) {
 }
 
 /** A product with options asks for them first. */
-export async function selectProductFromPicker(courseId: string, dishId: string, productId: string) {
+export async function takeProduct(courseId: string, dishId: string, productId: string) {
   const dish = dishWith(courseId, dishId)
   const choice = dish?.opciones_productos?.find(({ producto_id }) => producto_id === productId)
   const product = choice && productOf(choice)

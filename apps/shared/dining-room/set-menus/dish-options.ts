@@ -7,11 +7,11 @@ import {
   dishOfPick,
   picksOf,
   splitPick,
-} from '../../../domain/set-menus/index.ts'
-import { asChoices, chosenOf } from '../../shared/dining-room/modifiers.ts'
-import type { ModifierGroup } from '../../shared/dining-room/records.ts'
-import { optionsOf } from '../../shared/dining-room/restaurant.ts'
-import { change, choices, type Form, longText, newForm, openForm } from '../../shared/kit/index.ts'
+} from '../../../../domain/set-menus/index.ts'
+import { change, choices, type Form, longText, newForm, openForm } from '../../kit/index.ts'
+import { asChoices, chosenOf } from '../modifiers.ts'
+import type { ModifierGroup } from '../records.ts'
+import { optionsOf } from '../restaurant.ts'
 import { newKey, productOf } from './menus.ts'
 import { changeRun, menuRun } from './run.ts'
 
@@ -28,7 +28,7 @@ const pickWith = (courseId: string, pickId: string) => {
   return run && picksOf(run.composition, courseId).find(({ id }) => id === pickId)
 }
 
-export async function waiterDmOpenPickCustomizer(courseId: string, pickId: string) {
+export async function openDishOptions(courseId: string, pickId: string) {
   const run = menuRun()
   const pick = pickWith(courseId, pickId)
   if (!run || !pick) return
@@ -48,12 +48,12 @@ export async function waiterDmOpenPickCustomizer(courseId: string, pickId: strin
 }
 
 /** Sets one unit of several apart and asks for its options. */
-export function waiterDmSplitPick(courseId: string, pickId: string) {
+export function splitDish(courseId: string, pickId: string) {
   const run = menuRun()
   if (!run || (pickWith(courseId, pickId)?.qty ?? 0) < 2) return
   const key = newKey()
   changeRun({ composition: splitPick(run.composition, courseId, pickId, key) })
-  return waiterDmOpenPickCustomizer(courseId, `${pickId}_v_${key}`)
+  return openDishOptions(courseId, `${pickId}_v_${key}`)
 }
 
 const wishesOf = (wishes: Wishes, groups: ModifierGroup[]): Customization => ({

@@ -12,14 +12,14 @@ import {
   picksOf,
   removeDish,
   surchargeOf,
-} from '../../../domain/set-menus/index.ts'
-import { formatPrice } from '../../shared/currency.ts'
-import { picture } from '../../shared/dining-room/product-look.ts'
-import { less, more, openDialog } from '../../shared/kit/index.ts'
+} from '../../../../domain/set-menus/index.ts'
+import { formatPrice } from '../../currency.ts'
+import { less, more, openDialog } from '../../kit/index.ts'
+import { picture } from '../product-look.ts'
 import { productOf } from './menus.ts'
 import { chooseDishes, menuRun } from './run.ts'
 
-export function openCrossModal(courseId: string) {
+export function openOtherCourses(courseId: string) {
   const run = menuRun()
   if (!run) return
   return openDialog(close => ({
@@ -30,7 +30,7 @@ export function openCrossModal(courseId: string) {
 }
 
 /** One unit more or less, for the course `courseId`, of a dish that belongs to another one. */
-export function crossSelect(courseId: string, dishId: string, change: 1 | -1) {
+export function takeFromOtherCourse(courseId: string, dishId: string, change: 1 | -1) {
   const courses = menuRun()?.composition.menu.menu_pases ?? []
   const target = courses.find(({ id }) => id === courseId)
   const origin = courses.find(({ menu_items }) => menu_items?.some(({ id }) => id === dishId))
@@ -52,7 +52,7 @@ function otherCourses(composition: Composition, courseId: string) {
     const product = productOf(dish)
     const name = dishName(dish, product)
     const units = picksOf(composition, courseId).find(({ id }) => id === `cross_${dish.id}`)?.qty
-    const take = (change: 1 | -1) => () => crossSelect(courseId, dish.id, change)
+    const take = (change: 1 | -1) => () => takeFromOtherCourse(courseId, dish.id, change)
     return html`<li class="flex items-center gap-2 py-1">
       ${picture({ imagen_url: product?.imagen_url ?? '' }, 'restaurant', 'size-12 shrink-0 rounded-field')}
       <span class="min-w-0 flex-1 text-sm leading-tight">

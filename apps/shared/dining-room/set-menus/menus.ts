@@ -1,10 +1,17 @@
 /** The set menu and its dishes, as the builder looks them up. */
 
-import type { MenuDish } from '../../../domain/set-menus/index.ts'
-import { backendClient } from '../../shared/backend/index.ts'
-import type { MenuCourse, Product, SetMenu } from '../../shared/dining-room/records.ts'
-import { productWith, restaurant } from '../../shared/dining-room/restaurant.ts'
+import { isOffered, type MenuDish, momentOf } from '../../../../domain/set-menus/index.ts'
+import { backendClient } from '../../backend/index.ts'
+import { serviceTime } from '../../clock.ts'
+import type { MenuCourse, Product, SetMenu } from '../records.ts'
+import { productWith, restaurant } from '../restaurant.ts'
 import { menuRun } from './run.ts'
+
+/** The set menus that can be ordered at this hour. */
+export function offeredMenus() {
+  const now = momentOf(new Date(serviceTime()))
+  return restaurant.menus.filter(menu => isOffered(menu.franjas_horarias, now))
+}
 
 /** A table may have begun a menu that has been switched off since: that one is read for itself. */
 export async function menuWithId(id: string): Promise<SetMenu | null> {
@@ -16,7 +23,7 @@ export async function menuWithId(id: string): Promise<SetMenu | null> {
     .select('*, menu_pases(*, menu_items(*))')
     .eq('id', id)
     .maybeSingle()
-  if (error) console.error('[handleMenuClick] No se pudo cargar el menú pendiente:', error)
+  if (error) console.error('[menuWithId] No se pudo cargar el menú pendiente:', error)
   for (const course of data?.menu_pases ?? [])
     course.menu_items.sort((one, other) => one.posicion - other.posicion)
   return data
