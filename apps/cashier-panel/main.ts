@@ -22,15 +22,23 @@ import { redraw, startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
+import { cancelarComanda, liberarMesa } from './floor/free-table.ts'
+import { openChangeTableModal } from './floor/move-table.ts'
+import { watchPass } from './floor/pass.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal, resumePayments } from './payment/index.ts'
 import { checkAperturaCaja } from './register/session.ts'
+import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
 import { selectMesa } from './table/open.ts'
 import { view } from './view.ts'
 
 /** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
-publish({ mostrarNotificacion, selectMesa, openSimplePayModal, openMyPOSPayment })
+publish({
+  ...{ mostrarNotificacion, selectMesa, openSettings },
+  ...{ openChangeTableModal, liberarMesa, cancelarComanda },
+  ...{ openSimplePayModal, openMyPOSPayment },
+})
 
 startDrawing(view)
 const session = await openStaffPage()
@@ -46,9 +54,10 @@ async function init() {
   afterLoading(() => {
     page.start = 'running'
   })
+  afterLoading(watchPass)
   await Promise.all([fetchData(), checkAperturaCaja()])
   tables.onNews(() => {})
-  orders.onNews(() => {})
+  orders.onNews(watchPass)
   followChanges('cashier-panel-changes', 4000)
   joinSync()
   resumePayments()
