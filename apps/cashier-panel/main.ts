@@ -27,6 +27,8 @@ import { openChangeTableModal } from './floor/move-table.ts'
 import { watchPass } from './floor/pass.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal, resumePayments } from './payment/index.ts'
+import { openQuickAddMenu } from './quick-add/open.ts'
+import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
 import { checkAperturaCaja } from './register/session.ts'
 import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
@@ -38,6 +40,7 @@ publish({
   ...{ mostrarNotificacion, selectMesa, openSettings },
   ...{ openChangeTableModal, liberarMesa, cancelarComanda },
   ...{ openSimplePayModal, openMyPOSPayment },
+  ...{ openQuickAddMenu, confirmQuickAdd },
 })
 
 startDrawing(view)
@@ -55,9 +58,11 @@ async function init() {
     page.start = 'running'
   })
   afterLoading(watchPass)
+  afterLoading(settleQuickAdd)
   await Promise.all([fetchData(), checkAperturaCaja()])
   tables.onNews(() => {})
   orders.onNews(watchPass)
+  orders.onNews(settleQuickAdd)
   followChanges('cashier-panel-changes', 4000)
   joinSync()
   resumePayments()

@@ -3,13 +3,12 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isOffered, momentOf } from '../../../domain/set-menus/index.ts'
-import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { isProduct, unitsByProduct } from '../../shared/dining-room/cart-lines.ts'
 import { priceOf } from '../../shared/dining-room/product-look.ts'
 import type { Category, Product, SetMenu } from '../../shared/dining-room/records.ts'
-import { menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
+import { menuTree } from '../../shared/dining-room/restaurant.ts'
+import { offeredMenus } from '../../shared/dining-room/set-menus/menus.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { dialogBox } from '../../shared/kit/index.ts'
@@ -44,13 +43,8 @@ export const clearQuickAddSubcategory = () => setQuickAddSubcategory(null)
 
 const setMenusCategory = { id: 'MENUS_CAT', nombre: 'MENÚS', color: '#f97316' }
 
-const menusOffered = () => {
-  const now = momentOf(new Date(serviceTime()))
-  return restaurant.menus.filter(menu => isOffered(menu.franjas_horarias, now))
-}
-
 function picker({ title, whom, confirm }: Purpose) {
-  const menus = menusOffered()
+  const menus = offeredMenus()
   const categories = [...(menus.length ? [setMenusCategory] : []), ...menuTree().roots]
   const category = categories.find(({ id }) => id === shown.category) ?? categories[0]
   return dialogBox(
@@ -89,7 +83,7 @@ const categoryButton = (
   >
     <span class="w-1.5 shrink-0 self-stretch rounded-full" style="background:${color || 'var(--color-base-300)'}"></span>
     <span class="min-w-0 flex-1 break-words">${nombre}</span>
-    ${menuTree().children.has(id) ? icon('folder', 'text-sm opacity-70') : nothing}
+    ${menuTree().children.has(id) ? icon('folder', 'opacity-70') : nothing}
   </button>`
 
 const grid = (category: Pick<Category, 'id' | 'nombre'>, menus: SetMenu[]) => html`
@@ -140,7 +134,7 @@ const productTile = (product: Product, units: number) => html`
       <span class="money flex-1">${priceOf(product)}</span>
       ${
         product.modificadores_ids.length
-          ? html`<span class="flex opacity-60" title="Con modificadores">${icon('tune', 'text-sm')}</span>`
+          ? html`<span class="flex opacity-60" title="Con modificadores">${icon('tune')}</span>`
           : nothing
       }
       ${badge(units)}
