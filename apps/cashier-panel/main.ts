@@ -32,15 +32,46 @@ import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
 import { checkAperturaCaja } from './register/session.ts'
 import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
-import { selectMesa } from './table/open.ts'
+import { hearOfOrder, hearOfTable, readBillAgain } from './table/bill.ts'
+import { editCashierMesaPax } from './table/diners.ts'
+import {
+  clearSplitSelection,
+  confirmSplitInline,
+  selectSplitTag,
+  sgDecrementInline,
+  sgIncrementInline,
+  splitEqually,
+} from './table/division.ts'
+import {
+  _toggleItemUrgente,
+  deleteFromSummary,
+  deleteSelectedItems,
+  inviteItem,
+} from './table/line-changes.ts'
+import { closeTableOverlay, selectMesa } from './table/open.ts'
+import { toggleItemSelection } from './table/picks.ts'
+import { forceSendSharedCart } from './table/shared-cart.ts'
+import { applyDiscountPreset } from './table/strip.ts'
 import { view } from './view.ts'
 
 /** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
 publish({
-  ...{ mostrarNotificacion, selectMesa, openSettings },
+  ...{ mostrarNotificacion, openSettings },
   ...{ openChangeTableModal, liberarMesa, cancelarComanda },
   ...{ openSimplePayModal, openMyPOSPayment },
   ...{ openQuickAddMenu, confirmQuickAdd },
+
+  ...{ selectMesa, closeTableOverlay, editCashierMesaPax, forceSendSharedCart },
+  ...{ toggleItemSelection, deleteSelectedItems, deleteFromSummary, inviteItem, _toggleItemUrgente },
+  ...{
+    sgIncrementInline,
+    sgDecrementInline,
+    confirmSplitInline,
+    splitEqually,
+    selectSplitTag,
+    clearSplitSelection,
+  },
+  ...{ applyDiscountPreset },
 })
 
 startDrawing(view)
@@ -60,9 +91,11 @@ async function init() {
   afterLoading(watchPass)
   afterLoading(settleQuickAdd)
   await Promise.all([fetchData(), checkAperturaCaja()])
-  tables.onNews(() => {})
   orders.onNews(watchPass)
   orders.onNews(settleQuickAdd)
+  tables.onNews(hearOfTable)
+  orders.onNews(hearOfOrder)
+  afterLoading(readBillAgain)
   followChanges('cashier-panel-changes', 4000)
   joinSync()
   resumePayments()
