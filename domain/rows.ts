@@ -164,6 +164,8 @@ export interface Rows {
     cobrado_por_terminal: string | null
     cobrado_por_device: string | null
     version: number
+    impresion_dudosa: boolean
+    impresa_en: string[]
   }
   comensales: {
     id: string
@@ -1478,6 +1480,16 @@ export interface Functions {
     }
     answer: { sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean; mesa: Rows['mesas'] }
   }
+  rpc_anotar_impresion: {
+    args: {
+      p_comanda_id: string | null
+      p_pagina: string | null
+      p_error?: string | null
+      p_impresa_en?: string[] | null
+      p_dudosa?: boolean | null
+    }
+    answer: boolean
+  }
   rpc_cambiar_mesa: {
     args: {
       p_mesa_origen: string | null
@@ -1621,6 +1633,15 @@ export interface Functions {
       p_idempotency_key?: string | null
     }
     answer: Rows['pagos']
+  }
+  rpc_tomar_impresion: {
+    args: {
+      p_comanda_id: string | null
+      p_pagina: string | null
+      p_a_mano?: boolean | null
+      p_otra_vez?: boolean | null
+    }
+    answer: Rows['comandas'][]
   }
   rpc_verificar_pin: {
     args: {

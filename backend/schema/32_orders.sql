@@ -48,6 +48,8 @@ create table public.comandas (
   cobrado_por_device text,
 
   version integer not null default 0,
+  impresion_dudosa boolean not null default false,
+  impresa_en text[] not null default '{}',
   unique (local_id, idempotency_key),
   foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
   foreign key (sesion_id, local_id) references public.mesa_sesiones (id, local_id) on delete set null (sesion_id),
@@ -62,7 +64,11 @@ comment on column public.comandas.kds_archivada is 'Off the kitchen display sinc
 comment on column public.comandas.por_servir is
   'Something is neither served nor cancelled, so the kitchen still follows the order; guests may pay before that.';
 comment on column public.comandas.device_imprimiendo is
-  'The till that is printing the kitchen ticket, until `lock_expires_at`.';
+  'The page of a till that is printing the kitchen ticket, until `lock_expires_at`. Without it nobody tries before then.';
+comment on column public.comandas.impresion_dudosa is
+  'A ticket may be on paper though nobody knows: the next one says so.';
+comment on column public.comandas.impresa_en is
+  'Of several tickets those that are out while another has failed: "cocina", and the ids of stations.';
 
 create index on public.comandas (local_id, creado_el desc);
 -- What floor, kitchen and boards read all day: a handful of rows beside a year of closed ones.

@@ -173,6 +173,10 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_sesion_id') return some('mesa_sesiones', `estado = 'activa'`)
   if (name === 'p_mesa_destino') return freeTable.id
   if (name === 'p_comandas') return `{${await some('comandas', 'mesa_id is not null and not pagado')}}`
+  if (name === 'p_comanda_id')
+    return one(`update public.comandas set impresa = false
+      where id = (select id from public.comandas where local_id = $1::text::uuid and estado = 'en_cocina' limit 1)
+      returning id::text`)
   if (name === 'p_ids') return `{${await some('categorias')}}`
   if (name === 'p_tabla') return 'categorias'
   if (name === 'p_objeto') return 'config_kds'
@@ -307,6 +311,8 @@ describe.each([
       'rpc_dividir_cuenta',
       'rpc_emitir_ticket_fiscal',
       'rpc_registrar_pago',
+      'rpc_tomar_impresion',
+      'rpc_anotar_impresion',
     ]),
   },
   { role: 'Repartidor', reads: [...known, 'comandas'], changes: [], calls: [] },
