@@ -17,61 +17,33 @@ import '../shared/update-detector.ts'
 import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
 import { orders, tables } from '../shared/dining-room/live.ts'
 import { restaurant } from '../shared/dining-room/restaurant.ts'
-import { joinSync } from '../shared/dining-room/sync.ts'
-import { redraw, startDrawing } from '../shared/draw.ts'
+import { afterDrawing, redraw, startDrawing } from '../shared/draw.ts'
+import { toggleFullScreen } from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
-import { cancelarComanda, liberarMesa } from './floor/free-table.ts'
-import { openChangeTableModal } from './floor/move-table.ts'
-import { watchPass } from './floor/pass.ts'
+import { countWaiting } from './badges.ts'
+import { followBookings } from './bookings.ts'
+import { _verifyPendingTablePayments } from './diner-payments.ts'
+import { ringForCall } from './floor/calls.ts'
+import { _cashierAskPax } from './floor/diners.ts'
+import { leaveEmptyBar, stayInRoom, switchSalon } from './floor/rooms.ts'
+import { crearMesaVirtual } from './floor/virtual-table.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal, resumePayments } from './payment/index.ts'
-import { openQuickAddMenu } from './quick-add/open.ts'
-import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
 import { checkAperturaCaja } from './register/session.ts'
-import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
-import { hearOfOrder, hearOfTable, readBillAgain } from './table/bill.ts'
-import { editCashierMesaPax } from './table/diners.ts'
-import {
-  clearSplitSelection,
-  confirmSplitInline,
-  selectSplitTag,
-  sgDecrementInline,
-  sgIncrementInline,
-  splitEqually,
-} from './table/division.ts'
-import {
-  _toggleItemUrgente,
-  deleteFromSummary,
-  deleteSelectedItems,
-  inviteItem,
-} from './table/line-changes.ts'
-import { closeTableOverlay, selectMesa } from './table/open.ts'
-import { toggleItemSelection } from './table/picks.ts'
-import { forceSendSharedCart } from './table/shared-cart.ts'
-import { applyDiscountPreset } from './table/strip.ts'
+import { followSync, printNewOrder } from './sync.ts'
+import { selectMesa } from './table/open.ts'
+import { followOpenTable } from './table-news.ts'
 import { view } from './view.ts'
+import { showCashierView } from './views.ts'
 
 /** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
 publish({
-  ...{ mostrarNotificacion, openSettings },
-  ...{ openChangeTableModal, liberarMesa, cancelarComanda },
+  ...{ mostrarNotificacion, showCashierView, toggleFullScreen },
+  ...{ switchSalon, selectMesa, crearMesaVirtual, _cashierAskPax },
   ...{ openSimplePayModal, openMyPOSPayment },
-  ...{ openQuickAddMenu, confirmQuickAdd },
-
-  ...{ selectMesa, closeTableOverlay, editCashierMesaPax, forceSendSharedCart },
-  ...{ toggleItemSelection, deleteSelectedItems, deleteFromSummary, inviteItem, _toggleItemUrgente },
-  ...{
-    sgIncrementInline,
-    sgDecrementInline,
-    confirmSplitInline,
-    splitEqually,
-    selectSplitTag,
-    clearSplitSelection,
-  },
-  ...{ applyDiscountPreset },
 })
 
 startDrawing(view)
@@ -88,15 +60,24 @@ async function init() {
   afterLoading(() => {
     page.start = 'running'
   })
-  afterLoading(watchPass)
-  afterLoading(settleQuickAdd)
+  afterLoading(stayInRoom)
   await Promise.all([fetchData(), checkAperturaCaja()])
-  orders.onNews(watchPass)
-  orders.onNews(settleQuickAdd)
-  tables.onNews(hearOfTable)
-  orders.onNews(hearOfOrder)
-  afterLoading(readBillAgain)
+  // what was there when the page was opened is no news
+  tables.onNews(ringForCall)
+  tables.onNews(leaveEmptyBar)
+  orders.onNews(printNewOrder)
+  orders.onNews((before, now) => (now ?? before)?.tipo !== 'Mesa' && countWaiting())
   followChanges('cashier-panel-changes', 4000)
-  joinSync()
+  followSync()
+  followBookings()
+  afterDrawing(followOpenTable)
   resumePayments()
+  setInterval(redraw, 1000) // the clock
+  repeat(countWaiting, 0, 30_000)
+  repeat(_verifyPendingTablePayments, 5000, 45_000)
+}
+
+function repeat(work: () => unknown, first: number, between: number) {
+  setTimeout(work, first)
+  setInterval(work, between)
 }

@@ -11,4 +11,6 @@ export const page = {
   roomId: null as string | null,
   /** The table whose panel is open. */
   tableId: null as string | null,
+  /** Whether news of other devices come in at once. */
+  online: false,
 }

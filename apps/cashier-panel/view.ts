@@ -1,14 +1,27 @@
-/** The whole page: the bars at its sides, the view between them, and the panel of the open table. */
+/** The whole page: the bars around one view, and beside the floor the panel of the open table. */
 import { html } from 'lit-html'
-import logo from '../shared/logo.svg'
+import { notThereYet } from '../shared/not-there-yet.ts'
+import { leftBar, rightBar, topBar } from './bars.ts'
+import { callNotices } from './floor/calls.ts'
 import { floorScreen } from './floor/floor.ts'
+import { smallScreenWarning } from './small-screen.ts'
+import { page } from './state.ts'
 import { tablePanel } from './table/panel.ts'
 
 export const view = () => html`<div class="flex h-dvh flex-col">
-  <header class="flex items-center gap-3 bg-base-100 px-4 py-2">
-    <img class="size-9 rounded-xl object-contain" src=${logo} alt="" data-brand-logo />
-    <p class="min-w-0 flex-1 truncate font-display font-bold" data-brand-name>Zantivo</p>
-    <div id="zv-topbar-slot"></div>
-  </header>
-  <div class="flex min-h-0 flex-1">${floorScreen()} ${tablePanel()}</div>
-</div>`
+  ${topBar()}
+  <div class="flex min-h-0 flex-1">
+    ${leftBar()}
+    <div class="relative flex min-w-0 flex-1">${views[page.view]()} ${callNotices()}</div>
+    ${rightBar()}
+  </div>
+</div>
+${smallScreenWarning()}`
+
+const views = {
+  salon: () => html`${floorScreen()} ${tablePanel()}`,
+  takeaway: () => missing('El panel de pedidos para llevar'),
+  delivery: () => missing('El panel de reparto'),
+}
+
+const missing = (what: string) => html`<main class="flex-1 overflow-y-auto">${notThereYet(what)}</main>`

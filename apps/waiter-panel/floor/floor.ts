@@ -9,6 +9,7 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { liveOrdersOf, tables } from '../../shared/dining-room/live.ts'
 import type { Room } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { tableLooks } from '../../shared/dining-room/table-looks.ts'
 import { isBusyTable, isOpenIn, type Tile, tileOf } from '../../shared/dining-room/tiles.ts'
 import { redraw } from '../../shared/draw.ts'
 import { toggleFullScreen } from '../../shared/full-screen.ts'
@@ -167,41 +168,9 @@ function tableGrid() {
   </main>`
 }
 
-/** Who needs somebody now stands out from a full room; guests who eat do not. */
-const looks = {
-  calling: {
-    box: 'border-warning bg-warning/40 shadow-lg ring-4 shadow-warning/60 ring-warning/30',
-    badge: 'badge-warning badge-beat',
-    mark: '!',
-    words: 'llama',
-    sign: 'notifications_active',
-  },
-  paying: {
-    box: 'border-primary bg-primary/15',
-    badge: 'badge-primary',
-    mark: '€',
-    words: 'espera para pagar',
-    sign: 'receipt_long',
-  },
-  busy: {
-    box: 'border-error/40 bg-error/5',
-    badge: 'badge-error badge-soft',
-    mark: '●',
-    words: 'ocupada',
-    sign: '',
-  },
-  free: {
-    box: 'border-success/40 bg-base-100',
-    badge: 'badge-success badge-soft',
-    mark: '✓',
-    words: 'libre',
-    sign: '',
-  },
-}
-
 function tableTile(tile: Tile, standing: boolean, unsent: boolean) {
   const { id, label, state, seatedFor } = tile
-  const look = looks[state]
+  const look = tableLooks[state]
   const seated = state !== 'free'
   // a name takes the whole line, and its mark sits on the edge
   const isName = label.length > 3

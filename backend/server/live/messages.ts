@@ -6,15 +6,42 @@ import type { Caller, Database } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import { Groups, type Listener } from './listener.ts'
 
-const kinds: { name: RegExp; diners: { hear: boolean; send: string[] } }[] = [
+interface Kind {
+  name: RegExp
+  diners: {
+    hear: boolean
+    /** What they may send, and what then reaches the others. */
+    send: Record<string, (payload: unknown, table: string | null) => unknown>
+  }
+}
+
+const asItIs = (payload: unknown) => payload
+
+const kinds: Kind[] = [
   // Tills print and reload on what is said here, so guests may only say that something is new at their table.
-  { name: /^cashier-global-changes-(.+)$/, diners: { hear: false, send: ['force_sync'] } },
-  { name: /^kds-cancel-broadcast-(.+)$/, diners: { hear: false, send: [] } },
+  {
+    name: /^cashier-global-changes-(.+)$/,
+    diners: { hear: false, send: { force_sync: (_, mesa_id) => ({ mesa_id }) } },
+  },
+  { name: /^kds-cancel-broadcast-(.+)$/, diners: { hear: false, send: {} } },
   {
     name: /^mesa_presencia:(.+)$/,
-    diners: { hear: true, send: ['payment_update', 'order_sent', 'collective_payment_started'] },
+    diners: {
+      hear: true,
+      send: { payment_update: asItIs, order_sent: asItIs, collective_payment_started: asItIs },
+    },
   },
+  // Whoever has a table open: its guests tell of their orders, but a payment is only what staff say is one.
+  { name: /^mesa_eventos:(.+)$/, diners: { hear: true, send: { sync_table_status: asNewOrder } } },
 ]
+
+function asNewOrder(payload: unknown, mesa_id: string | null) {
+  const { user } = (payload as { payment_data?: { user?: unknown } } | null)?.payment_data ?? {}
+  return {
+    mesa_id,
+    payment_data: { amount: 0, user: String(user ?? '').slice(0, 60), type: 'new_order' },
+  }
+}
 
 export interface Membership {
   /** Sends to everybody else in the channel. */
@@ -61,15 +88,15 @@ export async function openMessages(db: Database): Promise<Messages> {
       if (!kind) return null
       const { standing, table } = await standingAt(db, listener.caller, kind.name.exec(name)?.[1] ?? '')
       const { hear, send } = kind.diners
-      if (!standing || (standing === 'diner' && !hear && !send.length))
+      if (!standing || (standing === 'diner' && !hear && !Object.keys(send).length))
         throw new RequestError(403, '42501', 'No tienes acceso a este canal.')
       const hears = standing === 'staff' || hear
       return {
         withPeople: name.startsWith('mesa_presencia:'),
         async send(event, payload) {
-          if (standing === 'diner' && !send.includes(event))
+          if (standing === 'diner' && !Object.hasOwn(send, event))
             throw new RequestError(403, '42501', `No puedes enviar «${event}» en este canal.`)
-          const said = standing === 'diner' && !hear ? { mesa_id: table } : payload
+          const said = standing === 'diner' ? send[event](payload, table) : payload
           const message: Message = { name, from: listener.id, event, payload: said }
           await db.withAllRights(query => query('select private.send_message($1)', [JSON.stringify(message)]))
         },

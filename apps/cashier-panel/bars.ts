@@ -1,0 +1,101 @@
+/** The bars around the view: what the till is about on top, the ways to everything else at the sides. */
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { tables } from '../shared/dining-room/live.ts'
+import type { Room } from '../shared/dining-room/records.ts'
+import { isOpenIn } from '../shared/dining-room/tiles.ts'
+import { toggleFullScreen } from '../shared/full-screen.ts'
+import { icon, iconButton } from '../shared/icon.ts'
+import logo from '../shared/logo.svg'
+import { addressOf } from '../shared/panels.ts'
+import { counts } from './badges.ts'
+import { barButton } from './bar-button.ts'
+import { passButton } from './floor/pass.ts'
+import { roomsWithTab, shownRoom, switchSalon } from './floor/rooms.ts'
+import { crearMesaVirtual } from './floor/virtual-table.ts'
+import { mostrarNotificacion } from './notice.ts'
+import { abrirCajonMonedero, handleCajaBtn, openRetiradaModal } from './register/index.ts'
+import { cashSession } from './register/session.ts'
+import { openSettings } from './settings/index.ts'
+import { page } from './state.ts'
+import { showCashierView } from './views.ts'
+
+// ---------------------------------------------------------------- at the sides
+
+const bar = 'flex w-16 shrink-0 flex-col items-center gap-1 bg-neutral py-2 text-neutral-content xl:w-18'
+
+export const leftBar = () => html`<nav class=${bar} aria-label="Sala">
+  ${barButton({ sign: 'table_restaurant', label: 'Salón', use: () => showCashierView('salon'), isOn: page.view === 'salon' })}
+  ${barButton({ sign: 'event', label: 'Reservas', use: () => mostrarNotificacion('El panel de reservas todavía no está disponible'), badge: counts.bookings })}
+  ${barButton({ sign: 'redeem', label: 'Regalo', use: () => mostrarNotificacion('La tarjeta regalo todavía no está disponible') })}
+  ${barButton({ sign: 'local_bar', label: 'Mesa Virtual', use: crearMesaVirtual })} ${passButton()}
+  <span class="flex-1"></span>
+  ${barButton({ sign: 'settings', label: 'Ajustes', use: openSettings })}
+</nav>`
+
+export function rightBar() {
+  const isOpen = cashSession.opening !== null
+  return html`<nav class=${bar} aria-label="Pedidos y caja">
+    ${barButton({ sign: 'takeout_dining', label: 'Llevar', use: () => showCashierView('takeaway'), badge: counts.takeaway, isOn: page.view === 'takeaway' })}
+    ${barButton({ sign: 'two_wheeler', label: 'Reparto', use: () => showCashierView('delivery'), badge: counts.delivery, isOn: page.view === 'delivery' })}
+    ${barButton({ sign: 'skillet', label: 'Cocina', use: openKitchen })}
+    <span class="flex-1"></span>
+    ${barButton({ sign: 'inbox', label: 'Cajón', use: abrirCajonMonedero })}
+    ${barButton({ sign: 'payments', label: 'Retirada', use: openRetiradaModal })}
+    ${barButton({
+      sign: isOpen ? 'lock_open' : 'lock',
+      label: 'Caja',
+      use: handleCajaBtn,
+      look: isOpen ? 'text-emerald-300' : 'text-rose-300',
+      title: 'Gestionar Caja',
+    })}
+  </nav>`
+}
+
+const openKitchen = () => open(addressOf('kitchen-panel'), '_blank')
+
+// ---------------------------------------------------------------- on top
+
+const titles = { takeaway: 'Pedidos Take Away', delivery: 'Pedidos a Domicilio' }
+
+export const topBar =
+  () => html`<header class="flex h-14 shrink-0 items-center gap-3 bg-base-100 px-3 shadow-xs">
+  <img class="size-9 rounded-xl object-contain" src=${logo} alt="" data-brand-logo>
+  <p class="max-w-44 shrink-0 truncate font-display font-bold" data-brand-name>Zantivo</p>
+  <h1 class="truncate pl-2 text-lg font-bold ${roomsAreTabs() ? 'sr-only' : ''}">${viewTitle()}</h1>
+  ${roomsAreTabs() ? roomTabs() : nothing}
+  <span class="flex-1"></span>
+  ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen)}
+  <time class="money w-20 text-lg">${new Date().toLocaleTimeString('es-ES')}</time>
+  <span
+    class="status status-lg ${page.online ? 'status-success' : 'status-error animate-pulse'}"
+    role="img"
+    aria-label=${page.online ? 'En línea' : 'Sin conexión'}
+    title=${page.online ? 'En línea' : 'Sin conexión'}
+  ></span>
+  <div id="zv-topbar-slot"></div>
+</header>`
+
+const roomsAreTabs = () => page.view === 'salon' && roomsWithTab().length > 1
+
+function viewTitle() {
+  if (page.view !== 'salon') return titles[page.view]
+  if (page.start === 'loading') return 'Cargando...'
+  return shownRoom()?.nombre ?? 'Sin Salones'
+}
+
+const roomTabs =
+  () => html`<nav class="flex min-w-0 gap-1 overflow-x-auto rounded-field bg-base-200 p-1 [scrollbar-width:none]" aria-label="Salones">
+  ${repeat(roomsWithTab(), room => room.id, roomTab)}
+</nav>`
+
+function roomTab(room: Room) {
+  const isShown = room.id === page.roomId
+  const colours = room.es_virtual ? 'bg-warning text-warning-content' : 'bg-base-100 text-primary'
+  const busy = room.es_virtual ? tables.all().filter(table => isOpenIn(room, table)).length : 0
+  return html`<button
+    class="btn btn-ghost h-11 shrink-0 px-4 ${isShown ? `${colours} shadow-xs` : 'font-medium opacity-80'}"
+    aria-current=${isShown}
+    @click=${() => switchSalon(room.id)}
+  >${room.es_virtual ? icon('local_bar') : nothing} ${room.nombre}${busy ? ` (${busy})` : ''}</button>`
+}

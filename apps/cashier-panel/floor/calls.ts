@@ -1,0 +1,45 @@
+/** Guests who call the waiter: the chime, and a notice that names the table. */
+import { html, nothing } from 'lit-html'
+import { tableLabel } from '../../../domain/tables.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
+import { redraw } from '../../shared/draw.ts'
+import { iconButton } from '../../shared/icon.ts'
+import { playChime } from '../chime.ts'
+import { switchSalon } from './rooms.ts'
+
+/** Tables whose call has been announced lately. */
+const announced = new Set<string>()
+const shownFor = 15_000
+
+/** A table has changed: rings when it calls and did not call before. */
+export function ringForCall(before?: Table, now?: Table) {
+  if (!now?.llamada_camarero || before?.llamada_camarero) return
+  playChime(0, 0.5, 1)
+  if (announced.has(now.id)) return
+  announced.add(now.id)
+  setTimeout(() => dismiss(now.id), shownFor)
+  redraw()
+}
+
+function dismiss(id: string) {
+  announced.delete(id)
+  redraw()
+}
+
+/** They go with their call, whoever has answered it. */
+export const callNotices = () => {
+  const calling = [...announced].flatMap(id => tables.get(id) ?? []).filter(table => table.llamada_camarero)
+  if (!calling.length) return nothing
+  return html`<div class="absolute top-3 right-3 z-10 grid gap-2">
+    ${calling.map(
+      table => html`<div class="call-notice flex items-center gap-3 rounded-box bg-warning py-2 pr-1 pl-4 text-warning-content shadow-lg" role="alert">
+        <button class="flex items-center gap-3 text-left leading-tight" @click=${() => switchSalon(table.salon_id)}>
+          <span class="text-2xl" aria-hidden="true">🔔</span>
+          <span>Llamada de mesa<b class="block font-display text-2xl">Mesa ${tableLabel(table)}</b></span>
+        </button>
+        ${iconButton('close', 'Cerrar', () => dismiss(table.id))}
+      </div>`,
+    )}
+  </div>`
+}

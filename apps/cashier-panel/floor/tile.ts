@@ -1,0 +1,54 @@
+/** One table of the floor: its state by colour, what it has ordered, and how long its guests have been there. */
+import { html, nothing } from 'lit-html'
+import { serviceTime } from '../../shared/clock.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import { liveOrdersOf } from '../../shared/dining-room/live.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
+import { tableLooks } from '../../shared/dining-room/table-looks.ts'
+import { type Tile, tileOf } from '../../shared/dining-room/tiles.ts'
+import { icon } from '../../shared/icon.ts'
+import { page } from '../state.ts'
+import { selectMesa } from '../table/open.ts'
+
+/** All that the tile shows: while it stays the same, so does the tile. */
+export const tileNow = (table: Table) => ({
+  ...tileOf(table, liveOrdersOf(table), currency().symbol, serviceTime()),
+  isOpen: table.id === page.tableId,
+})
+
+interface Place {
+  look?: string
+  box?: string
+  words?: string
+}
+
+export function tableTile(tile: Tile & { isOpen: boolean }, { look = '', box = '', words = '' }: Place = {}) {
+  const { id, label, state, seats, seatedFor } = tile
+  const { box: colours, words: stateInWords } = tableLooks[state]
+  const amount = formatPrice(tile.amount)
+  const lines = {
+    calling: ['¡LLAMANDO!', amount],
+    paying: [amount, 'Cuenta'],
+    busy: [amount, seatedFor],
+    free: ['Libre', `Cap. ${seats}`],
+  }[state]
+  return html`<button
+    id="mesa-${id}"
+    class="table-tile border-2 ${colours} ${state === 'calling' ? 'table-calls' : ''} ${tile.isOpen ? 'outline-4 outline-offset-2 outline-primary/40' : ''} ${look}"
+    style=${box}
+    aria-label="Mesa ${label}, ${stateInWords}${state === 'free' ? '' : `, ${amount}`}"
+    aria-pressed=${tile.isOpen}
+    @click=${() => selectMesa(id)}
+  >
+    <span class="table-words" style=${words}>
+      <b class="font-display ${label.length > 4 ? 'table-name' : 'table-number'}">${label}</b>
+      <span class=${state === 'free' ? 'opacity-70' : 'money'}>${lines[0]}</span>
+      <small class="table-more opacity-70">${lines[1]}</small>
+      <span class="table-marks absolute -top-2.5 -right-2 flex gap-1">
+        ${state === 'calling' ? html`<span class="badge badge-warning px-1">${icon('notifications_active', 'text-lg/none')}</span>` : nothing}
+        ${tile.discounted ? html`<span class="badge badge-secondary badge-sm px-1.5" title="Descuento">%</span>` : nothing}
+        ${tile.dessertPending ? html`<span class="badge badge-sm px-1" title="Postre pendiente">⏳</span>` : nothing}
+      </span>
+    </span>
+  </button>`
+}
