@@ -1,6 +1,7 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
+import type { ServicePauses, WeekHours } from './service-pauses.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
 import type { BusinessData, KitchenSettings, PrinterSettings } from './settings.ts'
 
@@ -294,14 +295,14 @@ export interface Rows {
     direccion_fiscal: string | null
     modo_verifactu: string | null
     declaracion_responsable_firmada_el: string | null
-    horarios: unknown
-    horarios_servicios: unknown
+    horarios: WeekHours
+    horarios_servicios: Record<string, WeekHours | undefined>
     dias_cerrados: unknown
-    pausa_servicios: unknown
+    pausa_servicios: ServicePauses
     config_servicio: unknown
     tiempo_preparacion_min: number
     reparto_activo: boolean | null
-    horario_reparto: unknown
+    horario_reparto: WeekHours | null
     delivery_lat: number | null
     delivery_lng: number | null
     delivery_direccion_formato: string | null
@@ -1202,14 +1203,14 @@ export interface Changes {
     direccion_fiscal?: string | null
     modo_verifactu?: string | null
     declaracion_responsable_firmada_el?: string | null
-    horarios?: unknown
-    horarios_servicios?: unknown
+    horarios?: WeekHours
+    horarios_servicios?: Record<string, WeekHours | undefined>
     dias_cerrados?: unknown
-    pausa_servicios?: unknown
+    pausa_servicios?: ServicePauses
     config_servicio?: unknown
     tiempo_preparacion_min?: number
     reparto_activo?: boolean | null
-    horario_reparto?: unknown
+    horario_reparto?: WeekHours | null
     delivery_lat?: number | null
     delivery_lng?: number | null
     delivery_direccion_formato?: string | null

@@ -25,6 +25,8 @@ export interface PaymentSettings {
   cash_enabled?: boolean
   stripe_enabled?: boolean
   mypos_enabled?: boolean
+  /** The card terminal at the till. */
+  mypos_tid?: string
   bank_enabled?: boolean
   nfc_enabled?: boolean
 }

@@ -25,6 +25,10 @@ const shapes: Record<string, string> = {
   'locales.datos_fiscales': 'BusinessData',
   'locales.config_impresoras': 'PrinterSettings',
   'locales.config_kds': 'KitchenSettings',
+  'locales.pausa_servicios': 'ServicePauses',
+  'locales.horarios': 'WeekHours',
+  'locales.horarios_servicios': 'Record<string, WeekHours | undefined>',
+  'locales.horario_reparto': 'WeekHours',
   rpc_abrir_mesa:
     "{ sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean; mesa: Rows['mesas'] }",
   rpc_cuenta_mesa: 'TableBill',
@@ -44,6 +48,8 @@ const madeIn: Record<string, string> = {
   BusinessData: './settings.ts',
   PrinterSettings: './settings.ts',
   KitchenSettings: './settings.ts',
+  ServicePauses: './service-pauses.ts',
+  WeekHours: './service-pauses.ts',
 }
 
 const numbers = /^(smallint|integer|bigint|real|double precision|numeric|oid)\b/

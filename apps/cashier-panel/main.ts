@@ -27,23 +27,62 @@ import { followBookings } from './bookings.ts'
 import { _verifyPendingTablePayments } from './diner-payments.ts'
 import { ringForCall } from './floor/calls.ts'
 import { _cashierAskPax } from './floor/diners.ts'
+import { cancelarComanda, liberarMesa } from './floor/free-table.ts'
+import { openChangeTableModal } from './floor/move-table.ts'
+import { watchPass } from './floor/pass.ts'
 import { leaveEmptyBar, stayInRoom, switchSalon } from './floor/rooms.ts'
 import { crearMesaVirtual } from './floor/virtual-table.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal, resumePayments } from './payment/index.ts'
+import { openQuickAddMenu } from './quick-add/open.ts'
+import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
 import { checkAperturaCaja } from './register/session.ts'
+import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
 import { followSync, printNewOrder } from './sync.ts'
-import { selectMesa } from './table/open.ts'
+import { hearOfOrder, hearOfTable, readBillAgain } from './table/bill.ts'
+import { editCashierMesaPax } from './table/diners.ts'
+import {
+  clearSplitSelection,
+  confirmSplitInline,
+  selectSplitTag,
+  sgDecrementInline,
+  sgIncrementInline,
+  splitEqually,
+} from './table/division.ts'
+import {
+  _toggleItemUrgente,
+  deleteFromSummary,
+  deleteSelectedItems,
+  inviteItem,
+} from './table/line-changes.ts'
+import { closeTableOverlay, selectMesa } from './table/open.ts'
+import { toggleItemSelection } from './table/picks.ts'
+import { forceSendSharedCart } from './table/shared-cart.ts'
+import { applyDiscountPreset } from './table/strip.ts'
 import { followOpenTable } from './table-news.ts'
 import { view } from './view.ts'
 import { showCashierView } from './views.ts'
 
 /** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
 publish({
-  ...{ mostrarNotificacion, showCashierView, toggleFullScreen },
-  ...{ switchSalon, selectMesa, crearMesaVirtual, _cashierAskPax },
+  ...{ mostrarNotificacion, showCashierView, toggleFullScreen, openSettings },
+  ...{ openChangeTableModal, liberarMesa, cancelarComanda },
   ...{ openSimplePayModal, openMyPOSPayment },
+  ...{ openQuickAddMenu, confirmQuickAdd },
+
+  ...{ selectMesa, closeTableOverlay, editCashierMesaPax, forceSendSharedCart },
+  ...{ toggleItemSelection, deleteSelectedItems, deleteFromSummary, inviteItem, _toggleItemUrgente },
+  ...{
+    sgIncrementInline,
+    sgDecrementInline,
+    confirmSplitInline,
+    splitEqually,
+    selectSplitTag,
+    clearSplitSelection,
+  },
+  ...{ applyDiscountPreset },
+  ...{ switchSalon, crearMesaVirtual, _cashierAskPax },
 })
 
 startDrawing(view)
@@ -61,12 +100,19 @@ async function init() {
     page.start = 'running'
   })
   afterLoading(stayInRoom)
+  afterLoading(watchPass)
+  afterLoading(settleQuickAdd)
   await Promise.all([fetchData(), checkAperturaCaja()])
   // what was there when the page was opened is no news
   tables.onNews(ringForCall)
   tables.onNews(leaveEmptyBar)
   orders.onNews(printNewOrder)
   orders.onNews((before, now) => (now ?? before)?.tipo !== 'Mesa' && countWaiting())
+  orders.onNews(watchPass)
+  orders.onNews(settleQuickAdd)
+  tables.onNews(hearOfTable)
+  orders.onNews(hearOfOrder)
+  afterLoading(readBillAgain)
   followChanges('cashier-panel-changes', 4000)
   followSync()
   followBookings()

@@ -191,6 +191,9 @@ begin
   if not exists (select from private.parts_of(at_table) where not paid) then
     update public.mesas set split_config = null where id = p_mesa_id;
     perform private.settle_parts(at_table, divided, payment);
+  else
+    -- no order changes, but every till that shows this bill has to hear of it
+    update public.mesas set split_config = split_config where id = p_mesa_id;
   end if;
   return private.partial_payment(payment.id);
 end $$;

@@ -55,9 +55,30 @@ export function deleteUnits(order: Order, seen: SeenLine[]) {
 function placesOfUnit(items: OrderLine[], seen: SeenLine) {
   const menu = seen.line.parent_menu_id
   if (menu) return items.flatMap((line, i) => (line.parent_menu_id === menu && isOwed(line) ? [i] : []))
-  const place = placeOf(items, seen, isOwed)
+  // a unit on the house is another one than those that are to be paid
+  const place = placeOf(items, seen, line => isOwed(line) && unitPrice(line) === unitPrice(seen.line))
   return place < 0 ? [] : [place, ...placesOfLooseDishes(items, place)]
 }
+
+/** One unit is on the house: it stays on the bill at no price, and in the kitchen as it is. */
+export function inviteUnit(order: Order, seen: SeenLine) {
+  const places = placesOfUnit(order.items, seen)
+  if (isClosed(order) || !places.length) return null
+  const [place] = places
+  const line = order.items[place]
+  const rest = quantityOf(line) - unitOf(line)
+  const items = order.items.map((each, i) => (places.includes(i) ? onTheHouse(each) : each))
+  return { items: rest > 0 ? items.toSpliced(place + 1, 0, { ...line, cantidad: rest }) : items }
+}
+
+/** The database works out the price of a set menu's dishes from these parts. */
+const onTheHouse = (line: OrderLine): OrderLine => ({
+  ...line,
+  ...(line.precio_menu !== undefined && { precio_menu: 0, suplemento: 0, recargo: 0 }),
+  cantidad: unitOf(line),
+  precio_unitario: 0,
+  es_regalo: true,
+})
 
 /** What of a chosen dessert goes into the line that was waiting for it. */
 export interface ChosenDessert {

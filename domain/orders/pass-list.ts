@@ -57,14 +57,21 @@ export interface WaitingGroup {
   dishes: WaitingDish[]
 }
 
+type ByLabel = (one: string, other: string) => number
+
 /** One group a table or customer: tables by their number, the others by name. */
-export function groupsAtPass(dishes: WaitingDish[]): WaitingGroup[] {
+export function groupsAtPass(dishes: WaitingDish[], inOrder: ByLabel = byTableNumber): WaitingGroup[] {
   return [...groupBy(dishes, ({ label }) => label)]
     .map(([label, ofLabel]) => ({ label, dishes: ofLabel }))
-    .sort((a, b) => byTableNumber(a.label, b.label))
+    .sort((a, b) => inOrder(a.label, b.label))
 }
 
-function byTableNumber(a: string, b: string) {
+const byTableNumber: ByLabel = (a, b) => {
   const numbers = [Number.parseInt(a, 10), Number.parseInt(b, 10)]
   return numbers.some(Number.isNaN) ? a.localeCompare(b, 'es') : numbers[0] - numbers[1]
 }
+
+/** Tables by their number, then the others as they have ordered. */
+export const numbersFirst: ByLabel = (a, b) => placeOf(a) - placeOf(b)
+
+const placeOf = (label: string) => (/^\d+$/.test(label) ? Number(label) : Number.MAX_SAFE_INTEGER)

@@ -133,6 +133,21 @@ export const joinMenu = (header: MenuHeader, later: MenuHeader): MenuHeader => (
   subItems: [...header.subItems, ...later.subItems],
 })
 
+/** The same menu for one more guest; `key` tells it from the others. */
+export function anotherMenu(header: MenuHeader, key: string): MenuHeader {
+  const id = `${header.id}_${key}`
+  const subItems = header.subItems.map(dish => ({
+    ...dish,
+    parent_menu_id: id,
+    ...(dish._menu_batch && { _menu_batch: 1 }),
+  }))
+  return { ...header, id, subItems }
+}
+
+/** Its price was charged with earlier courses: it only brings the later ones of a menu that its guest has begun. */
+export const isLaterPart = ({ precio_base, subItems }: MenuHeader) =>
+  subItems.some(({ precio_menu = 0 }) => precio_base < precio_menu)
+
 /**
  * The order lines of a menu from a cart, one a dish. The notes name the options already; `withOptions` keeps them as a
  * list too. `now` is an ISO time.

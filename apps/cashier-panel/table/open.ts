@@ -1,13 +1,35 @@
 /** Opens the panel of a table and closes it again. */
+import { isWall } from '../../../domain/tables.ts'
+import { tables } from '../../shared/dining-room/live.ts'
 import { redraw } from '../../shared/draw.ts'
+import { isRegisterOpen } from '../register/opening.ts'
 import { page } from '../state.ts'
+import { endVisit, startVisit } from './bill.ts'
+import { dinersAt } from './diners.ts'
+import { proposeDivision } from './division.ts'
+import { clearPicks } from './picks.ts'
+import { closeStrip } from './strip.ts'
 
+/** The tap on a table: silences its call first, then opens it. Nothing is served while the register is closed. */
 export async function selectMesa(id: string) {
+  const table = tables.get(id)
+  if (!table || isWall(table) || !isRegisterOpen()) return
+  if (table.llamada_camarero) {
+    const { error } = await tables.change(id, () => ({ llamada_camarero: false }))
+    if (!error) return
+  }
+  // a second tap changes nothing of what has been picked or typed there
+  if (page.tableId === id) return
   page.tableId = id
+  clearPicks()
+  closeStrip()
+  proposeDivision(dinersAt(table))
+  startVisit(table)
   redraw()
 }
 
 export function closeTableOverlay() {
   page.tableId = null
+  endVisit()
   redraw()
 }

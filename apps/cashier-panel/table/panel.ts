@@ -1,8 +1,117 @@
-/** The panel of the open table: its bill, and what can be done with it. */
+/** The panel of the open table: its bill, what can be done with it, and the ways of paying. */
 import { html, nothing } from 'lit-html'
+import { tableLabel } from '../../../domain/tables.ts'
+import { orders, tables } from '../../shared/dining-room/live.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
+import { icon, iconButton } from '../../shared/icon.ts'
+import { cancelarComanda, liberarMesa } from '../floor/free-table.ts'
+import { openChangeTableModal } from '../floor/move-table.ts'
+import { openQuickAddMenu } from '../quick-add/open.ts'
 import { selectedTable } from '../table-at-hand.ts'
+import { readBillAgain, type Visit, visit } from './bill.ts'
+import { dinersAt, editCashierMesaPax } from './diners.ts'
+import { handDown } from './hand.ts'
+import { lineList } from './lines.ts'
+import { closeTableOverlay, selectMesa } from './open.ts'
+import { figures, payButtons } from './pay.ts'
+import { printProforma } from './pro-forma.ts'
+import { sharedCartNotice } from './shared-cart.ts'
+import { strip } from './strip.ts'
 
-export const tablePanel = () => {
+export function tablePanel() {
   const table = selectedTable()
-  return table ? html`<aside class="w-96 bg-base-100 p-4">Mesa ${table.numero_mesa}</aside>` : nothing
+  return table && visit
+    ? html`<aside
+        class="flex h-full w-104 shrink-0 flex-col border-l border-base-300 bg-base-100 xl:w-120"
+        aria-label="Mesa ${tableLabel(table)}"
+        @pointerdown=${handDown}
+      >
+        ${head(table)} ${sharedCartNotice()} ${departure(visit)}
+        <div class="min-h-0 flex-1 overflow-y-auto border-y border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!visit.isCurrent}>
+          ${lines(visit)}
+        </div>
+        <div class="grid grid-cols-1 gap-2 px-4 pt-2 pb-3">${strip(closeTableOverlay)} ${figures()} ${payButtons()}</div>
+        ${foot()}
+      </aside>`
+    : nothing
+}
+
+function head(table: Table) {
+  const diners = dinersAt(table)
+  const joined = visit?.bill?.comensales ?? 0
+  return html`<header class="flex items-center gap-1 py-1.5 pr-2 pl-4">
+    <div class="min-w-0 flex-1">
+      <h2 class="line-clamp-2 text-2xl leading-tight font-bold wrap-break-word">Mesa ${tableLabel(table)}</h2>
+      ${joined ? html`<p class="flex items-center gap-1 text-xs opacity-75">${icon('smartphone')}${joined} ${joined === 1 ? 'Usuario' : 'Usuarios'}</p>` : nothing}
+    </div>
+    ${
+      table.estado === 'libre'
+        ? nothing
+        : html`<button class="btn h-14 rounded-full px-4" @click=${editCashierMesaPax}>
+            ${diners} ${diners === 1 ? 'comensal' : 'comensales'}
+          </button>`
+    }
+    ${iconButton('print', 'Imprimir Ticket', printProforma, 'size-14')}
+    <button class="btn h-14 px-3" title="Añadir productos" aria-label="Añadir productos" @click=${openQuickAddMenu}>${icon('add')} Añadir</button>
+    ${iconButton('close', 'VOLVER', closeTableOverlay, 'size-14')}
+  </header>`
+}
+
+// ---------------------------------------------------------------- the bill, or what there is instead
+
+function lines({ bill, fault }: Visit) {
+  const failure = fault
+    ? html`<div class="flex items-center gap-3 bg-error/10 px-4 py-2" role="alert">
+        <p class="flex-1">Error de red: ${fault}</p>
+        <button class="btn h-12" @click=${readBillAgain}>Reintentar</button>
+      </div>`
+    : nothing
+  if (!bill) return fault ? failure : skeleton
+  return html`${failure} ${bill.comandas.length ? lineList(bill.division !== null) : noOrders}`
+}
+
+const noOrders = html`
+  <p class="flex h-full flex-col items-center justify-center gap-2 p-6 text-center opacity-75">
+    ${icon('receipt_long', 'text-4xl')} Mesa sin comandas activas
+  </p>`
+
+const skeleton = html`
+  <div role="status" aria-label="Cargando pedido...">
+    ${[60, 45, 70, 50].map(
+      width => html`<div class="flex h-14 items-center gap-3 px-4">
+        <span class="skeleton size-9 rounded-full"></span>
+        <span class="skeleton h-5" style="width: ${width}%"></span>
+      </div>`,
+    )}
+  </div>`
+
+/** The guests whose bill the cashier was looking at are no longer at the table. */
+function departure({ left, bill, tableId }: Visit) {
+  if (!left) return nothing
+  const table = left.comandas
+    .map(({ id }) => tables.get(orders.get(id)?.mesa_id ?? null))
+    .find(other => other && other.id !== tableId)
+  const words = table
+    ? `Los clientes están ahora en la mesa ${tableLabel(table)}`
+    : bill?.sesion_id
+      ? 'Los clientes se han ido: hay otros en la mesa'
+      : 'La mesa ha quedado libre'
+  return html`<div class="flex items-center gap-3 bg-info/15 py-2 pr-2 pl-4" role="status">
+    ${icon('info')}<p class="min-h-6 flex-1">${words}</p>
+    ${table ? html`<button class="btn h-12" @click=${() => selectMesa(table.id)}>Ver mesa ${tableLabel(table)}</button>` : nothing}
+  </div>`
+}
+
+// ---------------------------------------------------------------- what is done more rarely
+
+function foot() {
+  const action = (sign: string, words: string, use: () => unknown, look = '') => html`
+    <button class="btn btn-ghost h-14 flex-1 flex-col flex-nowrap gap-0 px-1 text-xs leading-tight font-medium ${look}" @click=${use}>
+      ${icon(sign)} ${words}
+    </button>`
+  return html`<footer class="flex border-t border-base-300 px-2">
+    ${action('move_up', 'Cambiar de Mesa', openChangeTableModal)}
+    ${action('event_available', 'Liberar', liberarMesa)}
+    ${action('delete_forever', 'CANCELAR COMANDA', cancelarComanda)}
+  </footer>`
 }

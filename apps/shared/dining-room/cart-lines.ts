@@ -97,14 +97,21 @@ export const unitsIn = (lines: CartLine[]) => lines.reduce((sum, line) => sum + 
 
 // ---------------------------------------------------------------- which lines are alike
 
-/** The line that takes one more unit of a product in this course with these very options. */
-export const lineOf = (lines: CartLine[], productId: string, course: number, options: Option[]) =>
+/** The line that takes one more unit of a product in this course with these very options; with any note, unless one is given. */
+export const lineOf = (
+  lines: CartLine[],
+  productId: string,
+  course: number,
+  options: Option[],
+  note?: string,
+) =>
   lines.find(
     line =>
       isProduct(line) &&
       line.product.id === productId &&
       line.course === course &&
       !line._pesoGramos &&
+      (note ?? line.note ?? '') === (line.note ?? '') &&
       line.modifiers.length === options.length &&
       line.modifiers.every(({ nombre, precio }, place) => {
         const option = options[place]
@@ -120,11 +127,11 @@ export function putMenu(lines: CartLine[], menu: MenuHeader, course: number) {
   else lines.push({ ...menu, quantity: 1, course })
 }
 
-/** What the product cards count: all units of each product in a course, whatever their options. */
-export function unitsByProduct(lines: CartLine[], course: number) {
+/** What the product cards count: all units of each product, whatever their options; in one course, when it is given. */
+export function unitsByProduct(lines: CartLine[], course?: number) {
   const units = new Map<string, number>()
   for (const line of lines)
-    if (isProduct(line) && line.course === course)
+    if (isProduct(line) && line.course === (course ?? line.course))
       units.set(line.product.id, (units.get(line.product.id) ?? 0) + line.quantity)
   return units
 }

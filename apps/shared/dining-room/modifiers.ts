@@ -1,26 +1,44 @@
 /** The options of a dish, chosen before it goes into the cart or into a set menu. */
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../currency.ts'
-import { choices, newForm, openForm } from '../kit/index.ts'
+import { choices, longText, newForm, openForm } from '../kit/index.ts'
 import type { ModifierGroup, Product } from './records.ts'
 
 /** Answers the options in the order of the sheet, and nothing when the person leaves it. */
-export async function openModifierSheet(dish: Pick<Product, 'nombre'>, groups: ModifierGroup[]) {
+export const openModifierSheet = async (dish: Pick<Product, 'nombre'>, groups: ModifierGroup[]) =>
+  (await askWishes(dish, groups, false))?.options
+
+/** The options, and a note for the kitchen. */
+export async function askWishes(dish: Pick<Product, 'nombre'>, groups: ModifierGroup[], withNote = true) {
   const blank = groups.map(({ id, tipo }) => [id, tipo === 'radio' ? '0' : []])
-  const form = newForm<Record<string, string | string[]>>('options', Object.fromEntries(blank))
+  const form = newForm<{ note: string; [group: string]: string | string[] }>('options', {
+    ...Object.fromEntries(blank),
+    note: '',
+  })
   const isConfirmed = await openForm(form, {
     title: dish.nombre || 'Personalizar',
     button: 'Añadir',
-    fields: () =>
-      groups.map(group =>
+    fields: () => html`
+      ${groups.map(group =>
         choices(form, group.id, {
           label: `${group.nombre} ${group.tipo === 'radio' ? '(elige 1)' : '(varios)'}`,
           options: asChoices(group),
           even: true,
         }),
-      ),
+      )}
+      ${
+        withNote
+          ? longText(form, 'note', {
+              label: 'Nota para el plato (opcional)',
+              placeholder: 'Ej: sin cebolla, poco hecho...',
+              most: 240,
+            })
+          : nothing
+      }`,
   })
-  return isConfirmed && groups.flatMap(group => chosenOf(group, form.values[group.id]))
+  if (!isConfirmed) return
+  const { note, ...chosen } = form.values
+  return { options: groups.flatMap(group => chosenOf(group, chosen[group.id])), note: note.trim() }
 }
 
 /** The options of a group by their places, with what they cost. */

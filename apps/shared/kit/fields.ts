@@ -49,7 +49,7 @@ export const note = (id: string, wrong?: string, hint?: string) =>
 // ---------------------------------------------------------------- texts
 
 interface Text extends Field<string> {
-  type?: 'text' | 'email' | 'tel' | 'url'
+  type?: 'text' | 'email' | 'tel' | 'url' | 'date' | 'time'
   /** The keys that a phone shows, where the type does not say it. */
   keyboard?: 'numeric' | 'decimal'
   autocomplete?: AutoFill

@@ -3,15 +3,15 @@
 import { html } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { changeDiners } from '../../shared/dining-room/diners.ts'
 import { clearPax, dinersPad, typedPax } from '../../shared/dining-room/diners-pad.ts'
-import { orders, tables } from '../../shared/dining-room/live.ts'
+import { tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
-import { readUnpaidOrders } from '../checkout/bill.ts'
 import { openComanderoView } from '../order/open.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
 import { page } from '../state.ts'
@@ -107,12 +107,9 @@ export async function editComanderoPax() {
   const diners = Number.parseInt(answer, 10)
   if (!(diners >= 1 && diners <= 99)) return alert('Introduce un numero entre 1 y 99')
   if (diners === before) return
-  const { error } = await tables.change(table.id, () => ({ pax: diners }))
+  const error = await changeDiners(table, diners)
   if (error) return alert(`Error al actualizar comensales: ${error.message}`)
   waiterToast(`✓ Comensales actualizados a ${diners}`)
-  const { data: unpaid } = await readUnpaidOrders(table.id)
-  for (const { id } of unpaid ?? [])
-    orders.change(id, ({ datos_cliente }) => ({ datos_cliente: { ...datos_cliente, comensales: diners } }))
 }
 
 // ---------------------------------------------------------------- the keypad

@@ -2,28 +2,13 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { groupBy } from '../../../domain/group-by.ts'
-import { serveDish } from '../../../domain/orders/kitchen-steps.ts'
-import {
-  dishesAtPass,
-  groupsAtPass,
-  type WaitingDish,
-  type WaitingGroup,
-} from '../../../domain/orders/pass-list.ts'
+import { groupsAtPass, type WaitingDish, type WaitingGroup } from '../../../domain/orders/pass-list.ts'
 import { courseOf } from '../../../domain/orders/readers.ts'
-import { serviceTime } from '../../shared/clock.ts'
-import { derived } from '../../shared/derived.ts'
-import { liveOrders, orders, tables } from '../../shared/dining-room/live.ts'
-import type { Order } from '../../shared/dining-room/records.ts'
+import { haveBegunToWait, serveDishes, waitingDishes } from '../../shared/dining-room/pass.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
-
-const waitingDishes = derived(
-  () => [orders.all(), tables.all(), Math.floor(serviceTime() / 60_000)],
-  () => dishesAtPass(liveOrders(), tables.all()),
-)
 
 // ---------------------------------------------------------------- handlers
 
@@ -39,39 +24,22 @@ export const marcarServidoDirecto = (dish: WaitingDish) => serve([dish])
 
 export const servirTodoMesaWaiter = (dishes: WaitingDish[]) => serve(dishes)
 
-/** Marks dishes as served: on the screen at once, then in their orders. What could not be stored comes back. */
 async function serve(dishes: WaitingDish[]) {
-  const byOrder = groupBy(dishes, dish => dish.orderId)
-  const answers = await Promise.all(
-    Array.from(byOrder, ([id, served]) => orders.change(id, order => serveAll(order, served))),
-  )
-  if (answers.some(({ error }) => error))
+  if (!(await serveDishes(dishes)))
     waiterToast('❌ No se pudo marcar como servido. Inténtalo de nuevo.', 3000)
-}
-
-function serveAll(order: Pick<Order, 'items' | 'estado' | 'pagado'>, dishes: WaitingDish[]) {
-  const items = dishes.reduce(
-    (lines, dish) => serveDish({ ...order, items: lines }, dish)?.items ?? lines,
-    order.items,
-  )
-  return items === order.items ? null : { items }
 }
 
 // ---------------------------------------------------------------- the sign that dishes wait
 
-let waitingBefore = 0
-
 /** The handset beeps when dishes start to wait. It is quiet while the waiter takes an order, and tells afterwards. */
 export function watchPass() {
   if (page.screen !== 'floor') return
-  const waiting = waitingDishes().length
-  if (!waiting) isOpen = false
+  if (!waitingDishes().length) isOpen = false
   // a page that was never touched may neither sound nor shake
-  if (waiting && !waitingBefore && navigator.userActivation?.hasBeenActive !== false) {
+  if (haveBegunToWait() && navigator.userActivation?.hasBeenActive !== false) {
     navigator.vibrate?.([200, 80, 200])
     beep()
   }
-  waitingBefore = waiting
 }
 
 /** The waiter is back at the map. */

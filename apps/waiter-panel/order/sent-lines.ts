@@ -1,16 +1,16 @@
 /** What a table has been sent already, line by line: how it stands in the kitchen, and what can still be done to it. */
 import { html, nothing } from 'lit-html'
 import { serveDish } from '../../../domain/orders/kitchen-steps.ts'
-import { deleteLine, toggleUrgent } from '../../../domain/orders/line-changes.ts'
+import { deleteLine } from '../../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../../domain/orders/readers.ts'
 import { placeOf, seeLine } from '../../../domain/orders/seen-line.ts'
 import { stateOf } from '../../../domain/orders/states.ts'
-import { serviceTime } from '../../shared/clock.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
+import { markUrgent } from '../../shared/dining-room/urgent-line.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { choosePendingDessert } from '../set-menus/later-dessert.ts'
 import { sentOrders } from '../table-at-hand.ts'
@@ -44,10 +44,7 @@ export async function toggleItemServed(orderId: string, position: number) {
 export async function _toggleItemUrgente(orderId: string, position: number) {
   const seen = seeLine(orders.get(orderId)?.items ?? [], position)
   if (!seen) return console.error('[SaleYa-waiter] item no encontrado')
-  const now = new Date(serviceTime()).toISOString()
-  const { error, done } = await orders.change(orderId, order => toggleUrgent(order, seen, now))
-  if (error || !done) waiterToast('❌ Error al marcar Sale Ya')
-  else waiterToast(seen.line.urgente ? '✓ Item ya no es urgente' : '🚨 Item marcado como Sale Ya')
+  waiterToast((await markUrgent(orderId, seen)) ?? '❌ Error al marcar Sale Ya')
 }
 
 export async function deleteItemFromComanda(orderId: string, position: number) {

@@ -1,0 +1,119 @@
+/** The section of the settings that stops what customers do on their own: bookings, deliveries, pick-ups. */
+import { html, nothing } from 'lit-html'
+import {
+  type BlockedSlot,
+  isBloqueoReservaActive,
+  isPausaActive,
+  type ServicePause,
+  type ServicePauses,
+  slotsOf,
+  withoutSlot,
+} from '../../../domain/service-pauses.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { iconButton } from '../../shared/icon.ts'
+import { busyLabel, once } from '../../shared/kit/index.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { openBloqueoReservaForm, openPausaServicioForm } from './pause-forms.ts'
+import { changePauses, known, loadPausaServicios } from './pauses.ts'
+
+// ---------------------------------------------------------------- handlers
+
+type Service = 'delivery' | 'llevar'
+
+const resume = (service: Service) =>
+  tellFailure(service, pauses => ({ ...pauses, [service]: { pausado: false, motivo: '', hasta: null } }))
+
+const removeBloqueoReserva = (slot: BlockedSlot) => tellFailure(slot, pauses => withoutSlot(pauses, slot))
+
+const tellFailure = (what: unknown, change: (pauses: ServicePauses) => ServicePauses | null) =>
+  once(what, async () => {
+    const { error } = await changePauses(change)
+    if (error) mostrarNotificacion(`❌ No se ha guardado. ${error.message}`, 'error')
+  })
+
+// ---------------------------------------------------------------- what is shown
+
+export const pausesSection = () => html`
+  <section class="grid content-start gap-3">
+    <h3 class="text-lg font-semibold">Pausar servicios</h3>
+    ${known.failure ? unreadable() : known.pauses ? services(known.pauses) : loading}
+  </section>`
+
+const loading = html`<div class="grid gap-3" role="status" aria-label="Cargando...">
+  ${[1, 2, 3].map(() => html`<div class="skeleton h-18"></div>`)}
+</div>`
+
+const unreadable = () => html`<p class="rounded-box bg-error/10 p-4" role="alert">
+    No se han podido leer las pausas. ${known.failure}
+  </p>
+  <button class="btn btn-lg" @click=${loadPausaServicios}>Reintentar</button>`
+
+const services = (pauses: ServicePauses) => html`
+  ${bookings(slotsOf(pauses))}
+  ${pausable('delivery', 'Domicilio', '🛵', pauses.delivery)}
+  ${pausable('llevar', 'Para llevar', '🛍️', pauses.llevar)}`
+
+function bookings(slots: BlockedSlot[]) {
+  // as the till's clock on the wall says it: "2027-01-31 13:00"
+  const now = new Date(serviceTime()).toLocaleString('sv').slice(0, 16)
+  const current = slots.filter(slot => isBloqueoReservaActive(slot, now))
+  return service({
+    name: 'Reservas online 📅',
+    stopped: current.length ? `${current.length} franja(s) bloqueada(s)` : '',
+    button: html`<button class="btn btn-lg text-base" @click=${() => openBloqueoReservaForm(now.slice(0, 10))}>
+      + Bloquear franja
+    </button>`,
+    more: current.length
+      ? html`<ul>${current.map(blockedSlot)}</ul>`
+      : html`<p class="text-sm opacity-75">No hay franjas bloqueadas.</p>`,
+  })
+}
+
+const blockedSlot = (slot: BlockedSlot) => html`
+  <li class="flex items-center gap-2">
+    <span class="min-w-0 flex-1 text-sm wrap-break-word">
+      ${slot.fecha} ${slot.desde}–${slot.hasta}${slot.motivo ? ` · ${slot.motivo}` : nothing}
+    </span>
+    ${iconButton('delete', `Quitar ${slot.fecha} ${slot.desde}`, () => removeBloqueoReserva(slot))}
+  </li>`
+
+function pausable(key: Service, label: string, sign: string, pause: ServicePause | undefined) {
+  const paused = isPausaActive(pause, serviceTime())
+  return service({
+    name: `${label} ${sign}`,
+    stopped: paused ? endOf(pause) : '',
+    button: paused
+      ? html`<button class="btn btn-success btn-soft btn-lg text-base" @click=${() => resume(key)}>
+          ${busyLabel(key, 'Reactivar', 'Reactivando…')}
+        </button>`
+      : html`<button class="btn btn-lg text-base" @click=${() => openPausaServicioForm(key, `${label.toLowerCase()} ${sign}`)}>
+          Pausar
+        </button>`,
+    more: paused && pause?.motivo ? html`<p class="text-sm wrap-break-word">"${pause.motivo}"</p>` : nothing,
+  })
+}
+
+const endOf = (pause: ServicePause | undefined) =>
+  pause?.hasta
+    ? `Reactiva a las ${new Date(pause.hasta).toLocaleTimeString('es', { hour: '2-digit', minute: '2-digit' })}`
+    : 'Pausa manual (reactiva tú)'
+
+interface Row {
+  name: string
+  /** Why customers cannot use it now; empty while they can. */
+  stopped: string
+  button: unknown
+  more: unknown
+}
+
+const service = ({ name, stopped, button, more }: Row) => html`
+  <article class="grid gap-2 rounded-box border p-3 ${stopped ? 'border-warning bg-warning/10' : 'border-base-300'}">
+    <header class="flex items-center gap-3">
+      <div class="min-w-0 flex-1">
+        <h4 class="font-medium">${name}</h4>
+        <p class="text-sm">${stopped ? `⏸ ${stopped}` : '✓ Activo'}</p>
+      </div>
+      ${button}
+    </header>
+    ${more}
+  </article>`

@@ -1,0 +1,41 @@
+/** The service pauses of the restaurant, as far as they are known, and every change of them. */
+import type { Rows } from '../../../domain/rows.ts'
+import type { ServicePauses } from '../../../domain/service-pauses.ts'
+import { changeRow } from '../../shared/backend/change-row.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { redraw } from '../../shared/draw.ts'
+
+export const known = {
+  /** Null until they have been read. */
+  pauses: null as ServicePauses | null,
+  /** Why they could not be read. */
+  failure: '',
+}
+
+export async function loadPausaServicios() {
+  const { data, error } = await backendClient
+    .from('locales')
+    .select('pausa_servicios')
+    .eq('id', restaurant.id)
+    .single()
+  if (data) known.pauses = data.pausa_servicios
+  known.failure = error?.message ?? ''
+  redraw()
+}
+
+/**
+ * Changes what is stored by now: other tills pause services as well. `change` answers null when there is nothing to do.
+ * Nothing is written where nothing could be read.
+ */
+export async function changePauses(
+  change: (pauses: ServicePauses, row: Rows['locales']) => ServicePauses | null,
+) {
+  const answer = await changeRow('locales', restaurant.id, row => {
+    const pausa_servicios = change(row.pausa_servicios, row)
+    return pausa_servicios && { pausa_servicios }
+  })
+  if (answer.data) known.pauses = answer.data.pausa_servicios
+  redraw()
+  return answer
+}

@@ -1,0 +1,105 @@
+/** The ways of paying at the table, and the amount that the guest is asked for. */
+import { html, nothing } from 'lit-html'
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { icon } from '../../shared/icon.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import type { Checkout } from '../payment/checkout.ts'
+import { openMyPOSPayment, openSimplePayModal } from '../payment/index.ts'
+import { paymentMethods } from '../settings/payment-methods.ts'
+import { selectedTable } from '../table-at-hand.ts'
+import { dueNow, taxOf } from './amounts.ts'
+import { visit } from './bill.ts'
+
+const emptyBill: Pick<TableBill, 'comandas' | 'pendiente' | 'division'> = {
+  comandas: [],
+  pendiente: 0,
+  division: null,
+}
+
+export const isEmpty = (bill: TableBill | null) => !bill?.comandas.length
+
+// ---------------------------------------------------------------- figures
+
+export function figures() {
+  const bill = visit?.bill ?? null
+  const due = dueNow(bill ?? (emptyBill as TableBill))
+  const { net, tax } = taxOf(due.amount - due.tip)
+  const { taxName, taxPct } = currency()
+  return html`
+    ${bill && (bill.pagado || bill.division) ? paidSummary(bill) : nothing}
+    <div class="flex items-end justify-between gap-3">
+      <dl class="grid grid-cols-[auto_auto] gap-x-3 text-sm opacity-75">
+        <dt>Subtotal Neto</dt><dd class="money text-right">${formatPrice(net)}</dd>
+        <dt>${taxName} (${taxPct}%)</dt><dd class="money text-right">${formatPrice(tax)}</dd>
+      </dl>
+      <p class="text-right leading-none" aria-live="polite">
+        <span class="text-sm font-medium">${labelOf(due, bill)}</span>
+        <output class="money block text-5xl">${formatPrice(due.amount)}</output>
+      </p>
+    </div>`
+}
+
+function labelOf({ pays }: Pick<Checkout, 'pays'>, bill: TableBill | null) {
+  if (pays.kind === 'part') return `PARTE ${pays.part}/${pays.of}`
+  if (pays.kind === 'lines') return 'SELECCIÓN'
+  return bill?.pagado ? 'TOTAL PENDIENTE' : 'TOTAL'
+}
+
+const paidSummary = ({ pagado, pendiente }: TableBill) => html`
+  <dl class="flex flex-wrap justify-between gap-x-4 text-sm">
+    ${[
+      ['Total Consumido', pagado + pendiente],
+      ['Ya Pagado', pagado],
+      ['Pendiente', pendiente],
+    ].map(
+      ([words, amount]) =>
+        html`<div class="flex gap-1.5"><dt class="opacity-75">${words}</dt><dd class="money">${formatPrice(amount)}</dd></div>`,
+    )}
+  </dl>`
+
+// ---------------------------------------------------------------- buttons
+
+/** What stands on the screen is handed on, and is what the payment registers. */
+function pay(open: (checkout: Checkout) => unknown) {
+  const table = selectedTable()
+  const bill = visit?.bill
+  if (!table || !bill || isEmpty(bill)) return
+  const { amount, pays } = dueNow(bill)
+  if (pays.kind === 'lines' && amount > bill.pendiente)
+    return mostrarNotificacion(
+      `La mesa solo debe ya ${formatPrice(bill.pendiente)}. Cobra la cuenta entera.`,
+      'warning',
+    )
+  return open({ table, seating: bill.sesion_id, amount, pays })
+}
+
+const openRegaloRedeemModal = () =>
+  mostrarNotificacion('El pago con tarjeta regalo todavía no está disponible')
+
+const looks: Record<string, [sign: string, look: string]> = {
+  efectivo: ['payments', 'btn-success'],
+  tarjeta: ['credit_card', 'btn-primary'],
+}
+
+export function payButtons() {
+  // an amount of earlier is not charged
+  const waits = !visit?.isCurrent || isEmpty(visit.bill)
+  const { stripe_enabled, mypos_enabled, mypos_tid, nfc_enabled } = restaurant.payments
+  const way = (words: string, sign: string, use: () => unknown, look = '') => html`
+    <button class="btn h-16 flex-col gap-0.5 px-1 text-sm leading-tight ${look}" ?disabled=${waits} @click=${use}>
+      ${icon(sign)}<span class="line-clamp-2 wrap-anywhere">${words}</span>
+    </button>`
+  const by = (method: string) => () => pay(checkout => openSimplePayModal(method, checkout))
+  return html`<div class="grid grid-cols-[repeat(auto-fit,minmax(6.25rem,1fr))] gap-2" role="group" aria-label="MÉTODO DE PAGO">
+    ${paymentMethods().map(method => {
+      const [sign, look] = looks[method.toLowerCase()] ?? ['account_balance_wallet', '']
+      return way(method, sign, by(method), look)
+    })}
+    ${stripe_enabled ? way('STRIPE TERMINAL', 'contactless', by('Stripe Terminal')) : nothing}
+    ${way('TARJETA REGALO', 'redeem', openRegaloRedeemModal)}
+    ${mypos_enabled && mypos_tid ? way('myPOS Terminal', 'point_of_sale', () => pay(openMyPOSPayment)) : nothing}
+    ${nfc_enabled ? way('TAP TO PAY / NFC', 'contactless', by('NFC / Tap to Pay')) : nothing}
+  </div>`
+}

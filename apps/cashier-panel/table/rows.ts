@@ -1,0 +1,45 @@
+/** The bill as the cashier reads it: equal units of an order stand together in one row. */
+import { groupBy } from '../../../domain/group-by.ts'
+import { sumMoney } from '../../../domain/money.ts'
+import { type BillLine, billLines } from '../../../domain/orders/bill-lines.ts'
+import { noteOf, optionNames } from '../../../domain/orders/readers.ts'
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
+
+export interface BillRow {
+  /** What it is, wherever it stands: a row is known again when the bill has changed. */
+  key: string
+  line: BillLine
+  /** One for each unit. */
+  units: BillLine[]
+  amount: number
+  options: string[]
+  note: string
+}
+
+/** What tells a unit from others of the same order. Its state in the kitchen does not. */
+function keyOf({ kind, name, dishes, units, amount, paid, method, orderIds, seen }: BillLine) {
+  const line = seen?.line
+  // a set menu stays the same one when its next course comes
+  if (line?.parent_menu_id) return JSON.stringify([line.parent_menu_id, paid])
+  const made = [line?.id, line?.producto_id, line?.pase, line?.notas, line?.creado_el, line?.es_regalo]
+  return JSON.stringify([kind, name, dishes, units, amount, paid, method, orderIds[0], ...made])
+}
+
+/** In the order in which they were sent. */
+export function rowsOf({ comandas, descuento }: TableBill, decimals = 2): BillRow[] {
+  const byKey = groupBy(billLines(comandas, descuento, decimals), keyOf)
+  return [...byKey].map(([key, units]) => ({
+    key,
+    line: units[0],
+    units,
+    amount: sumMoney(
+      units.map(unit => unit.amount),
+      decimals,
+    ),
+    options: units[0].seen ? optionNames(units[0].seen.line) : [],
+    note: units[0].seen ? noteOf(units[0].seen.line) : '',
+  }))
+}
+
+/** Discounts and what has been paid stay as they are. */
+export const isOpen = ({ line }: BillRow) => line.kind !== 'discount' && !line.paid

@@ -1,0 +1,86 @@
+/** When customers can neither order nor book on their own: paused services, and times that take no bookings. */
+import type { Rows } from './rows.ts'
+
+/** `pausa_servicios` */
+export interface ServicePauses {
+  delivery?: ServicePause
+  llevar?: ServicePause
+  reservas?: { bloqueos?: BlockedSlot[] }
+}
+
+export interface ServicePause {
+  pausado: boolean
+  /** The customers read it. */
+  motivo: string
+  /** Without it the pause lasts until somebody ends it. */
+  hasta: string | null
+}
+
+/** Guests cannot book from `desde` until just before `hasta`, "13:00", on this day. */
+export interface BlockedSlot {
+  fecha: string
+  desde: string
+  hasta: string
+  motivo: string
+}
+
+export const isPausaActive = (pause: ServicePause | undefined, now: number) =>
+  pause?.pausado === true && (!pause.hasta || Date.parse(pause.hasta) > now)
+
+/** Whether it still keeps somebody from booking. `now` is "2027-01-31 13:00". */
+export const isBloqueoReservaActive = ({ fecha, hasta }: BlockedSlot, now: string) =>
+  `${fecha} ${hasta || '24:00'}` > now
+
+// ---------------------------------------------------------------- changes, for `changeRow`
+
+export const withSlot = (pauses: ServicePauses, slot: BlockedSlot) =>
+  slotsOf(pauses).some(isSame(slot)) ? null : withSlots(pauses, [...slotsOf(pauses), slot])
+
+/** Others may have changed the list since it was seen: what goes is this slot, wherever it stands. */
+export function withoutSlot(pauses: ServicePauses, slot: BlockedSlot) {
+  const place = slotsOf(pauses).findIndex(isSame(slot))
+  return place < 0 ? null : withSlots(pauses, slotsOf(pauses).toSpliced(place, 1))
+}
+
+export const slotsOf = (pauses: ServicePauses) => pauses.reservas?.bloqueos ?? []
+
+const withSlots = (pauses: ServicePauses, bloqueos: BlockedSlot[]): ServicePauses => ({
+  ...pauses,
+  reservas: { ...pauses.reservas, bloqueos },
+})
+
+const isSame = (one: BlockedSlot) => (other: BlockedSlot) =>
+  (['fecha', 'desde', 'hasta', 'motivo'] as const).every(key => one[key] === other[key])
+
+// ---------------------------------------------------------------- the end of the day
+
+/** The back office and the delivery hours name begin and end differently. */
+interface Shift {
+  inicio?: string
+  desde?: string
+  fin?: string
+  hasta?: string
+}
+
+export type WeekHours = Record<string, Shift & { turno2?: Shift & { activo?: boolean } }>
+
+const weekdays = ['domingo', 'lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado']
+
+type Schedules = Pick<Rows['locales'], 'horario_reparto' | 'horarios_servicios' | 'horarios'>
+
+/** When the last shift of today ends; null when nobody has said so, or when it is over. */
+export function endOfServiceToday(
+  { horario_reparto, horarios_servicios, horarios }: Schedules,
+  now: Date,
+): string | null {
+  const day = (horario_reparto ?? horarios_servicios.llevar ?? horarios)[weekdays[now.getDay()]]
+  const shift = day?.turno2?.activo ? day.turno2 : day
+  const [begin, end] = [shift?.desde ?? shift?.inicio, shift?.hasta ?? shift?.fin]
+  if (!end) return null
+  const [hours, minutes] = end.split(':').map(Number)
+  const closing = new Date(now)
+  closing.setHours(hours, minutes, 0, 0)
+  // the last guests may leave after midnight
+  if (begin && end < begin) closing.setDate(closing.getDate() + 1)
+  return closing > now ? closing.toISOString() : null
+}
