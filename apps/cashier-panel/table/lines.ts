@@ -1,4 +1,4 @@
-/** The lines of the bill. A tap picks a unit; the sign beside it opens what else can be done with the line. */
+/** The lines of the bill. A tap picks a unit, one on the count all of them; the sign at the end opens what else can be done. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPrice } from '../../shared/currency.ts'
@@ -24,32 +24,43 @@ const isGift = ({ line }: BillRow) => line.seen?.line.es_regalo === true
 function openRow(row: BillRow, index: number, isDivided: boolean) {
   const { line, units } = row
   const picked = pickedOf(row.key)
-  return html`<li class="flex items-stretch ${picked ? 'bg-primary/10' : ''}">
+  const several = units.length > 1
+  return html`<li class="flex items-stretch ${picked ? 'bg-primary/10' : ''} ${isDivided ? 'opacity-60' : ''}">
+    ${
+      several
+        ? html`<button
+            class="flex w-16 shrink-0 items-center pl-4"
+            aria-label="Todas las unidades: ${line.name}"
+            data-every-tap
+            @click=${() => pick(index, picked === units.length ? 0 : units.length)}
+          >${count(row, picked)}</button>`
+        : nothing
+    }
     <button
-      class="flex min-h-14 min-w-0 flex-1 items-center gap-3 py-1.5 pl-4 text-left ${isDivided ? 'opacity-60' : ''}"
+      class="flex min-h-14 min-w-0 flex-1 items-center py-1.5 text-left"
       aria-pressed=${picked > 0}
       data-every-tap
       @click=${() => toggleItemSelection(index)}
     >
-      ${count(row, picked)}
-      <span class="min-w-0 flex-1 leading-tight">
+      ${several ? nothing : html`<span class="flex w-16 shrink-0 pl-4">${count(row, picked)}</span>`}
+      <span class="min-w-0 flex-1 pr-3 leading-tight">
         <span class="line-clamp-2 text-lg leading-tight wrap-break-word">${line.name}</span>
         ${details(row)}
       </span>
       <span class="money text-lg ${isGift(row) ? 'text-success' : ''}">${formatPrice(row.amount)}</span>
     </button>
     ${
-      picked && units.length > 1
+      picked && several
         ? html`<button class="btn btn-ghost h-auto w-12 px-0 text-2xl" aria-label="Una unidad menos: ${line.name}" data-every-tap @click=${() => pick(index, picked - 1)}>−</button>`
         : html`<button class="btn btn-ghost h-auto w-12 px-0 opacity-60" aria-label="Más opciones: ${line.name}" @click=${() => openOptions(row)}>${icon('more_vert')}</button>`
     }
   </li>`
 }
 
-/** How many there are; of picked ones, how many of them. */
+/** How many there are; of picked ones, how many of them. A tap on it takes them all. */
 const count = ({ line, units }: BillRow, picked: number) => html`
-  <span class="money flex h-9 min-w-9 shrink-0 items-center justify-center rounded-full px-1.5 ${picked ? 'bg-primary text-primary-content' : 'bg-base-200'}">
-    ${picked === units.length && picked === 1 ? icon('check') : picked ? `${picked}/${units.length}` : Number((units.length * line.units).toFixed(3))}
+  <span class="money flex h-9 w-10 items-center justify-center rounded-full text-sm ${picked ? 'bg-primary text-primary-content' : 'bg-base-200 text-base!'}">
+    ${picked === 1 && units.length === 1 ? icon('check') : picked ? `${picked}/${units.length}` : Number((units.length * line.units).toFixed(3))}
   </span>`
 
 function details(row: BillRow) {
@@ -70,8 +81,8 @@ function details(row: BillRow) {
 
 function closedRow({ line, units, amount }: BillRow) {
   const isDiscount = line.kind === 'discount'
-  return html`<li class="flex min-h-14 items-center gap-3 py-1.5 pr-12 pl-4">
-    <span class="flex h-9 min-w-9 shrink-0 items-center justify-center ${isDiscount ? 'text-secondary' : 'text-success'}">
+  return html`<li class="flex min-h-14 items-center gap-2 py-1.5 pr-12 pl-4">
+    <span class="flex h-9 w-10 shrink-0 items-center justify-center ${isDiscount ? 'text-secondary' : 'text-success'}">
       ${icon(isDiscount ? 'loyalty' : 'check_circle')}
     </span>
     <span class="min-w-0 flex-1 leading-tight">

@@ -20,55 +20,63 @@ import { strip } from './strip.ts'
 
 export function tablePanel() {
   const table = selectedTable()
-  return table && visit
-    ? html`<aside
-        class="flex h-full w-104 shrink-0 flex-col border-l border-base-300 bg-base-100 xl:w-120"
-        aria-label="Mesa ${tableLabel(table)}"
-        @pointerdown=${handDown}
-      >
-        ${head(table)} ${sharedCartNotice()} ${departure(visit)}
-        <div class="min-h-0 flex-1 overflow-y-auto border-y border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!visit.isCurrent}>
-          ${lines(visit)}
-        </div>
-        <div class="grid grid-cols-1 gap-2 px-4 pt-2 pb-3">${strip(closeTableOverlay)} ${figures()} ${payButtons()}</div>
-        ${foot()}
-      </aside>`
-    : nothing
+  if (!table || !visit) return nothing
+  const { bill, isCurrent } = visit
+  const isFree = table.estado === 'libre' && !bill?.comandas.length
+  // what comes and goes stands below the lines, which keep their place
+  return html`<aside
+    class="flex h-full w-104 shrink-0 flex-col border-l border-base-300 bg-base-100 xl:w-120"
+    aria-label="Mesa ${tableLabel(table)}"
+    @pointerdown=${handDown}
+  >
+    ${head(table)}
+    <div class="min-h-0 flex-1 overflow-y-auto border-y border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!isCurrent}>
+      ${bill?.comandas.length ? lineList(bill.division !== null) : bill || isFree ? noOrders : skeleton}
+    </div>
+    ${failure(visit)} ${departure(visit)} ${sharedCartNotice()}
+    <div class="grid grid-cols-1 gap-2 px-4 pt-2 pb-3">
+      ${isFree ? nothing : strip(closeTableOverlay)} ${figures(isFree)} ${isFree ? addFirst : payButtons()}
+    </div>
+    ${isFree ? nothing : foot()}
+  </aside>`
 }
 
+const addFirst = html`
+  <button class="btn btn-primary btn-xl" @click=${() => openQuickAddMenu()}>${icon('add')} Añadir productos</button>`
+
+/** A tap on the table's name changes the number of its diners. */
 function head(table: Table) {
   const diners = dinersAt(table)
   const joined = visit?.bill?.comensales ?? 0
-  return html`<header class="flex items-center gap-1 py-1.5 pr-2 pl-4">
-    <div class="min-w-0 flex-1">
+  return html`<header class="flex min-h-17 items-center gap-1 py-1.5 pr-2 pl-4">
+    <div class="relative min-w-0 flex-1">
       <h2 class="line-clamp-2 text-2xl leading-tight font-bold wrap-break-word">Mesa ${tableLabel(table)}</h2>
-      ${joined ? html`<p class="flex items-center gap-1 text-xs opacity-75">${icon('smartphone')}${joined} ${joined === 1 ? 'Usuario' : 'Usuarios'}</p>` : nothing}
+      ${
+        table.estado === 'libre'
+          ? html`<p class="text-sm text-success">Libre</p>`
+          : html`<p class="flex items-center gap-3 text-sm">
+              <button class="flex items-center gap-1 after:absolute after:-inset-y-2 after:inset-x-0" @click=${editCashierMesaPax}>
+                ${diners === 1 ? '1 comensal' : `${diners || 'Sin'} comensales`} ${icon('edit', 'text-xs opacity-60')}
+              </button>
+              ${joined ? html`<span class="flex items-center gap-0.5 opacity-75">${icon('smartphone', 'text-xs')} ${joined} ${joined === 1 ? 'Usuario' : 'Usuarios'}</span>` : nothing}
+            </p>`
+      }
     </div>
-    ${
-      table.estado === 'libre'
-        ? nothing
-        : html`<button class="btn h-14 rounded-full px-4" @click=${editCashierMesaPax}>
-            ${diners} ${diners === 1 ? 'comensal' : 'comensales'}
-          </button>`
-    }
     ${iconButton('print', 'Imprimir Ticket', printProforma, 'size-14')}
-    <button class="btn h-14 px-3" title="Añadir productos" aria-label="Añadir productos" @click=${openQuickAddMenu}>${icon('add')} Añadir</button>
+    <button class="btn h-14 px-4" title="Añadir productos" aria-label="Añadir productos" @click=${openQuickAddMenu}>${icon('add')} Añadir</button>
     ${iconButton('close', 'VOLVER', closeTableOverlay, 'size-14')}
   </header>`
 }
 
 // ---------------------------------------------------------------- the bill, or what there is instead
 
-function lines({ bill, fault }: Visit) {
-  const failure = fault
-    ? html`<div class="flex items-center gap-3 bg-error/10 px-4 py-2" role="alert">
+const failure = ({ fault }: Visit) =>
+  fault
+    ? html`<div class="flex items-center gap-3 bg-error/10 py-2 pr-2 pl-4" role="alert">
         <p class="flex-1">Error de red: ${fault}</p>
         <button class="btn h-12" @click=${readBillAgain}>Reintentar</button>
       </div>`
     : nothing
-  if (!bill) return fault ? failure : skeleton
-  return html`${failure} ${bill.comandas.length ? lineList(bill.division !== null) : noOrders}`
-}
 
 const noOrders = html`
   <p class="flex h-full flex-col items-center justify-center gap-2 p-6 text-center opacity-75">

@@ -22,7 +22,7 @@ export const isEmpty = (bill: TableBill | null) => !bill?.comandas.length
 
 // ---------------------------------------------------------------- figures
 
-export function figures() {
+export function figures(isFree: boolean) {
   const bill = visit?.bill ?? null
   const due = dueNow(bill ?? (emptyBill as TableBill))
   const { net, tax } = taxOf(due.amount - due.tip)
@@ -36,7 +36,9 @@ export function figures() {
       </dl>
       <p class="text-right leading-none" aria-live="polite">
         <span class="text-sm font-medium">${labelOf(due, bill)}</span>
-        <output class="money block text-5xl">${formatPrice(due.amount)}</output>
+        <output class="money block text-5xl">
+          ${bill || isFree ? formatPrice(due.amount) : html`<span class="skeleton inline-block h-10 w-40"></span>`}
+        </output>
       </p>
     </div>`
 }
@@ -48,14 +50,14 @@ function labelOf({ pays }: Pick<Checkout, 'pays'>, bill: TableBill | null) {
 }
 
 const paidSummary = ({ pagado, pendiente }: TableBill) => html`
-  <dl class="flex flex-wrap justify-between gap-x-4 text-sm">
+  <dl class="flex justify-between text-center">
     ${[
       ['Total Consumido', pagado + pendiente],
       ['Ya Pagado', pagado],
       ['Pendiente', pendiente],
     ].map(
       ([words, amount]) =>
-        html`<div class="flex gap-1.5"><dt class="opacity-75">${words}</dt><dd class="money">${formatPrice(amount)}</dd></div>`,
+        html`<div><dt class="text-xs opacity-75">${words}</dt><dd class="money text-sm">${formatPrice(amount)}</dd></div>`,
     )}
   </dl>`
 
