@@ -36,7 +36,7 @@ import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal, resumePayments } from './payment/index.ts'
 import { openQuickAddMenu } from './quick-add/open.ts'
 import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
-import { checkAperturaCaja } from './register/session.ts'
+import { checkAperturaCaja, followRegisters } from './register/session.ts'
 import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
 import { followSync, printNewOrder } from './sync.ts'
@@ -116,6 +116,7 @@ async function init() {
   followChanges('cashier-panel-changes', 4000)
   followSync()
   followBookings()
+  followRegisters()
   afterDrawing(followOpenTable)
   resumePayments()
   setInterval(redraw, 1000) // the clock

@@ -33,6 +33,16 @@ create policy "cashiers close a till" on public.apertura_caja for update to zant
   using (local_id in (select access.restaurants_as('Cajero')));
 call private.feed('apertura_caja');
 
+/** A restaurant has one main register: the one that was last opened as such. */
+create function private.one_main_till() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.apertura_caja set es_principal = false
+  where local_id = new.local_id and activa and es_principal and id <> new.id;
+  return null;
+end $$;
+create trigger one_main_till after insert on public.apertura_caja
+  for each row when (new.es_principal) execute function private.one_main_till();
+
 create table public.caja_sesiones (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,

@@ -1,8 +1,14 @@
 /** What the buttons of the till's bars do with the register. */
 import { mostrarNotificacion } from '../notice.ts'
+import { openAperturaModal } from './opening.ts'
+import { cashSession } from './session.ts'
+
+export { abrirCajonMonedero } from './drawer.ts'
 
 const soon = (what: string) => () => mostrarNotificacion(`${what} todavía no está disponible`)
 
-export const handleCajaBtn = soon('El cierre de caja')
 export const openRetiradaModal = soon('La retirada')
-export const abrirCajonMonedero = soon('El cajón')
+const openCierreCajaModal = soon('El cierre de caja')
+
+/** Opens the register, or begins to close the open one. */
+export const handleCajaBtn = () => (cashSession.opening ? openCierreCajaModal() : openAperturaModal())
