@@ -15,6 +15,7 @@ import '../shared/update-detector.ts'
 import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
 import { appendPax, backspacePax, clearPax, setPax } from '../shared/dining-room/diners-pad.ts'
 import { orders, tables } from '../shared/dining-room/live.ts'
+import { leaveMenus } from '../shared/dining-room/set-menus/controls.ts'
 import { openDishOptions, splitDish } from '../shared/dining-room/set-menus/dish-options.ts'
 import {
   changeDish,
@@ -60,7 +61,7 @@ import { _toggleItemUrgente, deleteItemFromComanda, toggleItemServed } from './o
 import { settleCarts } from './order/settle.ts'
 import { openEspecialSheet } from './order/special-dish.ts'
 import { toggleOrderSummary } from './order/summary.ts'
-import { handleMenuClick, prevDmStep } from './set-menus/builder.ts'
+import { handleMenuClick } from './set-menus/builder.ts'
 import { choosePendingDessert } from './set-menus/later-dessert.ts'
 import { confirmDmSelectionModal, dmSendPase } from './set-menus/sending.ts'
 import { _debugVerifactuIncompleteMenusWaiter, _waiterResumeIncompleteMenu } from './set-menus/unfinished.ts'
@@ -91,7 +92,12 @@ publish({
   ...{ openPaymentTerminalModal, processTerminalPayment, confirmPaymentMethod },
 
   ...{ handleMenuClick, updateDmBatchSize: changeSize, selectMenuType: changeFormat },
-  ...{ dmGoToSlide: showCourse, prevDmStep, updateDmItemQty: changeDish, toggleDmRepeatMode: doubleDishes },
+  ...{
+    dmGoToSlide: showCourse,
+    prevDmStep: leaveMenus,
+    updateDmItemQty: changeDish,
+    toggleDmRepeatMode: doubleDishes,
+  },
   ...{ confirmDmSelectionModal, dmSendPase, choosePendingDessert },
   ...{ openProductPicker, selectProductFromPicker: takeProduct },
   ...{ openCrossModal: openOtherCourses, crossSelect: takeFromOtherCourse },

@@ -31,6 +31,8 @@ export interface MenuDish {
   producto_id?: string | null
   /** The name of a dish that is no product, or the title of a choice. */
   nombre_libre?: string | null
+  /** Its picture, in place of the product's. */
+  imagen_libre?: string | null
   suplemento?: number | null
   estacion_id?: string | null
   opciones_productos?: ProductChoice[] | null

@@ -1,5 +1,72 @@
-/** Putting set menus together at the till. */
-import { mostrarNotificacion } from '../notice.ts'
+/**
+ * Putting set menus together at the till: one course at a time, with all its dishes on the screen. The rules and the
+ * dialogs are in shared/dining-room/set-menus.
+ *
+ *   course.ts      the dishes of a course
+ *   sending.ts     into the cart, or whole courses straight to the kitchen
+ *   unfinished.ts  menus of a table that still lack courses
+ */
+import { html, nothing } from 'lit-html'
+import { offersHalf, openCourses } from '../../../domain/set-menus/index.ts'
+import {
+  courseTabs,
+  formatSwitch,
+  leaveMenus,
+  menuCount,
+  totalSoFar,
+} from '../../shared/dining-room/set-menus/controls.ts'
+import { openMenu } from '../../shared/dining-room/set-menus/open.ts'
+import type { Builder, MenuRun } from '../../shared/dining-room/set-menus/run.ts'
+import { iconButton } from '../../shared/icon.ts'
+import { dialogBox } from '../../shared/kit/index.ts'
+import { putMenu } from '../quick-add/cart.ts'
+import { page } from '../state.ts'
+import { selectedTable } from '../table-at-hand.ts'
+import { coursePanel } from './course.ts'
+import { cartOf, cashierDmConfirm } from './sending.ts'
 
-export const quickAddMenu = async (_menuId: string, _resume = false) =>
-  mostrarNotificacion('Los menús todavía no están disponibles')
+/** Opens the builder on a set menu. With `resume` it goes on with those that the table has begun, and sends at once. */
+export async function quickAddMenu(menuId: string, resume = false) {
+  const table = selectedTable()
+  if (!table) return
+  const guests = {
+    table,
+    cart: () => cartOf(table.id),
+    putInCart: putMenu,
+    areAtHand: () => page.tableId === table.id,
+    sendAtOnce: resume,
+  }
+  await openMenu(menuBuilder, menuId, guests, resume)
+}
+
+const screen = (run: MenuRun) =>
+  dialogBox(
+    {
+      title: run.composition.menu.nombre,
+      close: leaveMenus,
+      look: 'fixed inset-0 m-0 size-full max-h-none max-w-none bg-base-200 p-0',
+    },
+    html`<div class="flex size-full flex-col">
+      ${header(run)} ${courseTabs(run, 'h-14 px-4 text-base')}
+      ${openCourses(run.composition)
+        .slice(run.slide, run.slide + 1)
+        .map(course => coursePanel(run.composition, course))}
+      ${footer(run)}
+    </div>`,
+  )
+
+const menuBuilder: Builder = { draw: screen, pause: 0 }
+
+const header = ({ composition }: MenuRun) => html`
+  <header class="flex items-center gap-4 bg-base-100 py-2 pr-4 pl-2">
+    ${iconButton('close', 'Cerrar', leaveMenus, 'size-14 text-2xl')}
+    <h2 class="line-clamp-2 min-w-0 flex-1 text-xl leading-tight font-bold">${composition.menu.nombre}</h2>
+    ${offersHalf(composition) ? formatSwitch(composition, 'h-12 min-w-32 text-base') : nothing}
+    ${menuCount(composition, 'size-14 text-2xl')}
+  </header>`
+
+const footer = ({ composition, sending }: MenuRun) => html`
+  <footer class="flex items-center gap-4 border-t border-base-300 bg-base-100 px-4 py-3">
+    ${totalSoFar(composition, 'text-4xl')}
+    <button class="btn btn-primary btn-xl min-w-72" ?disabled=${sending} @click=${cashierDmConfirm}>AÑADIR MENÚ</button>
+  </footer>`

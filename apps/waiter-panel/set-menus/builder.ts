@@ -8,17 +8,22 @@
  *   unfinished.ts     menus of the table that still lack courses
  */
 import { html, nothing } from 'lit-html'
-import { type MenuHeader, missingDishes, offersHalf, priceSoFar } from '../../../domain/set-menus/index.ts'
-import { currency, formatPrice } from '../../shared/currency.ts'
+import { type MenuHeader, offersHalf } from '../../../domain/set-menus/index.ts'
 import { putMenu } from '../../shared/dining-room/cart-lines.ts'
-import { changeFormat, changeSize } from '../../shared/dining-room/set-menus/dishes.ts'
+import {
+  courseTabs,
+  formatSwitch,
+  leaveMenus,
+  menuCount,
+  totalSoFar,
+} from '../../shared/dining-room/set-menus/controls.ts'
 import { openMenu } from '../../shared/dining-room/set-menus/open.ts'
-import { type Builder, endRun, type MenuRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
+import type { Builder, MenuRun } from '../../shared/dining-room/set-menus/run.ts'
 import { iconButton } from '../../shared/icon.ts'
-import { dialogBox, less, more } from '../../shared/kit/index.ts'
+import { dialogBox } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
-import { courseSlides, courseTabs } from './courses.ts'
+import { courseSlides } from './courses.ts'
 import { confirmDmSelectionModal } from './sending.ts'
 
 // ---------------------------------------------------------------- handlers
@@ -36,24 +41,18 @@ export async function handleMenuClick(menuId: string, resume = false) {
   await openMenu(menuBuilder, menuId, guests, resume)
 }
 
-/** The cross, Escape and the phone's way back. Dishes that were chosen are not lost to a wrong tap. */
-export function prevDmStep() {
-  const picked = Object.values(menuRun()?.composition.picks ?? {}).some(picks => picks.length)
-  if (!picked || confirm('¿Salir sin añadir los platos elegidos?')) endRun()
-}
-
 // ---------------------------------------------------------------- the screen
 
 const screen = (run: MenuRun) =>
   dialogBox(
     {
       title: run.composition.menu.nombre,
-      close: prevDmStep,
+      close: leaveMenus,
       look: 'fixed inset-0 m-0 size-full max-h-none max-w-none bg-base-200 p-0',
     },
     html`<div class="size-full">
       <div class="mx-auto flex h-full max-w-2xl flex-col">
-        ${header(run)} ${courseTabs(run)} ${courseSlides(run)} ${footer(run)}
+        ${header(run)} ${run.receiver.waiting ? nothing : courseTabs(run)} ${courseSlides(run)} ${footer(run)}
       </div>
     </div>`,
   )
@@ -62,50 +61,20 @@ const screen = (run: MenuRun) =>
 export const menuBuilder: Builder = { draw: screen, pause: 500 }
 
 function header({ composition, receiver: { waiting } }: MenuRun) {
-  const { menu, size, most } = composition
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-3 pl-1">
-    ${iconButton('close', 'Cerrar', prevDmStep)}
+    ${iconButton('close', 'Cerrar', leaveMenus)}
     <h2 class="line-clamp-2 min-w-0 flex-1 leading-tight font-bold">
-      ${waiting ? 'Elegir Postre Pendiente' : menu.nombre}
+      ${waiting ? 'Elegir Postre Pendiente' : composition.menu.nombre}
     </h2>
-    ${
-      waiting
-        ? nothing
-        : html`<div class="flex items-center gap-1" role="group" aria-label="Cuántos menús">
-            ${less({ words: 'Un menú menos', take: () => changeSize(-1), closed: size <= 1 })}
-            <output class="money min-w-8 text-center text-2xl">${size}</output>
-            ${more({ words: 'Un menú más', take: () => changeSize(1), closed: size >= most })}
-          </div>`
-    }
+    ${waiting ? nothing : menuCount(composition)}
   </header>
-  ${offersHalf(composition) ? formatSwitch(composition.half) : nothing}`
+  ${offersHalf(composition) ? html`<div class="bg-base-100 px-3 pb-2">${formatSwitch(composition)}</div>` : nothing}`
 }
 
-const formatSwitch = (chosen: boolean) => html`
-  <div class="bg-base-100 px-3 pb-2">
-    <div class="tabs tabs-box bg-base-200 p-1" role="group" aria-label="Formato">
-      ${[false, true].map(
-        half => html`<button
-          class="tab flex-1 ${half === chosen ? 'tab-active font-semibold' : ''}"
-          aria-pressed=${half === chosen}
-          @click=${() => changeFormat(half)}
-        >${half ? '½ Menú' : 'Completo'}</button>`,
-      )}
-    </div>
-  </div>`
-
-function footer({ composition, sending }: MenuRun) {
-  const missing = missingDishes(composition)
-  return html`<footer
+const footer = ({ composition, sending }: MenuRun) => html`
+  <footer
     class="flex items-center gap-3 border-t border-base-300 bg-base-100 p-3 pb-[calc(.75rem+env(safe-area-inset-bottom))]"
   >
-    <p class="flex-1 leading-tight">
-      <small class="opacity-70">Total</small>
-      <b class="money text-2xl">${formatPrice(priceSoFar(composition, currency().decimals))}</b>
-      <small class="block ${missing ? 'opacity-70' : 'text-success'}">
-        ${missing ? `${missing === 1 ? 'Falta' : 'Faltan'} ${missing} ${missing === 1 ? 'plato' : 'platos'}` : 'Todo elegido'}
-      </small>
-    </p>
+    ${totalSoFar(composition)}
     <button class="btn btn-primary btn-lg" ?disabled=${sending} @click=${confirmDmSelectionModal}>AÑADIR</button>
   </footer>`
-}

@@ -8,15 +8,13 @@ import {
   isFull,
   type MenuCourse,
   type MenuDish,
-  pickedIn,
   picksOfDish,
-  quotaOf,
-  surchargeOf,
 } from '../../../domain/set-menus/index.ts'
-import { currency, formatPrice } from '../../shared/currency.ts'
+import { formatPrice } from '../../shared/currency.ts'
 import { picture } from '../../shared/dining-room/product-look.ts'
+import { courseTitle, doubling } from '../../shared/dining-room/set-menus/controls.ts'
 import { openDishOptions } from '../../shared/dining-room/set-menus/dish-options.ts'
-import { changeDish, doubleDishes, kindOf, taps } from '../../shared/dining-room/set-menus/dishes.ts'
+import { changeDish, kindOf, taps } from '../../shared/dining-room/set-menus/dishes.ts'
 import { productOf } from '../../shared/dining-room/set-menus/menus.ts'
 import { openOtherCourses } from '../../shared/dining-room/set-menus/other-courses.ts'
 import { unitsApart } from '../../shared/dining-room/set-menus/units-apart.ts'
@@ -26,19 +24,13 @@ import { less } from '../../shared/kit/index.ts'
 // ---------------------------------------------------------------- the course
 
 export function courseSlide(composition: Composition, course: MenuCourse, shown: boolean) {
-  const [picked, quota] = [pickedIn(composition, course.id), quotaOf(composition, course.id)]
   return html`<section
     class="h-full w-full shrink-0 overflow-y-auto overscroll-contain px-3 pb-4 ${shown ? 'course-arrives' : ''}"
     aria-label=${course.nombre}
     ?inert=${!shown}
   >
     <header class="flex min-h-14 items-center gap-2 py-1">
-      <div class="min-w-0 flex-1 leading-tight">
-        <h3 class="truncate text-lg font-bold">${course.nombre}</h3>
-        <p class="flex items-center gap-1 text-sm ${picked === quota ? 'text-success' : ''}">
-          ${picked === quota ? html`${icon('check')} Completo` : `Selecciona ${quota - picked} más`} (${picked}/${quota})
-        </p>
-      </div>
+      ${courseTitle(composition, course)}
       ${doubling(composition, course)}
     </header>
     <div class="grid grid-cols-2 gap-3">
@@ -56,20 +48,6 @@ export function courseSlide(composition: Composition, course: MenuCourse, shown:
     </div>
     ${unitsApart(composition, course)}
   </section>`
-}
-
-function doubling({ menu, half, doubled }: Composition, course: MenuCourse) {
-  const surcharge = surchargeOf(menu, course)
-  if (surcharge === undefined || half) return nothing
-  return html`<label class="btn rounded-full bg-base-100 px-4 font-medium">
-    <input
-      class="toggle toggle-sm toggle-primary"
-      type="checkbox"
-      .checked=${doubled.includes(course.id)}
-      @change=${({ target }: Event) => doubleDishes(course.id, (target as HTMLInputElement).checked)}
-    >
-    x2 +${surcharge}${currency().symbol}
-  </label>`
 }
 
 // ---------------------------------------------------------------- a dish

@@ -1,18 +1,10 @@
-/** The courses of the menus: tabs that tell how far each one is, and the courses themselves, side by side. */
+/** The courses of the menus, side by side. */
 import { html } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import {
-  formatCourses,
-  isFull,
-  type MenuCourse,
-  openCourses,
-  pickedIn,
-  quotaOf,
-} from '../../../domain/set-menus/index.ts'
+import { openCourses } from '../../../domain/set-menus/index.ts'
 import { type MenuRun, menuRun, showCourse } from '../../shared/dining-room/set-menus/run.ts'
 import { redraw } from '../../shared/draw.ts'
-import { icon } from '../../shared/icon.ts'
 import { courseSlide } from './course.ts'
 
 // ---------------------------------------------------------------- the swipe from course to course
@@ -72,40 +64,3 @@ export const courseSlides = (run: MenuRun) => html`
       </div>`,
     )}
   </main>`
-
-// ---------------------------------------------------------------- the tabs
-
-export function courseTabs({ composition, slide, receiver }: MenuRun) {
-  const open = openCourses(composition)
-  const done = formatCourses(composition).filter(course => !open.includes(course))
-  const tab = (course: MenuCourse, place: number) => {
-    const full = isFull(composition, course.id)
-    const look =
-      place === slide
-        ? 'border-accent bg-accent/15'
-        : full
-          ? 'border-success/40 bg-success/10'
-          : 'bg-base-100'
-    return html`<button
-      id="course-${course.id}"
-      class="btn shrink-0 grow gap-1 rounded-full border-2 px-2 text-[.8rem] font-medium ${look}"
-      role="tab"
-      aria-selected=${place === slide}
-      data-every-tap
-      @click=${() => showCourse(place)}
-    >
-      ${full ? icon('check', 'text-success') : html`<span class="status"></span>`}
-      <span class="max-w-32 truncate">${course.nombre}</span>
-      <span class="money opacity-70">${pickedIn(composition, course.id)}/${quotaOf(composition, course.id)}</span>
-    </button>`
-  }
-  return html`<nav
-    class="flex gap-1.5 overflow-x-auto px-3 py-2 [scrollbar-width:none]"
-    role="tablist"
-    aria-label="Pases"
-    ?hidden=${receiver.waiting !== undefined}
-  >
-    ${open.map(tab)}
-    ${done.map(({ nombre }) => html`<span class="flex max-w-36 shrink-0 items-center gap-1 px-2 text-sm opacity-70">${icon('check')} <span class="truncate">${nombre}</span></span>`)}
-  </nav>`
-}

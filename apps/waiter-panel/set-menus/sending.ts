@@ -17,7 +17,6 @@ import {
 } from '../../shared/dining-room/set-menus/run.ts'
 import { sendCourses } from '../../shared/dining-room/set-menus/send-courses.ts'
 import { redraw } from '../../shared/draw.ts'
-import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 
 /** "AÑADIR": every course of which something was chosen. */
@@ -54,9 +53,9 @@ export async function dmSendPase(courseId: string) {
   if (!course || run.sending) return
   if (!pickedIn(run.composition, courseId))
     return alert('Selecciona al menos un plato del pase para enviarlo')
-  const table = selectedTable()
-  if (!table) return alert('No hay mesa seleccionada')
-  const sent = await sendCourses(run, [course], table)
+  const { guests } = run.receiver
+  if (!guests) return alert('No hay mesa seleccionada')
+  const sent = await sendCourses(run, guests, [course])
   if ('error' in sent) return alert(`❌ Error al enviar: ${sent.error}`)
   if (sent.problem) alert(sent.problem)
   if (sent.isComplete) waiterToast('✓ Menú completo')

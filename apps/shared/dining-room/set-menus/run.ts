@@ -20,6 +20,8 @@ export interface Guests {
   putInCart: (menu: MenuHeader) => void
   /** Whoever serves them has not gone on to another table. */
   areAtHand: () => boolean
+  /** What is added to their cart is sent at once. */
+  sendAtOnce?: boolean
 }
 
 /** An app's screen for putting menus together. */

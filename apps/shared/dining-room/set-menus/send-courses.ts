@@ -13,11 +13,11 @@ import { redraw } from '../../draw.ts'
 import { idempotencyKey } from '../../idempotency-key.ts'
 import { differencesInWords, storeOrder } from '../../store-order.ts'
 import { _consumeUrgenteFlag, returnUrgentMark } from '../../urgent.ts'
-import { orders } from '../live.ts'
-import type { Order, Table } from '../records.ts'
+import { orders, tables } from '../live.ts'
+import type { Order } from '../records.ts'
 import { restaurant } from '../restaurant.ts'
 import { tellOthers } from '../sync.ts'
-import { changeRun, endRun, type MenuRun, menuRun } from './run.ts'
+import { changeRun, endRun, type Guests, type MenuRun, menuRun } from './run.ts'
 
 interface Sent {
   order: Order
@@ -30,10 +30,13 @@ interface Sent {
 /** Sends these courses of all menus as one order. Courses whose answer was lost are not stored twice. */
 export async function sendCourses(
   run: MenuRun,
+  { table: seated }: Guests,
   courses: MenuCourse[],
-  table: Table,
   datos_cliente?: NewRows['comandas']['datos_cliente'],
 ): Promise<Sent | { error: string }> {
+  const table = tables.get(seated.id) ?? seated
+  if (seated.sesion_actual_id && table.sesion_actual_id !== seated.sesion_actual_id)
+    return { error: 'Los clientes ya no están en la mesa' }
   const key = courses.map(({ id }) => run.keys.get(id)).find(Boolean) ?? idempotencyKey()
   for (const { id } of courses) run.keys.set(id, key)
   const urgente = _consumeUrgenteFlag()

@@ -1,0 +1,82 @@
+/** Full courses leave the builder: into the cart, or straight to the kitchen. */
+import {
+  fullCourses,
+  isComplete,
+  type MenuCourse,
+  markSent,
+  menusFor,
+  startedCourses,
+} from '../../../domain/set-menus/index.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import { endRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
+import { sendCourses } from '../../shared/dining-room/set-menus/send-courses.ts'
+import { confirmDelete } from '../../shared/kit/index.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { handleAutoPrint } from '../printing/auto-print.ts'
+import { cart } from '../quick-add/cart.ts'
+import { _resolveMesaPaxForInsert } from '../quick-add/diners.ts'
+import { confirmQuickAdd } from '../quick-add/send.ts'
+
+/** What has been picked for the guests who sit at a table now. */
+export function cartOf(tableId: string) {
+  const seating = tables.get(tableId)?.sesion_actual_id ?? null
+  return cart.tableId === tableId && (cart.seating ?? seating) === seating ? cart.lines : []
+}
+
+// ---------------------------------------------------------------- into the cart
+
+/** "AÑADIR MENÚ" */
+export async function cashierDmConfirm() {
+  const run = menuRun()
+  const guests = run?.receiver.guests
+  if (!guests) return
+  const courses = fullCourses(run.composition)
+  if (!courses.length) return mostrarNotificacion('Completa al menos un pase para añadir', 'error')
+  const begun = startedCourses(run.composition).filter(course => !courses.includes(course))
+  if (begun.length && !(await confirmDelete(leftOut(begun), '🍽️', 'Añadir'))) return
+  if (menuRun() !== run) return
+  for (const menu of menusFor(run.composition, courses)) guests.putInCart(menu)
+  const composition = markSent(
+    run.composition,
+    courses.map(({ id }) => id),
+  )
+  endRun()
+  if (!isComplete(composition))
+    mostrarNotificacion(`✓ ${courses.length} pase(s) añadido(s) al carrito`, 'success')
+  if (guests.sendAtOnce) await confirmQuickAdd()
+}
+
+const leftOut = (courses: MenuCourse[]) =>
+  `Faltan platos en ${named(courses, ' y ')}.\n¿Añadir solo los pases completos? Los demás platos elegidos se pierden.`
+
+const named = (courses: MenuCourse[], joint: string) => courses.map(({ nombre }) => nombre).join(joint)
+
+// ---------------------------------------------------------------- straight to the kitchen
+
+/** Sends those of these courses that are full as one order. */
+export async function cashierDmSendPases(courseIds: string | string[]) {
+  const run = menuRun()
+  const guests = run?.receiver.guests
+  if (!guests || run.sending) return
+  const full = fullCourses(run.composition)
+  const courses = [courseIds].flat().flatMap(id => full.find(course => course.id === id) ?? [])
+  if (!courses.length) return mostrarNotificacion('No hay pases completos para enviar', 'error')
+  run.sending = true
+  const comensales = await _resolveMesaPaxForInsert(guests.table)
+  run.sending = false
+  if (!comensales) return
+  const sent = await sendCourses(run, guests, courses, { comensales, creado_por: 'Caja' })
+  if ('error' in sent) return mostrarNotificacion(`❌ Error al enviar: ${sent.error}`, 'error')
+  handleAutoPrint(sent.order)
+  if (sent.problem) return alert(sent.problem)
+  const done = courses.length > 1 ? 'enviados' : 'enviado'
+  mostrarNotificacion(`✓ ${named(courses, ' + ')} ${done} a cocina`, 'success')
+  if (sent.isComplete) mostrarNotificacion('✓ Menú completo', 'success')
+}
+
+export const cashierDmSendPase = (courseId: string) => cashierDmSendPases(courseId)
+
+export function cashierDmSendReady() {
+  const run = menuRun()
+  if (run) return cashierDmSendPases(fullCourses(run.composition).map(({ id }) => id))
+}
