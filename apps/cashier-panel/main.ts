@@ -37,6 +37,13 @@ import { openMyPOSPayment, openSimplePayModal, resumePayments } from './payment/
 import { openQuickAddMenu } from './quick-add/open.ts'
 import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
 import { checkAperturaCaja, followRegisters } from './register/session.ts'
+import { quickAddMenu } from './set-menus/builder.ts'
+import { cashierDmSendPase, cashierDmSendPases, cashierDmSendReady } from './set-menus/sending.ts'
+import {
+  _cashierResumeIncompleteMenu,
+  _cashierShowIncompleteMenusPopup,
+  _debugVerifactuIncompleteMenus,
+} from './set-menus/unfinished.ts'
 import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
 import { followSync, printNewOrder } from './sync.ts'
@@ -83,6 +90,8 @@ publish({
   },
   ...{ applyDiscountPreset },
   ...{ switchSalon, crearMesaVirtual, _cashierAskPax },
+  ...{ quickAddMenu, cashierDmSendPase, cashierDmSendPases, cashierDmSendReady },
+  ...{ _cashierShowIncompleteMenusPopup, _cashierResumeIncompleteMenu, _debugVerifactuIncompleteMenus },
 })
 
 startDrawing(view)

@@ -65,7 +65,7 @@ function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) 
       data-every-tap
       @click=${() => taps[kind](course.id, dish.id)}
     >
-      ${picture({ imagen_url }, kind === 'choice' ? 'list' : 'restaurant', 'h-24 w-full')}
+      ${picture({ imagen_url }, kind === 'choice' ? 'list' : 'restaurant', 'h-28 w-full')}
       ${marks[kind] ? html`<span class="badge badge-sm absolute top-2 left-2">${marks[kind]}</span>` : nothing}
       <span class="flex w-full flex-1 flex-col justify-between gap-2 p-3 pl-4">
         <span class="leading-snug font-medium break-words">${name}${picks.some(pick => pick._nota) ? ' 📝' : ''}</span>

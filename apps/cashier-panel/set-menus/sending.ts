@@ -41,10 +41,17 @@ export async function cashierDmConfirm() {
     courses.map(({ id }) => id),
   )
   endRun()
-  if (!isComplete(composition))
+  if (guests.sendAtOnce) {
+    if (await confirmQuickAdd()) tellSent(courses)
+  } else if (!isComplete(composition))
     mostrarNotificacion(`✓ ${courses.length} pase(s) añadido(s) al carrito`, 'success')
-  if (guests.sendAtOnce) await confirmQuickAdd()
 }
+
+const tellSent = (courses: MenuCourse[]) =>
+  mostrarNotificacion(
+    `✓ ${named(courses, ' + ')} ${courses.length > 1 ? 'enviados' : 'enviado'} a cocina`,
+    'success',
+  )
 
 const leftOut = (courses: MenuCourse[]) =>
   `Faltan platos en ${named(courses, ' y ')}.\n¿Añadir solo los pases completos? Los demás platos elegidos se pierden.`
@@ -69,8 +76,7 @@ export async function cashierDmSendPases(courseIds: string | string[]) {
   if ('error' in sent) return mostrarNotificacion(`❌ Error al enviar: ${sent.error}`, 'error')
   handleAutoPrint(sent.order)
   if (sent.problem) return alert(sent.problem)
-  const done = courses.length > 1 ? 'enviados' : 'enviado'
-  mostrarNotificacion(`✓ ${named(courses, ' + ')} ${done} a cocina`, 'success')
+  tellSent(courses)
   if (sent.isComplete) mostrarNotificacion('✓ Menú completo', 'success')
 }
 

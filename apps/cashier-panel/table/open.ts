@@ -3,6 +3,7 @@ import { isWall } from '../../../domain/tables.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isRegisterOpen } from '../register/opening.ts'
+import { tellUnfinishedMenus } from '../set-menus/unfinished.ts'
 import { page } from '../state.ts'
 import { endVisit, startVisit } from './bill.ts'
 import { dinersAt } from './diners.ts'
@@ -26,6 +27,7 @@ export async function selectMesa(id: string) {
   proposeDivision(dinersAt(table))
   startVisit(table)
   redraw()
+  tellUnfinishedMenus(id)
 }
 
 export function closeTableOverlay() {
