@@ -4,7 +4,7 @@ import type { Service } from '../../backend/server/server.ts'
 import { sizes } from './browser.ts'
 import { enterPin } from './pin.ts'
 
-const pin = '1357'
+const pin = '8642'
 
 /** `restaurant` is that of `openRestaurant`. Each call is a till of its own; name a second one "Caja 2". */
 export async function openTill(browser: Browser, service: Service, restaurant: string, terminal = 'Caja 1') {

@@ -53,18 +53,21 @@ export const passButton = () =>
 
 const buttonWithList = (dishes: WaitingDish[]) => html`
   <button
-    class="btn relative h-15 w-full flex-col gap-1 px-0 text-xs font-medium ${dishes.length ? 'btn-warning animate-pulse' : 'btn-ghost'}"
+    class="bar-button ${dishes.length ? 'bg-warning text-warning-content' : 'hover:bg-white/10'}"
     title="Platos en el Pase"
     popovertarget="pass-list"
   >
-    ${icon('room_service')}Pase
-    ${dishes.length ? html`<span class="badge badge-neutral badge-sm absolute top-0.5 right-0.5">${dishes.length}</span>` : nothing}
+    <span class="relative">
+      ${icon('room_service', dishes.length ? 'animate-pulse' : '')}
+      ${dishes.length ? html`<span class="badge badge-neutral badge-sm absolute -top-2 left-4 px-1.5">${dishes.length}</span>` : nothing}
+    </span>
+    Pase
   </button>
   <section
     id="pass-list"
     popover
     aria-label="Platos en el Pase"
-    class="card fixed inset-auto top-20 left-20 m-0 max-h-[calc(100dvh-6rem)] w-104 overflow-y-auto border border-base-300 bg-base-100 text-base-content shadow-xl"
+    class="fixed inset-auto top-16 left-20 m-0 max-h-[calc(100dvh-5rem)] w-104 overflow-y-auto rounded-box border border-base-300 bg-base-100 text-base-content shadow-xl"
   >
     <h2 class="sticky top-0 z-1 flex items-center justify-between bg-base-100 px-4 py-3 text-lg font-bold">
       Platos en el Pase <span class="badge badge-warning">${dishes.length}</span>

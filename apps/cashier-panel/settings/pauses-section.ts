@@ -58,9 +58,10 @@ function bookings(slots: BlockedSlot[]) {
   const now = new Date(serviceTime()).toLocaleString('sv').slice(0, 16)
   const current = slots.filter(slot => isBloqueoReservaActive(slot, now))
   return service({
-    name: 'Reservas online 📅',
+    sign: '📅',
+    name: 'Reservas online',
     stopped: current.length ? `${current.length} franja(s) bloqueada(s)` : '',
-    button: html`<button class="btn btn-lg text-base" @click=${() => openBloqueoReservaForm(now.slice(0, 10))}>
+    button: html`<button class="btn btn-lg px-3 text-sm" @click=${() => openBloqueoReservaForm(now.slice(0, 10))}>
       + Bloquear franja
     </button>`,
     more: current.length
@@ -80,7 +81,8 @@ const blockedSlot = (slot: BlockedSlot) => html`
 function pausable(key: Service, label: string, sign: string, pause: ServicePause | undefined) {
   const paused = isPausaActive(pause, serviceTime())
   return service({
-    name: `${label} ${sign}`,
+    sign,
+    name: label,
     stopped: paused ? endOf(pause) : '',
     button: paused
       ? html`<button class="btn btn-success btn-soft btn-lg text-base" @click=${() => resume(key)}>
@@ -99,6 +101,7 @@ const endOf = (pause: ServicePause | undefined) =>
     : 'Pausa manual (reactiva tú)'
 
 interface Row {
+  sign: string
   name: string
   /** Why customers cannot use it now; empty while they can. */
   stopped: string
@@ -106,9 +109,10 @@ interface Row {
   more: unknown
 }
 
-const service = ({ name, stopped, button, more }: Row) => html`
+const service = ({ sign, name, stopped, button, more }: Row) => html`
   <article class="grid gap-2 rounded-box border p-3 ${stopped ? 'border-warning bg-warning/10' : 'border-base-300'}">
     <header class="flex items-center gap-3">
+      <span class="text-2xl" aria-hidden="true">${sign}</span>
       <div class="min-w-0 flex-1">
         <h4 class="font-medium">${name}</h4>
         <p class="text-sm">${stopped ? `⏸ ${stopped}` : '✓ Activo'}</p>
