@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { billLines, linesToPay } from './bill-lines.ts'
-import { deleteUnits } from './line-changes.ts'
+import { deleteUnits, inviteUnit } from './line-changes.ts'
 import type { OrderLine } from './order-line.ts'
 import type { SeenLine } from './seen-line.ts'
 
@@ -101,4 +101,29 @@ test('a set menu leaves the bill with its own dishes only, and what is paid stay
     undefined,
   ])
   expect(deleteUnits(placed, [wine])).toBeNull()
+})
+
+test('a gift costs nothing, whether it is one of several units or a whole set menu; the others keep their price', () => {
+  const menu = { parent_menu_id: 'a', precio_menu: 14 }
+  const placed = order(
+    '1',
+    line('Caña', 2, { cantidad: 3 }),
+    ofMenu('Sopa', 14, menu),
+    ofMenu('Pollo', 0, menu),
+  )
+  const [beer, , , soup] = billLines([placed]).map(each => each.seen as SeenLine)
+  const once = { ...placed, ...inviteUnit(placed, beer) }
+  expect(shown(billLines([once]))).toEqual([
+    ['Caña', 0],
+    ['Caña', 2],
+    ['Caña', 2],
+    ['Menú', 14, 'Sopa', 'Pollo'],
+  ])
+  const twice = { ...once, ...inviteUnit(once, soup) }
+  expect(twice.items.slice(2)).toMatchObject([{ precio_menu: 0 }, { precio_menu: 0 }])
+  // the one that is to be paid is taken off, though the gift stands where it stood
+  expect(deleteUnits(twice, [beer])?.changes.items.slice(0, 2)).toMatchObject([
+    { cantidad: 1, es_regalo: true },
+    { cantidad: 1 },
+  ])
 })

@@ -5,7 +5,8 @@ import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { _toggleItemUrgente, deleteFromSummary, inviteItem } from './line-changes.ts'
-import { billRows, pick, pickedOf, toggleItemSelection } from './picks.ts'
+import { lockedItems } from './locked-lines.ts'
+import { billRows, offered, pick, pickedOf, toggleItemSelection } from './picks.ts'
 import { type BillRow, isOpen } from './rows.ts'
 
 export const lineList = (isDivided: boolean) => html`
@@ -23,8 +24,10 @@ const isGift = ({ line }: BillRow) => line.seen?.line.es_regalo === true
 
 function openRow(row: BillRow, index: number, isDivided: boolean) {
   const { line, units } = row
-  const picked = pickedOf(row.key)
+  const picked = pickedOf(row)
   const several = units.length > 1
+  const colleague = row.places.map(place => lockedItems[place]).find(Boolean)
+  const free = offered(row).length
   return html`<li class="flex items-stretch ${picked ? 'bg-primary/10' : ''} ${isDivided ? 'opacity-60' : ''}">
     ${
       several
@@ -32,13 +35,14 @@ function openRow(row: BillRow, index: number, isDivided: boolean) {
             class="flex w-16 shrink-0 items-center pl-4"
             aria-label="Todas las unidades: ${line.name}"
             data-every-tap
-            @click=${() => pick(index, picked === units.length ? 0 : units.length)}
+            @click=${() => pick(index, picked === free ? 0 : free)}
           >${count(row, picked)}</button>`
         : nothing
     }
     <button
       class="flex min-h-14 min-w-0 flex-1 items-center py-1.5 text-left"
       aria-pressed=${picked > 0}
+      aria-disabled=${!free}
       data-every-tap
       @click=${() => toggleItemSelection(index)}
     >
@@ -46,6 +50,7 @@ function openRow(row: BillRow, index: number, isDivided: boolean) {
       <span class="min-w-0 flex-1 pr-3 leading-tight">
         <span class="line-clamp-2 text-lg leading-tight wrap-break-word">${line.name}</span>
         ${details(row)}
+        ${colleague ? html`<span class="badge badge-warning badge-sm">${icon('lock', 'text-xs')} Seleccionando: ${colleague}</span>` : nothing}
       </span>
       <span class="money text-lg ${isGift(row) ? 'text-success' : ''}">${formatPrice(row.amount)}</span>
     </button>

@@ -29,7 +29,7 @@ export function tablePanel() {
     aria-label="Mesa ${tableLabel(table)}"
     @pointerdown=${handDown}
   >
-    ${head(table)}
+    ${head(table, isFree)}
     <div class="min-h-0 flex-1 overflow-y-auto border-y border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!isCurrent}>
       ${bill?.comandas.length ? lineList(bill.division !== null) : bill || isFree ? noOrders : skeleton}
     </div>
@@ -45,14 +45,14 @@ const addFirst = html`
   <button class="btn btn-primary btn-xl" @click=${() => openQuickAddMenu()}>${icon('add')} Añadir productos</button>`
 
 /** A tap on the table's name changes the number of its diners. */
-function head(table: Table) {
+function head(table: Table, isFree: boolean) {
   const diners = dinersAt(table)
   const joined = visit?.bill?.comensales ?? 0
   return html`<header class="flex min-h-17 items-center gap-1 py-1.5 pr-2 pl-4">
     <div class="relative min-w-0 flex-1">
       <h2 class="line-clamp-2 text-2xl leading-tight font-bold wrap-break-word">Mesa ${tableLabel(table)}</h2>
       ${
-        table.estado === 'libre'
+        isFree
           ? html`<p class="text-sm text-success">Libre</p>`
           : html`<p class="flex items-center gap-3 text-sm">
               <button class="flex items-center gap-1 after:absolute after:-inset-y-2 after:inset-x-0" @click=${editCashierMesaPax}>
@@ -62,8 +62,14 @@ function head(table: Table) {
             </p>`
       }
     </div>
-    ${iconButton('print', 'Imprimir Ticket', printProforma, 'size-14')}
-    <button class="btn h-14 px-4" title="Añadir productos" aria-label="Añadir productos" @click=${openQuickAddMenu}>${icon('add')} Añadir</button>
+    ${
+      isFree
+        ? nothing
+        : html`${iconButton('print', 'Imprimir Ticket', printProforma, 'size-14')}
+            <button class="btn h-14 px-4" aria-label="Añadir productos" title="Añadir productos" @click=${openQuickAddMenu}>
+              ${icon('add')} Añadir
+            </button>`
+    }
     ${iconButton('close', 'VOLVER', closeTableOverlay, 'size-14')}
   </header>`
 }

@@ -7,19 +7,21 @@ import { derived } from '../../shared/derived.ts'
 import { redraw } from '../../shared/draw.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { onBill, visit } from './bill.ts'
-import { isOpen, rowsOf } from './rows.ts'
+import { lockedItems, tellPicked } from './locked-lines.ts'
+import { type BillRow, isOpen, rowsOf } from './rows.ts'
 
 export const billRows = derived(
   () => [visit?.bill],
   bill => (bill ? rowsOf(bill, currency().decimals) : []),
 )
 
-/** How many units of each row, by what the row is: the bill may change meanwhile. */
-const picked = new Map<string, number>()
+/** The places of the picked units, by what they are: the bill may change meanwhile. */
+const picked = new Map<string, number[]>()
 
-export const pickedOf = (key: string) => picked.get(key) ?? 0
+export const pickedOf = ({ key }: Pick<BillRow, 'key'>) => picked.get(key)?.length ?? 0
 
-export const pickedLines = () => billRows().flatMap(row => row.units.slice(0, pickedOf(row.key)))
+export const pickedLines = () =>
+  billRows().flatMap(row => row.units.filter((_, i) => picked.get(row.key)?.includes(row.places[i])))
 
 export const pickedAmount = () =>
   sumMoney(
@@ -29,16 +31,20 @@ export const pickedAmount = () =>
 
 export function clearPicks() {
   picked.clear()
-  redraw()
+  tell()
 }
 
 /** Each tap picks one more unit of the row; the tap after the last one leaves them all. */
 export function toggleItemSelection(index: number) {
   const row = billRows()[index]
   if (!row || !isOpen(row)) return
-  const units = pickedOf(row.key) + 1
-  pick(index, units > row.units.length ? 0 : units)
+  const units = pickedOf(row) + 1
+  pick(index, units > offered(row).length ? 0 : units)
 }
+
+/** The units that nobody else is picking. Who was first here keeps his. */
+export const offered = ({ key, places }: BillRow) =>
+  places.filter(place => picked.get(key)?.includes(place) || !lockedItems[place])
 
 export function pick(index: number, units: number) {
   const row = billRows()[index]
@@ -48,24 +54,39 @@ export function pick(index: number, units: number) {
       '⚠️ Hay una división por personas activa. No puedes seleccionar platos sueltos ahora. Termina de cobrar las partes o limpia la división.',
       'warning',
     )
-  if (units) picked.set(row.key, units)
+  hold(row, units)
+  tell()
+}
+
+/** Those that were held already come first. */
+function hold(row: BillRow, units: number) {
+  const before = picked.get(row.key) ?? []
+  const isHeld = (place: number) => before.includes(place)
+  const places = offered(row)
+  const now = [...places.filter(isHeld), ...places.filter(place => !isHeld(place))].slice(0, units)
+  if (now.length) picked.set(row.key, now)
   else picked.delete(row.key)
+}
+
+function tell() {
+  tellPicked([...picked.values()].flat())
   redraw()
 }
 
 /** What is no longer there is not picked, and the cashier hears of it: the amount on the screen has changed. */
 function letGo(before: TableBill | null, now: TableBill) {
-  if (!before || before.sesion_id !== now.sesion_id || now.division) return picked.clear()
-  const rows = billRows()
+  if (!picked.size) return
+  if (!before || before.sesion_id !== now.sesion_id || now.division) return clearPicks()
+  const rows = new Map(billRows().map(row => [row.key, row]))
   for (const { key, line } of rowsOf(before, currency().decimals)) {
-    const units = pickedOf(key)
-    const left = rows.find(row => row.key === key)?.units.length ?? 0
-    if (units <= left) continue
-    if (left) picked.set(key, left)
+    const units = pickedOf({ key })
+    const row = rows.get(key)
+    if (row) hold(row, units)
     else picked.delete(key)
-    if (unitsNamed(line.name, now) < unitsNamed(line.name, before))
+    if (pickedOf({ key }) < units && unitsNamed(line.name, now) < unitsNamed(line.name, before))
       mostrarNotificacion(`⚠️ ${line.name}: ya no está en la cuenta`, 'warning')
   }
+  tell()
 }
 onBill(letGo)
 

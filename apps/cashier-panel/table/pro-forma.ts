@@ -19,7 +19,7 @@ export const printProforma = () =>
     const { pays } = dueNow(bill)
     const lines =
       pays.kind === 'lines'
-        ? billRows().flatMap(row => onPaper(row, pickedOf(row.key)))
+        ? billRows().flatMap(row => onPaper(row, pickedOf(row)))
         : billRows().flatMap(row => onPaper(row, row.line.paid ? 0 : row.units.length))
     if (pays.kind !== 'lines' && bill.pagado_en_partes)
       lines.push({ ...line('Ya pagado en partes', -bill.pagado_en_partes), es_descuento: true })

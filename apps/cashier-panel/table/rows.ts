@@ -9,8 +9,9 @@ export interface BillRow {
   /** What it is, wherever it stands: a row is known again when the bill has changed. */
   key: string
   line: BillLine
-  /** One for each unit. */
+  /** One for each unit, and the places at which they stand in the whole bill: other screens name them by these. */
   units: BillLine[]
+  places: number[]
   amount: number
   options: string[]
   note: string
@@ -27,18 +28,23 @@ function keyOf({ kind, name, dishes, units, amount, paid, method, orderIds, seen
 
 /** In the order in which they were sent. */
 export function rowsOf({ comandas, descuento }: TableBill, decimals = 2): BillRow[] {
-  const byKey = groupBy(billLines(comandas, descuento, decimals), keyOf)
-  return [...byKey].map(([key, units]) => ({
-    key,
-    line: units[0],
-    units,
-    amount: sumMoney(
-      units.map(unit => unit.amount),
-      decimals,
-    ),
-    options: units[0].seen ? optionNames(units[0].seen.line) : [],
-    note: units[0].seen ? noteOf(units[0].seen.line) : '',
-  }))
+  const lines = billLines(comandas, descuento, decimals).map((unit, place) => ({ unit, place }))
+  return [...groupBy(lines, ({ unit }) => keyOf(unit))].map(([key, group]) => {
+    const units = group.map(({ unit }) => unit)
+    const [line] = units
+    return {
+      key,
+      line,
+      units,
+      places: group.map(({ place }) => place),
+      amount: sumMoney(
+        units.map(unit => unit.amount),
+        decimals,
+      ),
+      options: line.seen ? optionNames(line.seen.line) : [],
+      note: line.seen ? noteOf(line.seen.line) : '',
+    }
+  })
 }
 
 /** Discounts and what has been paid stay as they are. */

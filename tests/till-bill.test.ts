@@ -1,0 +1,133 @@
+/** The bill of a table at the till: picked, deleted, given away and divided, with a second till at the same table. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { OrderLine } from '../domain/orders/order-line.ts'
+import { openBrowser } from './support/browser.ts'
+import { sendOrder } from './support/kitchen.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let one: Page
+let two: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  const restaurant = await openRestaurant(service)
+  await sql('update mesas set pos_x = 120 * numero_mesa::integer, pos_y = 100')
+  one = await openTill(browser, service, restaurant)
+  two = await openTill(browser, service, restaurant, 'Caja 2')
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+/** Each test has a table of its own. */
+let table = 0
+beforeEach(() => {
+  table++
+})
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+
+const order = (...items: OrderLine[]) => sendOrder(service, String(table), items)
+
+async function open(till: Page) {
+  await till.getByRole('button', { name: `Mesa ${table},` }).tap()
+  const panel = till.getByRole('complementary', { name: `Mesa ${table}` })
+  await panel.waitFor()
+  return {
+    panel,
+    press: (name: string | RegExp) =>
+      panel.getByRole('button', { name, exact: typeof name === 'string' }).tap(),
+    /** The large amount. */
+    amount: (amount: string) => panel.locator('output.money').getByText(amount, { exact: true }).waitFor(),
+  }
+}
+
+async function payByCard(till: Page, press: (name: string) => Promise<void>) {
+  await press('Tarjeta')
+  await till.getByRole('dialog').getByRole('button', { name: 'Cobrar' }).tap()
+  await till.getByText('Pago registrado correctamente').waitFor()
+}
+
+test('a bill in three parts is taken up by the second till, and what was ordered in between stays to be paid', async () => {
+  await order({ nombre: 'Paella', precio_unitario: 20, cantidad: 2 })
+  const first = await open(one)
+  await first.amount('40.00€')
+  await first.press('Dividir')
+  await first.press('Una persona más')
+  await first.press('DIVIDIR')
+  await first.amount('13.34€')
+  await payByCard(one, first.press)
+  await order({ nombre: 'Café', precio_unitario: 2 })
+
+  const second = await open(two)
+  await two.getByText('División guardada restaurada — siguiente: 13.33€').waitFor()
+  await second.panel.getByRole('button', { name: 'PAGADO 13.34€' }).waitFor()
+  await second.press('3/3 13.33€')
+  await payByCard(two, second.press)
+  // the first till shows the same table all the time
+  await first.panel.getByRole('button', { name: 'PAGADO 13.33€' }).waitFor()
+  await payByCard(one, first.press)
+
+  await second.amount('2.00€')
+  await payByCard(two, second.press)
+  await first.panel.getByText('La mesa ha quedado libre').waitFor()
+  expect(await sql('select sum(importe)::float as taken from pagos')).toEqual([{ taken: 42 }])
+})
+
+test('what is picked stays picked while others change the bill, and what is gone is told', async () => {
+  const id = await order(
+    { nombre: 'Pan', precio_unitario: 1 },
+    { nombre: 'Caña', precio_unitario: 3, cantidad: 3 },
+    { nombre: 'Tarta', precio_unitario: 6 },
+  )
+  const [first, second] = [await open(one), await open(two)]
+  await first.press(/^Caña/)
+  await first.press(/^Caña/)
+  await first.press(/Tarta 6/)
+  await first.amount('12.00€')
+  await second.panel.getByText('Seleccionando: Carla').first().waitFor()
+
+  await second.press('Más opciones: Pan')
+  await two.getByRole('button', { name: 'Borrar Producto' }).tap()
+  await two.getByRole('button', { name: 'Borrar', exact: true }).tap()
+  await first.panel.getByText('Pan').waitFor({ state: 'detached' })
+  await first.amount('12.00€')
+
+  await second.press('Más opciones: Tarta')
+  await two.getByRole('button', { name: 'Borrar Producto' }).tap()
+  await two.getByRole('button', { name: 'Borrar', exact: true }).tap()
+  await one.getByText('Tarta: ya no está en la cuenta').waitFor()
+  await first.amount('6.00€')
+
+  await first.press('Borrar (2)')
+  await one.getByRole('button', { name: 'Borrar seleccionados' }).tap()
+  await first.amount('3.00€')
+  expect(await sql(`select total::float, items from comandas where id = '${id}'`)).toMatchObject([
+    {
+      total: 3,
+      items: [{ estado_item: 'cancelado' }, { nombre: 'Caña', cantidad: 1 }, { estado_item: 'cancelado' }],
+    },
+  ])
+})
+
+test('a unit on the house stays on the bill without a price, and in the kitchen as it was', async () => {
+  const id = await order({ nombre: 'Flan', precio_unitario: 4, cantidad: 2, estado_item: 'en_pase' })
+  const { press, amount, panel } = await open(one)
+  await press('Más opciones: Flan')
+  await one.getByRole('button', { name: 'Invitar Producto' }).tap()
+  await one.getByRole('button', { name: 'Invitar', exact: true }).tap()
+  await panel.getByText('INVITACIÓN').waitFor()
+  await press('Descuento')
+  await press('10%')
+  await amount('3.60€')
+  await payByCard(one, press)
+  const [{ items }] = await sql<{ items: OrderLine[] }>(`select items from comandas where id = '${id}'`)
+  expect(items).toMatchObject([
+    { nombre: 'Flan', cantidad: 1, precio_unitario: 0, es_regalo: true, estado_item: 'en_pase' },
+    { nombre: 'Flan', cantidad: 1, precio_unitario: 4, estado_item: 'en_pase' },
+    { nombre: 'Descuento: -10%', precio_unitario: -0.4 },
+  ])
+})
