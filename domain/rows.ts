@@ -128,6 +128,20 @@ export interface Rows {
     ultima_takeaway: string | null
     no_show_count: number
   }
+  cobros_datafono: {
+    id: string
+    local_id: string
+    mesa_id: string | null
+    importe: number
+    cobro: unknown
+    referencia: string
+    estado: string
+    motivo: string | null
+    autorizacion: string | null
+    transaccion: string | null
+    pago_id: string | null
+    creado_el: string
+  }
   comandas: {
     id: string
     local_id: string
@@ -723,6 +737,7 @@ export interface NewRows {
     tags?: string[]
     acepta_marketing?: boolean
   }
+  cobros_datafono: Record<string, never>
   comandas: {
     id?: string
     local_id: string
@@ -1083,6 +1098,7 @@ export interface Changes {
     tags?: string[]
     acepta_marketing?: boolean
   }
+  cobros_datafono: Record<string, never>
   comandas: {
     tipo?: string
     estado?: string

@@ -91,7 +91,10 @@ const settings = {
       show_logo: true,
       show_qr: true,
     },
-    integraciones: { cash_enabled: true, bank_enabled: true },
+    integraciones: {
+      ...{ cash_enabled: true, bank_enabled: true },
+      ...{ mypos_enabled: true, mypos_tid: '80000001', mypos_wallet: '40000001', mypos_api_user: 'prueba' },
+    },
   },
 }
 

@@ -74,18 +74,15 @@ create function private.stamp_of(payment public.pagos) returns jsonb
       where key in ('metodo_pago', 'pagado_el', 'pagado_en', 'cobrado_por_terminal', 'cobrado_por_device'))
 $$;
 
--- ---------------------------------------------------------------- what the pages call
-
 /**
  * Charges a whole table: registers the payment, marks its orders paid and frees the table, all or nothing.
  * `p_comandas` and `p_importe` are what the screen showed. `p_descuento_pct` comes off what is due, on top of the
  * table's own discount. A tip (`p_propina`) is kept with the payment and is no part of its amount.
  */
-create function public.rpc_cobrar_mesa(
+create function private.charge_table(
   p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text,
-  p_idempotency_key text, p_terminal text default null, p_device text default null,
-  p_descuento_pct numeric default null, p_propina numeric default null
-) returns public.pagos language plpgsql security definer set search_path = '' as $$
+  p_idempotency_key text, p_terminal text, p_device text, p_descuento_pct numeric, p_propina numeric
+) returns public.pagos language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
   payment public.pagos;
@@ -93,7 +90,6 @@ declare
   typed numeric;
   reason text;
 begin
-  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero', 'Camarero');
   payment := private.table_payment('completo', p_mesa_id, p_sesion_id, p_importe, p_metodo_pago, p_idempotency_key,
     p_terminal, p_device);
   if payment.id is not null then
@@ -130,6 +126,18 @@ begin
   perform private.settle(bill.orders, payment, bill.parts + payment.importe, reason);
   perform private.free_table(p_mesa_id);
   return payment;
+end $$;
+
+/** What the pages call. */
+create function public.rpc_cobrar_mesa(
+  p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text,
+  p_idempotency_key text, p_terminal text default null, p_device text default null,
+  p_descuento_pct numeric default null, p_propina numeric default null
+) returns public.pagos language plpgsql security definer set search_path = '' as $$
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero', 'Camarero');
+  return private.charge_table(p_mesa_id, p_sesion_id, p_comandas, p_importe, p_metodo_pago, p_idempotency_key,
+    p_terminal, p_device, p_descuento_pct, p_propina);
 end $$;
 
 grant execute on function public.rpc_cobrar_mesa to zantivo_account, zantivo_staff;

@@ -57,10 +57,10 @@ end $$;
  * [{"comanda_id", "position", "line", "unidades"}]. Any dish of a set menu stands for the whole menu, also for its dishes
  * in other orders. When nothing is left to pay, the table is free.
  */
-create function public.rpc_cobrar_lineas(
+create function private.charge_lines(
   p_mesa_id uuid, p_sesion_id uuid, p_lineas jsonb, p_importe numeric, p_metodo_pago text, p_idempotency_key text,
-  p_terminal text default null, p_device text default null
-) returns jsonb language plpgsql security definer set search_path = '' as $$
+  p_terminal text, p_device text
+) returns jsonb language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
   payment public.pagos;
@@ -73,7 +73,6 @@ declare
   menus text[];
   orders uuid[];
 begin
-  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
   payment := private.table_payment('parcial_por_items', p_mesa_id, p_sesion_id, p_importe, p_metodo_pago,
     p_idempotency_key, p_terminal, p_device);
   if payment.id is not null then
@@ -149,10 +148,10 @@ end $$;
  * Charges one part of a divided bill. The last one settles the orders that were divided, and frees the table unless
  * something was ordered since.
  */
-create function public.rpc_cobrar_parte(
+create function private.charge_part(
   p_mesa_id uuid, p_sesion_id uuid, p_division uuid, p_parte integer, p_importe numeric, p_metodo_pago text,
-  p_idempotency_key text, p_terminal text default null, p_device text default null
-) returns jsonb language plpgsql security definer set search_path = '' as $$
+  p_idempotency_key text, p_terminal text, p_device text
+) returns jsonb language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
   payment public.pagos;
@@ -160,7 +159,6 @@ declare
   divided uuid[];
   place text;
 begin
-  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
   payment := private.table_payment('parcial_por_partes', p_mesa_id, p_sesion_id, p_importe, p_metodo_pago,
     p_idempotency_key, p_terminal, p_device);
   if payment.id is not null then
@@ -196,6 +194,28 @@ begin
     update public.mesas set split_config = split_config where id = p_mesa_id;
   end if;
   return private.partial_payment(payment.id);
+end $$;
+
+-- ---------------------------------------------------------------- what the pages call
+
+create function public.rpc_cobrar_lineas(
+  p_mesa_id uuid, p_sesion_id uuid, p_lineas jsonb, p_importe numeric, p_metodo_pago text, p_idempotency_key text,
+  p_terminal text default null, p_device text default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  return private.charge_lines(p_mesa_id, p_sesion_id, p_lineas, p_importe, p_metodo_pago, p_idempotency_key,
+    p_terminal, p_device);
+end $$;
+
+create function public.rpc_cobrar_parte(
+  p_mesa_id uuid, p_sesion_id uuid, p_division uuid, p_parte integer, p_importe numeric, p_metodo_pago text,
+  p_idempotency_key text, p_terminal text default null, p_device text default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  return private.charge_part(p_mesa_id, p_sesion_id, p_division, p_parte, p_importe, p_metodo_pago, p_idempotency_key,
+    p_terminal, p_device);
 end $$;
 
 grant execute on function public.rpc_cobrar_lineas, public.rpc_cobrar_parte to zantivo_account, zantivo_staff;

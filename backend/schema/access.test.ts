@@ -288,6 +288,7 @@ describe.each([
       ...guests,
       'comandas',
       'pagos',
+      'cobros_datafono',
       'pending_table_payments',
       'tickets_fiscales',
     ].concat(

@@ -1,6 +1,7 @@
 /** What every part of the backend stands on, handed to each as it is registered. */
 import { isIPv6 } from 'node:net'
 import type { FastifyRequest } from 'fastify'
+import type { CardDesk } from '../outside/card-terminal-desk.ts'
 import type { Mailer } from '../outside/mail.ts'
 import type { Caller, Database } from './database/index.ts'
 import type { Settings } from './settings.ts'
@@ -11,6 +12,7 @@ export interface Ground {
   db: Database
   tokens: Tokens
   mail: Mailer
+  cards: CardDesk
 }
 
 const callers = new WeakMap<FastifyRequest, Promise<Caller>>()

@@ -1,6 +1,8 @@
 /** Puts the service together: the database, the backend's addresses and the site, on one port. */
 import fastify, { type FastifyInstance } from 'fastify'
 import { fillDemo } from '../demo/index.ts'
+import { openCardTerminal } from '../outside/card-terminal.ts'
+import { openCardDesk } from '../outside/card-terminal-desk.ts'
 import { openMailer } from '../outside/mail.ts'
 import trialPrinters from '../outside/printer.ts'
 import { strangersChange } from './database/index.ts'
@@ -31,7 +33,9 @@ const longestBody = 12 * 1024 * 1024
 export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
   const db = await openDatabase(settings, dev)
   if (settings.demo) await fillDemo(db)
-  const ground: Ground = { settings, db, tokens: await openTokens(db), mail: openMailer(settings) }
+  const terminal = openCardTerminal(settings)
+  const cards = openCardDesk(db, terminal)
+  const ground: Ground = { settings, db, tokens: await openTokens(db), mail: openMailer(settings), cards }
   const app: FastifyInstance = fastify({
     bodyLimit: longestBody,
     // a picture over a slow network; whoever never ends a request does not keep its connection
@@ -49,10 +53,15 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     const { code, message, details, hint } = known
     return reply.status(known.status).send({ code, message, details, hint })
   })
-  app.addHook('onClose', () => db.close())
+  app.addHook('onClose', () => {
+    cards.close()
+    return db.close()
+  })
   boundTraffic(app, ground, longestBody)
   readJson(app)
+  if (terminal?.page) await app.register(terminal.page, { prefix: '/datafono/cobros' })
   await register(app, ground, dev)
+  await cards.resume()
   const heard = await app.listen({ port: settings.port, host: '0.0.0.0' }).catch(async error => {
     await app.close()
     throw asPortError(error, settings.port)

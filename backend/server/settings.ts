@@ -29,6 +29,11 @@ export interface Settings {
    * `/impresoras` to whoever opens it; 0 leaves them out. Without it they come and go with DEMO.
    */
   trialPrinters: boolean
+  /**
+   * CARD_TERMINAL_URL and CARD_TERMINAL_KEY: the service that drives the restaurants' card terminals, and our key there.
+   * Without them a trial terminal stands beside the trial printers; its guest is whoever opens the page `/datafono`.
+   */
+  cardService: CardService | null
   /** SITE_URL: the address under which people reach the service, for links in mails and on tickets. */
   siteUrl: string
   /** MAIL_URL: the mail server, smtp://user:password@host:port. Without it mails are kept in DATA_DIR/mail. */
@@ -43,6 +48,11 @@ export interface Settings {
   google: GoogleClient | 'stand-in' | null
   /** DEBUG_CONSOLE: 1 lets `?debug=1` in a page's address open a console on that device, for looking into its troubles. */
   debugConsole: boolean
+}
+
+export interface CardService {
+  url: string
+  key: string
 }
 
 export interface GoogleClient {
@@ -65,6 +75,7 @@ export function readSettings(given: Record<string, string | undefined> = process
     demo: oneOf(given, 'DEMO', ['1', '0']) === '1',
     trialPrinters:
       (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
+    cardService: cardService(given),
     siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
     mailFrom: given.MAIL_FROM || 'Zantivo <no-reply@localhost>',
@@ -103,6 +114,14 @@ function address(given: Given, name: string, protocols: string[]) {
   throw new SettingsError(
     `${name}: no es una dirección que empiece por ${protocols.map(p => `${p}//`).join(' o ')}.`,
   )
+}
+
+function cardService(given: Given) {
+  const url = address(given, 'CARD_TERMINAL_URL', ['http:', 'https:'])
+  const key = given.CARD_TERMINAL_KEY
+  if (!url && !key) return null
+  if (!url || !key) throw new SettingsError('CARD_TERMINAL_URL y CARD_TERMINAL_KEY van juntos: falta uno.')
+  return { url, key }
 }
 
 function googleStandIn(given: Given, siteUrl: string) {

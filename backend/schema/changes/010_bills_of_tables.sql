@@ -3,3 +3,23 @@
 alter table public.comandas
   add impresion_dudosa boolean not null default false,
   add impresa_en text[] not null default '{}';
+
+-- Cards are charged on the restaurant's terminal.
+create table public.cobros_datafono (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  mesa_id uuid references public.mesas on delete set null,
+  importe numeric not null check (importe > 0),
+  cobro jsonb not null,
+  referencia text not null unique,
+  estado text not null default 'pendiente'
+    check (estado in ('pendiente', 'rechazado', 'descartado', 'registrado', 'por_devolver', 'devuelto')),
+  motivo text,
+  autorizacion text,
+  transaccion text,
+  pago_id uuid references public.pagos on delete set null,
+  creado_el timestamptz not null default now()
+);
+create index on public.cobros_datafono (local_id) where estado = 'por_devolver';
+create index on public.cobros_datafono (creado_el) where estado in ('pendiente', 'descartado');
+create unique index one_card_at_a_table on public.cobros_datafono (mesa_id) where estado = 'pendiente';

@@ -1,0 +1,68 @@
+/** Charges a table's bill on the restaurant's card terminal, and registers the payment as soon as the terminal approves it. */
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+interface Asked {
+  /**
+   * "purchase" charges the card; repeated with the same id it says how that stands. "discard": the cashier saw on the
+   * terminal that nothing was charged. "returned": what nobody owed has been given back.
+   */
+  action?: 'purchase' | 'discard' | 'returned'
+  id?: string
+  /** The payment, as the database's functions for charging tables take it. */
+  payment?: { p_mesa_id?: string }
+}
+
+interface Shop {
+  currency: string | null
+  card: { mypos_enabled?: boolean; mypos_tid?: string; mypos_wallet?: string; mypos_api_user?: string } | null
+}
+
+const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller, { db, cards }) => {
+  if (action === 'discard' || action === 'returned') {
+    const [before, after] = action === 'discard' ? ['pendiente', 'descartado'] : ['por_devolver', 'devuelto']
+    // whoever may not see it changes nothing
+    const [seen] = await db.as(caller, query =>
+      query<{ id: string }>('select id::text from cobros_datafono where id = $1::text::uuid', [id ?? null]),
+    )
+    if (!seen) throw new RequestError(404, 'not_found', 'No hay ningún cobro así en el datáfono.')
+    await db.withAllRights(query =>
+      query('update cobros_datafono set estado = $3 where id = $1::text::uuid and estado = $2', [
+        seen.id,
+        before,
+        after,
+      ]),
+    )
+    return { success: true }
+  }
+  if (action !== 'purchase' || !id || !payment)
+    throw new RequestError(400, 'not_understood', 'Falta decir qué se cobra.')
+
+  const [shop] = await db.as(caller, query =>
+    query<Shop>(
+      `select config_fiscal ->> 'moneda_codigo' as currency, config_impresoras -> 'integraciones' as card
+       from locales where id = (select local_id from mesas where id = $1::text::uuid)
+         and id in (select access.restaurants_as('Cajero'))`,
+      [payment.p_mesa_id ?? null],
+    ),
+  )
+  if (!shop) throw new RequestError(403, '42501', 'No tienes permiso para cobrar en esta mesa.')
+  const { mypos_enabled, mypos_tid: tid, mypos_wallet: storeId, mypos_api_user: apiUser } = shop.card ?? {}
+  if (mypos_enabled !== true || !tid || !storeId || !apiUser)
+    throw new RequestError(400, 'no_terminal', 'Terminal no configurado.')
+
+  const charge = await cards.charge(id, payment, { currency: shop.currency || 'EUR', tid, storeId, apiUser })
+  return {
+    success: charge.estado === 'registrado',
+    pending: charge.estado === 'pendiente',
+    /** Charged, but the table did not owe it any more. */
+    refund: charge.estado === 'por_devolver' || charge.estado === 'devuelto',
+    error: charge.motivo,
+    authCode: charge.autorizacion,
+    transactionId: charge.transaccion,
+    simulated: cards.isTrial,
+    registered: charge.cobro,
+  }
+}
+
+export default myposPayment
