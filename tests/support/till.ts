@@ -20,6 +20,12 @@ export async function openTill(browser: Browser, service: Service, restaurant: s
       on conflict do nothing`,
       [restaurant, terminal],
     )
+    // side by side on the floor plan
+    await query(
+      `update mesas set pos_x = 120 * substring(numero_mesa from '\\d+')::integer, pos_y = 0
+      where local_id = $1::text::uuid and pos_x is null`,
+      [restaurant],
+    )
   })
   const context = await browser.newContext({ viewport: sizes.till, hasTouch: true })
   context.setDefaultTimeout(20_000)

@@ -33,9 +33,9 @@ export const callNotices = () => {
   if (!calling.length) return nothing
   return html`<div class="absolute top-3 right-3 z-10 grid gap-2">
     ${calling.map(
-      table => html`<div class="call-notice flex items-center gap-3 rounded-box bg-warning py-2 pr-1 pl-4 text-warning-content shadow-lg" role="alert">
+      table => html`<div class="flex items-center gap-3 rounded-box bg-warning py-2 pr-1 pl-4 text-warning-content shadow-lg" role="alert">
         <button class="flex items-center gap-3 text-left leading-tight" @click=${() => switchSalon(table.salon_id)}>
-          <span class="text-2xl" aria-hidden="true">🔔</span>
+          <span class="bell-swing text-2xl" aria-hidden="true">🔔</span>
           <span>Llamada de mesa<b class="block font-display text-2xl">Mesa ${tableLabel(table)}</b></span>
         </button>
         ${iconButton('close', 'Cerrar', () => dismiss(table.id))}

@@ -45,7 +45,7 @@ export function tableTile(tile: Tile & { isOpen: boolean }, { look = '', box = '
       <span class=${state === 'free' ? 'opacity-70' : 'money'}>${lines[0]}</span>
       <small class="table-more opacity-70">${lines[1]}</small>
       <span class="table-marks absolute -top-2.5 -right-2 flex gap-1">
-        ${state === 'calling' ? html`<span class="badge badge-warning px-1">${icon('notifications_active', 'text-lg/none')}</span>` : nothing}
+        ${state === 'calling' ? html`<span class="badge badge-warning px-1">${icon('notifications_active', 'bell-swing text-lg/none')}</span>` : nothing}
         ${tile.discounted ? html`<span class="badge badge-secondary badge-sm px-1.5" title="Descuento">%</span>` : nothing}
         ${tile.dessertPending ? html`<span class="badge badge-sm px-1" title="Postre pendiente">⏳</span>` : nothing}
       </span>

@@ -213,6 +213,32 @@ test("tills hear their staff; of a guest they hear only that something is new at
   errors.mockRestore()
 })
 
+test('who has a table open hears of its bill, and guests cannot tell of a payment', async () => {
+  const table = await aTable()
+  const name = `mesa_eventos:${table.id}`
+  const heard: unknown[] = []
+  const follow = async (who: string, caller: Caller) => {
+    const channel = (await page(caller)).channel(name)
+    for (const event of ['sync_table_status', 'table_settled'])
+      channel.onBroadcast(event, payload => heard.push([who, event, payload]))
+    await joined(channel)
+    return channel
+  }
+  const till = await follow('till', waiter)
+  const guest = await follow('guest', { ...nobody, tableToken: table.token })
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
+  guest.send('table_settled', { mesa_id: table.id })
+  guest.send('sync_table_status', { mesa_id: 'another', payment_data: { amount: 90, user: 'Ana' } })
+  const ofGuest = { mesa_id: table.id, payment_data: { amount: 0, user: 'Ana', type: 'new_order' } }
+  await vi.waitFor(() => expect(heard).toEqual([['till', 'sync_table_status', ofGuest]]))
+  till.send('table_settled', { mesa_id: table.id })
+  await vi.waitFor(() => expect(heard.slice(1)).toEqual([['guest', 'table_settled', { mesa_id: table.id }]]))
+  expect(await joined((await page({ ...nobody, tableToken: (await aTable()).token })).channel(name))).toMatch(
+    'No tienes acceso',
+  )
+  errors.mockRestore()
+})
+
 test('the people at a table see who comes, changes and goes', async () => {
   const table = await aTable()
   const seen: string[] = []

@@ -1,0 +1,93 @@
+/** The floor of the till, while other tills and handsets change it. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { openRestaurant, openWaiterPage } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+let tills: Page[]
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openRestaurant(service)
+  tills = [
+    await openTill(browser, service, restaurant),
+    await openTill(browser, service, restaurant, 'Caja 2'),
+  ]
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const tile = (till: Page, number: string, state: string) =>
+  till.getByRole('button', { name: new RegExp(`^Mesa ${number}, ${state}`) })
+
+/** On every till, within a moment. */
+const allSee = (number: string, state: string) =>
+  Promise.all(tills.map(till => tile(till, number, state).waitFor({ timeout: 3000 })))
+
+test('two tills see what a handset, the guests and each of them do to a table', async () => {
+  const handset = await openWaiterPage(browser, service, restaurant)
+  await handset.getByRole('button', { name: /^2 libre/ }).click()
+  await handset.getByRole('button', { name: '4 comensales' }).click()
+  await handset.getByRole('button', { name: 'ABRIR MESA' }).click()
+  await allSee('2', 'ocupada, 0.00€')
+
+  const [one, other] = tills
+  await sql(`update mesas set llamada_camarero = true where numero_mesa = '2'`)
+  await allSee('2', 'llama')
+  for (const till of tills) await till.getByRole('alert').getByText('Mesa 2').waitFor()
+  await tile(one, '2', 'llama').click()
+  await allSee('2', 'ocupada')
+  // the call is answered: nobody is asked to go there any more
+  await expect.poll(() => other.getByRole('alert').count()).toBe(0)
+  expect(await one.getByRole('complementary').count()).toBe(0)
+
+  await sql(
+    `insert into comandas (local_id, mesa_id, estado, items)
+    select local_id, id, 'pendiente_pago', '[{"nombre": "Pulpo", "precio_unitario": 19.5, "cantidad": 2}]'
+    from mesas where numero_mesa = '2'`,
+  )
+  await allSee('2', 'espera para pagar, 39.00€')
+})
+
+test('a bar table that nobody has sat down at is given again, and shows its panel', async () => {
+  const [till, other] = tills
+  const make = till.getByRole('navigation').getByRole('button', { name: 'Mesa Virtual' })
+  await make.click()
+  await till.getByRole('complementary', { name: 'Mesa B1' }).waitFor()
+  await till.getByRole('button', { name: 'Comedor' }).click()
+  await till.getByRole('button', { name: 'VOLVER' }).click()
+  await make.click()
+  await till.getByRole('complementary', { name: 'Mesa B1' }).waitFor()
+  expect(await sql('select from mesas where numero_mesa like $1', ['B%'])).toHaveLength(1)
+
+  await sql(`update mesas set estado = 'ocupada' where numero_mesa = 'B1'`)
+  await other.getByRole('button', { name: 'Barra (1)' }).click()
+  await tile(other, 'B1', 'ocupada').waitFor()
+  // with its last guest the bar makes way for the dining room
+  await sql(`update mesas set estado = 'libre' where numero_mesa = 'B1'`)
+  await tile(other, '1', 'libre').waitFor()
+})
+
+test('every table can be tapped, at any size of the window and beside the open panel', async () => {
+  const [till] = tills
+  await till.getByRole('button', { name: 'Comedor' }).click()
+  // a wall along the edge, turned upright
+  await sql(
+    `insert into mesas (local_id, salon_id, numero_mesa, pos_x, pos_y, forma, qr_code_data)
+    select local_id, salon_id, 'MUR', 900, 400, 'wall_h:700:20:90', null from mesas where numero_mesa = '1'`,
+  )
+  for (const width of [1366, 1024]) {
+    await till.setViewportSize({ width, height: 768 })
+    for (const number of ['1', '6']) {
+      await till.getByRole('button', { name: new RegExp(`^Mesa ${number},`) }).click()
+      await till.getByRole('complementary', { name: `Mesa ${number}` }).waitFor()
+    }
+  }
+})
