@@ -30,7 +30,7 @@ async function cancelOrders(table: Table, bill: TableBill): Promise<Answer<Cance
   const orders = bill.comandas.map(({ id }) => id)
   const answer = await backendClient.rpc('rpc_cancelar_mesa', {
     p_mesa_id: table.id,
-    p_sesion_id: bill.sesion_id,
+    p_sesion_id: table.sesion_actual_id,
     p_comandas: orders,
   })
   if (!answer.error?.inDoubt) return answer

@@ -7,8 +7,7 @@ import type { Table } from '../../shared/dining-room/records.ts'
 import { confirmDelete, once } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { page } from '../state.ts'
-import { closeTableOverlay } from '../table/open.ts'
+import { closePanelOf } from '../table/open.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { cancelTable } from './cancel-table.ts'
 
@@ -16,12 +15,13 @@ export const liberarMesa = () => atOpenTable(free)
 
 export const cancelarComanda = () => atOpenTable(cancel)
 
-/** `end` answers whether the table is free now: its panel closes then. */
-const atOpenTable = (end: (table: Table) => Promise<boolean>) =>
-  once('ending-service', async () => {
-    const table = selectedTable()
-    if (table && (await end(table)) && page.tableId === table.id) closeTableOverlay()
-  })
+/** `end` answers whether the guests have gone: their panel closes then. */
+async function atOpenTable(end: (table: Table) => Promise<boolean>) {
+  const table = selectedTable()
+  if (!table) return
+  const isOver = await once(`end-${table.sesion_actual_id}`, () => end(table))
+  if (isOver) closePanelOf(table)
+}
 
 const free = (table: Table) =>
   freeTable(table, {

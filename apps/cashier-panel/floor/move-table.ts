@@ -1,8 +1,7 @@
 /** Moves the guests of the open table, or joins them with others. */
 import { moveGuests } from '../../shared/dining-room/move-table.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { page } from '../state.ts'
-import { closeTableOverlay } from '../table/open.ts'
+import { closePanelOf } from '../table/open.ts'
 import { selectedTable } from '../table-at-hand.ts'
 
 export async function openChangeTableModal() {
@@ -16,7 +15,7 @@ export async function openChangeTableModal() {
     moved: (_target, join) =>
       mostrarNotificacion(join ? '✅ Mesas juntadas correctamente' : '✅ Mesa cambiada', 'success'),
   })
-  if (hasMoved && page.tableId === origin.id) closeTableOverlay()
+  if (hasMoved) closePanelOf(origin)
 }
 
 const joinQuestion = (origin: string, target: string) =>

@@ -1,6 +1,7 @@
 /** Opens the panel of a table and closes it again. */
 import { isWall } from '../../../domain/tables.ts'
 import { tables } from '../../shared/dining-room/live.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { tellUnfinishedMenus } from '../set-menus/unfinished.ts'
@@ -34,4 +35,10 @@ export function closeTableOverlay() {
   page.tableId = null
   endVisit()
   redraw()
+}
+
+/** The guests of this table have moved or left. The next ones may be there by now: their bill stays open. */
+export function closePanelOf({ id, sesion_actual_id }: Table) {
+  const now = tables.get(id)?.sesion_actual_id
+  if (page.tableId === id && (!now || now === sesion_actual_id)) closeTableOverlay()
 }
