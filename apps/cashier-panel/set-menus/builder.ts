@@ -16,9 +16,11 @@ import {
   totalSoFar,
 } from '../../shared/dining-room/set-menus/controls.ts'
 import { openMenu } from '../../shared/dining-room/set-menus/open.ts'
-import type { Builder, MenuRun } from '../../shared/dining-room/set-menus/run.ts'
+import { type Builder, type MenuRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
+import { hasOnlyComplete } from '../../shared/dining-room/set-menus/unfinished.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { dialogBox } from '../../shared/kit/index.ts'
+import { mostrarNotificacion } from '../notice.ts'
 import { putMenu } from '../quick-add/cart.ts'
 import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
@@ -37,6 +39,8 @@ export async function quickAddMenu(menuId: string, resume = false) {
     sendAtOnce: resume,
   }
   await openMenu(menuBuilder, menuId, guests, resume)
+  const menu = menuRun()?.composition.menu
+  if (menu && hasOnlyComplete(menu, guests)) mostrarNotificacion('↻ Batch anterior completo — nuevo menú')
 }
 
 const screen = (run: MenuRun) =>

@@ -45,10 +45,10 @@ export async function _debugVerifactuIncompleteMenus(tableId = page.tableId, sea
 const detailOf = ({ menu, totalBatches, sentCount, totalCount, pendingDetail }: UnfinishedMenu) => {
   const found = { totalBatches, sentCount, totalCount, pendingDetail, debug: dishesBehind(menu.id) }
   return html`<details>
-    <summary class="btn btn-circle btn-ghost btn-sm" title="Ver detalle de detección" aria-label="Ver detalle de detección">
+    <summary class="btn btn-circle btn-ghost" title="Ver detalle de detección" aria-label="Ver detalle de detección">
       ${icon('info')}
     </summary>
-    <pre class="max-h-60 overflow-auto rounded-field bg-base-200 p-3 text-xs">${JSON.stringify(found, null, 2)}</pre>
+    <pre class="max-h-60 overflow-y-auto rounded-field bg-base-200 p-3 text-xs break-all whitespace-pre-wrap">${JSON.stringify(found, null, 2)}</pre>
   </details>`
 }
 

@@ -21,6 +21,11 @@ const dishesIn = (orders: Order[], cart: CartLine[]) => [
 export const unfinishedMenu = (menu: SetMenu, { table, cart }: Guests) =>
   findUnfinished(menu, dishesIn(unpaidOrdersOf(table), cart()))
 
+/** The table has had menus of this kind, and they lack nothing. */
+export const hasOnlyComplete = (menu: SetMenu, guests: Guests) =>
+  menuIdsIn(dishesIn(unpaidOrdersOf(guests.table), guests.cart())).includes(menu.id) &&
+  !unfinishedMenu(menu, guests)
+
 /** The set menus of one seating that still lack courses, what waits in its cart included. */
 export async function findIncompleteMenus(
   tableId: string,

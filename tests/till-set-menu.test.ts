@@ -1,0 +1,127 @@
+/** Set menus that till and handset serve together: begun at one, continued at the other, with one price on the bill. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { OrderLine } from '../domain/orders/order-line.ts'
+import { openBrowser } from './support/browser.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+let till: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openRestaurant(service)
+  const menu = {
+    id: '22222222-2222-4222-8222-222222222222',
+    nombre: 'Menú del día',
+    local_id: restaurant,
+    precio_base: 15,
+    menu_pases: [
+      { nombre: 'Primeros', menu_items: dishes('Sopa', 'Ensalada') },
+      { nombre: 'Segundos', menu_items: dishes('Carne', 'Pescado') },
+      { nombre: 'Postre', menu_items: dishes('Flan', 'Tarta') },
+    ],
+  }
+  await service.ground.db.withAllRights(query =>
+    query('select guardar_menu($1::text::jsonb)', [JSON.stringify(menu)]),
+  )
+  till = await openTill(browser, service, restaurant)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const dishes = (...names: string[]) => names.map(nombre_libre => ({ nombre_libre }))
+
+/** What each order of a table holds, with the menu to which each dish belongs. */
+async function ordersOf(table: string) {
+  const orders = await service.ground.db.withAllRights(query =>
+    query<{ items: OrderLine[] }>(
+      `select items from comandas c join mesas m on m.id = mesa_id
+       where numero_mesa = $1 and items <> '[]' order by c.creado_el`,
+      [table],
+    ),
+  )
+  const menus = [...new Set(orders.flatMap(({ items }) => items.map(line => line.parent_menu_id)))]
+  return orders.map(({ items }) =>
+    items.map(line => [menus.indexOf(line.parent_menu_id), line.nombre, line.precio_unitario]),
+  )
+}
+
+const press = (on: Page, name: string | RegExp) =>
+  on.getByRole('button', { name, exact: typeof name === 'string' }).tap()
+const choose = async (on: Page, ...names: string[]) => {
+  for (const name of names) await press(on, `Añadir ${name}`)
+}
+
+test('two menus begun at the till get their second course from the handset and their dessert at the till', async () => {
+  await press(till, /^Mesa 6,/)
+  await press(till, 'Añadir productos')
+  await press(till, '2 comensales')
+  await press(till, 'ABRIR MESA')
+  await press(till, 'MENÚS')
+  await press(till, /^Menú del día/)
+  await press(till, 'Un menú más')
+  await choose(till, 'Sopa', 'Ensalada')
+  await till.getByRole('tab', { name: 'Segundos', selected: true }).waitFor()
+  await press(till, 'AÑADIR MENÚ')
+  await press(till, 'CONFIRMAR Y AÑADIR')
+
+  const handset = await openWaiterPage(browser, service, restaurant)
+  await press(handset, /^6 /)
+  await handset.getByText('Faltan 2 segundos, 2 postres').waitFor()
+  await press(handset, 'Completar')
+  await choose(handset, 'Carne', 'Pescado')
+  await press(handset, 'AÑADIR')
+  await press(handset, /Pulsa para revisar/)
+  await press(handset, 'ENVIAR COMANDA')
+  await handset.getByText('Pedido enviado a cocina').waitFor()
+
+  await till.reload()
+  await press(till, /^Mesa 6,/)
+  await till.getByText('Faltan 2 postres').waitFor()
+  await press(till, 'Completar')
+  await choose(till, 'Flan', 'Tarta')
+  await press(till, 'AÑADIR MENÚ')
+  await till.getByText('✓ Postre enviado a cocina').waitFor()
+
+  expect(await ordersOf('6')).toEqual([
+    [
+      [0, 'Sopa', 15],
+      [1, 'Ensalada', 15],
+    ],
+    [
+      [0, 'Carne', 0],
+      [1, 'Pescado', 0],
+    ],
+    [
+      [0, 'Flan', 0],
+      [1, 'Tarta', 0],
+    ],
+  ])
+  await till.getByText('30.00€').first().waitFor()
+})
+
+test('full courses sent past the cart are one order, though its answer was lost and they were sent twice', async () => {
+  await press(till, 'Añadir productos')
+  await press(till, 'MENÚS')
+  await press(till, /^Menú del día/)
+  await choose(till, 'Sopa', 'Carne')
+  await till.getByRole('tab', { name: 'Postre', selected: true }).waitFor()
+  await loseNextAnswer(till, '**/rest/comandas*')
+  await till.evaluate(() => {
+    const { cashierDmSendReady } = window as unknown as { cashierDmSendReady: () => void }
+    cashierDmSendReady()
+    cashierDmSendReady()
+  })
+  await till.getByText('✓ Primeros + Segundos enviados a cocina').waitFor()
+  await till.getByText('Falta 1 plato').waitFor()
+  expect((await ordersOf('6')).slice(3)).toEqual([
+    [
+      [2, 'Sopa', 15],
+      [2, 'Carne', 0],
+    ],
+  ])
+})
