@@ -3,6 +3,7 @@
  * another at any till, with other tables in between.
  */
 import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
@@ -105,6 +106,10 @@ export const dividing = (isClosed: boolean) => html`
     ${icon('call_split')} ${busyLabel('dividing', 'DIVIDIR', 'DIVIDIENDO...')}
   </button>`
 
+/** Of many parts only some fit beside each other. */
+const bringIntoView = (part?: Element) =>
+  requestAnimationFrame(() => part?.scrollIntoView({ inline: 'center', block: 'nearest' }))
+
 /** `leave` goes back to the floor: the division stays. */
 export function parts(bill: TableBill, leave: () => void) {
   const active = activePart(bill)
@@ -119,6 +124,7 @@ export function parts(bill: TableBill, leave: () => void) {
             class="btn h-14 flex-col gap-0 px-3 ${look}"
             aria-pressed=${isActive}
             aria-disabled=${isPaid}
+            ${isActive ? ref(bringIntoView) : nothing}
             @click=${() => selectSplitTag(place)}
           >
             <small class="text-xs font-normal">${isPaid ? 'PAGADO' : `${place + 1}/${bill.division?.partes.length}`}</small>
