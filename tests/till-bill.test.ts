@@ -19,6 +19,8 @@ beforeAll(async () => {
   await sql('update mesas set pos_x = 120 * numero_mesa::integer, pos_y = 100')
   one = await openTill(browser, service, restaurant)
   two = await openTill(browser, service, restaurant, 'Caja 2')
+  for (const till of [one, two])
+    await till.addLocatorHandler(till.getByRole('button', { name: 'No, gracias' }), button => button.tap())
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
