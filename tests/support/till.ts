@@ -3,6 +3,7 @@ import type { Browser } from 'playwright-core'
 import type { Service } from '../../backend/server/server.ts'
 import { sizes } from './browser.ts'
 import { enterPin } from './pin.ts'
+import { followFeeds } from './waiter.ts'
 
 const pin = '8642'
 
@@ -30,6 +31,7 @@ export async function openTill(browser: Browser, service: Service, restaurant: s
   const context = await browser.newContext({ viewport: sizes.till, hasTouch: true })
   context.setDefaultTimeout(20_000)
   await context.addInitScript(name => localStorage.setItem('terminal_id', name), terminal)
+  await followFeeds(context)
   const page = await context.newPage()
   await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, pin)
   await page.waitForURL('**/cashier-panel/index')

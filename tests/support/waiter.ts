@@ -82,7 +82,7 @@ export async function loseNextAnswer(page: Page, address: string, method = 'POST
 /** The open feeds of each browser, as long as its line is not cut. */
 const feeds = new Map<BrowserContext, Set<WebSocketRoute>>()
 
-async function followFeeds(context: BrowserContext) {
+export async function followFeeds(context: BrowserContext) {
   feeds.set(context, new Set())
   await context.routeWebSocket('**/live', feed => {
     const open = feeds.get(context)

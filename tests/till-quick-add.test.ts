@@ -1,0 +1,135 @@
+/** A cashier adds products to a table: options, a weight, notes; neither lost answers nor new guests do harm. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { OrderLine } from '../domain/orders/order-line.ts'
+import { openBrowser } from './support/browser.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { cutLine, openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  const restaurant = await openRestaurant(service)
+  await sql(
+    `with choice as (
+       insert into modificadores (local_id, nombre, tipo, opciones)
+       values ($1::text::uuid, 'Punto', 'radio', '[{"nombre":"Poco hecho"},{"nombre":"Al punto","precio":1.5}]') returning id
+     ), menu as (
+       insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id
+     )
+     insert into productos (local_id, categoria_id, nombre, precio_base, precio_tipo, precio_por_kg, modificadores_ids)
+     select $1::text::uuid, menu.id, dish.*, case dish.column1 when 'Solomillo' then array[choice.id] else '{}' end
+     from choice, menu, (values ('Croquetas', 9.5, 'fijo', null), ('Solomillo', 24, 'fijo', null), ('Dorada', 0, 'peso', 42)) dish`,
+    [restaurant],
+  )
+  page = await openTill(browser, service, restaurant)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const ordersAt = (table: string) =>
+  sql<{ items: OrderLine[]; total: number; datos_cliente: object }>(
+    `select items, total::float, datos_cliente from comandas
+     where items <> '[]' and mesa_id = (select id from mesas where numero_mesa = $1) order by creado_el`,
+    [table],
+  )
+
+const press = (name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' }).click()
+const picker = () => page.getByRole('dialog', { name: 'Añadir Productos' })
+
+/** Two guests sit down, and the cashier opens the products for them. */
+async function addAt(number: string) {
+  const [{ id }] = await sql<{ id: string }>(`select id from mesas where numero_mesa = $1`, [number])
+  await page.evaluate(async table => {
+    const till = globalThis as unknown as { selectMesa(id: string): Promise<void>; openQuickAddMenu(): void }
+    await till.selectMesa(table)
+    till.openQuickAddMenu()
+  }, id)
+  const diners = page.getByRole('button', { name: '2 comensales' })
+  await diners.or(picker()).first().waitFor()
+  if (await diners.isVisible()) {
+    await diners.click()
+    await press('ABRIR MESA')
+  }
+  await picker().waitFor()
+}
+
+const send = () => press('CONFIRMAR Y AÑADIR')
+const isClosed = () => picker().waitFor({ state: 'detached' })
+
+test('what is picked with an option, a weight and a note is what the kitchen gets', async () => {
+  await addAt('1')
+  await press(/^Croquetas/)
+  await press(/^Croquetas/)
+  await press('Nota para Croquetas')
+  await page.getByLabel('Nota', { exact: true }).fill('sin gluten')
+  await press('Guardar')
+  await press(/^Dorada/)
+  await page.getByLabel('Peso en gramos').fill('250')
+  await press('Confirmar')
+  await picker().getByRole('button', { name: '2º' }).first().click()
+  await press(/^Solomillo/)
+  await page.getByText('Al punto').click()
+  await page.getByLabel('Nota para el plato').fill('sin sal')
+  await press('Añadir')
+  await picker().getByText('Total a añadir 55.00€').waitFor()
+  await send()
+  await isClosed()
+
+  const [order] = await ordersAt('1')
+  expect(
+    order.items.map(line => [line.nombre, line.cantidad, line.precio_unitario, line.pase, line.notas]),
+  ).toEqual([
+    ['Croquetas', 1, 9.5, 1, ''],
+    ['Croquetas', 1, 9.5, 1, 'sin gluten'],
+    ['Dorada', 1, 10.5, 1, '250g'],
+    ['Solomillo', 1, 25.5, 2, 'Al punto | sin sal'],
+  ])
+  expect(order).toMatchObject({ total: 55, datos_cliente: { comensales: 2, creado_por: 'Caja' } })
+})
+
+test('an order whose answer was lost is stored once, though the cashier presses again', async () => {
+  await addAt('2')
+  await press(/^Croquetas/)
+  const mend = await cutLine(page, '/rest/comandas')
+  await send()
+  await page.getByText('❌ Error al añadir').waitFor()
+  expect(await ordersAt('2')).toHaveLength(1)
+  // the cashier is quicker than the news
+  await page.route(
+    '**/rest/comandas?*',
+    route => (route.request().method() === 'GET' ? route.abort() : route.fallback()),
+    { times: 3 },
+  )
+  await mend()
+  await send()
+  await isClosed()
+  expect(await ordersAt('2')).toHaveLength(1)
+})
+
+test('a wrong tap does not lose the cart, and the next guests do not get it unasked', async () => {
+  await addAt('1')
+  await press(/^Croquetas/)
+  await press('Cerrar')
+  await press('Cancelar')
+  // a colleague frees the table meanwhile
+  await sql(`update mesas set estado = 'libre' where numero_mesa = '1'`)
+  await send()
+  await page.getByText('ya no están en la mesa 1').waitFor()
+  await press('Cancelar')
+  await picker().getByText('Total a añadir 9.50€').waitFor()
+  expect(await ordersAt('1')).toHaveLength(1)
+
+  await press('Cerrar')
+  await press('Descartar')
+  await isClosed()
+  await addAt('1')
+  await picker().getByText('Selecciona platos de la carta').waitFor()
+})
