@@ -44,19 +44,15 @@ const press = (name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).click()
 const picker = () => page.getByRole('dialog', { name: 'Añadir Productos' })
 
-/** Two guests sit down, and the cashier opens the products for them. */
+/** Opens the products for a table; at a free one two guests sit down. */
 async function addAt(number: string) {
-  const [{ id }] = await sql<{ id: string }>(`select id from mesas where numero_mesa = $1`, [number])
-  await page.evaluate(async table => {
-    const till = globalThis as unknown as { selectMesa(id: string): Promise<void>; openQuickAddMenu(): void }
-    await till.selectMesa(table)
-    till.openQuickAddMenu()
-  }, id)
-  const diners = page.getByRole('button', { name: '2 comensales' })
-  await diners.or(picker()).first().waitFor()
-  if (await diners.isVisible()) {
-    await diners.click()
-    await press('ABRIR MESA')
+  await press(new RegExp(`^Mesa ${number},`))
+  await page.getByRole('button', { name: 'Añadir productos' }).first().click()
+  const opening = page.getByRole('button', { name: 'ABRIR MESA' })
+  await opening.or(picker()).first().waitFor()
+  if (await opening.isVisible()) {
+    await press('2 comensales')
+    await opening.click()
   }
   await picker().waitFor()
 }
@@ -103,15 +99,12 @@ test('an order whose answer was lost is stored once, though the cashier presses 
   await page.getByText('❌ Error al añadir').waitFor()
   expect(await ordersAt('2')).toHaveLength(1)
   // the cashier is quicker than the news
-  await page.route(
-    '**/rest/comandas?*',
-    route => (route.request().method() === 'GET' ? route.abort() : route.fallback()),
-    { times: 3 },
-  )
+  await page.route(/comandas.*(estado|idempotency_key)=in/, route => route.abort())
   await mend()
   await send()
   await isClosed()
   expect(await ordersAt('2')).toHaveLength(1)
+  await page.unrouteAll()
 })
 
 test('a wrong tap does not lose the cart, and the next guests do not get it unasked', async () => {

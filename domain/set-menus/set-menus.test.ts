@@ -3,6 +3,7 @@ import { totalOf } from '../orders/prices.ts'
 import {
   addDish,
   addOrSwapProduct,
+  anotherMenu,
   type Composition,
   chooseFormat,
   chosenDessert,
@@ -10,6 +11,7 @@ import {
   doubleCourse,
   findUnfinished,
   fullCourses,
+  isLaterPart,
   isOffered,
   linesOfCourses,
   linesOfMenu,
@@ -326,4 +328,18 @@ describe('time bands', () => {
   test('a dated dinner in Mexico is offered on its own evening', () => {
     expect(isOffered([feast], momentOf(new Date('2026-05-05T02:30Z'), 'America/Mexico_City'))).toBe(true)
   })
+})
+
+test('one more of a menu in the cart is a menu of its own; its later courses alone are not', () => {
+  const [first] = menusFor(choose(startMenu(menu, 1), { c1: 'A', c2: 'D' }), menu.menu_pases)
+  const lines = [first, anotherMenu(first, 'again')].flatMap(one => linesOfMenu(one, 'now'))
+  expect(totalOf(lines)).toBe(35)
+  const unfinished = findUnfinished(menu, lines)
+  expect(unfinished).toMatchObject({ totalBatches: 2, pendingDetail: [{ nombre: 'Postre', count: 2 }] })
+
+  const [later] = menusFor(
+    choose(resumeMenu(unfinished as NonNullable<typeof unfinished>, 2), { c3: 'E' }),
+    menu.menu_pases,
+  )
+  expect([first, later].map(isLaterPart)).toEqual([false, true])
 })

@@ -70,6 +70,12 @@ test('the kitchen reads weight, note and options, and knows where each dish is c
   expect(lines[1]).toMatchObject({ producto_id: 'Solomillo', estacion_id: 's1', estaciones_ids: ['s1'] })
 })
 
+test('the till names options before the note, and only the same note joins a line', () => {
+  expect(orderLinesOf([steak], now, { atTill: true })[0].notas).toBe('Poco hecho | Roquefort | sin sal')
+  expect(lineOf(cart, 'Solomillo', 2, [rare, sauce], '')).toBeUndefined()
+  expect(lineOf(cart, 'Croquetas', 1, [], '')).toBe(starter)
+})
+
 test('sent by courses, only the first course and what goes directly reach the kitchen', () => {
   const states = (byCourse: boolean) => orderLinesOf(cart, now, { byCourse }).map(line => line.estado_item)
   const held = 'en_espera'
