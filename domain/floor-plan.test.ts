@@ -26,7 +26,12 @@ test('a large room shrinks until all of it is seen, turned walls included', () =
   expect(y + (-95 - 40) * scale).toBeCloseTo((place.height - 280 * scale) / 2)
 })
 
-test('words on a turned table are as wide as it is there', () => {
-  expect(roomForWords({ ...table, rotation: 180 }).width).toBeCloseTo(80)
-  expect(roomForWords({ ...table, rotation: 270 }).width).toBeCloseTo(100)
+test.each([
+  [180, 80, 100],
+  [270, 100, 80],
+  [45, 56.57, 56.57],
+])('words on a table turned by %i degrees stay within it', (rotation, width, height) => {
+  const room = roomForWords({ ...table, rotation })
+  expect(room.width).toBeCloseTo(width, 2)
+  expect(room.height).toBeCloseTo(height, 2)
 })

@@ -56,9 +56,9 @@ function turnedSize({ width, height, rotation }: Piece): Size {
 
 /** How much room a turned piece has for upright words in its middle. */
 export function roomForWords({ width, height, rotation }: Piece): Size {
+  if (rotation % 180 === 0) return { width, height }
+  if (rotation % 90 === 0) return { width: height, height: width }
   const [cos, sin] = turn(rotation)
-  return {
-    width: Math.min(width / cos, height / sin),
-    height: Math.min(width / sin, height / cos),
-  }
+  const side = Math.min(width, height) / (cos + sin)
+  return { width: side, height: side }
 }

@@ -94,6 +94,7 @@ function roomTab(room: Room) {
   const colours = room.es_virtual ? 'bg-warning text-warning-content' : 'bg-base-100 text-primary'
   const busy = room.es_virtual ? tables.all().filter(table => isOpenIn(room, table)).length : 0
   return html`<button
+    id="salon-${room.id}"
     class="btn btn-ghost h-11 shrink-0 px-4 ${isShown ? `${colours} shadow-xs` : 'font-medium opacity-80'}"
     aria-current=${isShown}
     @click=${() => switchSalon(room.id)}

@@ -1,5 +1,5 @@
 /** The whole page: the bars around one view, and beside the floor the panel of the open table. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { notThereYet } from '../shared/not-there-yet.ts'
 import { leftBar, rightBar, topBar } from './bars.ts'
 import { callNotices } from './floor/calls.ts'
@@ -13,13 +13,14 @@ export const view = () => html`<div class="flex h-dvh flex-col">
   <div class="flex min-h-0 flex-1">
     ${leftBar()}
     <div class="relative flex min-w-0 flex-1">${views[page.view]()} ${callNotices()}</div>
+    ${page.view === 'salon' ? tablePanel() : nothing}
     ${rightBar()}
   </div>
 </div>
 ${smallScreenWarning()}`
 
 const views = {
-  salon: () => html`${floorScreen()} ${tablePanel()}`,
+  salon: floorScreen,
   takeaway: () => missing('El panel de pedidos para llevar'),
   delivery: () => missing('El panel de reparto'),
 }

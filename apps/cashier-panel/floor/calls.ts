@@ -31,7 +31,7 @@ function dismiss(id: string) {
 export const callNotices = () => {
   const calling = [...announced].flatMap(id => tables.get(id) ?? []).filter(table => table.llamada_camarero)
   if (!calling.length) return nothing
-  return html`<div class="absolute top-3 right-3 z-10 grid gap-2">
+  return html`<div class="absolute right-3 bottom-3 z-10 grid gap-2">
     ${calling.map(
       table => html`<div class="flex items-center gap-3 rounded-box bg-warning py-2 pr-1 pl-4 text-warning-content shadow-lg" role="alert">
         <button class="flex items-center gap-3 text-left leading-tight" @click=${() => switchSalon(table.salon_id)}>

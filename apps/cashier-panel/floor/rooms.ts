@@ -20,6 +20,9 @@ export function switchSalon(id: string | null) {
   page.view = 'salon'
   page.roomId = id
   redraw()
+  requestAnimationFrame(() =>
+    document.getElementById(`salon-${id}`)?.scrollIntoView({ block: 'nearest', inline: 'center' }),
+  )
 }
 
 /** The first room is shown when none has been chosen, or when that one is gone. */

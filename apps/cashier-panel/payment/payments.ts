@@ -4,7 +4,7 @@
  */
 import { fetchData } from '../../shared/dining-room/data.ts'
 import { tables } from '../../shared/dining-room/live.ts'
-import { tellOthers } from '../../shared/dining-room/sync.ts'
+import { tellPayment } from '../../shared/dining-room/sync.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
@@ -118,7 +118,7 @@ export async function bringUpToDate(payment: Payment) {
 
 function leaveTable({ table, seating, amount }: Checkout, { payment, freed }: Registered) {
   const status = freed ? 'paid' : 'partial'
-  tellOthers('order_status_change', { mesa_id: table.id, status, amount, method: payment.metodo_pago })
+  tellPayment({ mesa_id: table.id, status, amount, method: payment.metodo_pago })
   // after a long wait the next guests may sit there
   const now = tables.get(table.id)?.sesion_actual_id
   if (freed && page.tableId === table.id && (!now || now === seating)) closeTableOverlay()

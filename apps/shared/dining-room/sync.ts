@@ -1,6 +1,6 @@
 /**
- * What the pages of a restaurant tell each other at once, over its sync channel and over that of each table. Tables and orders reach everybody through
- * their change feeds; this is for what must not wait for them, and for what is not stored.
+ * What the pages of a restaurant tell each other at once, over its sync channel and over that of each table. Tables and
+ * orders reach everybody through their change feeds; this is for what must not wait for them, and for what is not stored.
  */
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { backendClient } from '../backend/index.ts'
@@ -13,8 +13,6 @@ export interface SyncMessages {
   print_cancel_item: { mesa_num: string; items: OrderLine[] }
   /** Whoever has the table open hears that somebody else is there as well. */
   mesa_compartida: { mesa_id: string; nombre?: string }
-  /** Guests have paid at a till, all of their bill or some of it. */
-  order_status_change: { mesa_id: string; status: 'paid' | 'partial'; amount: number; method: string }
 }
 
 let channel: ReturnType<typeof backendClient.channel> | undefined
@@ -44,7 +42,7 @@ export interface TableMessages {
   sync_table_status: { mesa_id: string; payment_data: { amount: number; user?: string; type?: string } }
   /** Nothing is owed any more. */
   table_settled: { mesa_id: string }
-  /** A till has taken a payment. */
+  /** Guests have paid at a till, all of their bill or some of it. */
   order_status_change: { mesa_id: string; status: 'paid' | 'partial'; amount: number; method: string }
 }
 
