@@ -6,6 +6,8 @@ export interface PrinterSettings {
   bar_epos?: boolean
   kitchen?: string
   kitchen_epos?: boolean
+  /** Kitchen tickets come twice. */
+  double_copy?: boolean
   print_timeout_ms?: number | string
   ticket_design?: TicketDesign
   integraciones?: PaymentSettings
@@ -18,6 +20,9 @@ export interface TicketDesign {
   address?: string
   phone?: string
   footer?: string
+  /** Both stand on the ticket unless they are switched off. */
+  show_logo?: boolean
+  show_qr?: boolean
 }
 
 /** Which ways of paying the restaurant has switched on. */
@@ -38,5 +43,10 @@ export interface KitchenSettings {
 
 /** `datos_fiscales` */
 export interface BusinessData {
+  nif?: string
+  address?: string
+  phone?: string
+  /** The tax rate in per cent. */
+  iva?: number | string
   average_spend_target?: number | string
 }

@@ -26,8 +26,10 @@ export interface BillLine {
   seen: SeenLine | null
 }
 
+type Sent = Pick<BilledOrder, 'id' | 'items'>
+
 /** The lines of a table's unpaid orders, in the order in which they were sent, and the table's own discount. */
-export function billLines(orders: BilledOrder[], discount: TableBill['descuento'] = null, decimals = 2) {
+export function billLines(orders: Sent[], discount: TableBill['descuento'] = null, decimals = 2) {
   const lines: BillLine[] = []
   const menus = new Map<string, BillLine>()
   for (const order of orders) {
@@ -60,7 +62,7 @@ export function billLines(orders: BilledOrder[], discount: TableBill['descuento'
 }
 
 interface Placed {
-  order: BilledOrder
+  order: Sent
   line: OrderLine
   position: number
   decimals: number

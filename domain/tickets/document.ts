@@ -24,7 +24,9 @@ export interface Raster {
   height: number
 }
 
-type Part = { text: string; style: Style } | { xml: string }
+/** A printer's command of its own says what it shows, for paper of another kind. */
+export type Part =
+  { text: string; style: Style } | { xml: string; qr?: string; picture?: Raster; lines?: number }
 
 export const line = (text: string | number, style: Style = {}): Part => ({ text: `${text}\n`, style })
 
@@ -32,7 +34,7 @@ export const blank = (style?: Style) => line('', style)
 
 export const rule = (character: string, width: number, style?: Style) => line(character.repeat(width), style)
 
-export const feed = (lines: number): Part => ({ xml: `<feed line="${lines}"/>` })
+export const feed = (lines: number): Part => ({ xml: `<feed line="${lines}"/>`, lines })
 
 /** Feeds the paper to the cutter and cuts it. */
 export const cut = (): Part => ({ xml: '<cut type="feed"/>' })
@@ -42,15 +44,35 @@ export const sound = (): Part => ({ xml: '<sound layout="1" count="1"/>' })
 /** A QR code; `size` is the width of one of its squares. */
 export const qrCode = (text: string, size: 4 | 5 | 6, level: 'default' | 'level_m' = 'default'): Part => ({
   xml: `<symbol type="qrcode_model_2" level="${level}" width="${size}" height="0">${escapeText(text)}</symbol>`,
+  qr: text,
 })
 
-export const picture = ({ data, width, height }: Raster): Part => ({
-  xml: `<image width="${width}" height="${height}" align="center" color="color_1" mode="mono">${data}</image>`,
+export const picture = (raster: Raster): Part => ({
+  xml: `<image width="${raster.width}" height="${raster.height}" align="center" color="color_1" mode="mono">${raster.data}</image>`,
+  picture: raster,
 })
 
 /** A line with a left and a right part, `width` columns wide unless they need more. */
 export function padLine(left: string, right: string, width = 42) {
   return left + ' '.repeat(Math.max(1, width - left.length - right.length)) + right
+}
+
+/** The same for a left part of any length: it is cut, so that the right one ends at the edge. */
+export const twoColumns = (left: string, right: string, width = 42) =>
+  padLine(left.slice(0, Math.max(0, width - right.length - 1)), right, width)
+
+/** A text in lines of at most `width` characters, broken between words; `indent` stands before all but the first. */
+export function wrap(text: string, width: number, indent = ''): string[] {
+  const lines: string[] = []
+  let rest = text.trim()
+  while (rest) {
+    const room = width - (lines.length ? indent.length : 0)
+    const space = rest.lastIndexOf(' ', room)
+    const end = rest.length <= room ? rest.length : space > 0 ? space : room
+    lines.push((lines.length ? indent : '') + rest.slice(0, end))
+    rest = rest.slice(end).trim()
+  }
+  return lines
 }
 
 /** How a printer prints when nothing is said. */

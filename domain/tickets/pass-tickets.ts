@@ -24,7 +24,7 @@ const centered = (size: 1 | 2 | 3 | 4, em = true): Style => ({
 
 type Place = 'delivery' | 'takeaway' | 'table'
 
-function placeOf({ tipo }: PassOrder): Place {
+export function placeOf({ tipo }: PassOrder): Place {
   const kind = (tipo ?? '').toLowerCase()
   if (/domicilio|delivery/.test(kind)) return 'delivery'
   return /llevar|take/.test(kind) ? 'takeaway' : 'table'

@@ -1,6 +1,6 @@
 /** Amounts and times as tickets print them. */
 
-export const amount = (value: number, symbol: string) => `${value.toFixed(2)}${symbol}`
+export const amount = (value: number, symbol: string, decimals = 2) => `${value.toFixed(decimals)}${symbol}`
 
 export const capitals = (text: string) => text.toLocaleUpperCase('es')
 
@@ -10,3 +10,11 @@ export const dateAndTime = (now: Date) => now.toLocaleString('es-ES')
 /** "13:05" */
 export const hourAndMinutes = (now: Date) =>
   now.toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })
+
+/** "04/05, 13:05" for a moment with its day; a mere hour stays as it is. */
+export function dayAndTime(moment: string) {
+  const date = new Date(moment)
+  if (Number.isNaN(date.getTime())) return moment
+  const two = { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' } as const
+  return date.toLocaleString('es-ES', two)
+}

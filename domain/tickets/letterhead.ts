@@ -1,0 +1,75 @@
+/** What stands at the head and the foot of the customer's tickets, and how they write money. */
+import { roundMoney } from '../money.ts'
+import type { BusinessData, TicketDesign } from '../settings.ts'
+import { line, type Part, picture, type Raster, rule, type Style, twoColumns } from './document.ts'
+import { amount } from './texts.ts'
+
+export interface Letterhead {
+  name: string
+  cif: string
+  address: string
+  phone: string
+  footer: string
+  show_logo: boolean
+  show_qr: boolean
+  /** The tax rate in per cent. */
+  iva: number
+}
+
+/** What the tickets' design leaves open comes from the restaurant's own data. */
+export const letterheadOf = (restaurant: {
+  name: string
+  ticketDesign: TicketDesign
+  business: BusinessData
+}): Letterhead => {
+  const { ticketDesign: design, business } = restaurant
+  return {
+    name: design.name || restaurant.name || 'RESTAURANTE',
+    cif: design.cif || business.nif || '',
+    address: design.address || business.address || '',
+    phone: design.phone || business.phone || '',
+    footer: design.footer || 'Gracias por su visita',
+    show_logo: design.show_logo !== false,
+    show_qr: design.show_qr !== false,
+    iva: Number(business.iva ?? 10),
+  }
+}
+
+export interface Money {
+  symbol: string
+  taxName: string
+  decimals?: number
+}
+
+export const center: Style = { align: 'center' }
+export const left: Style = { align: 'left' }
+export const ruler = () => rule('-', 42, left)
+
+export const logoLines = ({ show_logo }: Letterhead, logo?: Raster | null): Part[] =>
+  logo && show_logo ? [picture(logo), line('', center)] : []
+
+export const priced = (name: string, price: string, style = left) => line(twoColumns(name, price), style)
+
+export const withSymbol = (value: number, { symbol, decimals }: Money) =>
+  amount(value, ` ${symbol}`, decimals)
+
+/** The taxes that a total contains. */
+export function taxLines(
+  total: number,
+  { iva }: Letterhead,
+  money: Money,
+  issued?: { base_imponible: number; cuota_iva: number; iva_desglose: unknown } | null,
+): Part[] {
+  const base = issued?.base_imponible ?? roundMoney(total / (1 + iva / 100), money.decimals)
+  const listed = (issued?.iva_desglose ?? []) as { tipo: number; cuota: number }[]
+  const taxes = listed.length
+    ? listed
+    : [{ tipo: iva, cuota: issued?.cuota_iva ?? roundMoney(total - base, money.decimals) }]
+  return [
+    priced('Base imponible', withSymbol(base, money)),
+    ...taxes.map(({ tipo, cuota }) => priced(`${money.taxName} (${tipo}%)`, withSymbol(cuota, money))),
+  ]
+}
+
+export const totalLine = (label: string, total: number, money: Money) =>
+  priced(label, withSymbol(total, money), { align: 'left', width: 1, height: 2, em: true })

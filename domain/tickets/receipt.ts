@@ -1,0 +1,151 @@
+/** The customer's ticket: the pro-forma of an open bill, and the receipt of a payment. */
+import { roundMoney, sumMoney } from '../money.ts'
+import { type BillLine, billLines } from '../orders/bill-lines.ts'
+import type { OrderLine } from '../orders/order-line.ts'
+import { isOwed, lineAmount } from '../orders/prices.ts'
+import type { Rows } from '../rows.ts'
+import { blank, cut, feed, line, type Part, qrCode, type Raster, type Style } from './document.ts'
+import {
+  center,
+  type Letterhead,
+  left,
+  logoLines,
+  type Money,
+  priced,
+  ruler,
+  taxLines,
+  totalLine,
+} from './letterhead.ts'
+import { amount, capitals, dateAndTime } from './texts.ts'
+
+export interface Receipt {
+  /** One that begins with "PROFORMA" is no receipt, and says so. */
+  title: string
+  /** What the customer pays for. Cancelled lines, and those paid on their own before, are left out. */
+  lines: OrderLine[]
+  /** The table's number. */
+  table?: string
+  /** The payment as the backend has registered it. */
+  payment?: Pick<
+    Rows['pagos'],
+    'numero_ticket' | 'ticket_fiscal_id' | 'metodo_pago' | 'importe' | 'comanda_id'
+  >
+}
+
+interface Paper {
+  head: Letterhead
+  money: Money
+  logo?: Raster | null
+  /** The payment's fiscal ticket. */
+  issued?: Rows['tickets_fiscales'] | null
+  /** Where the customer asks for an invoice. */
+  invoiceAddress?: string
+}
+
+const small: Style = { align: 'center', font: 'b' }
+
+export const isProforma = ({ title }: Pick<Receipt, 'title'>) => capitals(title).startsWith('PROFORMA')
+
+export function receiptTicket(receipt: Receipt, paper: Paper, now: Date): Part[] {
+  const { lines, table, payment } = receipt
+  const { head, money, logo, issued, invoiceAddress } = paper
+  const owed = lines.filter(isOwed)
+  const total =
+    payment?.importe ??
+    sumMoney(
+      owed.map(item => lineAmount(item, money.decimals)),
+      money.decimals,
+    )
+  const cif = issued?.emisor_nif || head.cif
+  const address = issued?.emisor_direccion || head.address
+  const proforma = isProforma(receipt)
+  return [
+    ...logoLines(head, logo),
+    line(capitals(issued?.emisor_razon_social || head.name), center),
+    ...(cif ? [line(`NIF: ${cif}`, center)] : []),
+    ...(address ? [line(address, center)] : []),
+    ...(head.phone ? [line(`Tel: ${head.phone}`, center)] : []),
+    ...(proforma
+      ? [
+          line(receipt.title, { ...center, width: 1, height: 2, em: true }),
+          line('(DOCUMENTO NO FISCAL)', center),
+        ]
+      : []),
+    ...(payment?.numero_ticket ? [line(payment.numero_ticket, { ...center, em: true })] : []),
+    ...customerOf(issued),
+    ruler(),
+    priced(`Mesa: ${table || '--'}`, dateAndTime(issued ? new Date(issued.fecha_emision) : now)),
+    ruler(),
+    ...soldLines(owed, money.decimals),
+    ruler(),
+    ...taxLines(total, head, money, issued),
+    ruler(),
+    totalLine('TOTAL', total, money),
+    ruler(),
+    ...(payment ? [line(`Pagado con: ${payment.metodo_pago}`, center)] : []),
+    ...(issued ? fingerprintOf(issued) : []),
+    blank(center),
+    line(head.footer, center),
+    ...(invoiceAddress && !proforma && head.show_qr
+      ? [feed(1), line('Escanea para solicitar factura completa', small), qrCode(invoiceAddress, 4)]
+      : []),
+    feed(3),
+    cut(),
+  ]
+}
+
+function customerOf(issued: Paper['issued']): Part[] {
+  if (!issued?.receptor_nif && !issued?.receptor_nombre) return []
+  const nif = issued.receptor_nif ? ` · NIF ${issued.receptor_nif}` : ''
+  return [line(`Cliente: ${issued.receptor_nombre ?? ''}${nif}`, small)]
+}
+
+/** By it the tax agency knows that the ticket was not changed. */
+function fingerprintOf({
+  hash_actual,
+  qr_contenido,
+  verifactu_modo,
+  verifactu_csv,
+}: Rows['tickets_fiscales']) {
+  return [
+    line(`Huella ticket: ${hash_actual.slice(-16)}`, small),
+    ...(qr_contenido
+      ? [feed(1), line('Verificable en Sede AEAT', small), qrCode(qr_contenido, 5, 'level_m')]
+      : []),
+    line(
+      verifactu_modo === 'verifactu'
+        ? 'Factura emitida en Verifactu (RD 1007/2023)'
+        : 'Software certificado RD 1007/2023',
+      small,
+    ),
+    ...(verifactu_csv ? [line(`CSV: ${verifactu_csv}`, small)] : []),
+  ]
+}
+
+// ---------------------------------------------------------------- what was sold
+
+/** Equal things on one line, a set menu as one thing with its dishes under it. */
+function soldLines(lines: OrderLine[], decimals?: number): Part[] {
+  const sold = new Map<string, BillLine>()
+  for (const unit of billLines([{ id: '', items: lines }], null, decimals)) {
+    const key = JSON.stringify([unit.name, unit.amount / unit.units, unit.dishes])
+    const equal = sold.get(key)
+    sold.set(
+      key,
+      equal
+        ? {
+            ...equal,
+            units: roundMoney(equal.units + unit.units, 3),
+            amount: roundMoney(equal.amount + unit.amount, decimals),
+          }
+        : unit,
+    )
+  }
+  return [...sold.values()].flatMap(({ kind, name, units, amount: price, dishes }) => [
+    priced(
+      kind === 'discount' ? name : `${units} ${name.replace(/^men[uú]:\s*/i, '')}`,
+      amount(price, '', decimals),
+    ),
+    ...dishes.map(dish => line(`  - ${dish}`.slice(0, 42), left)),
+  ])
+}
