@@ -1650,6 +1650,13 @@ export interface Functions {
     }
     answer: Rows['pagos']
   }
+  rpc_soy_la_primera: {
+    args: {
+      p_local_id: string | null
+      p_id: string | null
+    }
+    answer: boolean
+  }
   rpc_tomar_impresion: {
     args: {
       p_comanda_id: string | null

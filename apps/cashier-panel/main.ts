@@ -34,6 +34,13 @@ import { leaveEmptyBar, stayInRoom, switchSalon } from './floor/rooms.ts'
 import { crearMesaVirtual } from './floor/virtual-table.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal, resumePayments } from './payment/index.ts'
+import { handleAutoPrint } from './printing/auto-print.ts'
+import { _printCancelTicket } from './printing/cancel-ticket.ts'
+import { startPrinting } from './printing/index.ts'
+import { printTicket } from './printing/receipts.ts'
+import { reenviarComandaActual } from './printing/resend.ts'
+import { _printTakeawayChecklist, _printTakeawayTicket } from './printing/takeaway-tickets.ts'
+import { openTerminalSetupModal } from './printing/terminal.ts'
 import { openQuickAddMenu } from './quick-add/open.ts'
 import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
 import { checkAperturaCaja, followRegisters } from './register/session.ts'
@@ -77,6 +84,8 @@ publish({
   ...{ openChangeTableModal, liberarMesa, cancelarComanda },
   ...{ openSimplePayModal, openMyPOSPayment },
   ...{ openQuickAddMenu, confirmQuickAdd },
+  ...{ handleAutoPrint, reenviarComandaActual, printTicket, openTerminalSetupModal },
+  ...{ _printCancelTicket, _printTakeawayTicket, _printTakeawayChecklist },
 
   ...{ selectMesa, closeTableOverlay, editCashierMesaPax, forceSendSharedCart },
   ...{ toggleItemSelection, deleteSelectedItems, deleteFromSummary, inviteItem, _toggleItemUrgente },
@@ -126,6 +135,7 @@ async function init() {
   followSync()
   followBookings()
   followRegisters()
+  startPrinting()
   afterDrawing(followOpenTable)
   resumePayments()
   setInterval(redraw, 1000) // the clock

@@ -7,16 +7,14 @@ import { joinSync, type SyncMessages } from '../shared/dining-room/sync.ts'
 import { redraw } from '../shared/draw.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { handleAutoPrint } from './printing/auto-print.ts'
-import { _printCancelTicket } from './printing/cancel-ticket.ts'
+import { printHeardCancellation } from './printing/cancel-ticket.ts'
 import { page } from './state.ts'
 
 export const followSync = () =>
   joinSync(
     {
       force_sync: message => void fetchOrder(message),
-      print_cancel_item({ mesa_num, items }) {
-        if (mesa_num && items?.length) _printCancelTicket(mesa_num, items)
-      },
+      print_cancel_item: message => void printHeardCancellation(message),
     },
     tellStatus,
   )

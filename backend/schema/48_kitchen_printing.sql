@@ -55,3 +55,26 @@ begin
 end $$;
 
 grant execute on function public.rpc_tomar_impresion, public.rpc_anotar_impresion to zantivo_account, zantivo_staff;
+
+-- ---------------------------------------------------------------- what all tills hear at once
+
+create table private.heard_by_tills (
+  local_id uuid not null references public.locales on delete cascade,
+  id text not null,
+  heard_at timestamptz not null default now(),
+  primary key (local_id, id)
+);
+comment on table private.heard_by_tills is
+  'Messages for all tills of a restaurant on which one of them acts. They are forgotten after a day.';
+
+/** Answers true to the first till that asks with this id. */
+create function public.rpc_soy_la_primera(p_local_id uuid, p_id text) returns boolean
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform access.must_work_for(p_local_id, 'Cajero');
+  delete from private.heard_by_tills where local_id = p_local_id and heard_at < now() - interval '1 day';
+  insert into private.heard_by_tills (local_id, id) values (p_local_id, p_id) on conflict do nothing;
+  return found;
+end $$;
+
+grant execute on function public.rpc_soy_la_primera to zantivo_account, zantivo_staff;

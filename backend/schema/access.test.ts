@@ -314,6 +314,7 @@ describe.each([
       'rpc_registrar_pago',
       'rpc_tomar_impresion',
       'rpc_anotar_impresion',
+      'rpc_soy_la_primera',
     ]),
   },
   { role: 'Repartidor', reads: [...known, 'comandas'], changes: [], calls: [] },

@@ -1,4 +1,150 @@
-/** Prints new orders in the kitchen by themselves, each once however many tills are open. */
+/**
+ * Prints new orders in the kitchen by themselves, each once however many tills are open: whoever takes an order first
+ * prints it (`rpc_tomar_impresion`), and the others see what has become of it (unprinted.ts).
+ */
+import type { Rows } from '../../../domain/rows.ts'
+import type { Part } from '../../../domain/tickets/document.ts'
+import {
+  dishesOfOrder,
+  type KitchenTicket,
+  kitchenTicket,
+  kitchenTicketCopy,
+} from '../../../domain/tickets/kitchen-tickets.ts'
+import { printerStationsOf } from '../../../domain/tickets/printer-stations.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { tables } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
+import { categoryOf, productWith, restaurant } from '../../shared/dining-room/restaurant.ts'
+import { redraw } from '../../shared/draw.ts'
+import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { device } from '../device.ts'
+import {
+  barPrinter,
+  kitchenPrinter,
+  print,
+  printerStations,
+  printsForKitchen,
+  problemOf,
+} from './printers.ts'
 
-export async function handleAutoPrint(_order: Pick<Order, 'id'>) {}
+/** A device may have several pages open, and each is a till of its own. */
+const thisPage = `${device.id} ${idempotencyKey()}`
+
+/** Orders that this page is printing. */
+const underWay = new Set<string>()
+export const isPrinting = (id: string) => underWay.has(id)
+
+/** Milliseconds between the tries, while a printer cannot be reached. */
+const waits = [2000, 5000]
+/** An order is this page's for half a minute; a slow printer may take longer. */
+const renewedEvery = 10_000
+
+interface Asked {
+  /** A person wants it tried again. */
+  p_a_mano?: boolean
+  /** It has been printed, and is to be printed once more. */
+  p_otra_vez?: boolean
+}
+
+/** Answers whether this page has printed the order: another one may have been first. */
+export async function handleAutoPrint({ id }: Pick<Order, 'id'>, asked: Asked = {}) {
+  if (underWay.has(id) || !printsForKitchen()) return false
+  underWay.add(id)
+  try {
+    const order = await take(id, asked)
+    return order !== undefined && (await printOrder(order))
+  } finally {
+    underWay.delete(id)
+    redraw()
+  }
+}
+
+/** The order as it stands now, when it is for this page to print. */
+async function take(id: string, asked: Asked = {}) {
+  const { data, error } = await backendClient.rpc('rpc_tomar_impresion', {
+    p_comanda_id: id,
+    p_pagina: thisPage,
+    ...asked,
+  })
+  if (error) console.error('[PRINT] No se ha podido tomar la comanda:', error.message)
+  return data?.[0]
+}
+
+async function printOrder(order: Rows['comandas']) {
+  const renewing = setInterval(() => take(order.id), renewedEvery)
+  const tickets = await Promise.all(
+    ticketsOf(order).map(async ({ key, address, ticket }) => {
+      const result = await print(address, ticket, waits)
+      return { key, isOut: result.outcome === 'printed', result, problem: problemOf(address, result) }
+    }),
+  )
+  clearInterval(renewing)
+  const missing = tickets.filter(({ isOut }) => !isOut)
+  await note({
+    p_comanda_id: order.id,
+    p_pagina: thisPage,
+    ...(missing.length && {
+      p_error: missing.map(({ problem }) => problem).join(' · '),
+      p_impresa_en: [...order.impresa_en, ...tickets.flatMap(({ key, isOut }) => (isOut ? key : []))],
+      p_dudosa: order.impresion_dudosa || missing.some(({ result }) => result.outcome === 'doubt'),
+    }),
+  })
+  return missing.length === 0
+}
+
+/** What is not stored would be printed again by another till, so it is sent until there is an answer. */
+async function note(outcome: Parameters<typeof backendClient.rpc<'rpc_anotar_impresion'>>[1]) {
+  const { error } = await backendClient.rpc('rpc_anotar_impresion', outcome)
+  if (error?.code !== 'network') return error && console.error('[PRINT]', error.message)
+  await new Promise(resolve => setTimeout(resolve, 2000))
+  await note(outcome)
+}
+
+/** A person has seen to it that the kitchen knows of the order. */
+export const marcarImpresaOK = (id: string) => note({ p_comanda_id: id, p_pagina: thisPage })
+
+// ---------------------------------------------------------------- what is printed where
+
+interface Addressed {
+  /** "cocina", or the id of a station. */
+  key: string
+  address: string
+  ticket: Part[]
+}
+
+/**
+ * The kitchen's printer gets the whole order, and each station that has a printer gets its dishes. The bar's printer
+ * stands in for the kitchen's where there is no other.
+ */
+function ticketsOf(order: Rows['comandas']): Addressed[] {
+  const stations = printerStations()
+  const dishes = dishesOfOrder(order.items)
+  const whole = kitchenPrinter() ?? (stations.length ? undefined : barPrinter())
+  const common = {
+    order,
+    table: tables.get(order.mesa_id)?.numero_mesa ?? '—',
+    rank: rankOf,
+    mayBeOut: order.impresion_dudosa,
+  }
+  return [
+    ...(whole ? [{ key: 'cocina', address: whole, dishes, station: undefined }] : []),
+    ...stations.map(station => ({
+      key: station.id,
+      address: station.address,
+      dishes: dishes.filter(dish =>
+        printerStationsOf(dish, { stations, products: restaurant.products }).includes(station),
+      ),
+      station: station.nombre,
+    })),
+  ]
+    .filter(ticket => ticket.dishes.length && !order.impresa_en.includes(ticket.key))
+    .map(({ key, address, ...own }) => ({ key, address, ticket: withCopy({ ...common, ...own }) }))
+}
+
+const withCopy = (ticket: KitchenTicket) => [
+  ...kitchenTicket(ticket),
+  ...(restaurant.printers.double_copy === true ? kitchenTicketCopy(ticket) : []),
+]
+
+const rankOf: KitchenTicket['rank'] = dish =>
+  categoryOf(productWith(dish.producto_id)?.categoria_id ?? dish.categoria_id ?? null)?.orden_impresion ?? 99

@@ -1,4 +1,46 @@
 /** Tells the kitchen on paper what is not to be cooked any more. */
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import { dishesOf, isDish, isToBeChosen } from '../../../domain/orders/readers.ts'
+import { cancelTicket } from '../../../domain/tickets/cancel-ticket.ts'
+import { printerStationsOf } from '../../../domain/tickets/printer-stations.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import type { SyncMessages } from '../../shared/dining-room/sync.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { barPrinter, kitchenPrinter, print, printerStations, problemOf } from './printers.ts'
 
-export async function _printCancelTicket(_table: string, _lines: OrderLine[]) {}
+/** Milliseconds between the tries, while a printer cannot be reached. */
+const waits = [2000, 5000]
+
+/** The word goes to the stations that cook the dishes, else to the kitchen. */
+export async function _printCancelTicket(table: string, lines: OrderLine[]) {
+  const stations = printerStations()
+  const printers = new Map<string, OrderLine[]>()
+  for (const dish of lines.flatMap(dishesOf).filter(line => isDish(line) && !isToBeChosen(line))) {
+    const own = printerStationsOf(dish, { stations, products: restaurant.products })
+    const addresses = own.length ? own.map(({ address }) => address) : [kitchenPrinter() ?? barPrinter()]
+    for (const address of new Set(addresses))
+      if (address) printers.set(address, [...(printers.get(address) ?? []), dish])
+  }
+  const now = new Date(serviceTime())
+  await Promise.all(
+    [...printers].map(async ([address, dishes]) => {
+      const result = await print(address, cancelTicket(table, dishes, now), waits)
+      if (result.outcome === 'printed') return
+      const words = `⚠️ Avisa a cocina: mesa ${table}, no preparar ${dishes.map(({ nombre }) => nombre).join(', ')}`
+      mostrarNotificacion(`${words}. ${problemOf(address, result)}`, 'error', 15_000)
+    }),
+  )
+}
+
+/** All tills hear of it when a waiter takes a dish away. One prints it. */
+export async function printHeardCancellation({ id, mesa_num, items }: SyncMessages['print_cancel_item']) {
+  if (!mesa_num || !items?.length) return
+  const { data, error } = await backendClient.rpc('rpc_soy_la_primera', {
+    p_local_id: restaurant.id,
+    p_id: id,
+  })
+  // rather twice than not at all
+  if (data || error) await _printCancelTicket(mesa_num, items)
+}

@@ -1,16 +1,102 @@
 /** The customer's tickets: pro-forma and receipt. */
-import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import type { Rows } from '../../../domain/rows.ts'
+import { html } from 'lit-html'
+import type { Part } from '../../../domain/tickets/document.ts'
+import { letterheadOf } from '../../../domain/tickets/letterhead.ts'
+import { isProforma, type Receipt, receiptTicket } from '../../../domain/tickets/receipt.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { currency } from '../../shared/currency.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { openDialog } from '../../shared/kit/index.ts'
+import { openPaper, printOnPaper } from './browser-paper.ts'
+import { prepareLogoRaster } from './logo.ts'
+import { print, problemOf } from './printers.ts'
+import { _syncTerminalToBackend, receiptPrinter } from './terminal.ts'
 
-export interface Receipt {
-  title: 'PROFORMA' | 'TICKET'
-  lines: OrderLine[]
-  /** The table's number. */
-  table?: string
-  payment?: Pick<Rows['pagos'], 'numero_ticket' | 'ticket_fiscal_id' | 'metodo_pago'>
-}
-
-export async function printTicket(_receipt: Receipt) {}
+export type { Receipt }
 
 /** Asks whether the customer wants the ticket, and prints it. */
-export async function askPrintTicket(_receipt: Receipt) {}
+export async function askPrintTicket(receipt: Receipt) {
+  const wanted = await openDialog<boolean>(close => ({
+    title: '¿Imprimir ticket de venta para el cliente?',
+    size: 'small',
+    close,
+    body: html`<p class="money py-2 text-center text-4xl">
+      ${receipt.payment ? `${receipt.payment.importe.toFixed(currency().decimals)} ${currency().symbol}` : ''}
+    </p>`,
+    actions: html`
+      <button class="btn btn-xl flex-1" @click=${() => close(false)}>No, gracias</button>
+      <button class="btn btn-primary btn-xl flex-1" @click=${() => close(true)}>Sí, imprimir</button>`,
+  }))
+  if (wanted) await printTicket(receipt)
+}
+
+export const printTicket = (receipt: Receipt) => printForCustomer(receipt.title, () => receiptOf(receipt))
+
+async function receiptOf(receipt: Receipt) {
+  const { payment } = receipt
+  const [logo, issued] = await Promise.all([
+    prepareLogoRaster(restaurant.logoUrl),
+    isProforma(receipt) ? null : fiscalTicket(payment?.ticket_fiscal_id),
+  ])
+  return receiptTicket(
+    receipt,
+    {
+      ...{ head: letterheadOf(restaurant), money: currency(), logo, issued },
+      invoiceAddress: payment?.comanda_id ? invoiceAddressOf(payment.comanda_id) : undefined,
+    },
+    new Date(serviceTime()),
+  )
+}
+
+/** Where the customer of an order asks for an invoice. */
+export const invoiceAddressOf = (order: string) => `${location.origin}/factura/?id=${order}`
+
+/** Without an answer the receipt goes without the tax agency's part: the customer is waiting. */
+async function fiscalTicket(id: string | null | undefined) {
+  if (!id) return null
+  const { data, error } = await backendClient.from('tickets_fiscales').select().eq('id', id).maybeSingle()
+  if (error) console.error('[PRINT] No se ha podido leer el ticket fiscal:', error.message)
+  return data
+}
+
+// ---------------------------------------------------------------- on paper
+
+/** On the receipt printer; a person decides what happens when it does not print. Without one, by the browser. */
+export async function printForCustomer(title: string, write: () => Promise<Part[]>): Promise<void> {
+  const { address, copies } = receiptPrinter()
+  if (!address) {
+    const paper = openPaper()
+    if (paper) await printOnPaper(paper, title, await write())
+    return
+  }
+  const ticket = await write()
+  const result = await print(address, copies === 2 ? [...ticket, ...ticket] : ticket)
+  if (result.outcome === 'printed') return
+  // its address may have been changed in the back office
+  const known = _syncTerminalToBackend()
+  await askWhatNow(problemOf(address, result), {
+    retry: () => known.then(() => printForCustomer(title, write)),
+    byBrowser: () => {
+      const paper = openPaper()
+      return paper && printOnPaper(paper, title, ticket)
+    },
+  })
+}
+
+const askWhatNow = (problem: string, ways: Record<'retry' | 'byBrowser', () => unknown>) =>
+  openDialog(close => {
+    const choose = (way: keyof typeof ways) => () => {
+      close()
+      ways[way]()
+    }
+    return {
+      title: 'El ticket no ha salido',
+      size: 'small',
+      close,
+      body: html`<p class="text-lg wrap-break-word">${problem}</p>`,
+      actions: html`
+        <button class="btn btn-xl flex-1" @click=${choose('byBrowser')}>Con el navegador</button>
+        <button class="btn btn-primary btn-xl flex-1" @click=${choose('retry')}>Reintentar</button>`,
+    }
+  })

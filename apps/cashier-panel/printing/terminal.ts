@@ -1,5 +1,147 @@
-/** What is set up once for this till: its name and the printer of its receipts. */
-import { mostrarNotificacion } from '../notice.ts'
+/** What is set up once for this till: its name, and the printer of its receipts. */
+import type { Rows } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { newForm, openForm, text, toggle } from '../../shared/kit/index.ts'
+import { device, nameTerminal } from '../device.ts'
+import { checkAperturaCaja } from '../register/session.ts'
+import { barPrinter, kitchenPrinter } from './printers.ts'
 
-export const openTerminalSetupModal = async () =>
-  mostrarNotificacion('La configuración del terminal todavía no está disponible')
+const savedPrinterKey = 'cashier_receipt_printer_config'
+
+interface ReceiptPrinter {
+  ip?: string
+  epos: boolean
+  /** Receipts come twice. */
+  double_copy: boolean
+  open_drawer?: boolean
+}
+
+/** This till as the restaurant's other devices know it. */
+let registered: Rows['terminales'] | undefined
+
+const ownRow = () => (registered?.nombre === device.terminal ? registered : undefined)
+
+type PrinterColumns = Pick<Rows['terminales'], 'impresora_ip' | 'impresora_epos' | 'doble_copia'>
+
+/** Tells the restaurant which till this is, and learns what was set for it elsewhere. */
+export async function _syncTerminalToBackend(printer?: PrinterColumns) {
+  if (!restaurant.id || !device.terminal) return
+  const { data, error } = await backendClient
+    .from('terminales')
+    .upsert(
+      {
+        local_id: restaurant.id,
+        nombre: device.terminal,
+        device_id: device.id,
+        ultimo_acceso: new Date(serviceTime()).toISOString(),
+        ...printer,
+      },
+      { onConflict: 'local_id,nombre' },
+    )
+    .select()
+    .single()
+  if (error) console.error('[Terminal] No se pudo registrar el terminal:', error.message)
+  else registered = data
+}
+
+// ---------------------------------------------------------------- the printer of its receipts
+
+function savedHere(): ReceiptPrinter | undefined {
+  try {
+    const saved = JSON.parse(localStorage.getItem(savedPrinterKey) ?? 'null')
+    return saved?.ip ? saved : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function saveHere(printer: ReceiptPrinter) {
+  try {
+    if (printer.ip) localStorage.setItem(savedPrinterKey, JSON.stringify(printer))
+    else localStorage.removeItem(savedPrinterKey)
+  } catch {}
+}
+
+export function getReceiptPrinterConfig(): ReceiptPrinter {
+  const row = ownRow()
+  if (row?.impresora_ip)
+    return {
+      ip: row.impresora_ip,
+      epos: row.impresora_epos,
+      double_copy: row.doble_copia,
+      open_drawer: row.abrir_cajon,
+    }
+  const ip = kitchenPrinter() ?? barPrinter()
+  return (
+    savedHere() ?? {
+      ip,
+      epos: ip !== undefined,
+      double_copy: !!ip && restaurant.printers.double_copy === true,
+    }
+  )
+}
+
+/** Where receipts go: a till whose own printer takes no such documents uses the restaurant's. */
+export function receiptPrinter() {
+  const { ip, epos, double_copy } = getReceiptPrinterConfig()
+  return { address: epos && ip ? ip : (barPrinter() ?? kitchenPrinter()), copies: double_copy ? 2 : 1 }
+}
+
+// ---------------------------------------------------------------- the dialog
+
+export async function openTerminalSetupModal() {
+  await _syncTerminalToBackend()
+  const { impresora_ip, doble_copia } = ownRow() ?? {}
+  const saved = savedHere()
+  const form = newForm('terminal', {
+    name: device.terminal ?? 'Caja 1',
+    ip: impresora_ip ?? saved?.ip ?? '',
+    double_copy: (impresora_ip ? doble_copia : saved?.double_copy) === true,
+  })
+  await openForm(form, {
+    title: 'Configurar este terminal',
+    button: 'Guardar configuración',
+    leave: 'Más tarde',
+    quick: true,
+    fields: () => [
+      text(form, 'name', {
+        label: 'Nombre del terminal',
+        placeholder: 'Ej: Caja 1',
+        hint: 'Este nombre se usa para identificar la caja en los arqueos.',
+        capitals: 'words',
+        most: 40,
+      }),
+      text(form, 'ip', {
+        label: 'IP de la impresora de caja',
+        placeholder: '192.168.1.101',
+        hint: 'Impresora ePOS donde sale el ticket del cliente tras cobrar. Déjalo vacío para usar la del restaurante.',
+        capitals: 'none',
+        most: 100,
+      }),
+      toggle(form, 'double_copy', {
+        label: 'Doble copia del ticket',
+        hint: 'Imprime dos copias del ticket de venta en esta impresora.',
+      }),
+    ],
+    save: async () => {
+      saveTerminalSetup(form.values, form.first)
+      return { error: null }
+    },
+  })
+}
+
+type Setup = { name: string; ip: string; double_copy: boolean }
+
+function saveTerminalSetup({ name, ip, double_copy }: Setup, before: Setup) {
+  const address = ip.trim()
+  nameTerminal(name.trim() || 'Caja 1')
+  saveHere({ ip: address, epos: true, double_copy })
+  // under another name it may be a till whose printer is set already
+  const isSet = address !== before.ip || double_copy !== before.double_copy
+  void _syncTerminalToBackend(
+    isSet ? { impresora_ip: address || null, impresora_epos: true, doble_copia: double_copy } : undefined,
+  )
+  checkAperturaCaja()
+}

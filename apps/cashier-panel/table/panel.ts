@@ -6,6 +6,7 @@ import type { Table } from '../../shared/dining-room/records.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { cancelarComanda, liberarMesa } from '../floor/free-table.ts'
 import { openChangeTableModal } from '../floor/move-table.ts'
+import { reenviarComandaActual } from '../printing/resend.ts'
 import { openQuickAddMenu } from '../quick-add/open.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { readBillAgain, type Visit, visit } from './bill.ts'
@@ -125,6 +126,7 @@ function foot() {
     </button>`
   return html`<footer class="flex border-t border-base-300 px-2">
     ${action('move_up', 'Cambiar de Mesa', openChangeTableModal)}
+    ${action('print', 'Reenviar', reenviarComandaActual)}
     ${action('event_available', 'Liberar', liberarMesa)}
     ${action('delete_forever', 'CANCELAR COMANDA', cancelarComanda)}
   </footer>`

@@ -36,7 +36,7 @@ export const readCard = () => ({
   categorias: read(
     backendClient
       .from('categorias')
-      .select('id, nombre, parent_id, color, icono')
+      .select('id, nombre, parent_id, color, icono, orden_impresion')
       .eq('local_id', here())
       .order('orden'),
     categories => {
@@ -65,7 +65,7 @@ export const readCard = () => ({
   kds_stations: read(
     backendClient
       .from('kds_stations')
-      .select('id, nombre, color, icono')
+      .select('id, nombre, color, icono, categorias_asignadas, impresora_ip, impresora_epos')
       .eq('local_id', here())
       .order('nombre'),
     stations => {

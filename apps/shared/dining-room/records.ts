@@ -40,7 +40,10 @@ export type Order = Pick<
   | 'version'
 >
 
-export type Category = Pick<Rows['categorias'], 'id' | 'nombre' | 'parent_id' | 'color' | 'icono'>
+export type Category = Pick<
+  Rows['categorias'],
+  'id' | 'nombre' | 'parent_id' | 'color' | 'icono' | 'orden_impresion'
+>
 
 export type Product = Pick<
   Rows['productos'],
@@ -62,7 +65,10 @@ export type Product = Pick<
 /** A group of options; of type "radio" exactly one is chosen, of any other type any number. */
 export type ModifierGroup = Pick<Rows['modificadores'], 'id' | 'nombre' | 'tipo' | 'opciones'>
 
-export type Station = Pick<Rows['kds_stations'], 'id' | 'nombre' | 'color' | 'icono'>
+export type Station = Pick<
+  Rows['kds_stations'],
+  'id' | 'nombre' | 'color' | 'icono' | 'categorias_asignadas' | 'impresora_ip' | 'impresora_epos'
+>
 
 /** A set menu with the hours at which it is offered. */
 export interface SetMenu extends domain.SetMenu {

@@ -9,8 +9,8 @@ import { restaurant } from './restaurant.ts'
 export interface SyncMessages {
   /** Something is new at this table; `comanda` is the order just sent. */
   force_sync: { mesa_id: string; comanda?: unknown; source?: string }
-  /** Lines were taken out of an order: the kitchen gets a ticket. */
-  print_cancel_item: { mesa_num: string; items: OrderLine[] }
+  /** Lines were taken out of an order: the kitchen gets a ticket, from the first till that knows the `id`. */
+  print_cancel_item: { id: string; mesa_num: string; items: OrderLine[] }
   /** Whoever has the table open hears that somebody else is there as well. */
   mesa_compartida: { mesa_id: string; nombre?: string }
 }

@@ -81,13 +81,24 @@ interface FormDialog {
   /** The words on its main button, before it works and while it does. */
   button?: string
   doing?: string
+  /** The word on the button that leaves it. */
+  leave?: string
   size?: 'small' | 'medium' | 'large'
 }
 
 /** Answers true once the values are right and stored, and nothing when the person leaves the form. */
 export function openForm<Values>(
   form: Form<Values>,
-  { title, fields, save, quick = !save, button = 'Guardar', doing = 'Guardando…', size }: FormDialog,
+  {
+    title,
+    fields,
+    save,
+    quick = !save,
+    button = 'Guardar',
+    doing = 'Guardando…',
+    leave = 'Cancelar',
+    size,
+  }: FormDialog,
 ) {
   return openDialog<true>(close => ({
     title,
@@ -112,7 +123,7 @@ export function openForm<Values>(
             </p>`
           : nothing
       }
-      <button class="btn btn-ghost btn-lg" type="button" @click=${() => isBusy(form) || close()}>Cancelar</button>
+      <button class="btn btn-ghost btn-lg" type="button" @click=${() => isBusy(form) || close()}>${leave}</button>
       <button class="btn btn-primary btn-lg max-sm:flex-1" form=${form.name} aria-busy=${isBusy(form)}>
         ${busyLabel(form, button, doing)}
       </button>`,

@@ -12,6 +12,7 @@ import type { Order } from '../../shared/dining-room/records.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { markUrgent } from '../../shared/dining-room/urgent-line.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
+import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { choosePendingDessert } from '../set-menus/later-dessert.ts'
 import { sentOrders } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
@@ -64,7 +65,8 @@ export async function deleteItemFromComanda(orderId: string, position: number) {
   }
   if (!done) return alert('No se pudo localizar el item. Recarga la mesa.')
   const number = tables.get(order.mesa_id)?.numero_mesa ?? order.mesa_id?.slice(0, 6)
-  tellOthers('print_cancel_item', { mesa_num: String(number ?? '—'), items: [deleted] })
+  const mesa_num = String(number ?? '—')
+  tellOthers('print_cancel_item', { id: idempotencyKey(), mesa_num, items: [deleted] })
   waiterToast(`🚫 Cancelado: ${deleted.nombre}`)
 }
 

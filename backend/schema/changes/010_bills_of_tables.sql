@@ -23,3 +23,10 @@ create table public.cobros_datafono (
 create index on public.cobros_datafono (local_id) where estado = 'por_devolver';
 create index on public.cobros_datafono (creado_el) where estado in ('pendiente', 'descartado');
 create unique index one_card_at_a_table on public.cobros_datafono (mesa_id) where estado = 'pendiente';
+
+create table private.heard_by_tills (
+  local_id uuid not null references public.locales on delete cascade,
+  id text not null,
+  heard_at timestamptz not null default now(),
+  primary key (local_id, id)
+);

@@ -1,0 +1,86 @@
+/** Orders that did not come out of the kitchen's printer: every till says so until somebody has seen to them. */
+import { html, nothing, render } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { tableLabel } from '../../../domain/tables.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import { afterDrawing, redraw } from '../../shared/draw.ts'
+import { confirmDelete } from '../../shared/kit/index.ts'
+import { handleAutoPrint, isPrinting, marcarImpresaOK } from './auto-print.ts'
+import { failedOrders } from './unprinted.ts'
+
+type Failed = ReturnType<typeof failedOrders>[number]
+
+/** Somebody at this till does not want to see them any more. */
+const hidden = new Set<string>()
+
+let box: HTMLElement | undefined
+let shown = 0
+
+/** They lie over everything else, also over a dialog that was open before. */
+export const showPrintFailures = () => afterDrawing(draw)
+
+function draw() {
+  const failed = failedOrders().filter(({ id }) => !hidden.has(id))
+  if (!failed.length && !box) return
+  box ??= document.body.appendChild(
+    Object.assign(document.createElement('div'), {
+      id: 'print-failure-container',
+      popover: 'manual',
+      className: 'print-failures',
+    }),
+  )
+  if (failed.length > shown) box.hidePopover()
+  if (failed.length) box.showPopover()
+  else box.hidePopover()
+  shown = failed.length
+  render(failed.length ? banner(failed) : nothing, box)
+}
+
+const banner = (failed: Failed[]) => html`
+  <section class="grid gap-3 rounded-box bg-error p-4 text-error-content shadow-xl" role="alert">
+    <h2 class="flex items-center gap-3 text-sm font-bold tracking-wide">
+      <span class="text-2xl motion-safe:animate-pulse" aria-hidden="true">🖨️⚠️</span> IMPRESIÓN FALLIDA
+    </h2>
+    <ul class="grid max-h-[60dvh] gap-4 overflow-y-auto">
+      ${repeat(failed, ({ id }) => id, row)}
+    </ul>
+  </section>`
+
+const row = (order: Failed) => html`
+  <li class="grid gap-2">
+    <p class="leading-tight wrap-break-word">
+      <b class="block text-lg">${placeOf(order)} · Comanda sin imprimir</b>
+      ${order.ultimo_error_impresion?.slice(0, 200)}
+    </p>
+    <div class="flex gap-2">
+      <button class="btn h-14 flex-1" ?disabled=${isPrinting(order.id)} @click=${() => retry(order)}>
+        ${isPrinting(order.id) ? 'Imprimiendo…' : '🔄 Reintentar'}
+      </button>
+      <button class="btn h-14 flex-1" @click=${() => markPrinted(order)}>✅ Marcar impresa</button>
+      <button class="btn btn-ghost h-14 w-14" aria-label="Ocultar" @click=${() => hide(order)}>✕</button>
+    </div>
+  </li>`
+
+function placeOf({ mesa_id, tipo }: Failed) {
+  const table = tables.get(mesa_id)
+  return table ? `Mesa ${tableLabel(table)}` : tipo
+}
+
+async function retry(order: Failed) {
+  const done = handleAutoPrint(order, { p_a_mano: true })
+  redraw()
+  await done
+}
+
+async function markPrinted({ id }: Failed) {
+  const question =
+    '¿Marcar esta comanda como ya impresa manualmente? (Solo si ya la has imprimido o entregado a cocina)'
+  if (await confirmDelete(question, '🖨️', 'Marcar')) await marcarImpresaOK(id)
+}
+
+async function hide({ id }: Failed) {
+  const question = '⚠️ Esta alerta se ocultará pero la comanda seguirá sin imprimirse. ¿Continuar?'
+  if (!(await confirmDelete(question, '🙈', 'Ocultar'))) return
+  hidden.add(id)
+  redraw()
+}

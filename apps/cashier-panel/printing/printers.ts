@@ -1,0 +1,42 @@
+/** The printers of the restaurant, and the way to them. Only those that take such documents count. */
+import { type Part, ticketDocument } from '../../../domain/tickets/document.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { type PrintResult, printToEpson, printWithRetries } from '../../shared/printer.ts'
+
+const named = (place: 'kitchen' | 'bar') =>
+  (restaurant.printers[`${place}_epos`] === true && restaurant.printers[place]?.trim()) || undefined
+
+export const kitchenPrinter = () => named('kitchen')
+export const barPrinter = () => named('bar')
+
+/** Stations with a printer of their own. */
+export const printerStations = () =>
+  restaurant.stations.flatMap(station => {
+    const address = station.impresora_epos && station.impresora_ip?.trim()
+    return address ? { ...station, address } : []
+  })
+
+/** Some kitchens work with screens alone. */
+export const printsForKitchen = () => Boolean(kitchenPrinter() ?? barPrinter() ?? printerStations()[0])
+
+/** `waits` are the milliseconds before each further try, while the printer cannot be reached. */
+export function print(address: string, ticket: Part[], waits: number[] = []): Promise<PrintResult> {
+  const timeout = restaurant.printers.print_timeout_ms
+  const document = ticketDocument(ticket)
+  return waits.length
+    ? printWithRetries(address, document, { timeout, waits })
+    : printToEpson(address, document, { timeout })
+}
+
+const reasons: Record<string, string> = {
+  EPTR_REC_EMPTY: 'no tiene papel',
+  EPTR_COVER_OPEN: 'tiene la tapa abierta',
+}
+
+/** Why there is no ticket, for the person who can help. */
+export function problemOf(address: string, result: PrintResult) {
+  if (result.outcome === 'refused')
+    return `IP ${address} rechazó la impresión: ${reasons[result.code] ?? result.code}`
+  if (result.outcome === 'doubt') return `IP ${address} no ha contestado: mira si ha salido el ticket`
+  return `IP ${address} no responde`
+}

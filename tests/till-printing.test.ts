@@ -1,0 +1,92 @@
+/** Three tills are open: the kitchen gets one ticket of each order, and everybody hears of one that does not come. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { dish, sendOrder } from './support/kitchen.ts'
+import { ticketsOf } from './support/paper.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+let tills: Page[]
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([
+    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    openBrowser(),
+  ])
+  restaurant = await openRestaurant(service)
+  // came while no till was open
+  await sendOrder(service, '1', [dish('Gazpacho')])
+  tills = []
+  for (const name of ['Caja 1', 'Caja 2', 'Caja 3'])
+    tills.push(await openTill(browser, service, restaurant, name))
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const ticketsWith = async (words: string) =>
+  (await ticketsOf(service)).filter(({ text }) => text.includes(words))
+
+const setPaper = (paperOut: boolean) =>
+  fetch(`${service.url}/impresora/cocina`, {
+    method: 'PUT',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ paperOut }),
+  })
+
+const isPrinted = async (order: string) => {
+  const [{ impresa }] = await service.ground.db.withAllRights(query =>
+    query<{ impresa: boolean }>('select impresa from comandas where id = $1::text::uuid', [order]),
+  )
+  return impresa
+}
+
+test('an order is printed once, also one that came while no till was open', async () => {
+  await expect.poll(() => ticketsWith('Gazpacho')).toHaveLength(1)
+  const order = await sendOrder(service, '2', [dish('Croquetas', { cantidad: 2, pase: 1 })])
+  await expect.poll(() => isPrinted(order)).toBe(true)
+  const [ticket, ...others] = await ticketsWith('Croquetas')
+  expect(others).toEqual([])
+  expect(ticket.text).toMatch(/NUEVA COMANDA.*MESA 2.*2x Croquetas/s)
+})
+
+test('without paper every till says so, until one of them has printed the order', async () => {
+  await setPaper(true)
+  await sendOrder(service, '3', [dish('Lubina')])
+  for (const till of tills) await till.getByText('Mesa 3 · Comanda sin imprimir').waitFor()
+  await setPaper(false)
+  await tills[1].getByRole('button', { name: 'Reintentar' }).tap()
+  for (const till of tills) await till.getByText('IMPRESIÓN FALLIDA').waitFor({ state: 'hidden' })
+  expect(await ticketsWith('Lubina')).toHaveLength(1)
+})
+
+test('a till that dies leaves its order to the others, whose ticket says that it may be the second', async () => {
+  const order = await sendOrder(service, '4', [dish('Rodaballo')])
+  await expect.poll(() => isPrinted(order)).toBe(true)
+  await service.ground.db.withAllRights(query =>
+    query(
+      `update comandas set impresa = false, device_imprimiendo = 'gone', lock_expires_at = now() - interval '1 second'
+       where id = $1::text::uuid`,
+      [order],
+    ),
+  )
+  await expect.poll(() => isPrinted(order), { timeout: 20_000 }).toBe(true)
+  const [second, ...first] = await ticketsWith('Rodaballo')
+  expect(second.text).toContain('POSIBLE DUPLICADO')
+  expect(first).toHaveLength(1)
+}, 30_000)
+
+test('what a waiter takes away comes out once as well', async () => {
+  const waiter = await openWaiterPage(browser, service, restaurant)
+  await waiter.getByRole('button', { name: /^2 ocupada|^2 / }).tap()
+  await waiter.getByRole('button', { name: /Pulsa para revisar pedido/ }).tap()
+  await agreeTo(waiter, () => waiter.getByRole('button', { name: 'Borrar Croquetas' }).tap())
+  await expect.poll(() => ticketsWith('NO PREPARAR')).not.toEqual([])
+  await waiter.waitForTimeout(500) // every till has heard of it by then
+  const [{ text }, ...others] = await ticketsWith('NO PREPARAR')
+  expect(others).toEqual([])
+  expect(text).toMatch(/MESA 2.*X 2x CROQUETAS/s)
+})
