@@ -75,6 +75,21 @@ test('a bar table that nobody has sat down at is given again, and shows its pane
   await tile(other, '1', 'libre').waitFor()
 })
 
+test('pending bookings are counted, and the cashier hears of one that is cancelled before its day', async () => {
+  const [till] = tills
+  await sql(
+    `insert into reservas (local_id, fecha, hora, pax, nombre_cliente)
+    select $1::text::uuid, now()::date + days, '21:30', 5, name
+    from (values (-2, 'Ana'), (0, 'Luis'), (3, 'Eva')) booked (days, name)`,
+    [restaurant],
+  )
+  await till.getByRole('button', { name: '2 Reservas' }).waitFor()
+  await sql(`update reservas set estado = 'cancelada' where nombre_cliente <> 'Eva'`)
+  await till.getByText('RESERVA CANCELADA — Luis (HOY · 21:30 · 5 pax)').waitFor()
+  await till.getByRole('button', { name: '1 Reservas' }).waitFor()
+  expect(await till.getByText('RESERVA CANCELADA').count()).toBe(1)
+})
+
 test('every table can be tapped, at any size of the window and beside the open panel', async () => {
   const [till] = tills
   await till.getByRole('button', { name: 'Comedor' }).click()

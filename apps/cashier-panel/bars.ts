@@ -59,13 +59,13 @@ const openKitchen = () => open(addressOf('kitchen-panel'), '_blank')
 const titles = { takeaway: 'Pedidos Take Away', delivery: 'Pedidos a Domicilio' }
 
 export const topBar =
-  () => html`<header class="flex h-14 shrink-0 items-center gap-3 bg-base-100 px-3 shadow-xs">
+  () => html`<header class="flex h-16 shrink-0 items-center gap-3 bg-base-100 px-3 shadow-xs">
   <img class="size-9 rounded-xl object-contain" src=${logo} alt="" data-brand-logo>
   <p class="max-w-44 shrink-0 truncate font-display font-bold" data-brand-name>Zantivo</p>
   <h1 class="truncate pl-2 text-lg font-bold ${roomsAreTabs() ? 'sr-only' : ''}">${viewTitle()}</h1>
   ${roomsAreTabs() ? roomTabs() : nothing}
   <span class="flex-1"></span>
-  ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen)}
+  ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-14')}
   <time class="money w-20 text-lg">${new Date().toLocaleTimeString('es-ES')}</time>
   <span
     class="status status-lg ${page.online ? 'status-success' : 'status-error animate-pulse'}"
@@ -85,18 +85,21 @@ function viewTitle() {
 }
 
 const roomTabs =
-  () => html`<nav class="flex min-w-0 gap-1 overflow-x-auto rounded-field bg-base-200 p-1 [scrollbar-width:none]" aria-label="Salones">
+  () => html`<nav class="flex min-w-0 gap-1 overflow-x-auto rounded-field bg-base-200 [scrollbar-width:none]" aria-label="Salones">
   ${repeat(roomsWithTab(), room => room.id, roomTab)}
 </nav>`
 
 function roomTab(room: Room) {
   const isShown = room.id === page.roomId
-  const colours = room.es_virtual ? 'bg-warning text-warning-content' : 'bg-base-100 text-primary'
+  const colours = room.es_virtual ? 'bg-warning text-warning-content' : 'bg-primary/10 text-primary'
   const busy = room.es_virtual ? tables.all().filter(table => isOpenIn(room, table)).length : 0
+  const calls = !isShown && tables.all().some(table => table.salon_id === room.id && table.llamada_camarero)
   return html`<button
     id="salon-${room.id}"
-    class="btn btn-ghost h-11 shrink-0 px-4 ${isShown ? `${colours} shadow-xs` : 'font-medium opacity-80'}"
+    class="btn btn-ghost h-14 shrink-0 px-4 ${isShown ? `${colours} shadow-xs` : 'font-medium opacity-80'}"
     aria-current=${isShown}
     @click=${() => switchSalon(room.id)}
-  >${room.es_virtual ? icon('local_bar') : nothing} ${room.nombre}${busy ? ` (${busy})` : ''}</button>`
+  >${room.es_virtual ? icon('local_bar') : nothing} ${room.nombre}${busy ? ` (${busy})` : ''}
+    ${calls ? html`<span class="badge badge-warning px-1" role="img" aria-label="Llaman">${icon('notifications_active', 'bell-swing text-lg/none')}</span>` : nothing}
+  </button>`
 }

@@ -8,17 +8,19 @@ import { iconButton } from '../../shared/icon.ts'
 import { playChime } from '../chime.ts'
 import { switchSalon } from './rooms.ts'
 
-/** Tables whose call has been announced lately. */
-const announced = new Set<string>()
+/** Tables whose call has been announced lately, with what ends their notice. */
+const announced = new Map<string, ReturnType<typeof setTimeout>>()
 const shownFor = 15_000
 
 /** A table has changed: rings when it calls and did not call before. */
 export function ringForCall(before?: Table, now?: Table) {
   if (!now?.llamada_camarero || before?.llamada_camarero) return
   playChime(0, 0.5, 1)
-  if (announced.has(now.id)) return
-  announced.add(now.id)
-  setTimeout(() => dismiss(now.id), shownFor)
+  clearTimeout(announced.get(now.id))
+  announced.set(
+    now.id,
+    setTimeout(() => dismiss(now.id), shownFor),
+  )
   redraw()
 }
 
@@ -29,7 +31,9 @@ function dismiss(id: string) {
 
 /** They go with their call, whoever has answered it. */
 export const callNotices = () => {
-  const calling = [...announced].flatMap(id => tables.get(id) ?? []).filter(table => table.llamada_camarero)
+  const calling = [...announced.keys()]
+    .flatMap(id => tables.get(id) ?? [])
+    .filter(table => table.llamada_camarero)
   if (!calling.length) return nothing
   return html`<div class="absolute right-3 bottom-3 z-10 grid gap-2">
     ${calling.map(
