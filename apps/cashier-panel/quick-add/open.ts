@@ -1,13 +1,16 @@
 /** Opens the quick add: products for the table at hand. */
 import { tableLabel } from '../../../domain/tables.ts'
 import { tables } from '../../shared/dining-room/live.ts'
+import { once } from '../../shared/kit/index.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { cart, startCart } from './cart.ts'
 import { _resolveMesaPaxForInsert } from './diners.ts'
 import { openPicker } from './picker.ts'
 import { confirmQuickAdd } from './send.ts'
 
-export async function openQuickAddMenu() {
+export const openQuickAddMenu = () => once('opening-quick-add', open)
+
+async function open() {
   const table = selectedTable()
   const diners = table && (await _resolveMesaPaxForInsert(table))
   if (!diners || selectedTable()?.id !== table.id) return

@@ -20,7 +20,7 @@ import { handleAutoPrint } from '../printing/auto-print.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { cart, emptyCart } from './cart.ts'
 import { _resolveMesaPaxForInsert } from './diners.ts'
-import { closeSheet } from './sheet.ts'
+import { closeSheet, isSheetOpen } from './sheet.ts'
 
 /** Answers whether the kitchen has all of it. What it has not stays in the cart. */
 export async function confirmQuickAdd() {
@@ -70,7 +70,9 @@ async function send(table: Table) {
   if (stored.problem) alert(stored.problem)
 }
 
-const tellFailure = (words: string) => mostrarNotificacion(words, 'error')
+/** A menu that was to go straight to the kitchen waits where the cashier may not look for it. */
+const tellFailure = (words: string) =>
+  mostrarNotificacion(words + (isSheetOpen() ? '' : '. Los platos esperan en «Añadir productos».'), 'error')
 
 /** Gives the seating of the guests. */
 async function openTable({ id }: Table, diners: number) {

@@ -20,6 +20,7 @@ export function openSheet(draw: () => unknown) {
   })
 }
 
+export const isSheetOpen = () => close !== undefined
 export const closeSheet = () => close?.()
 
 /** The close button. What was picked is lost, so a wrong tap is asked about. */
