@@ -107,12 +107,29 @@ test('what is picked stays picked while others change the bill, and what is gone
   await first.press('Borrar (2)')
   await one.getByRole('button', { name: 'Borrar seleccionados' }).tap()
   await first.amount('3.00€')
+  await order({ nombre: 'Vino', precio_unitario: 5, cantidad: 3 })
+  await first.press(/^Vino/)
+  await first.amount('5.00€')
+  await payByCard(one, first.press)
+  // the other two are not picked for the next guest
+  await first.amount('13.00€')
   expect(await sql(`select total::float, items from comandas where id = '${id}'`)).toMatchObject([
     {
       total: 3,
       items: [{ estado_item: 'cancelado' }, { nombre: 'Caña', cantidad: 1 }, { estado_item: 'cancelado' }],
     },
   ])
+})
+
+test('a table is free once all that is left on its bill has been paid', async () => {
+  await order({ nombre: 'Caña', precio_unitario: 3 }, { nombre: 'Tapa', precio_unitario: 4 })
+  const { press, panel } = await open(one)
+  await press(/Caña 3/)
+  await payByCard(one, press)
+  await press('Más opciones: Tapa')
+  await one.getByRole('button', { name: 'Borrar Producto' }).tap()
+  await one.getByRole('button', { name: 'Borrar', exact: true }).tap()
+  await panel.getByText('La mesa ha quedado libre').waitFor()
 })
 
 test('a unit on the house stays on the bill without a price, and in the kitchen as it was', async () => {

@@ -54,7 +54,7 @@ import {
 import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
 import { followSync, printNewOrder } from './sync.ts'
-import { hearOfOrder, hearOfTable, readBillAgain } from './table/bill.ts'
+import { hearOfOrder, hearOfTable, onBill, readBillAgain } from './table/bill.ts'
 import { editCashierMesaPax } from './table/diners.ts'
 import {
   clearSplitSelection,
@@ -71,6 +71,7 @@ import {
   inviteItem,
 } from './table/line-changes.ts'
 import { closeTableOverlay, selectMesa } from './table/open.ts'
+import { freePaidTable } from './table/paid-up.ts'
 import { toggleItemSelection } from './table/picks.ts'
 import { forceSendSharedCart } from './table/shared-cart.ts'
 import { applyDiscountPreset } from './table/strip.ts'
@@ -131,6 +132,7 @@ async function init() {
   tables.onNews(hearOfTable)
   orders.onNews(hearOfOrder)
   afterLoading(readBillAgain)
+  onBill(freePaidTable)
   followChanges('cashier-panel-changes', 4000)
   followSync()
   followBookings()

@@ -13,6 +13,7 @@ import { mostrarNotificacion } from '../notice.ts'
 import { askPrintTicket } from '../printing/receipts.ts'
 import { page } from '../state.ts'
 import { closeTableOverlay } from '../table/open.ts'
+import { clearPicks } from '../table/picks.ts'
 import { asOwedNow } from './bill-now.ts'
 import type { Checkout } from './checkout.ts'
 import { type Registered, register } from './register.ts'
@@ -116,12 +117,14 @@ export async function bringUpToDate(payment: Payment) {
   redraw()
 }
 
-function leaveTable({ table, seating, amount }: Checkout, { payment, freed }: Registered) {
+function leaveTable({ table, seating, amount, pays }: Checkout, { payment, freed }: Registered) {
   const status = freed ? 'paid' : 'partial'
   tellPayment({ mesa_id: table.id, status, amount, method: payment.metodo_pago })
   // after a long wait the next guests may sit there
   const now = tables.get(table.id)?.sesion_actual_id
   if (freed && page.tableId === table.id && (!now || now === seating)) closeTableOverlay()
+  // equal units that nobody has paid are not picked for the next guest
+  else if (pays.kind === 'lines' && page.tableId === table.id) clearPicks()
   fetchData()
 }
 

@@ -54,18 +54,17 @@ export function pick(index: number, units: number) {
       '⚠️ Hay una división por personas activa. No puedes seleccionar platos sueltos ahora. Termina de cobrar las partes o limpia la división.',
       'warning',
     )
-  hold(row, units)
+  hold(row, units, offered(row))
   tell()
 }
 
 /** Those that were held already come first. */
-function hold(row: BillRow, units: number) {
-  const before = picked.get(row.key) ?? []
+function hold({ key }: BillRow, units: number, places: number[]) {
+  const before = picked.get(key) ?? []
   const isHeld = (place: number) => before.includes(place)
-  const places = offered(row)
   const now = [...places.filter(isHeld), ...places.filter(place => !isHeld(place))].slice(0, units)
-  if (now.length) picked.set(row.key, now)
-  else picked.delete(row.key)
+  if (now.length) picked.set(key, now)
+  else picked.delete(key)
 }
 
 function tell() {
@@ -81,7 +80,8 @@ function letGo(before: TableBill | null, now: TableBill) {
   for (const { key, line } of rowsOf(before, currency().decimals)) {
     const units = pickedOf({ key })
     const row = rows.get(key)
-    if (row) hold(row, units)
+    // the lines have moved up: what others are picking is known again once they have said so
+    if (row) hold(row, units, row.places)
     else picked.delete(key)
     if (pickedOf({ key }) < units && unitsNamed(line.name, now) < unitsNamed(line.name, before))
       mostrarNotificacion(`⚠️ ${line.name}: ya no está en la cuenta`, 'warning')
