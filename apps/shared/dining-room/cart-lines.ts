@@ -81,7 +81,7 @@ export const nameOf = (line: CartLine) =>
 
 // ---------------------------------------------------------------- prices
 
-export function unitPriceOf(line: CartLine) {
+function unitPriceOf(line: CartLine) {
   if (line.isMenuHeader) return line.precio_base
   if (line._especial) return line._precio
   return (
