@@ -32,6 +32,7 @@ export interface PaymentSettings {
   mypos_enabled?: boolean
   /** The card terminal at the till. */
   mypos_tid?: string
+  mypos_model?: string
   bank_enabled?: boolean
   nfc_enabled?: boolean
 }

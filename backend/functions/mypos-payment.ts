@@ -27,11 +27,11 @@ const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller
     )
     if (!seen) throw new RequestError(404, 'not_found', 'No hay ningún cobro así en el datáfono.')
     await db.withAllRights(query =>
-      query('update cobros_datafono set estado = $3 where id = $1::text::uuid and estado = $2', [
-        seen.id,
-        before,
-        after,
-      ]),
+      query(
+        `update cobros_datafono set estado = $3, motivo = case $3 when 'descartado' then 'Anulado en el datáfono' end
+         where id = $1::text::uuid and estado = $2`,
+        [seen.id, before, after],
+      ),
     )
     return { success: true }
   }

@@ -6,8 +6,9 @@ import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
 import { abrirCajonMonedero } from '../register/index.ts'
 import { calculator } from './calculator.ts'
+import { cardDialog } from './card-dialog.ts'
 import { changeDue } from './cash-count.ts'
-import { finish, forget, type Payment, pay } from './payments.ts'
+import { finish, forget, type Payment, pay, startAgain } from './payments.ts'
 
 export const isCash = ({ method }: Payment) => method.toLowerCase() === 'efectivo'
 
@@ -21,26 +22,39 @@ export function show(payment: Payment) {
     () => {
       open.delete(payment)
       if (payment.step === 'agreeing') forget(payment)
-      else if (payment.step === 'change') finish(payment)
+      else if (payment.step === 'paid') finish(payment)
     },
   )
   open.set(payment, close)
 }
 
+/** An accepted card is read before its dialog goes. */
+const timeToRead = 2000
+
 /** Takes the money: on success the change, on failure the same dialog with the reason. */
 export async function take(payment: Payment) {
   const done = await pay(payment)
-  if (done && !isCash(payment)) {
-    const close = open.get(payment)
-    return close ? close() : finish(payment)
-  }
-  show(payment)
-  if (done) abrirCajonMonedero()
+  const close = open.get(payment)
+  if (isCash(payment) && done) {
+    show(payment)
+    abrirCajonMonedero()
+  } else if (done && !close) finish(payment)
+  else if (done) setTimeout(close as () => void, payment.onTerminal ? timeToRead : 0)
+  // another dialog says what is to be given back
+  else if (payment.refusal === 'refund') close ? close() : forget(payment)
+  else show(payment)
 }
 
 function dialogOf(payment: Payment, close: () => void) {
+  if (payment.onTerminal) {
+    const again = (onTerminal: boolean) => () => {
+      startAgain(payment, onTerminal)
+      take(payment)
+    }
+    return cardDialog(payment, { close, retry: again(true), byHand: again(false) })
+  }
   if (payment.step === 'unanswered') return unanswered(payment, close)
-  if (payment.step === 'change') return isCash(payment) ? change(payment, close) : nothing
+  if (payment.step === 'paid') return isCash(payment) ? change(payment, close) : nothing
   return isCash(payment) ? calculator(payment, () => take(payment), close) : question(payment, close)
 }
 

@@ -15,6 +15,7 @@ import { page } from '../state.ts'
 import { closeTableOverlay } from '../table/open.ts'
 import { clearPicks } from '../table/picks.ts'
 import { asOwedNow } from './bill-now.ts'
+import { type CardReceipt, chargeCard } from './card-terminal.ts'
 import type { Checkout } from './checkout.ts'
 import { type Registered, register } from './register.ts'
 
@@ -27,9 +28,14 @@ export interface Payment {
    * The cashier still agrees on it with the guest. It is on its way; when no answer comes, it may be registered all the
    * same. It is registered, and the guest gets the change.
    */
-  step: 'agreeing' | 'paying' | 'unanswered' | 'change'
+  step: 'agreeing' | 'paying' | 'unanswered' | 'paid'
+  /** The card is charged on the terminal that the backend drives. */
+  onTerminal: boolean
+  card: CardReceipt | null
   /** Why it was not registered, or what is new about the bill. */
   notice: string
+  /** The code of the refusal. */
+  refusal: string | null
   /** Nothing is owed any more for which this payment was meant. */
   isVoid: boolean
   /** Cash that the guest hands over, as it was typed. */
@@ -46,10 +52,10 @@ export const paymentAt = (tableId: string | null) => payments.get(tableId ?? '')
 export const isBeingPaid = (tableId: string) =>
   ['paying', 'unanswered'].includes(payments.get(tableId)?.step ?? '')
 
-export function newPayment(method: string, checkout: Checkout) {
+export function newPayment(method: string, checkout: Checkout, onTerminal = false) {
   const payment: Payment = {
     ...{ checkout, method, key: idempotencyKey(), step: 'agreeing', notice: '', isVoid: false, typed: '' },
-    registered: null,
+    ...{ onTerminal, card: null, refusal: null, registered: null },
   }
   payments.set(checkout.table.id, payment)
   return payment
@@ -83,23 +89,29 @@ export function forget(payment: Payment) {
   keep()
 }
 
+/** After a refusal: a new charge, under a name of its own. */
+export function startAgain(payment: Payment, onTerminal: boolean) {
+  Object.assign(payment, { key: idempotencyKey(), onTerminal })
+}
+
 /** Answers whether the payment is registered now. When it is not, it says why, and can be tried again. */
 export async function pay(payment: Payment) {
   payment.notice = ''
   goTo(payment, 'paying')
   const { data, error } = await untilAnswered(
-    () => register(payment),
+    () => (payment.onTerminal ? chargeCard(payment) : register(payment)),
     () => goTo(payment, 'unanswered'),
   )
   if (!data) {
     console.error('[Pago] no registrado:', error)
-    payment.notice = `No se pudo registrar el cobro. ${error?.message ?? ''}`
+    payment.refusal = error?.code ?? null
+    payment.notice = `${payment.onTerminal ? '' : 'No se pudo registrar el cobro. '}${error?.message ?? ''}`
     await bringUpToDate(payment)
     goTo(payment, 'agreeing')
     return false
   }
   payment.registered = data
-  goTo(payment, 'change')
+  goTo(payment, 'paid')
   leaveTable(payment.checkout, data)
   return true
 }
@@ -132,8 +144,10 @@ function leaveTable({ table, seating, amount, pays }: Checkout, { payment, freed
 export function finish(payment: Payment) {
   forget(payment)
   if (!payment.registered) return
-  mostrarNotificacion('✅ Pago registrado correctamente', 'success')
-  const { payment: stored } = payment.registered
+  const { payment: stored, freed } = payment.registered
+  if (payment.checkout.pays.kind === 'whole' && !freed)
+    mostrarNotificacion('⚠️ Entró algo nuevo durante el cobro: la mesa todavía lo debe.', 'warning', 8000)
+  else mostrarNotificacion('✅ Pago registrado correctamente', 'success')
   askPrintTicket({
     title: 'TICKET',
     lines: stored.items,

@@ -1,0 +1,49 @@
+/** Charges a card on the restaurant's terminal. The backend registers the payment itself as soon as the terminal approves. */
+import { backendClient } from '../../shared/backend/index.ts'
+import type { BackendError } from '../../shared/backend/request.ts'
+import type { Payment } from './payments.ts'
+import { asRegistered, chargeOf } from './register.ts'
+
+interface Answer {
+  success: boolean
+  /** The guest has not paid yet, or the terminal does not answer. */
+  pending: boolean
+  /** The card was charged, but the table did not owe it any more. */
+  refund: boolean
+  error: string | null
+  authCode: string | null
+  transactionId: string | null
+  simulated: boolean
+  registered: Parameters<typeof asRegistered>[0] | null
+}
+
+/** What the terminal says of an accepted card. */
+export type CardReceipt = Pick<Answer, 'authCode' | 'transactionId' | 'simulated'>
+
+const tell = (asked: { action: 'purchase' | 'discard' | 'returned'; id: string; payment?: unknown }) =>
+  backendClient.functions.invoke<Answer>('mypos-payment', asked)
+
+/** Asked again with the same key, it says how that charge stands. */
+export async function chargeCard(payment: Payment) {
+  const [wanted] = Object.values(chargeOf(payment))
+  const { data, error } = await tell({ action: 'purchase', id: payment.key, payment: wanted })
+  if (!data) return { data: null, error }
+  if (data.success && data.registered) {
+    payment.card = data
+    return { data: asRegistered(data.registered), error: null }
+  }
+  return { data: null, error: refusal(data) }
+}
+
+const refusal = ({ pending, refund, error }: Answer): BackendError => ({
+  code: refund ? 'refund' : 'declined',
+  message: error || 'El terminal rechazó la transacción',
+  details: null,
+  hint: null,
+  ...(pending && { inDoubt: true }),
+})
+
+/** The cashier has seen on the terminal that nothing was charged. */
+export const discardCharge = ({ key }: Payment) => tell({ action: 'discard', id: key })
+
+export const tellReturned = (id: string) => tell({ action: 'returned', id })

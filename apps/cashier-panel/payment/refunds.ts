@@ -1,0 +1,77 @@
+/** Cards that paid what nobody owed any more, such as a bill that was settled in cash meanwhile: the guest gets it back. */
+import { html } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import { tableLabel } from '../../../domain/tables.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { redraw } from '../../shared/draw.ts'
+import { busyLabel, isBusy, modal, once, openLayer } from '../../shared/kit/index.ts'
+import { oneAtATime } from '../../shared/one-at-a-time.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { tellReturned } from './card-terminal.ts'
+
+type Charge = Pick<Rows['cobros_datafono'], 'id' | 'mesa_id' | 'importe' | 'autorizacion' | 'creado_el'>
+
+let owed: Charge[] = []
+let close: (() => void) | undefined
+
+/** Every till hears of them, and again when its page is opened, until somebody has given the money back. */
+export function followRefunds() {
+  backendClient
+    .channel('cashier-card-refunds')
+    .onChange({ table: 'cobros_datafono', event: '*', filter: `local_id=eq.${restaurant.id}` }, read)
+    .join(status => status === 'SUBSCRIBED' && read())
+}
+
+const read = oneAtATime(async () => {
+  const { data } = await backendClient
+    .from('cobros_datafono')
+    .select('id, mesa_id, importe, autorizacion, creado_el')
+    .eq('local_id', restaurant.id)
+    .eq('estado', 'por_devolver')
+    .order('creado_el')
+  if (!data) return
+  const isNews = data.some(({ id }) => !owed.some(charge => charge.id === id))
+  owed = data
+  if (!owed.length) close?.()
+  else if (isNews && !close)
+    close = openLayer(dialog, () => {
+      close = undefined
+    })
+  redraw()
+})
+
+const dialog = (close: () => void) =>
+  modal({
+    title: 'Hay que devolver dinero',
+    close,
+    body: html`
+      <p>
+        La tarjeta ha pagado lo que la mesa ya no debía. Devuelve el importe al cliente en el datáfono y márcalo aquí.
+      </p>
+      <ul class="mt-4 grid gap-3">${owed.map(row)}</ul>`,
+    actions: html`<button class="btn btn-xl text-base" @click=${() => close()}>Más tarde</button>`,
+  })
+
+function row(charge: Charge) {
+  const table = tables.get(charge.mesa_id)
+  const time = new Date(charge.creado_el).toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })
+  return html`<li class="flex items-center gap-4 rounded-field bg-warning/20 p-4">
+    <p class="min-w-0 flex-1">
+      <b class="money block text-3xl">${formatPrice(charge.importe)}</b>
+      ${table ? `Mesa ${tableLabel(table)} · ` : ''}${time}${charge.autorizacion ? ` · Auth: ${charge.autorizacion}` : ''}
+    </p>
+    <button class="btn btn-primary btn-xl text-base" ?disabled=${isBusy(charge.id)} @click=${() => giveBack(charge)}>
+      ${busyLabel(charge.id, 'Devuelto', 'Guardando…')}
+    </button>
+  </li>`
+}
+
+const giveBack = ({ id }: Charge) =>
+  once(id, async () => {
+    const { error } = await tellReturned(id)
+    if (error) mostrarNotificacion(`No se pudo guardar. ${error.message}`, 'error')
+    else await read()
+  })

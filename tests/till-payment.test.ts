@@ -1,0 +1,109 @@
+/** Guests pay at the till: in cash, over a line that fails, and with a card that takes its time. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { cutLine, openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+let till: Page
+
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([
+    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    openBrowser(),
+  ])
+  restaurant = await openRestaurant(service)
+  const card = { mypos_enabled: true, mypos_tid: '80', mypos_wallet: '40', mypos_api_user: 'paca' }
+  await all(
+    `update locales set config_impresoras = config_impresoras || '${JSON.stringify({ integraciones: card })}'`,
+  )
+  till = await openTill(browser, service, restaurant)
+})
+afterAll(async () => {
+  await browser?.close()
+  await service?.close()
+})
+
+const all = <Row = Record<string, unknown>>(sql: string) =>
+  service.ground.db.withAllRights(query => query<Row>(sql))
+
+const order = (table: number, price: number) =>
+  all(`insert into comandas (local_id, mesa_id, items)
+    select local_id, id, '[{"nombre": "Paella", "precio_unitario": ${price}}]' from mesas where numero_mesa = '${table}'`)
+
+const paid = (table: number) =>
+  all(`select importe::float as amount, metodo_pago as method, m.estado as table
+    from pagos p join mesas m on m.id = mesa_id where numero_mesa = '${table}' order by p.creado_el`)
+
+const press = (name: string) => till.getByRole('button', { name, exact: true }).click()
+
+async function openTable(table: number, price: number) {
+  await order(table, price)
+  const tile = new RegExp(`^Mesa ${table}, .*${price.toFixed(2)}`)
+  // the tables of this restaurant have not been put in their places yet
+  await till.getByRole('button', { name: tile }).dispatchEvent('click')
+}
+
+/** The ticket is offered once the payment is over. */
+const leaveTicket = async () => {
+  await till.waitForTimeout(300)
+  await till.keyboard.press('Escape')
+}
+
+test('cash: too little is not taken, and a bill that grew meanwhile is shown before it is charged', async () => {
+  await openTable(1, 23.5)
+  await press('Efectivo')
+  await press('20€')
+  await press('Cobrar Efectivo')
+  await till.getByText('El importe entregado es menor al total a cobrar.').waitFor()
+  await press('10€')
+  await order(1, 2)
+  await press('Cobrar Efectivo')
+  await till.getByText('este es el importe nuevo').waitFor()
+  expect(await paid(1)).toEqual([])
+  await press('Cobrar Efectivo')
+  const change = till.getByRole('dialog', { name: 'CAMBIO' })
+  await change.getByText('4.50€').waitFor()
+  expect(await paid(1)).toEqual([{ amount: 25.5, method: 'Efectivo', table: 'libre' }])
+  await press('HE ENTREGADO EL CAMBIO')
+  await leaveTicket()
+})
+
+test('a payment whose answer is lost is looked up after a reload, and registered once', async () => {
+  await openTable(2, 30)
+  await press('Efectivo')
+  await press('50€')
+  const mend = await cutLine(till, 'rpc_cobrar_mesa')
+  await press('Cobrar Efectivo')
+  await till.getByText('no se sabe si el cobro se ha registrado').waitFor()
+  await mend()
+  await till.reload()
+  await till.getByRole('dialog', { name: 'CAMBIO' }).getByText('20.00€').waitFor()
+  await press('HE ENTREGADO EL CAMBIO')
+  await leaveTicket()
+  expect(await paid(2)).toEqual([{ amount: 30, method: 'Efectivo', table: 'libre' }])
+})
+
+test('a card approved after its dialog was closed pays; until then nothing else is charged', async () => {
+  await openTable(3, 12)
+  await press('myPOS Terminal')
+  await till.getByText('Enviando al terminal...').waitFor()
+  await press('Cerrar')
+  await press('Efectivo')
+  await till.getByRole('dialog', { name: 'Pago con Terminal' }).waitFor()
+  await press('Cerrar')
+
+  const guest = await browser.newPage()
+  await guest.goto(`${service.url}/datafono/`)
+  await guest.getByText('12,00').waitFor()
+  await guest.getByRole('button', { name: 'Aprobar' }).click()
+  await expect
+    .poll(() => paid(3), { timeout: 10_000 })
+    .toEqual([{ amount: 12, method: 'myPOS', table: 'libre' }])
+  await leaveTicket()
+})
