@@ -59,6 +59,7 @@ test('two tills move guests at once: the second hears what has changed, and nobo
   await openTable('3', other)
   await chooseTable('Mesa 2 (libre)')
   await chooseTable('Mesa 2 (libre)', other)
+  await loseNextAnswer(till, '**/rpc/rpc_cambiar_mesa')
   await press('Mover a nueva mesa')
   await till.getByText('✅ Mesa cambiada').waitFor()
   expect(await till.getByRole('button', { name: 'Cambiar de Mesa' }).count()).toBe(0)
@@ -94,8 +95,10 @@ test('other guests sit at the table by now: they stay', async () => {
   expect(await tableOf(newcomers)).toBe('4')
   await press('Liberar')
   await till.getByText('⚠️ Mesa 4 tiene 1 comanda(s) sin cobrar por 6.00€. ¿Liberar igualmente?').waitFor()
+  await loseNextAnswer(till, '**/rpc/rpc_liberar_mesa')
   await press('Liberar y cancelar comandas')
   await tile('4', 'libre').waitFor()
+  await till.getByRole('complementary').waitFor({ state: 'detached' })
 })
 
 test('a cancelled table leaves the kitchen, also when the answer is lost on the way', async () => {

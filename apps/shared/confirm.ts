@@ -27,7 +27,7 @@ export function confirmDelete(
       <p id="zv-confirm-msg" class="font-medium wrap-break-word whitespace-pre-line">${msg}</p>
       <div id="zv-confirm-btns" class="grid grid-cols-2 gap-3">
         <button id="zv-confirm-cancel" class="btn btn-lg text-base" @click=${() => settle(false)}>Cancelar</button>
-        <button id="zv-confirm-ok" class="btn btn-error btn-lg text-base" @click=${() => settle(true)}>
+        <button id="zv-confirm-ok" class="btn btn-error btn-lg h-auto min-h-(--size) py-1 text-base leading-tight" @click=${() => settle(true)}>
           ${okLabel}
         </button>
       </div>

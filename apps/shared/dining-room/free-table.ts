@@ -33,8 +33,14 @@ export async function freeTable(table: Table, page: Freeing): Promise<boolean> {
     }),
   )
   if (error) {
-    page.refused(error)
-    return (await haveOrderedMore(table, asked)) && freeTable(table, page)
+    const { data: now } = await readBill(table)
+    const areThere = !now || now.sesion_id === table.sesion_actual_id
+    // the answer may have been lost, and not the work
+    if (areThere || !error.inDoubt) {
+      page.refused(error)
+      // an order that came in while the question was open is not cancelled by its answer: it is asked anew
+      return areThere && now?.comandas.some(({ id }) => !asked.includes(id)) ? freeTable(table, page) : false
+    }
   }
   tellOthers('force_sync', { mesa_id: table.id, source: 'liberar_mesa' })
   fetchData()
@@ -42,9 +48,3 @@ export async function freeTable(table: Table, page: Freeing): Promise<boolean> {
 }
 
 export const readBill = ({ id }: Table) => backendClient.rpc('rpc_cuenta_mesa', { p_mesa_id: id })
-
-/** An order that came in while the question was open is not cancelled by its answer: the question is asked anew. */
-async function haveOrderedMore(table: Table, asked: string[]) {
-  const { data: bill } = await readBill(table)
-  return bill?.sesion_id === table.sesion_actual_id && bill.comandas.some(({ id }) => !asked.includes(id))
-}

@@ -4,7 +4,7 @@ import { backendClient } from '../backend/index.ts'
 import type { BackendError } from '../backend/request.ts'
 import { choice, newForm, openForm } from '../kit/index.ts'
 import { fetchData } from './data.ts'
-import { tables } from './live.ts'
+import { orders, tables, unpaidOrdersOf } from './live.ts'
 import type { Table } from './records.ts'
 import { restaurant } from './restaurant.ts'
 import { tellOthers } from './sync.ts'
@@ -25,6 +25,7 @@ interface Moving {
 /** Asks where the guests go. Answers whether they have gone. */
 export async function moveGuests(origin: Table, page: Moving) {
   const form = newForm('move-table', { target: '' })
+  const [order] = unpaidOrdersOf(origin)
   const hasMoved = await openForm(form, {
     title: 'Cambiar Mesa',
     button: 'Mover a nueva mesa',
@@ -36,7 +37,7 @@ export async function moveGuests(origin: Table, page: Moving) {
         required: page.missing,
         options: targetsOf(origin),
       }),
-    save: () => move(origin, form.values.target, page),
+    save: () => move(origin, order?.id, form.values.target, page),
   })
   if (hasMoved) fetchData()
   return hasMoved === true
@@ -61,19 +62,17 @@ function targetsOf(origin: Table) {
   }
 }
 
-/** Answers null when the guests stay where they are. */
-async function move(origin: Table, targetId: string, page: Moving) {
+/** Answers null when the guests stay where they are. `order` is one of theirs: it tells where they sit. */
+async function move(origin: Table, order: string | undefined, targetId: string, page: Moving) {
   const target = tables.get(targetId)
   if (!target || page.mayLeave?.() === false) return null
-  const join = target.estado === 'ocupada'
+  const haveArrived = () => order !== undefined && orders.get(order)?.mesa_id === target.id
+  const join = target.estado === 'ocupada' && !haveArrived()
   if (join && !confirm(page.joinQuestion(tableLabel(origin), tableLabel(target)))) return null
-  const { error } = await backendClient.rpc('rpc_cambiar_mesa', {
-    p_mesa_origen: origin.id,
-    p_mesa_destino: target.id,
-    p_juntar: join,
-    p_sesion_id: origin.sesion_actual_id,
-  })
-  if (error) {
+  const error = haveArrived() ? null : await send(origin, target, join)
+  // the answer may have been lost, and not the guests
+  if (error) await fetchData()
+  if (error && !haveArrived()) {
     console.error('[CambiarMesa] Error confirm:', error)
     page.refused(error)
     return null
@@ -81,4 +80,14 @@ async function move(origin: Table, targetId: string, page: Moving) {
   tellOthers('force_sync', { mesa_id: target.id, source: join ? 'juntar_mesas' : 'cambiar_mesa' })
   await page.moved(target, join)
   return { error: null }
+}
+
+async function send(origin: Table, target: Table, join: boolean) {
+  const { error } = await backendClient.rpc('rpc_cambiar_mesa', {
+    p_mesa_origen: origin.id,
+    p_mesa_destino: target.id,
+    p_juntar: join,
+    p_sesion_id: origin.sesion_actual_id,
+  })
+  return error
 }
