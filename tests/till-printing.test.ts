@@ -90,3 +90,37 @@ test('what a waiter takes away comes out once as well', async () => {
   expect(others).toEqual([])
   expect(text).toMatch(/MESA 2.*X 2x CROQUETAS/s)
 })
+
+/** The pro-forma of a bill of 12.50, as the table's panel asks for it. */
+const printBill = (till: Page) =>
+  till.evaluate(() => {
+    const { printTicket } = globalThis as unknown as { printTicket: (receipt: object) => void }
+    printTicket({ title: 'PROFORMA', table: '5', lines: [{ nombre: 'Paella', precio_unitario: 12.5 }] })
+  })
+
+test('a till prints its receipts on the printer that was set up there, whatever was known of it', async () => {
+  const [till] = tills
+  await till.evaluate(() => {
+    ;(globalThis as unknown as { openTerminalSetupModal: () => void }).openTerminalSetupModal()
+  })
+  await till.getByLabel('IP de la impresora de caja').fill(' /impresora/mostrador ')
+  await till.getByRole('button', { name: 'Guardar configuración' }).tap()
+  const printers = () =>
+    service.ground.db.withAllRights(query =>
+      query('select nombre, impresora_ip from terminales where impresora_ip is not null'),
+    )
+  await expect.poll(printers).toEqual([{ nombre: 'Caja 1', impresora_ip: '/impresora/mostrador' }])
+  await printBill(till)
+  await expect.poll(() => ticketsWith('Paella')).toMatchObject([{ printer: 'mostrador' }])
+})
+
+test('tills hear of other printers, and without any the browser prints', async () => {
+  const [, till] = tills
+  await service.ground.db.withAllRights(query => query(`update locales set config_impresoras = '{}'`))
+  await till.getByText('Configuración de impresoras actualizada').waitFor()
+  const opened = till.waitForEvent('popup')
+  await printBill(till)
+  const paper = await opened
+  await paper.getByText(/^TOTAL +12.50 €/).waitFor()
+  await paper.close()
+})

@@ -15,6 +15,6 @@ export const hourAndMinutes = (now: Date) =>
 export function dayAndTime(moment: string) {
   const date = new Date(moment)
   if (Number.isNaN(date.getTime())) return moment
-  const two = { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' } as const
-  return date.toLocaleString('es-ES', two)
+  const day = [date.getDate(), date.getMonth() + 1].map(number => `${number}`.padStart(2, '0')).join('/')
+  return `${day}, ${hourAndMinutes(date)}`
 }

@@ -31,13 +31,13 @@ export async function printOnPaper(paper: Window, title: string, ticket: Part[])
 
 async function draw(part: Part) {
   if ('text' in part) {
-    const { align = 'left', font, width = 1, height = 1, em, reverse } = part.style
-    const size = font === 'b' ? 9 : 12 * Math.max(width, height > 1 ? 1.25 : 1)
+    const { align = 'left', font, width = 1, em, reverse } = part.style
+    const size = font === 'b' ? 9 : 12 * width
     const colours = reverse ? 'background: black; color: white; print-color-adjust: exact' : ''
     return html`<div style="text-align: ${align}; font-size: ${size}px; font-weight: ${em ? 'bold' : 'normal'}"><span style=${colours}>${part.text}</span></div>`
   }
   if (part.picture)
-    return html`<img alt="" src=${restaurant.logoUrl} style="display: block; margin: 0 auto; max-width: 200px" />`
+    return html`<img alt="" src=${restaurant.logoUrl} style="display: block; margin: 0 auto; max-width: 110px" />`
   if (part.qr) {
     const { toDataURL } = await import('qrcode')
     return html`<img alt=${part.qr} src=${await toDataURL(part.qr, { margin: 1 })} style="display: block; margin: 0 auto; width: 130px" />`

@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { tableLabel } from '../../../domain/tables.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import { afterDrawing, redraw } from '../../shared/draw.ts'
-import { confirmDelete } from '../../shared/kit/index.ts'
+import { confirmDelete, topDialog } from '../../shared/kit/index.ts'
 import { handleAutoPrint, isPrinting, marcarImpresaOK } from './auto-print.ts'
 import { failedOrders } from './unprinted.ts'
 
@@ -26,24 +26,31 @@ function draw() {
     Object.assign(document.createElement('div'), {
       id: 'print-failure-container',
       popover: 'manual',
-      className: 'print-failures',
+      className:
+        'inset-x-0 top-5 bottom-auto mx-auto w-[min(32.5rem,100vw-2rem)] rounded-box bg-error text-error-content shadow-xl',
     }),
   )
-  if (failed.length > shown) box.hidePopover()
-  if (failed.length) box.showPopover()
-  else box.hidePopover()
+  // shown anew, it lies above a dialog that has opened since
+  if (failed.length > shown) box.togglePopover(false)
+  box.togglePopover(failed.length > 0)
   shown = failed.length
   render(failed.length ? banner(failed) : nothing, box)
 }
 
+/** Whoever has a dialog open finishes that first: until then nothing here can be tapped, and a line is enough. */
 const banner = (failed: Failed[]) => html`
-  <section class="grid gap-3 rounded-box bg-error p-4 text-error-content shadow-xl" role="alert">
+  <section class="grid gap-3 p-4" role="alert">
     <h2 class="flex items-center gap-3 text-sm font-bold tracking-wide">
       <span class="text-2xl motion-safe:animate-pulse" aria-hidden="true">🖨️⚠️</span> IMPRESIÓN FALLIDA
+      ${failed.length > 1 ? html`<span class="badge ml-auto font-bold">${failed.length} comandas</span>` : nothing}
     </h2>
-    <ul class="grid max-h-[60dvh] gap-4 overflow-y-auto">
-      ${repeat(failed, ({ id }) => id, row)}
-    </ul>
+    ${
+      topDialog()
+        ? nothing
+        : html`<ul class="grid max-h-[19rem] gap-4 overflow-y-auto">
+            ${repeat(failed, ({ id }) => id, row)}
+          </ul>`
+    }
   </section>`
 
 const row = (order: Failed) => html`
@@ -57,7 +64,7 @@ const row = (order: Failed) => html`
         ${isPrinting(order.id) ? 'Imprimiendo…' : '🔄 Reintentar'}
       </button>
       <button class="btn h-14 flex-1" @click=${() => markPrinted(order)}>✅ Marcar impresa</button>
-      <button class="btn btn-ghost h-14 w-14" aria-label="Ocultar" @click=${() => hide(order)}>✕</button>
+      <button class="btn btn-ghost h-14 w-14 text-error-content hover:text-base-content" aria-label="Ocultar" @click=${() => hide(order)}>✕</button>
     </div>
   </li>`
 

@@ -92,7 +92,6 @@ const askWhatNow = (problem: string, ways: Record<'retry' | 'byBrowser', () => u
     }
     return {
       title: 'El ticket no ha salido',
-      size: 'small',
       close,
       body: html`<p class="text-lg wrap-break-word">${problem}</p>`,
       actions: html`

@@ -23,6 +23,9 @@ let registered: Rows['terminales'] | undefined
 
 const ownRow = () => (registered?.nombre === device.terminal ? registered : undefined)
 
+/** The till gets its name here or at the opening of its register. */
+export const isRegistered = () => !device.terminal || ownRow() !== undefined
+
 type PrinterColumns = Pick<Rows['terminales'], 'impresora_ip' | 'impresora_epos' | 'doble_copia'>
 
 /** Tells the restaurant which till this is, and learns what was set for it elsewhere. */

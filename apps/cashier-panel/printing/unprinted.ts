@@ -10,6 +10,7 @@ import { redraw } from '../../shared/draw.ts'
 import { liveRows } from '../../shared/live-rows.ts'
 import { playChime } from '../chime.ts'
 import { handleAutoPrint } from './auto-print.ts'
+import { printsForKitchen } from './printers.ts'
 
 type Unprinted = Pick<
   Rows['comandas'],
@@ -57,7 +58,8 @@ export const unprinted = liveRows<'comandas', Unprinted>('comandas', {
 })
 
 /** Those of which a person has to know. */
-export const failedOrders = () => unprinted.all().filter(order => order.ultimo_error_impresion)
+export const failedOrders = () =>
+  printsForKitchen() ? unprinted.all().filter(order => order.ultimo_error_impresion) : []
 
 export function followUnprinted() {
   unprinted.onNews((before, now) => {
