@@ -5,6 +5,7 @@ import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
 import { sendOrder } from './support/kitchen.ts'
+import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
@@ -14,7 +15,10 @@ let browser: Browser
 let one: Page
 let two: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([
+    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    openBrowser(),
+  ])
   const restaurant = await openRestaurant(service)
   await sql('update mesas set pos_x = 120 * numero_mesa::integer, pos_y = 100')
   one = await openTill(browser, service, restaurant)
@@ -142,6 +146,9 @@ test('a unit on the house stays on the bill without a price, and in the kitchen 
   await press('Descuento')
   await press('10%')
   await amount('3.60€')
+  await press('Imprimir Ticket')
+  const proforma = async () => (await ticketsOf(service)).find(({ text }) => text.includes('PROFORMA'))?.text
+  await expect.poll(proforma).toMatch(/Flan .*0\.00.*Flan .*4\.00.*Descuento: -10% .*-0\.40.*TOTAL\D*3\.60/s)
   await payByCard(one, press)
   const [{ items }] = await sql<{ items: OrderLine[] }>(`select items from comandas where id = '${id}'`)
   expect(items).toMatchObject([
