@@ -574,6 +574,7 @@ export interface Rows {
     producto_nombre: string | null
     tipo_descuento: string | null
     valor_descuento: number | null
+    canje: string | null
   }
   terminales: {
     id: string
@@ -1390,7 +1391,9 @@ export interface Changes {
     creado_por?: string | null
     creado_el?: string
   }
-  tarjetas_regalo: Record<string, never>
+  tarjetas_regalo: {
+    url_imagen?: string | null
+  }
   terminales: {
     id?: string
     local_id?: string
@@ -1530,6 +1533,36 @@ export interface Functions {
     }
     answer: Rows['comandas'] | null
   }
+  rpc_canjear_club: {
+    args: {
+      p_mesa_id: string | null
+      p_sesion_id: string | null
+      p_cliente_id: string | null
+      p_clave: string | null
+      p_tipo: string | null
+      p_importe?: number | null
+      p_producto_id?: string | null
+      p_tarjeta_id?: string | null
+    }
+    answer: number
+  }
+  rpc_canjear_regalo: {
+    args: {
+      p_mesa_id: string | null
+      p_sesion_id: string | null
+      p_codigo: string | null
+      p_clave: string | null
+    }
+    answer: null
+  }
+  rpc_cobrar_con_tarjeta_regalo: {
+    args: {
+      p_mesa_id: string | null
+      p_codigo: string | null
+      p_cobro: unknown
+    }
+    answer: unknown
+  }
   rpc_cobrar_lineas: {
     args: {
       p_mesa_id: string | null
@@ -1665,6 +1698,18 @@ export interface Functions {
       p_otra_vez?: boolean | null
     }
     answer: Rows['comandas'][]
+  }
+  rpc_vender_tarjeta_regalo: {
+    args: {
+      p_local_id: string | null
+      p_id: string | null
+      p_importe: number | null
+      p_metodo_pago: string | null
+      p_comprador_nombre?: string | null
+      p_comprador_telefono?: string | null
+      p_destinatario_nombre?: string | null
+    }
+    answer: unknown
   }
   rpc_verificar_pin: {
     args: {

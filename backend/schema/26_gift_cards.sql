@@ -24,12 +24,16 @@ create table public.tarjetas_regalo (
   -- 'percent', or any other text for a fixed amount
   tipo_descuento text,
   valor_descuento numeric,
+
+  canje uuid unique,
   unique (local_id, codigo)
 );
 comment on table public.tarjetas_regalo is 'Money: pages read codes, functions sell and spend them.';
+comment on column public.tarjetas_regalo.canje is 'The call that used up a code for a dish or a discount.';
 create index on public.tarjetas_regalo (producto_id);
 
 alter table public.tarjetas_regalo enable row level security;
-grant select on public.tarjetas_regalo to zantivo_account, zantivo_staff;
-create policy "cashiers read them" on public.tarjetas_regalo for select to zantivo_account, zantivo_staff
+-- the picture is drawn with the code of the card that has been sold
+grant select, update (url_imagen) on public.tarjetas_regalo to zantivo_account, zantivo_staff;
+create policy "cashiers handle them" on public.tarjetas_regalo to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));

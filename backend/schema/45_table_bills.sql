@@ -37,7 +37,11 @@ begin
   select coalesce(sum(importe), 0) into parts from public.pagos
   where mesa_sesion_id = at_table.sesion_actual_id and tipo_pago = 'parcial_por_partes' and estado = 'confirmado'
     and comanda_id is null;
-  discount := private.table_discount(at_table, total);
+  if at_table.descuento_aplicado then
+    discount := private.table_discount(at_table, total + private.cashback_on(orders));
+  else
+    discount := 0;
+  end if;
   due := greatest(0, total - discount - parts);
 end $$;
 

@@ -41,16 +41,18 @@ $$;
 create function private.settle(orders uuid[], payment public.pagos, taken numeric, discount text default null)
   returns void language plpgsql set search_path = '' as $$
 declare
-  off numeric := (select sum(total) from public.comandas where id = any (orders)) - taken;
+  off numeric := (select sum(greatest(0, total)) from public.comandas where id = any (orders)) - taken;
   decimals integer := (select private.decimals(config_fiscal) from public.locales where id = payment.local_id);
 begin
   update public.pagos set comanda_id = orders[1]
   where mesa_sesion_id = payment.mesa_sesion_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;
-  -- No order bears more than it costs: one of less than nothing would be no sale.
-  update public.comandas o set items = items || private.adjustment(coalesce(discount, 'Descuento'), -share)
+  -- No order bears more than it costs: one of less than nothing would be no sale. What a benefit of the club takes off
+  -- beyond its own order, the others bear.
+  update public.comandas o
+  set items = items || private.adjustment(case when share < 0 then 'Ajuste' else coalesce(discount, 'Descuento') end, -share)
   from (
-    select id, greatest(0, least(total, off - coalesce(sum(greatest(0, total)) over (
-      order by creado_el, id rows between unbounded preceding and 1 preceding), 0))) as share
+    select id, case when total < 0 then total else greatest(0, least(total, off - coalesce(sum(greatest(0, total)) over (
+      order by creado_el, id rows between unbounded preceding and 1 preceding), 0))) end as share
     from public.comandas where id = any (orders)
   ) shares where o.id = shares.id and share <> 0;
   if off < 0 then
@@ -61,8 +63,12 @@ begin
     metodo_pago = payment.metodo_pago, numero_ticket = payment.numero_ticket,
     cobrado_por_terminal = payment.datos_cliente ->> 'cobrado_por_terminal',
     cobrado_por_device = payment.datos_cliente ->> 'cobrado_por_device',
+    cliente_id = coalesce(cliente_id, case when payment.importe > 0
+      then (select cliente_id from public.mesas where id = mesa_id) end),
     datos_cliente = datos_cliente || private.stamp_of(payment)
   where id = any (orders);
+  perform private.reward(m, taken, private.owed_of(private.lines_of(orders))) from public.mesas m
+  where id = (select mesa_id from public.comandas where id = orders[1]) and cliente_id is not null;
 end $$;
 
 /** What paid orders say of their payment. */
@@ -106,6 +112,9 @@ begin
     raise 'No hay comandas activas en esta mesa.';
   elsif (bill.orders <@ p_comandas and bill.due - typed = payment.importe) is not true then
     raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+  elsif bill.total - bill.discount < bill.parts and private.cashback_on(bill.orders) > 0 then
+    -- something was deleted since: the member would lose the rest
+    raise 'El cashback es mayor que la cuenta. Quítalo y vuelve a aplicarlo.';
   end if;
   perform private.must_be_uncharged(bill.orders[1]);
 

@@ -181,7 +181,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_tabla') return 'categorias'
   if (name === 'p_objeto') return 'config_kds'
   if (name === 'p_cliente_id') return some('clientes')
-  if (name === 'p_division') return randomUUID()
+  if (name === 'p_division' || name === 'p_clave') return randomUUID()
   if (name === 'p_ticket_original_id') return some('tickets_fiscales')
   if (name === 'p_id') return some('productos')
   if (name === 'p_menu')
@@ -297,6 +297,7 @@ describe.each([
     ),
     changes: ['apertura_caja', 'cierre_caja', 'clientes', 'comandas', 'locales', 'mesas', 'reservas'].concat([
       'retiradas_caja',
+      'tarjetas_regalo',
       'terminales',
     ]),
     calls: [
@@ -315,6 +316,10 @@ describe.each([
       'rpc_tomar_impresion',
       'rpc_anotar_impresion',
       'rpc_soy_la_primera',
+      'rpc_canjear_club',
+      'rpc_canjear_regalo',
+      'rpc_cobrar_con_tarjeta_regalo',
+      'rpc_vender_tarjeta_regalo',
     ]),
   },
   { role: 'Repartidor', reads: [...known, 'comandas'], changes: [], calls: [] },

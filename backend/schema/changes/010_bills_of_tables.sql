@@ -30,3 +30,17 @@ create table private.heard_by_tills (
   heard_at timestamptz not null default now(),
   primary key (local_id, id)
 );
+
+-- The club's benefits and gift cards are spent at tables.
+create table private.club_benefits (
+  key uuid primary key,
+  customer uuid not null references public.clientes on delete cascade,
+  points integer not null default 0,
+  cashback numeric not null default 0,
+  card uuid references public.menu_loyalty_cards on delete set null,
+  stamps integer not null default 0,
+  returned_at timestamptz
+);
+create index on private.club_benefits (customer);
+create index on private.club_benefits (card);
+alter table public.tarjetas_regalo add canje uuid unique;

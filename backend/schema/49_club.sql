@@ -1,0 +1,235 @@
+-- The loyalty club at the table: what its members spend there, and what they earn with what they pay.
+
+create table private.club_benefits (
+  -- made by the page that asked for it; the line on the bill names it
+  key uuid primary key,
+  customer uuid not null references public.clientes on delete cascade,
+  points integer not null default 0,
+  cashback numeric not null default 0,
+  card uuid references public.menu_loyalty_cards on delete set null,
+  stamps integer not null default 0,
+  returned_at timestamptz
+);
+comment on table private.club_benefits is
+  'What members gave for benefits on the bills of tables. They get it back when the line leaves its bill unpaid.';
+create index on private.club_benefits (customer);
+create index on private.club_benefits (card);
+
+-- ---------------------------------------------------------------- benefits
+
+/** Puts a benefit on the newest order of a table's bill, and answers what it takes off. */
+create function private.put_on_bill(at_table public.mesas, price numeric, label text, meta jsonb) returns numeric
+  language plpgsql set search_path = '' as $$
+declare bill record := private.bill_of(at_table);
+begin
+  if bill.orders is null then
+    raise 'No hay comanda activa para aplicar el descuento';
+  elsif meta ->> 'type' <> 'cashback' then
+    -- a gift that is worth more than the bill makes it free
+    price := least(price, bill.total - bill.parts);
+  end if;
+  update public.comandas set items = items || jsonb_build_object(
+    'id', 'club_discount_' || (extract(epoch from clock_timestamp()) * 1000)::bigint,
+    'nombre', label, 'cantidad', 1, 'precio_unitario', -price, 'precio_base', -price,
+    'categoria_id', '__club_discount__', 'es_club_discount', true, 'club_meta', meta,
+    -- nobody has to cook or carry it
+    'estado_item', 'servido')
+  where id = bill.orders[cardinality(bill.orders)];
+  bill := private.bill_of(at_table);
+  if price <= 0 or bill.total - bill.discount < bill.parts then
+    raise 'La mesa debe menos que eso.';
+  end if;
+  return price;
+end $$;
+
+/**
+ * Spends what the member linked to a table has: "cashback" takes `p_importe` off the bill, "prize" the price of a product
+ * for its points, "free_menu" that of a set menu for a full stamp card. `p_clave` is the benefit's own: asked for again, it
+ * is given once. Answers what came off the bill.
+ */
+create function public.rpc_canjear_club(
+  p_mesa_id uuid, p_sesion_id uuid, p_cliente_id uuid, p_clave uuid, p_tipo text,
+  p_importe numeric default null, p_producto_id uuid default null, p_tarjeta_id uuid default null
+) returns numeric language plpgsql security definer set search_path = '' as $$
+declare
+  at_table public.mesas;
+  member public.clientes;
+  prize public.productos;
+  card record;
+  benefit private.club_benefits;
+  price numeric;
+  label text;
+  meta jsonb;
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  perform from public.mesas where id = p_mesa_id for no key update;
+  if exists (select from private.club_benefits where key = p_clave and customer = p_cliente_id) then
+    return 0;
+  end if;
+  at_table := private.lock_bill(p_mesa_id, p_sesion_id);
+  select * into member from public.clientes where id = p_cliente_id and id = at_table.cliente_id for no key update;
+  if not found then
+    raise 'Asocia un cliente del Club primero';
+  end if;
+  benefit.key := p_clave;
+  benefit.customer := member.id;
+  benefit.points := 0;
+  benefit.cashback := 0;
+  benefit.stamps := 0;
+
+  if p_tipo = 'cashback' then
+    price := round(p_importe, 2);
+    if (price > 0 and price <= member.saldo_cashback) is not true then
+      raise 'Importe mayor que el saldo disponible';
+    end if;
+    benefit.cashback := price;
+    label := '💰 Cashback ' || coalesce(nullif(member.nombre, ''), 'Club');
+    meta := jsonb_build_object('amount', price);
+  elsif p_tipo = 'prize' then
+    select * into prize from public.productos where id = p_producto_id and local_id = at_table.local_id and es_premio;
+    benefit.points := coalesce(prize.puntos_coste, 0);
+    if prize.id is null then
+      raise 'Ese producto ya no es un premio.';
+    elsif benefit.points > member.puntos then
+      raise 'Puntos insuficientes';
+    end if;
+    price := prize.precio_base;
+    label := '🎁 Premio: ' || prize.nombre;
+    meta := jsonb_build_object('product_id', prize.id, 'cost', benefit.points, 'precio', price);
+  elsif p_tipo = 'free_menu' then
+    select c.id, c.menu_id, c.current_stamps, coalesce(nullif(c.menu_nombre, ''), m.nombre) as name,
+      coalesce(nullif(m.precio_base, 0), m.precio_medio_menu, 0) as price into card
+    from public.menu_loyalty_cards c left join public.menus m on m.id = c.menu_id
+    where c.id = p_tarjeta_id and c.customer_id = member.id for no key update of c;
+    if (card.current_stamps >= 9) is not true then
+      raise 'La tarjeta no tiene 9 sellos.';
+    elsif card.price <= 0 then
+      raise 'No se puede aplicar: el menú no tiene precio';
+    end if;
+    price := card.price;
+    benefit.card := card.id;
+    benefit.stamps := card.current_stamps;
+    label := '🍱 Menú gratis: ' || card.name;
+    meta := jsonb_build_object('card_id', card.id, 'menu_id', card.menu_id, 'nombre', card.name, 'precio', price);
+  else
+    raise 'Beneficio desconocido: %', p_tipo;
+  end if;
+
+  insert into private.club_benefits select benefit.*;
+  perform private.change_balance(member.id, 'club ' || p_clave, -benefit.points, -benefit.cashback);
+  update public.menu_loyalty_cards
+  set current_stamps = 0, total_redeemed_menus = total_redeemed_menus + 1, updated_at = now() where id = benefit.card;
+  -- a prize without a price costs its points only
+  return case when price = 0 then 0 else private.put_on_bill(at_table, price, label,
+    meta || jsonb_build_object('type', p_tipo, 'client_id', member.id, 'clave', p_clave)) end;
+end $$;
+
+grant execute on function public.rpc_canjear_club to zantivo_account, zantivo_staff;
+
+create function private.benefits_on(placed public.comandas) returns setof uuid
+  language sql immutable set search_path = '' as $$
+  select (line -> 'club_meta' ->> 'clave')::uuid from jsonb_array_elements(placed.items) line
+  where placed.estado <> 'cancelada' and line -> 'es_club_discount' = 'true' and not private.is_cancelled(line)
+    and line -> 'club_meta' ->> 'clave' ~ '^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$'
+$$;
+
+/** However a benefit leaves its bill (deleted, or cancelled with its order or table), the member has it again. */
+create function private.return_benefits() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare benefit private.club_benefits;
+begin
+  for benefit in
+    update private.club_benefits set returned_at = now()
+    where returned_at is null and key in (select private.benefits_on(old) except select private.benefits_on(new))
+    returning *
+  loop
+    perform private.change_balance(benefit.customer, 'club devuelto ' || benefit.key, benefit.points, benefit.cashback);
+    update public.menu_loyalty_cards set current_stamps = current_stamps + benefit.stamps,
+      total_redeemed_menus = greatest(0, total_redeemed_menus - 1), updated_at = now()
+    where id = benefit.card;
+  end loop;
+  return null;
+end $$;
+create trigger return_benefits after update on public.comandas for each row
+  when (old.estado <> 'cancelada' and (new.items <> old.items or new.estado = 'cancelada')
+    and old.items @? '$[*] ? (@.es_club_discount == true)')
+  execute function private.return_benefits();
+
+/** The cashback on these orders. It pays for them like money: a table's discount is reckoned without it. */
+create function private.cashback_on(orders uuid[]) returns numeric
+  language plpgsql stable set search_path = '' as $$
+begin
+  return (select coalesce(sum(-private.unit_price(line)), 0)
+    from public.comandas, jsonb_path_query(items, '$[*] ? (@.club_meta.type == "cashback")') line
+    where id = any (orders) and private.is_owed(line));
+end $$;
+
+-- ---------------------------------------------------------------- what a payment earns
+
+/**
+ * The set menus among paid lines, as the stamp cards count them. One without an id is known by its name, and one that came
+ * dish by dish by the id of its batch, or by its fullest course. A menu that a card made free gets no stamp.
+ */
+create function private.menus_in(lines jsonb, restaurant uuid)
+  returns table (menu uuid, name text, units integer) language sql stable set search_path = '' as $$
+  with said as (
+    select line, place, coalesce(private.as_number(line -> 'cantidad'), 1) as units,
+      line ->> 'nombre' ~* '^(medio\s+)?men[uúÚ]:' or line @? '$ ? (@.isMenuHeader == true).subItems' as is_whole,
+      coalesce(line ->> 'menu_id', line -> 'subItems' -> 0 ->> 'menu_id') as id,
+      trim(regexp_replace(line ->> 'nombre', '^(medio\s+)?men[uúÚ]:', '', 'i')) as name
+    from jsonb_array_elements(lines) with ordinality all_lines (line, place)
+  ), found as (
+    select m.id as menu, m.nombre, said.* from said join public.menus m on m.local_id = restaurant
+      and case when said.id is not null then m.id::text = said.id else is_whole and lower(m.nombre) = lower(said.name) end
+    where is_whole or line -> 'es_menu' = 'true'
+      -- of the dishes of a menu, which may be paid at different times, the one with its price stands for it
+      and (line -> 'precio_menu' is null or line -> '_menu_base_charged' = 'true')
+  ), courses as (
+    select menu, sum(units) as units from found where not is_whole
+    group by menu, coalesce(line ->> 'menu_pase_id', line ->> 'pase', line ->> 'pase_orden')
+  ), counted as (
+    select menu, min(nombre) as name, coalesce(nullif(sum(units) filter (where is_whole), 0),
+      nullif(count(distinct line ->> 'parent_menu_id') filter (where not is_whole), 0),
+      (select max(units) from courses c where c.menu = found.menu)) as units
+    from found group by menu
+  )
+  select menu, name, (units - (select count(*) from jsonb_array_elements(lines) line
+    where line -> 'club_meta' ->> 'type' = 'free_menu' and line -> 'club_meta' ->> 'menu_id' = menu::text))::integer
+  from counted
+$$;
+
+/**
+ * What the member linked to a table earns with a payment: points, cashback and a visit for the amount, and a stamp for each
+ * set menu among the lines. A full card that was not used goes with the next menu.
+ */
+create function private.reward(at_table public.mesas, amount numeric, lines jsonb) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  rules public.config_marketing;
+  paid record;
+  card public.menu_loyalty_cards;
+begin
+  perform from public.clientes where id = at_table.cliente_id for no key update;
+  if not found then
+    return;
+  end if;
+  select * into rules from public.config_marketing where local_id = at_table.local_id;
+  update public.clientes set
+    puntos = puntos + round(amount * coalesce(nullif(rules.puntos_por_euro, 0), 10)),
+    saldo_cashback = saldo_cashback + round(amount * coalesce(nullif(rules.porcentaje_cashback, 0), 5) / 100, 2),
+    visitas = visitas + 1, total_gastado = total_gastado + amount, ultima_visita = now()
+  where id = at_table.cliente_id and amount > 0;
+
+  for paid in select * from private.menus_in(lines, at_table.local_id) where units > 0 loop
+    insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre)
+    values (at_table.cliente_id, at_table.local_id, paid.menu, paid.name)
+    on conflict (customer_id, restaurant_id, menu_id) do update set updated_at = now()
+    returning * into card;
+    for _ in 1 .. least(paid.units, 1000) loop
+      card.total_redeemed_menus := card.total_redeemed_menus + (card.current_stamps >= 9)::integer;
+      card.current_stamps := case when card.current_stamps >= 9 then 0 else card.current_stamps + 1 end;
+    end loop;
+    update public.menu_loyalty_cards
+    set current_stamps = card.current_stamps, total_redeemed_menus = card.total_redeemed_menus where id = card.id;
+  end loop;
+end $$;

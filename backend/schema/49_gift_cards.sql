@@ -1,0 +1,157 @@
+-- Selling gift cards and spending them. Codes are money: whoever spends one holds its lock until what it pays is stored.
+
+/** "RG-7K2M-Q0XD", out of more than a million millions. */
+create function private.gift_code() returns text language sql volatile set search_path = '' as $$
+  select 'RG-' || string_agg(substr('0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ', get_byte(chance, place) % 36 + 1, 1)
+    || case when place = 3 then '-' else '' end, '' order by place)
+  from (select sha256(uuid_send(gen_random_uuid())) as chance offset 0) drawn, generate_series(0, 7) place
+$$;
+
+/**
+ * Sells a gift card: the card with its code, the payment and its ticket, or nothing of it. `p_id` is the card's own, made by
+ * the page: asked for again, the same card comes back.
+ */
+create function public.rpc_vender_tarjeta_regalo(
+  p_local_id uuid, p_id uuid, p_importe numeric, p_metodo_pago text, p_comprador_nombre text default null,
+  p_comprador_telefono text default null, p_destinatario_nombre text default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  restaurant public.locales;
+  payment public.pagos;
+  card public.tarjetas_regalo;
+begin
+  perform access.must_work_for(p_local_id, 'Cajero');
+  perform private.must_be_payable(p_importe);
+  select * into restaurant from public.locales where id = p_local_id;
+  p_importe := private.money(restaurant, p_importe);
+  payment := private.registered_payment(p_local_id, 'giftcard_' || p_id, p_importe, p_metodo_pago, null);
+  if payment.id is null then
+    if p_importe < 5 then
+      raise 'El importe mínimo es de 5%', coalesce(nullif(restaurant.config_fiscal ->> 'moneda_simbolo', ''), '€');
+    end if;
+    loop
+      insert into public.tarjetas_regalo (id, local_id, codigo, importe_inicial, saldo_actual, comprador_nombre,
+        comprador_telefono, destinatario_nombre, fecha_caducidad)
+      values (p_id, p_local_id, private.gift_code(), p_importe, p_importe, p_comprador_nombre,
+        p_comprador_telefono, p_destinatario_nombre, now() + interval '1 year')
+      on conflict (local_id, codigo) do nothing returning * into card;
+      exit when found;
+    end loop;
+    payment.local_id := p_local_id;
+    payment.tipo_pago := 'giftcard';
+    payment.importe := p_importe;
+    payment.metodo_pago := p_metodo_pago;
+    payment.items := jsonb_build_array(jsonb_build_object(
+      'nombre', 'Tarjeta Regalo [' || card.codigo || ']', 'cantidad', 1, 'precio_unitario', p_importe));
+    payment.caja_sesion_id := (select id from public.caja_sesiones
+      where local_id = p_local_id and estado = 'abierta' order by created_at desc limit 1);
+    payment.datos_cliente := jsonb_build_object('metodo_pago', p_metodo_pago);
+    payment.idempotency_key := 'giftcard_' || p_id;
+    payment := private.register_payment(payment, '{}');
+  end if;
+  return jsonb_build_object('pago', to_jsonb(payment),
+    'tarjeta', (select to_jsonb(c) from public.tarjetas_regalo c where id = p_id and local_id = p_local_id));
+end $$;
+
+-- ---------------------------------------------------------------- spending
+
+/** Locks the card with this code, and stops when nobody may spend it any more. */
+create function private.card_to_spend(restaurant uuid, code text) returns public.tarjetas_regalo
+  language plpgsql set search_path = '' as $$
+declare card public.tarjetas_regalo;
+begin
+  select * into card from public.tarjetas_regalo where local_id = restaurant and codigo = code for no key update;
+  if not found then
+    raise 'Código no válido o no encontrado en la base de datos.';
+  elsif card.fecha_caducidad < now() then
+    raise 'Este código ha caducado.';
+  end if;
+  return card;
+end $$;
+
+/**
+ * Pays at a table out of a card's balance. `p_cobro` is the payment as the functions take it that charge the whole bill,
+ * lines or a part of it. Payment and balance change together, once for each key.
+ */
+create function public.rpc_cobrar_con_tarjeta_regalo(p_mesa_id uuid, p_codigo text, p_cobro jsonb) returns jsonb
+  language plpgsql security definer set search_path = '' as $$
+declare
+  restaurant public.locales;
+  method constant text := 'Tarjeta Regalo';
+  payment uuid;
+  price numeric := coalesce(private.number_in(p_cobro, 'p_importe'), 0) + coalesce(private.number_in(p_cobro, 'p_propina'), 0);
+  card public.tarjetas_regalo;
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  select l.* into restaurant from public.locales l join public.mesas m on m.local_id = l.id where m.id = p_mesa_id;
+  p_cobro := p_cobro || jsonb_build_object('p_mesa_id', p_mesa_id, 'p_metodo_pago', method);
+  payment := (private.registered_payment(restaurant.id, p_cobro ->> 'p_idempotency_key',
+    private.money(restaurant, private.number_in(p_cobro, 'p_importe')), method, (p_cobro ->> 'p_sesion_id')::uuid)).id;
+  if payment is null then
+    payment := private.charge_as_wanted(p_cobro);
+    card := private.card_to_spend(restaurant.id, p_codigo);
+    if (card.estado = 'activa' and card.saldo_actual >= price) is not true then
+      raise 'Esta tarjeta regalo ya no tiene saldo o está desactivada.';
+    end if;
+    update public.tarjetas_regalo set saldo_actual = saldo_actual - price,
+      estado = case when saldo_actual > price then 'activa' else 'agotada' end where id = card.id;
+  end if;
+  return private.partial_payment(payment);
+end $$;
+
+/** Puts a free dish on the newest unpaid order of a table, or on a new one. */
+create function private.give_dish(at_table public.mesas, card public.tarjetas_regalo) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  dish jsonb := (select jsonb_build_array(jsonb_build_object('id', gen_random_uuid(), 'nombre', nombre || ' (🎁 REGALO)',
+    'cantidad', 1, 'precio_unitario', 0, 'precio_base', 0, 'es_regalo', true, 'producto_id', id, 'creado_el', now()))
+    from public.productos where id = card.producto_id and local_id = card.local_id);
+begin
+  if dish is null then
+    raise 'El plato de este regalo ya no está en la carta.';
+  end if;
+  update public.comandas set items = items || dish
+  where id = (select id from private.unpaid_orders where mesa_id = at_table.id order by creado_el desc, id desc limit 1);
+  if not found then
+    insert into public.comandas (local_id, mesa_id, estado, items) values (at_table.local_id, at_table.id, 'abierta', dish);
+  end if;
+end $$;
+
+/**
+ * Uses up a code for a free dish or a discount at a table. `p_clave` is made by the page: the same call again is no second
+ * use.
+ */
+create function public.rpc_canjear_regalo(p_mesa_id uuid, p_sesion_id uuid, p_codigo text, p_clave uuid) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  at_table public.mesas;
+  card public.tarjetas_regalo;
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  perform from public.mesas where id = p_mesa_id for no key update;
+  if exists (select from public.tarjetas_regalo where canje = p_clave) then
+    return;
+  end if;
+  at_table := private.lock_bill(p_mesa_id, p_sesion_id);
+  card := private.card_to_spend(at_table.local_id, p_codigo);
+  if card.estado <> 'activa' then
+    raise 'Este código ya fue canjeado.';
+  elsif card.tipo_regalo = 'plato_gratis' and card.producto_nombre is not null then
+    perform private.give_dish(at_table, card);
+  elsif card.tipo_descuento is not null and card.valor_descuento > 0 then
+    if at_table.descuento_aplicado then
+      raise 'La mesa ya tiene un descuento: %.', at_table.valor_descuento_actual;
+    end if;
+    update public.mesas set descuento_aplicado = true, valor_descuento_actual = '-' || trim_scale(card.valor_descuento)
+      || case when card.tipo_descuento = 'percent' then '%' else (
+        select coalesce(nullif(config_fiscal ->> 'moneda_simbolo', ''), '€') from public.locales where id = local_id) end
+    where id = at_table.id;
+  else
+    raise 'Esta tarjeta regalo tiene saldo: se cobra con ella.';
+  end if;
+  update public.tarjetas_regalo set estado = 'agotada', saldo_actual = least(saldo_actual, 0), canje = p_clave
+  where id = card.id;
+end $$;
+
+grant execute on function public.rpc_vender_tarjeta_regalo, public.rpc_cobrar_con_tarjeta_regalo,
+  public.rpc_canjear_regalo to zantivo_account, zantivo_staff;
