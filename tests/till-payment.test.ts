@@ -50,10 +50,7 @@ async function openTable(table: number, price: number) {
 }
 
 /** The ticket is offered once the payment is over. */
-const leaveTicket = async () => {
-  await till.waitForTimeout(300)
-  await till.keyboard.press('Escape')
-}
+const leaveTicket = () => press('No, gracias')
 
 test('cash: too little is not taken, and a bill that grew meanwhile is shown before it is charged', async () => {
   await openTable(1, 23.5)
