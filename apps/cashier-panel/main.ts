@@ -33,7 +33,7 @@ import { watchPass } from './floor/pass.ts'
 import { leaveEmptyBar, stayInRoom, switchSalon } from './floor/rooms.ts'
 import { crearMesaVirtual } from './floor/virtual-table.ts'
 import { mostrarNotificacion } from './notice.ts'
-import { openMyPOSPayment, openSimplePayModal, resumePayments } from './payment/index.ts'
+import { openMyPOSPayment, openSimplePayModal, startPayments } from './payment/index.ts'
 import { handleAutoPrint } from './printing/auto-print.ts'
 import { _printCancelTicket } from './printing/cancel-ticket.ts'
 import { startPrinting } from './printing/index.ts'
@@ -139,7 +139,7 @@ async function init() {
   followRegisters()
   startPrinting()
   afterDrawing(followOpenTable)
-  resumePayments()
+  startPayments()
   setInterval(redraw, 1000) // the clock
   repeat(countWaiting, 0, 30_000)
   repeat(_verifyPendingTablePayments, 5000, 45_000)

@@ -65,6 +65,11 @@ async function wholeBill(more: object = {}) {
   return { action: 'purchase', id: randomUUID(), payment }
 }
 
+async function payInCash() {
+  const { payment } = await wholeBill({ p_metodo_pago: 'Efectivo' })
+  await all(`select private.charge_as_wanted('${JSON.stringify(payment)}')`)
+}
+
 const address = () => `${service.url}/datafono/cobros`
 
 const onTerminal = () =>
@@ -122,7 +127,8 @@ test('after a declined card another one may pay', async () => {
 test('while a card is undecided no second one is charged; approved later, it pays without the till', async () => {
   const asked = await wholeBill()
   expect(await ask(asked)).toMatchObject({ success: false, pending: true })
-  await expect(ask(await wholeBill())).rejects.toThrow('todavía no ha contestado')
+  await expect(ask(await wholeBill())).rejects.toThrow('El datáfono está cobrando esta mesa')
+  await expect(payInCash()).rejects.toThrow('El datáfono está cobrando esta mesa')
   await ask({ action: 'discard', id: asked.id })
   expect(await ask(asked)).toMatchObject({ success: false, pending: false })
   await guest(true)
@@ -139,14 +145,16 @@ test('what a card pays late comes off the bill; what nobody owes any more is to 
 
   const tooLate = ask(await wholeBill())
   await onTerminal().toEqual([5])
-  const { payment } = await wholeBill()
-  await all(`select private.charge_as_wanted('${JSON.stringify({ ...payment, p_metodo_pago: 'Efectivo' })}')`)
-  await guest(true)
-  expect(await tooLate).toMatchObject({ success: false, refund: true, registered: null })
-  expect(await standing()).toEqual({ cards: 'registrado, por_devolver', paid: 35, table: 'libre' })
   const [{ id }] = await all<{ id: string }>(
-    `select id::text from cobros_datafono where estado = 'por_devolver'`,
+    `select id::text from cobros_datafono where estado = 'pendiente'`,
   )
+  await ask({ action: 'discard', id })
+  expect(await tooLate).toMatchObject({ success: false, pending: false, error: 'Anulado en el datáfono' })
+  await payInCash()
+  await guest(true)
+  await expect
+    .poll(standing, { timeout: 5000 })
+    .toEqual({ cards: 'registrado, por_devolver', paid: 35, table: 'libre' })
   await expect(
     ask({ action: 'returned', id }, await staff(db, await aRestaurant(db), 'Cajero')),
   ).rejects.toThrow('No hay ningún cobro')

@@ -14,6 +14,11 @@ begin
   payment := private.registered_payment(restaurant.id, key, amount, method, seating);
   if payment.id is null then
     perform private.lock_bill(table_id, seating);
+    if exists (
+      select from public.cobros_datafono where mesa_id = table_id and estado = 'pendiente' and id::text is distinct from key
+    ) then
+      raise 'El datáfono está cobrando esta mesa. Espera, o cancela ese cobro en la caja.';
+    end if;
     payment.local_id := restaurant.id;
     payment.tipo_pago := kind;
     payment.importe := amount;

@@ -73,8 +73,8 @@ begin
   select * into at_table from public.mesas where id = (wanted ->> 'p_mesa_id')::uuid for no key update;
   if exists (select from public.cobros_datafono where id = wish and mesa_id = at_table.id) then
     return null;
-  elsif exists (select from public.cobros_datafono where mesa_id = at_table.id and estado = 'pendiente') then
-    raise 'El datáfono todavía no ha contestado al cobro anterior de esta mesa.';
+  elsif (wanted ->> 'p_importe')::numeric + coalesce((wanted ->> 'p_propina')::numeric, 0) <= 0 then
+    raise 'No hay nada que cobrar con tarjeta.';
   end if;
   wanted := wanted || jsonb_build_object('p_idempotency_key', wish);
   perform private.must_be_chargeable(wanted);

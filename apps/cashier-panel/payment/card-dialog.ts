@@ -72,15 +72,15 @@ const waiting = ({ step }: Payment) => html`
 
 /** Only the terminal knows whether the card was charged, so the cashier looks there first. */
 const cancel = (payment: Payment) => html`
-  <button class="btn btn-xl text-base" ?disabled=${isBusy(payment)} @click=${() => once(payment, () => discard(payment))}>
+  <button class="btn btn-xl text-base" ?disabled=${isBusy(payment)} @click=${() => discard(payment)}>
     ${busyLabel(payment, 'Cancelar', 'Cancelando…')}
   </button>`
 
 async function discard(payment: Payment) {
   const question = 'Cancela el cobro en el datáfono y mira qué pone allí.\n\n¿Seguro que no ha cobrado?'
   if (!(await confirmDelete(question, '💳', 'No ha cobrado'))) return
-  const { error } = await discardCharge(payment)
-  if (error) mostrarNotificacion(`No se pudo cancelar. ${error.message}`, 'error')
+  const answer = await once(payment, () => discardCharge(payment))
+  if (answer?.error) mostrarNotificacion(`No se pudo cancelar. ${answer.error.message}`, 'error')
 }
 
 const accepted = ({ checkout, card }: Payment) => html`

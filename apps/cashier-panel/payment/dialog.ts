@@ -33,6 +33,7 @@ const timeToRead = 2000
 
 /** Takes the money: on success the change, on failure the same dialog with the reason. */
 export async function take(payment: Payment) {
+  if (payment.step !== 'agreeing') return
   const done = await pay(payment)
   const close = open.get(payment)
   if (isCash(payment) && done) {

@@ -1,28 +1,43 @@
 /** The ways of paying at a table. */
+import { onBill } from '../table/bill.ts'
+import { followCardCharges, undecidedAt } from './card-charges.ts'
 import type { Checkout } from './checkout.ts'
 import { isCash, show, take } from './dialog.ts'
-import { leftPayments, newPayment, paymentAt } from './payments.ts'
-import { followRefunds } from './refunds.ts'
+import { bringUpToDate, leftPayments, newPayment, paymentAt } from './payments.ts'
 
-/** Cash opens the calculator, any other method is asked for once. A payment without an answer comes first. */
-export function openSimplePayModal(method: string, checkout: Checkout) {
-  const running = paymentAt(checkout.table.id)
-  show(running ?? newPayment(method, checkout))
-}
+/** Cash opens the calculator, any other method is asked for once. */
+export const openSimplePayModal = (method: string, checkout: Checkout) =>
+  show(runningAt(checkout) ?? newPayment(method, checkout))
 
 /** Puts the amount on the restaurant's card terminal. */
 export function openMyPOSPayment(checkout: Checkout) {
-  const running = paymentAt(checkout.table.id)
+  const running = runningAt(checkout)
   const payment = running ?? newPayment('myPOS', checkout, true)
   show(payment)
   if (!running) take(payment)
 }
 
-/** The page was left before there was an answer, or before the change was handed out. */
-export function resumePayments() {
-  followRefunds()
+/** What has no answer yet comes first, also a card that another till has put on the terminal. */
+function runningAt(checkout: Checkout) {
+  const elsewhere = undecidedAt(checkout.table.id)
+  const running = paymentAt(checkout.table.id)
+  if (running || !elsewhere) return running
+  const payment = newPayment('myPOS', { ...checkout, amount: elsewhere.importe }, true, elsewhere.id)
+  take(payment)
+  return payment
+}
+
+export function startPayments() {
+  followCardCharges()
+  onBill((_before, bill) => {
+    const payment = paymentAt(bill.mesa_id)
+    if (payment?.step === 'agreeing') bringUpToDate(payment, bill)
+  })
   for (const payment of leftPayments()) {
     if (payment.step === 'paid' && isCash(payment)) show(payment)
-    else take(payment)
+    else {
+      payment.step = 'agreeing'
+      take(payment)
+    }
   }
 }

@@ -2,6 +2,7 @@
  * The payments on their way at this till, one at a table at most. Each is registered once: until its answer is there nothing
  * else is charged at that table here, also after the page was loaded anew.
  */
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { fetchData } from '../../shared/dining-room/data.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import { tellPayment } from '../../shared/dining-room/sync.ts'
@@ -14,7 +15,7 @@ import { askPrintTicket } from '../printing/receipts.ts'
 import { page } from '../state.ts'
 import { closeTableOverlay } from '../table/open.ts'
 import { clearPicks } from '../table/picks.ts'
-import { asOwedNow } from './bill-now.ts'
+import { asOwedNow, readBill } from './bill-now.ts'
 import { type CardReceipt, chargeCard } from './card-terminal.ts'
 import type { Checkout } from './checkout.ts'
 import { type Registered, register } from './register.ts'
@@ -52,9 +53,9 @@ export const paymentAt = (tableId: string | null) => payments.get(tableId ?? '')
 export const isBeingPaid = (tableId: string) =>
   ['paying', 'unanswered'].includes(payments.get(tableId)?.step ?? '')
 
-export function newPayment(method: string, checkout: Checkout, onTerminal = false) {
+export function newPayment(method: string, checkout: Checkout, onTerminal = false, key = idempotencyKey()) {
   const payment: Payment = {
-    ...{ checkout, method, key: idempotencyKey(), step: 'agreeing', notice: '', isVoid: false, typed: '' },
+    ...{ checkout, method, key, step: 'agreeing', notice: '', isVoid: false, typed: '' },
     ...{ onTerminal, card: null, refusal: null, registered: null },
   }
   payments.set(checkout.table.id, payment)
@@ -117,10 +118,11 @@ export async function pay(payment: Payment) {
 }
 
 /** Only what stands on the screen is charged. When the table owes something else by now, that is shown instead. */
-export async function bringUpToDate(payment: Payment) {
+export async function bringUpToDate(payment: Payment, read?: TableBill) {
   const before = payment.checkout
-  const now = await asOwedNow(before)
-  if (now === 'unknown') return
+  const bill = read ?? (await readBill(before.table.id))
+  if (!bill) return
+  const now = asOwedNow(before, bill)
   payment.isVoid = !now
   if (now) payment.checkout = now
   else payment.notice ||= 'Esta cuenta ya está cobrada o ha cambiado. Revísala.'
@@ -144,8 +146,9 @@ function leaveTable({ table, seating, amount, pays }: Checkout, { payment, freed
 export function finish(payment: Payment) {
   forget(payment)
   if (!payment.registered) return
-  const { payment: stored, freed } = payment.registered
-  if (payment.checkout.pays.kind === 'whole' && !freed)
+  const { payment: stored } = payment.registered
+  const isOnAccount = stored.tipo_pago === 'parcial_por_partes' && !stored.split_parte_num
+  if (isOnAccount)
     mostrarNotificacion('⚠️ Entró algo nuevo durante el cobro: la mesa todavía lo debe.', 'warning', 8000)
   else mostrarNotificacion('✅ Pago registrado correctamente', 'success')
   askPrintTicket({

@@ -1,4 +1,7 @@
-/** Cards that paid what nobody owed any more, such as a bill that was settled in cash meanwhile: the guest gets it back. */
+/**
+ * What every till knows of the cards on the terminal: which table is being charged there, and what was paid though nobody
+ * owed it any more, such as a bill that was settled in cash after all. The guest gets that back.
+ */
 import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { tableLabel } from '../../../domain/tables.ts'
@@ -12,15 +15,21 @@ import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { tellReturned } from './card-terminal.ts'
 
-type Charge = Pick<Rows['cobros_datafono'], 'id' | 'mesa_id' | 'importe' | 'autorizacion' | 'creado_el'>
+type Charge = Pick<
+  Rows['cobros_datafono'],
+  'id' | 'mesa_id' | 'importe' | 'estado' | 'autorizacion' | 'creado_el'
+>
 
+let undecided: Charge[] = []
 let owed: Charge[] = []
 let close: (() => void) | undefined
 
-/** Every till hears of them, and again when its page is opened, until somebody has given the money back. */
-export function followRefunds() {
+export const undecidedAt = (tableId: string) => undecided.find(({ mesa_id }) => mesa_id === tableId)
+
+/** What is to be given back is told again whenever the page is opened, until somebody has done it. */
+export function followCardCharges() {
   backendClient
-    .channel('cashier-card-refunds')
+    .channel('card-charges')
     .onChange({ table: 'cobros_datafono', event: '*', filter: `local_id=eq.${restaurant.id}` }, read)
     .join(status => status === 'SUBSCRIBED' && read())
 }
@@ -28,13 +37,15 @@ export function followRefunds() {
 const read = oneAtATime(async () => {
   const { data } = await backendClient
     .from('cobros_datafono')
-    .select('id, mesa_id, importe, autorizacion, creado_el')
+    .select('id, mesa_id, importe, estado, autorizacion, creado_el')
     .eq('local_id', restaurant.id)
-    .eq('estado', 'por_devolver')
+    .in('estado', ['pendiente', 'por_devolver'])
     .order('creado_el')
   if (!data) return
-  const isNews = data.some(({ id }) => !owed.some(charge => charge.id === id))
-  owed = data
+  const now = data.filter(({ estado }) => estado === 'por_devolver')
+  const isNews = now.some(({ id }) => !owed.some(charge => charge.id === id))
+  undecided = data.filter(({ estado }) => estado === 'pendiente')
+  owed = now
   if (!owed.length) close?.()
   else if (isNews && !close)
     close = openLayer(dialog, () => {
