@@ -36,11 +36,13 @@ const shapes: Record<string, string> = {
   rpc_cobrar_lineas: "{ pago: Rows['pagos']; liberada: boolean }",
   rpc_cobrar_parte: "{ pago: Rows['pagos']; liberada: boolean }",
   rpc_cancelar_mesa: "Rows['comandas'] | null",
+  rpc_resumen_caja: 'TillSummary',
 }
 const madeIn: Record<string, string> = {
   OrderLine: './orders/order-line.ts',
   CustomerBag: './orders/order-line.ts',
   TableBill: './orders/table-bill.ts',
+  TillSummary: './till.ts',
   GoldenRule: './set-menus/menu.ts',
   TimeBand: './set-menus/menu.ts',
   ProductChoice: './set-menus/menu.ts',

@@ -22,26 +22,32 @@ create unique index one_open_till on public.apertura_caja (local_id, terminal_id
 
 alter table public.apertura_caja enable row level security;
 grant select on public.apertura_caja to zantivo_account, zantivo_staff;
-grant insert (local_id, activa, terminal_id, device_id, es_principal, cajero_nombre, fondo_caja, conteo_apertura),
-  update (activa, es_principal, cerrado_el) on public.apertura_caja to zantivo_account, zantivo_staff;
+grant insert (local_id, activa, terminal_id, device_id, es_principal, cajero_nombre, fondo_caja, conteo_apertura)
+  on public.apertura_caja to zantivo_account, zantivo_staff;
 -- Waiters take orders only while a till is open.
 create policy "staff see the tills" on public.apertura_caja for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
 create policy "cashiers open a till" on public.apertura_caja for insert to zantivo_account, zantivo_staff
   with check (local_id in (select access.restaurants_as('Cajero')));
-create policy "cashiers close a till" on public.apertura_caja for update to zantivo_account, zantivo_staff
-  using (local_id in (select access.restaurants_as('Cajero')));
 call private.feed('apertura_caja');
 
-/** A restaurant has one main register: the one that was last opened as such. */
-create function private.one_main_till() returns trigger language plpgsql security definer set search_path = '' as $$
+/**
+ * A till opened while the terminal's last one is being closed begins after that closing, or both would count the same
+ * payments. A restaurant has one main till: the one that was last opened as such.
+ */
+create function private.open_till() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  update public.apertura_caja set es_principal = false
-  where local_id = new.local_id and activa and es_principal and id <> new.id;
-  return null;
+  perform from public.apertura_caja where local_id = new.local_id and terminal_id = new.terminal_id and activa
+    for key share;
+  if new.abierto_el = now() then
+    new.abierto_el := clock_timestamp();
+  end if;
+  if new.es_principal then
+    update public.apertura_caja set es_principal = false where local_id = new.local_id and activa and es_principal;
+  end if;
+  return new;
 end $$;
-create trigger one_main_till after insert on public.apertura_caja
-  for each row when (new.es_principal) execute function private.one_main_till();
+create trigger open_till before insert on public.apertura_caja for each row execute function private.open_till();
 
 create table public.caja_sesiones (
   id uuid primary key default gen_random_uuid(),
@@ -76,6 +82,18 @@ create policy "cashiers see the withdrawals" on public.retiradas_caja
   using (local_id in (select access.restaurants_as('Cajero')));
 create policy "cashiers withdraw cash" on public.retiradas_caja for insert to zantivo_account, zantivo_staff
   with check (local_id in (select access.restaurants_as('Cajero')));
+
+/** What is taken out after the count would be missing in no closing. */
+create function private.must_be_open() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.apertura_caja where id = new.apertura_id and activa for key share;
+  if not found then
+    raise 'La caja ya está cerrada.';
+  end if;
+  return new;
+end $$;
+create trigger must_be_open before insert on public.retiradas_caja
+  for each row execute function private.must_be_open();
 
 create table public.cierre_caja (
   id uuid primary key default gen_random_uuid(),
@@ -114,17 +132,17 @@ comment on column public.cierre_caja.total_efectivo is
 create index on public.cierre_caja (local_id, cerrado_el desc);
 
 alter table public.cierre_caja enable row level security;
-grant select, insert on public.cierre_caja to zantivo_account, zantivo_staff;
+grant select on public.cierre_caja to zantivo_account, zantivo_staff;
 create policy "cashiers see the closings" on public.cierre_caja for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
-create policy "cashiers close the till" on public.cierre_caja for insert to zantivo_account, zantivo_staff
-  with check (local_id in (select access.restaurants_as('Cajero')));
 
-/** A closing ends its opening and clears the kitchen displays. */
-create function private.close_till() returns trigger language plpgsql security definer set search_path = '' as $$
+/** Only a restaurant that is deleted as a whole takes its closings with it. */
+create function private.closings_stay() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  update public.apertura_caja set activa = false, cerrado_el = new.cerrado_el where id = new.apertura_id;
-  update public.comandas set kds_archivada = true where local_id = new.local_id and not kds_archivada;
-  return null;
+  if tg_op = 'DELETE' and not exists (select from public.locales where id = old.local_id) then
+    return old;
+  end if;
+  raise 'Un cierre de caja no se puede modificar ni borrar.';
 end $$;
-create trigger close_till after insert on public.cierre_caja for each row execute function private.close_till();
+create trigger closings_stay before update or delete on public.cierre_caja
+  for each row execute function private.closings_stay();

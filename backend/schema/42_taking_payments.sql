@@ -19,6 +19,18 @@ create function private.next_receipt(restaurant public.locales) returns text
 $$;
 
 /**
+ * The closing of a till waits for the payments under way, and they for it. One that comes too late for the closing would
+ * be in none, unless another till is open.
+ */
+create function private.pay_into_till(restaurant uuid) returns void language plpgsql set search_path = '' as $$
+begin
+  perform from public.apertura_caja where local_id = restaurant and activa order by id for key share;
+  if not found and exists (select from public.apertura_caja where local_id = restaurant and cerrado_el > now()) then
+    raise 'La caja se ha cerrado mientras se cobraba. Ábrela y vuelve a cobrar.';
+  end if;
+end $$;
+
+/**
  * The payment that was registered with this key, if any. A call that comes at the same time waits for the other one.
  * A key stands for one payment: another amount or method under it, or other guests, were not charged yet and must not
  * pass for it.
@@ -31,6 +43,9 @@ begin
   select * into payment from public.pagos where local_id = restaurant and idempotency_key = key;
   if payment.importe <> amount or payment.metodo_pago <> method or payment.mesa_sesion_id <> seating then
     raise 'Este cobro ya se registró: % en %.', payment.importe, payment.metodo_pago;
+  elsif payment.id is null then
+    -- before anything else is locked: a closing changes the orders too
+    perform private.pay_into_till(restaurant);
   end if;
   return payment;
 end $$;
@@ -63,7 +78,8 @@ begin
   perform private.must_add_up(payment.items, payment.importe, restaurant);
   payment.id := gen_random_uuid();
   payment.estado := 'confirmado';
-  payment.creado_el := now();
+  -- when it was let into the till, not when it began
+  payment.creado_el := clock_timestamp();
   payment.datos_cliente := coalesce(payment.datos_cliente, '{}');
   if with_ticket and private.issues_tickets(restaurant) then
     rate := coalesce(

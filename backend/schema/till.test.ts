@@ -1,38 +1,197 @@
-/** Opening and closing a till. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+/** A till from its opening to its closing, with all that happens at the same moment. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Rows } from '../../domain/rows.ts'
+import type { TillSummary } from '../../domain/till.ts'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
 
 let service: Awaited<ReturnType<typeof testService>>
+let db: Database
+let restaurant: string
+let cashier: Caller
+let waiter: Caller
+
 beforeAll(async () => {
   service = await testService()
+  db = service.ground.db
 })
 afterAll(() => service.close())
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  cashier = await staff(db, restaurant, 'Cajero')
+  waiter = await staff(db, restaurant, 'Camarero')
+})
 
-test('a terminal has one open till, and its closing ends it and clears the kitchen, once', async () => {
-  const { db } = service.ground
-  const restaurant = await aRestaurant(db)
-  const cashier = await staff(db, restaurant, 'Cajero')
-  const waiter = await staff(db, restaurant, 'Camarero')
-  const run = (sql: string, ...values: string[]) =>
-    db.as(cashier, query => query(sql, [restaurant, ...values]))
-  const open = 'insert into apertura_caja (local_id, fondo_caja) values ($1::text::uuid, 100) returning id'
+const run = <Row = Record<string, unknown>>(sql: string, caller = cashier) =>
+  db.as(caller, query => query<Row>(sql.replaceAll('$here', `'${restaurant}'::uuid`)))
 
-  const [{ id }] = await run(open)
-  await expect(run(open)).rejects.toMatchObject({ code: '23505' })
-  await expect(db.as(waiter, query => query(open, [restaurant]))).rejects.toThrow('row-level security')
-  expect(await db.as(waiter, query => query('select activa from apertura_caja'))).toEqual([{ activa: true }])
+const all = <Row = Record<string, unknown>>(sql: string) =>
+  db.withAllRights(query => query<Row>(sql.replaceAll('$here', `'${restaurant}'::uuid`)))
 
-  await run('insert into comandas (local_id) values ($1::text::uuid)')
-  const close =
-    'insert into cierre_caja (local_id, apertura_id, fecha) values ($1::text::uuid, $2::text::uuid, current_date)'
-  await run(close, String(id))
-  await expect(run(close, String(id))).rejects.toMatchObject({ code: '23505' })
-  expect(await db.as(cashier, query => query('select activa, cerrado_el from apertura_caja'))).toEqual([
+async function call<Answer>(name: string, given: object, caller = cashier): Promise<Answer> {
+  const written = (value: unknown) =>
+    `'${(typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll("'", "''")}'`
+  const values = Object.entries(given).map(([key, value]) => `${key} => ${written(value)}`)
+  const [{ answer }] = await run<{ answer: Answer }>(`select to_jsonb(${name}(${values})) as answer`, caller)
+  return answer
+}
+
+async function open(terminal = 'Caja 1', float = 100) {
+  const [till] = await run<{ id: string }>(
+    `insert into apertura_caja (local_id, terminal_id, fondo_caja) values ($here, '${terminal}', ${float}) returning id`,
+  )
+  return till.id
+}
+
+const read = (till: string) => call<TillSummary>('rpc_resumen_caja', { p_apertura_id: till })
+
+const close = (
+  till: string,
+  seen: Pick<TillSummary, 'total_ventas' | 'efectivo_teorico'>,
+  more: object = {},
+) =>
+  call<Rows['cierre_caja']>('rpc_cerrar_caja', {
+    ...{ p_id: randomUUID(), p_apertura_id: till, p_conteo: { 50: 2, 0.1: 3 }, p_tarjeta: 0, p_otros: 0 },
+    ...{ p_ventas: seen.total_ventas, p_efectivo: seen.efectivo_teorico },
+    ...more,
+  })
+
+/** A gift card needs no table: nothing that waits to be paid keeps the till open. */
+const sell = (amount: number, method = 'Efectivo') =>
+  call<Rows['pagos']>('rpc_registrar_pago', {
+    ...{ p_local_id: restaurant, p_tipo_pago: 'giftcard', p_importe: amount, p_metodo_pago: method },
+    ...{ p_items: [{ nombre: 'Regalo', precio_unitario: amount }], p_idempotency_key: randomUUID() },
+  })
+
+const withdraw = (till: string, amount: number) =>
+  run(`insert into retiradas_caja (local_id, apertura_id, importe, motivo)
+    values ($here, '${till}', ${amount}, 'Hielo')`)
+
+// ---------------------------------------------------------------- opening
+
+test('a terminal has one open till, a restaurant one main till, and only a closing ends them', async () => {
+  const till = await open()
+  await expect(open()).rejects.toMatchObject({ code: '23505' })
+  await expect(
+    run('insert into apertura_caja (local_id, fondo_caja) values ($here, 1)', waiter),
+  ).rejects.toThrow('row-level security')
+  expect(await run('select activa from apertura_caja', waiter)).toEqual([{ activa: true }])
+  await expect(run('update apertura_caja set activa = false')).rejects.toThrow('permission denied')
+
+  for (const name of ['Caja 2', 'Caja 3'])
+    await run(`insert into apertura_caja (local_id, terminal_id, fondo_caja, es_principal)
+      values ($here, '${name}', 0, true)`)
+  expect(await run('select terminal_id from apertura_caja where es_principal')).toEqual([
+    { terminal_id: 'Caja 3' },
+  ])
+  await close(till, await read(till))
+  await open()
+})
+
+// ---------------------------------------------------------------- closing
+
+test('a closing adds up, ends its opening, clears the kitchen, and stays as it is', async () => {
+  await all(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  const till = await open()
+  await sell(30)
+  await sell(20, 'efectivo')
+  await sell(44, 'Tarjeta')
+  const wrong = await sell(1000)
+  await all(`update pagos set estado = 'anulado' where id = '${wrong.id}'`)
+  await withdraw(till, 20)
+  await run(`insert into comandas (local_id, tipo) values ($here, 'Para Llevar')`)
+  const seen = await read(till)
+  expect(seen).toMatchObject({
+    ...{ pagos_count: 3, total_ventas: 94, ventas_efectivo: 50, total_retiradas: 20, efectivo_teorico: 130 },
+    por_metodo: [
+      { nombre: 'Efectivo', importe: 50 },
+      { nombre: 'Tarjeta', importe: 44 },
+    ],
+    iva_desglose: [{ tipo: 10, base: 85.45, cuota: 8.55 }],
+    pendientes: { mesas: [], comandas: 0, total: 0 },
+  })
+
+  await sell(5)
+  await expect(close(till, seen)).rejects.toThrow('ha cambiado mientras la cerrabas')
+  const closing = await close(till, await read(till), { p_notas: "L'última" })
+  expect(closing).toMatchObject({
+    ...{ total_ventas: 99, total_efectivo: 135, efectivo_contado: 100.3, diferencia: -34.7 },
+    ...{ total_retiradas: 20, retiradas: [{ motivo: 'Hielo' }], base_imponible_total: 90, notas: "L'última" },
+  })
+  expect(await run('select activa, cerrado_el from apertura_caja')).toEqual([
     { activa: false, cerrado_el: expect.anything() },
   ])
-  expect(await db.as(cashier, query => query('select kds_archivada from comandas'))).toEqual([
-    { kds_archivada: true },
-  ])
-  await run(open)
+  expect(await run('select kds_archivada from comandas')).toEqual([{ kds_archivada: true }])
+
+  await expect(withdraw(till, 5)).rejects.toThrow('ya está cerrada')
+  for (const change of ['update cierre_caja set total_ventas = 0', 'delete from cierre_caja']) {
+    await expect(run(change)).rejects.toThrow('permission denied')
+    await expect(all(change)).rejects.toThrow('no se puede modificar ni borrar')
+  }
+  await expect(run(`insert into cierre_caja (local_id, fecha) values ($here, now())`)).rejects.toThrow(
+    'permission denied',
+  )
 })
+
+test('a till that is closed by several at once has one closing', async () => {
+  const till = await open()
+  const seen = await read(till)
+  const closings = await Promise.all([1, 2, 3, 4].map(() => close(till, seen)))
+  expect(new Set(closings.map(({ id }) => id)).size).toBe(1)
+})
+
+test('what is unpaid keeps a till open until it is charged or cancelled; later guests stay', async () => {
+  const till = await open()
+  await all(`insert into mesas (local_id, numero_mesa) values ($here, '4'), ($here, '12'), ($here, '7')`)
+  const order = (at: string, price: number) =>
+    run(`insert into comandas (local_id, mesa_id, items)
+      select $here, id, '[{"nombre": "Paella", "precio_unitario": ${price}}]' from mesas where numero_mesa = '${at}'`)
+  await order('12', 30)
+  await order('4', 12.5)
+  await run(`insert into comandas (local_id, tipo, items)
+    values ($here, 'Domicilio', '[{"nombre": "Pizza", "precio_unitario": 10}]')`)
+  const { pendientes, ...seen } = await read(till)
+  expect(pendientes).toMatchObject({ mesas: ['4', '12'], comandas: 3, domicilios: 1, total: 52.5 })
+  await expect(close(till, seen)).rejects.toThrow('pendientes de cobro')
+
+  await order('7', 5)
+  await order('4', 3)
+  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: pendientes.visto_el })
+  expect((await read(till)).pendientes).toMatchObject({ mesas: ['4', '7'], comandas: 3, total: 20.5 })
+  expect(await run(`select estado from mesa_sesiones where estado = 'cerrada'`)).toHaveLength(1)
+  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: new Date().toISOString() })
+  await close(till, seen)
+})
+
+// ---------------------------------------------------------------- at the same moment
+
+test('a payment during a closing is in that one or in the next, in none twice', async () => {
+  const sellers = Promise.all(
+    [1, 2, 3, 4].map(async seller => {
+      for (let sale = 0; sale < 25; sale++) {
+        await new Promise(resolve => setTimeout(resolve, (seller * 7 + sale * 5) % 30))
+        await sell(1).catch(error => expect(error.message).toContain('La caja se ha cerrado'))
+      }
+    }),
+  )
+  for (let day = 0; day < 5; day++) {
+    const till = await open()
+    // one that is refused because of a payment in between is tried again, as at the till
+    let closing = null
+    for (let tries = 0; tries < 200 && !closing; tries++)
+      closing = await close(till, await read(till)).catch(() => null)
+  }
+  await open()
+  await sellers
+  const [sums] = await all(
+    `select count(*) filter (where days > 1)::int as twice,
+      count(*) filter (where days = 1)::float = (select sum(total_ventas) from cierre_caja where local_id = $here) as whole
+    from (
+      select (select count(*) from apertura_caja o
+        where o.local_id = $here and p.creado_el between o.abierto_el and o.cerrado_el) as days
+      from pagos p where local_id = $here) counted`,
+  )
+  expect(sums).toEqual({ twice: 0, whole: true })
+}, 30_000)

@@ -1,0 +1,169 @@
+-- Closing a till: what it has taken, what is still unpaid, and the closing itself, which is stored once and stays.
+
+/** What a till has taken since its opening. It covers the whole restaurant, whichever till or handset took a payment. */
+create function private.takings(till public.apertura_caja) returns jsonb
+  language plpgsql stable set search_path = '' as $$
+declare sums jsonb;
+begin
+  with taken as materialized (
+    select p.importe, p.creado_el, p.id, coalesce(nullif(tipo_pago, ''), 'Otros') as kind,
+      case when lower(trim(p.metodo_pago)) = 'efectivo' then 'Efectivo'
+        else coalesce(nullif(trim(p.metodo_pago), ''), 'Otros') end as method,
+      coalesce(private.number_in(datos_cliente, 'propina'), 0) as tip, t.base_imponible, t.cuota_iva, t.iva_desglose
+    from public.pagos p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id
+    where p.local_id = till.local_id and p.creado_el >= till.abierto_el and p.estado <> 'anulado'
+  ), withdrawn as (
+    select * from public.retiradas_caja where apertura_id = till.id
+  ), rates as (
+    select private.number_in(entry, 'tipo') as rate, sum(private.number_in(entry, 'base')) as base,
+      sum(private.number_in(entry, 'cuota')) as tax
+    from taken, jsonb_array_elements(iva_desglose) entry group by 1
+  )
+  select jsonb_build_object(
+    'pagos_count', count(*),
+    'total_ventas', coalesce(sum(importe), 0),
+    'por_metodo', (select coalesce(jsonb_agg(jsonb_build_object('nombre', method, 'importe', amount) order by first), '[]')
+      from (select method, sum(importe) as amount, min(creado_el) as first from taken group by method) by_method),
+    'por_tipo_venta', (select coalesce(jsonb_agg(jsonb_build_object('nombre', kind, 'importe', amount) order by first), '[]')
+      from (select kind, sum(importe) as amount, min(creado_el) as first from taken group by kind) by_kind),
+    'total_mesa', coalesce(sum(importe) filter (where kind in ('completo', 'parcial_por_items', 'parcial_por_partes')), 0),
+    'total_takeaway', coalesce(sum(importe) filter (where kind = 'takeaway'), 0),
+    'total_domicilio', coalesce(sum(importe) filter (where kind = 'domicilio'), 0),
+    'ventas_efectivo', coalesce(sum(importe) filter (where method = 'Efectivo'), 0),
+    'propinas_efectivo', coalesce(sum(tip) filter (where method = 'Efectivo'), 0),
+    'base_imponible_total', coalesce(sum(base_imponible), 0),
+    'cuota_iva_total', coalesce(sum(cuota_iva), 0),
+    'iva_desglose', (select coalesce(
+      jsonb_agg(jsonb_build_object('tipo', rate, 'base', base, 'cuota', tax) order by rate), '[]') from rates),
+    'retiradas', (select coalesce(jsonb_agg(to_jsonb(w) order by creado_el), '[]') from withdrawn w),
+    'total_retiradas', (select coalesce(sum(importe), 0) from withdrawn)
+  ) into sums from taken;
+  return sums || jsonb_build_object(
+    'apertura_id', till.id,
+    'abierto_el', till.abierto_el,
+    'cajero', coalesce(till.cajero_nombre, ''),
+    'terminal', till.terminal_id,
+    'fondo_apertura', till.fondo_caja,
+    'efectivo_teorico', till.fondo_caja + (sums ->> 'ventas_efectivo')::numeric - (sums ->> 'total_retiradas')::numeric);
+end $$;
+
+/** What keeps a till open: busy tables, and orders since its opening that nobody has paid. */
+create function private.still_unpaid(till public.apertura_caja) returns jsonb
+  language plpgsql stable set search_path = '' as $$
+begin
+  return (
+    with unpaid as (
+      select * from public.comandas
+      where local_id = till.local_id and estado not in ('pagada', 'cancelada') and not pagado
+        and creado_el >= till.abierto_el and (items <> '[]' or total <> 0)
+    ), owing as (
+      select m, estado = 'ocupada' as busy from public.mesas m where local_id = till.local_id
+        and (estado = 'ocupada' or id in (select mesa_id from unpaid))
+    )
+    select jsonb_build_object(
+      'mesas', (select coalesce(jsonb_agg((m).numero_mesa order by length((m).numero_mesa), (m).numero_mesa), '[]')
+        from owing where busy),
+      'comandas', (select count(*) from unpaid),
+      'domicilios', (select count(*) from unpaid where tipo = 'Domicilio'),
+      'total', (select coalesce(sum((private.bill_of(m)).due), 0) from owing)
+        + (select coalesce(sum(total), 0) from unpaid where mesa_id is null),
+      'visto_el', clock_timestamp()));
+end $$;
+
+-- ---------------------------------------------------------------- what the pages call
+
+/** What an open till has taken, and what is still unpaid. Locks nothing. */
+create function public.rpc_resumen_caja(p_apertura_id uuid) returns jsonb
+  language plpgsql stable security definer set search_path = '' as $$
+declare till public.apertura_caja;
+begin
+  select * into till from public.apertura_caja where id = p_apertura_id;
+  perform access.must_work_for(till.local_id, 'Cajero');
+  if not till.activa then
+    raise 'La caja ya está cerrada.';
+  end if;
+  return private.takings(till) || jsonb_build_object('pendientes', private.still_unpaid(till));
+end $$;
+
+/**
+ * Closes a till: stores the closing, ends the opening and clears the kitchen displays, all or nothing. A till has one
+ * closing; whoever comes second gets that of the first, and tells it by its id. `p_ventas` and `p_efectivo` are the
+ * sales and the expected cash with which the person compared the count.
+ */
+create function public.rpc_cerrar_caja(
+  p_id uuid, p_apertura_id uuid, p_conteo jsonb, p_tarjeta numeric, p_otros numeric, p_ventas numeric,
+  p_efectivo numeric, p_notas text default null, p_telefono text default null
+) returns public.cierre_caja language plpgsql security definer set search_path = '' as $$
+declare
+  till public.apertura_caja;
+  closing public.cierre_caja;
+  sums jsonb;
+  unpaid jsonb;
+begin
+  perform access.must_work_for((select local_id from public.apertura_caja where id = p_apertura_id), 'Cajero');
+  -- payments and withdrawals hold it until they are stored, and wait from here on
+  select * into till from public.apertura_caja where id = p_apertura_id for update;
+  select * into closing from public.cierre_caja where apertura_id = till.id;
+  if found then
+    return closing;
+  elsif not till.activa then
+    raise 'La caja ya está cerrada.';
+  end if;
+  unpaid := private.still_unpaid(till);
+  if unpaid -> 'mesas' <> '[]' or unpaid -> 'comandas' <> '0' then
+    raise 'Hay mesas u órdenes pendientes de cobro. Cobra todos los pedidos antes de cerrar la caja.';
+  end if;
+  sums := private.takings(till);
+  if (sums ->> 'total_ventas')::numeric <> p_ventas or (sums ->> 'efectivo_teorico')::numeric <> p_efectivo then
+    raise 'La caja ha cambiado mientras la cerrabas. Revisa el resultado y vuelve a guardar.';
+  end if;
+
+  closing := jsonb_populate_record(closing, sums);
+  closing.id := p_id;
+  closing.local_id := till.local_id;
+  closing.cajero_nombre := coalesce(till.cajero_nombre, '');
+  closing.terminal_id := till.terminal_id;
+  closing.cerrado_el := clock_timestamp();
+  closing.fecha := closing.cerrado_el at time zone 'UTC';
+  closing.cerrado_automaticamente := false;
+  closing.total_efectivo := p_efectivo;
+  closing.total_tarjeta := coalesce(p_tarjeta, 0);
+  closing.total_bizum := coalesce(p_otros, 0);
+  closing.conteo_caja := p_conteo;
+  closing.efectivo_contado := (
+    select coalesce(sum(denomination::numeric * pieces::numeric), 0) from jsonb_each_text(p_conteo) c (denomination, pieces));
+  closing.diferencia := closing.efectivo_contado - closing.total_efectivo;
+  closing.notas := coalesce(p_notas, '');
+  closing.telefono_jefe := coalesce(p_telefono, '');
+  closing.num_comandas := (select count(*) from public.comandas
+    where local_id = till.local_id and creado_el >= till.abierto_el and pagado);
+  insert into public.cierre_caja select closing.*;
+  update public.apertura_caja set activa = false, cerrado_el = closing.cerrado_el where id = till.id;
+  update public.comandas set kds_archivada = true where local_id = till.local_id and not kds_archivada;
+  return closing;
+end $$;
+
+/**
+ * Cancels whatever is unpaid in the restaurant, and frees its tables. What came in after the person had looked stays,
+ * with its table.
+ */
+create function public.rpc_cancelar_pendientes(p_local_id uuid, p_visto_el timestamptz) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare busy uuid;
+begin
+  perform access.must_work_for(p_local_id, 'Cajero');
+  for busy in select id from public.mesas where local_id = p_local_id and estado = 'ocupada' order by id
+    for no key update
+  loop
+    if not exists (select from public.mesa_sesiones where mesa_id = busy and estado <> 'cerrada' and creado_el > p_visto_el)
+      and not exists (select from private.unpaid_orders where mesa_id = busy and creado_el > p_visto_el) then
+      perform private.free_table(busy);
+    end if;
+  end loop;
+  update public.comandas o set estado = 'cancelada'
+  where local_id = p_local_id and not pagado and estado not in ('pagada', 'cancelada') and creado_el <= p_visto_el
+    and not exists (select from public.mesas where id = o.mesa_id and estado = 'ocupada');
+end $$;
+
+grant execute on function public.rpc_resumen_caja, public.rpc_cerrar_caja, public.rpc_cancelar_pendientes
+  to zantivo_account, zantivo_staff;

@@ -1,0 +1,50 @@
+/** What an open till has taken since its opening, as `rpc_resumen_caja` answers it. */
+
+interface Share {
+  nombre: string
+  importe: number
+}
+
+export interface TaxShare {
+  tipo: number
+  base: number
+  cuota: number
+}
+
+export interface TillSummary {
+  apertura_id: string
+  abierto_el: string
+  cajero: string
+  terminal: string
+  fondo_apertura: number
+  pagos_count: number
+  /** All payments of the restaurant since the opening, whichever till took them. */
+  total_ventas: number
+  /** In the order in which they first came. */
+  por_metodo: Share[]
+  por_tipo_venta: Share[]
+  total_mesa: number
+  total_takeaway: number
+  total_domicilio: number
+  ventas_efectivo: number
+  /** Tips are no sales, but those that were paid in cash may still be in the drawer. */
+  propinas_efectivo: number
+  retiradas: { importe: number; motivo: string; creado_el: string }[]
+  total_retiradas: number
+  /** Float and cash payments less withdrawals. */
+  efectivo_teorico: number
+  base_imponible_total: number
+  cuota_iva_total: number
+  iva_desglose: TaxShare[]
+  /** What keeps the till from being closed. */
+  pendientes: {
+    /** Numbers of the busy tables. */
+    mesas: string[]
+    /** Unpaid orders since the opening, and how many of them are deliveries. */
+    comandas: number
+    domicilios: number
+    total: number
+    /** When it was so. */
+    visto_el: string
+  }
+}
