@@ -980,6 +980,7 @@ export interface NewRows {
     mesas_ids?: string[]
   }
   retiradas_caja: {
+    id?: string
     local_id: string
     apertura_id: string
     importe: number

@@ -43,7 +43,16 @@ import { _printTakeawayChecklist, _printTakeawayTicket } from './printing/takeaw
 import { openTerminalSetupModal } from './printing/terminal.ts'
 import { openQuickAddMenu } from './quick-add/open.ts'
 import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
+import { openCierreCajaModal } from './register/closing.ts'
+import {
+  abrirCajonMonedero,
+  handleCajaBtn,
+  openHistorialCierres,
+  openRetiradaModal,
+} from './register/index.ts'
+import { openAperturaModal } from './register/opening.ts'
 import { checkAperturaCaja, followRegisters } from './register/session.ts'
+import { checkCajaStale } from './register/stale.ts'
 import { quickAddMenu } from './set-menus/builder.ts'
 import { cashierDmSendPase, cashierDmSendPases, cashierDmSendReady } from './set-menus/sending.ts'
 import {
@@ -85,6 +94,14 @@ publish({
   ...{ openChangeTableModal, liberarMesa, cancelarComanda },
   ...{ openSimplePayModal, openMyPOSPayment },
   ...{ openQuickAddMenu, confirmQuickAdd },
+  ...{
+    handleCajaBtn,
+    openAperturaModal,
+    openCierreCajaModal,
+    openHistorialCierres,
+    openRetiradaModal,
+    abrirCajonMonedero,
+  },
   ...{ handleAutoPrint, reenviarComandaActual, printTicket, openTerminalSetupModal },
   ...{ _printCancelTicket, _printTakeawayTicket, _printTakeawayChecklist },
 
@@ -137,6 +154,7 @@ async function init() {
   followSync()
   followBookings()
   followRegisters()
+  checkCajaStale()
   startPrinting()
   afterDrawing(followOpenTable)
   startPayments()

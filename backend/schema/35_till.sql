@@ -76,7 +76,7 @@ comment on table public.retiradas_caja is 'Cash taken out of an open till.';
 create index on public.retiradas_caja (apertura_id);
 
 alter table public.retiradas_caja enable row level security;
-grant select, insert (local_id, apertura_id, importe, motivo) on public.retiradas_caja to zantivo_account, zantivo_staff;
+grant select, insert (id, local_id, apertura_id, importe, motivo) on public.retiradas_caja to zantivo_account, zantivo_staff;
 create policy "cashiers see the withdrawals" on public.retiradas_caja
   for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));

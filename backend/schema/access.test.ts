@@ -183,11 +183,21 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_cliente_id') return some('clientes')
   if (name === 'p_division' || name === 'p_clave') return randomUUID()
   if (name === 'p_ticket_original_id') return some('tickets_fiscales')
+  if (name === 'p_apertura_id') return some('apertura_caja')
   if (name === 'p_id') return some('productos')
   if (name === 'p_menu')
     return JSON.stringify({ id: await some('menus'), local_id: bodega, nombre: 'Robado', menu_pases: [] })
   if (type === 'uuid') throw new Error(`${called}: say here which thing of the restaurant ${name} means`)
-  return { integer: '1', numeric: '1', boolean: 'true', jsonb: '{}', 'uuid[]': '{}' }[type] ?? 'x'
+  return (
+    {
+      integer: '1',
+      numeric: '1',
+      boolean: 'true',
+      jsonb: '{}',
+      'uuid[]': '{}',
+      'timestamp with time zone': 'now',
+    }[type] ?? 'x'
+  )
 }
 
 describe.each([
@@ -295,7 +305,7 @@ describe.each([
       ['apertura_caja', 'caja_sesiones', 'cierre_caja', 'retiradas_caja', 'terminales'],
       ['clientes', 'menu_loyalty_cards', 'recompensas_clientes', 'reservas', 'tarjetas_regalo'],
     ),
-    changes: ['apertura_caja', 'cierre_caja', 'clientes', 'comandas', 'locales', 'mesas', 'reservas'].concat([
+    changes: ['apertura_caja', 'clientes', 'comandas', 'locales', 'mesas', 'reservas'].concat([
       'retiradas_caja',
       'tarjetas_regalo',
       'terminales',
@@ -308,6 +318,9 @@ describe.each([
       'rpc_emitir_rectificativa',
     ].concat([
       'rpc_cancelar_mesa',
+      'rpc_cancelar_pendientes',
+      'rpc_cerrar_caja',
+      'rpc_resumen_caja',
       'rpc_cobrar_lineas',
       'rpc_cobrar_parte',
       'rpc_dividir_cuenta',

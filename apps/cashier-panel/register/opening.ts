@@ -17,6 +17,7 @@ import {
 import { session } from '../../shared/session.ts'
 import { device, nameTerminal } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
+import { _syncTerminalToBackend } from '../printing/terminal.ts'
 import { counted, countPanel, newCount, pieces, press } from './count.ts'
 import { abrirCajonMonedero } from './drawer.ts'
 import { cashSession, checkAperturaCaja, type Opening } from './session.ts'
@@ -106,7 +107,7 @@ const dialog = (form: Form<Entries>, close: () => void) => ({
 /** Answers whether a register is open now, by this till or by another one. */
 async function confirmarAperturaCaja({ cajero, terminal, principal }: Entries) {
   nameTerminal(terminal)
-  await registerTerminal(terminal)
+  await _syncTerminalToBackend()
   const { data, error } = await backendClient
     .from('apertura_caja')
     .insert({
@@ -142,17 +143,3 @@ async function confirmarAperturaCaja({ cajero, terminal, principal }: Entries) {
 const adopted = ({ terminal_id, abierto_el }: Opening) =>
   `ℹ️ Ya había una caja abierta para "${terminal_id}" (abierta el ${new Date(abierto_el).toLocaleString('es-ES')}). ` +
   'La hemos recuperado en lugar de abrir una nueva.'
-
-/** The restaurant knows its tills by what was opened on them. A failure does not keep the register closed. */
-async function registerTerminal(nombre: string) {
-  const { error } = await backendClient.from('terminales').upsert(
-    {
-      local_id: restaurant.id,
-      nombre,
-      device_id: device.id,
-      ultimo_acceso: new Date().toISOString(),
-    },
-    { onConflict: 'local_id,nombre' },
-  )
-  if (error) console.error('[Caja] No se pudo registrar el terminal:', error.message)
-}

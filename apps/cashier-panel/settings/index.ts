@@ -4,6 +4,7 @@ import { icon } from '../../shared/icon.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { device } from '../device.ts'
 import { openTerminalSetupModal } from '../printing/terminal.ts'
+import { openHistorialCierres } from '../register/history.ts'
 import { methodsSection } from './methods-section.ts'
 import { loadPausaServicios } from './pauses.ts'
 import { pausesSection } from './pauses-section.ts'
@@ -27,5 +28,8 @@ const terminalSection = () => html`
     <button class="btn btn-lg justify-start text-base" @click=${openTerminalSetupModal}>
       ${icon('point_of_sale')} <span class="min-w-0 truncate">${device.terminal ?? 'Sin nombre'}</span>
       <span class="ml-auto font-normal">Nombre e impresora</span>
+    </button>
+    <button class="btn btn-lg justify-start text-base" @click=${openHistorialCierres}>
+      ${icon('history')} Historial de Cierres
     </button>
   </section>`

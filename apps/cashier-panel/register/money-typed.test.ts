@@ -1,0 +1,14 @@
+/** Amounts as people type them. */
+import { expect, test } from 'vitest'
+import { typedAmount } from './money-typed.ts'
+
+test.each([
+  ['12,5', 12.5],
+  ['12.50 €', 12.5],
+  ['1.250', 1250],
+  ['1.250,75', 1250.75],
+  ['0', 0],
+  ['-3', undefined],
+  ['1,2,3', undefined],
+  ['', undefined],
+])('%s', (text, amount) => expect(typedAmount(text)).toBe(amount))

@@ -1,0 +1,51 @@
+/** Takes cash out of the open register, with the reason. */
+import { roundMoney } from '../../../domain/money.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { newForm, openForm, text } from '../../shared/kit/index.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { abrirCajonMonedero } from './drawer.ts'
+import { typedAmount } from './money-typed.ts'
+import { cashSession } from './session.ts'
+
+const missing = 'Introduce un importe valido y un motivo.'
+
+export async function openRetiradaModal() {
+  const { opening } = cashSession
+  if (!opening) return alert('No hay ninguna caja abierta. Abre la caja primero.')
+  const form = newForm('retirada', { importe: '', motivo: '' })
+  const amount = () => roundMoney(typedAmount(form.values.importe) ?? 0)
+  const stored = await openForm(form, {
+    title: 'Retirada de Caja',
+    button: 'Registrar Retirada',
+    fields: () => [
+      text(form, 'importe', {
+        label: 'Importe Retirado (€)',
+        keyboard: 'decimal',
+        placeholder: '0.00',
+        required: missing,
+        check: () => (amount() > 0 ? undefined : missing),
+      }),
+      text(form, 'motivo', {
+        label: 'Motivo',
+        placeholder: 'Ej: Pago proveedor, compra urgente...',
+        required: missing,
+        most: 200,
+      }),
+    ],
+    save: async () => {
+      const answer = await backendClient.from('retiradas_caja').insert({
+        id: form.id,
+        local_id: restaurant.id,
+        apertura_id: opening.id,
+        importe: amount(),
+        motivo: form.values.motivo.trim(),
+      })
+      // the first answer was lost on the way
+      return answer.error?.code === '23505' ? { error: null } : answer
+    },
+  })
+  if (!stored) return
+  abrirCajonMonedero()
+  mostrarNotificacion('Retirada registrada correctamente.', 'success')
+}

@@ -1,0 +1,44 @@
+/** What the boss reads of a closing on the phone; asterisks are bold there. */
+import { type Closing, cashSalesOf, stamp } from './register-tickets.ts'
+
+export function closingMessage(closing: Closing, money: (amount: number) => string, now: Date) {
+  const of = (amount: number | null) => money(amount ?? 0)
+  const withdrawals = (closing.retiradas ?? []) as { motivo: string; importe: number }[]
+  return [
+    '🏪 *CIERRE DE CAJA — ZANTIVO*',
+    `📅 ${stamp(now)}`,
+    `👤 Cajero: *${closing.cajero_nombre || 'Cajero'}*`,
+    `🖥️ Terminal: *${closing.terminal_id || 'Caja 1'}*`,
+    '',
+    `💰 *VENTAS TOTALES: ${of(closing.total_ventas)}*`,
+    '',
+    '📊 *Por Método:*',
+    `- Efectivo: ${of(cashSalesOf(closing))}`,
+    `- Tarjeta (TPV): ${of(closing.total_tarjeta)}`,
+    `- Bizum/Otros: ${of(closing.total_bizum)}`,
+    '',
+    '📍 *Por Canal:*',
+    `- Mesa: ${of(closing.total_mesa)}`,
+    `- Llevar: ${of(closing.total_takeaway)}`,
+    `- Domicilio: ${of(closing.total_domicilio)}`,
+    '',
+    '🏦 *ARQUEO DE CAJA:*',
+    `Fondo base: ${of(closing.fondo_apertura)}`,
+    ...(withdrawals.length
+      ? [
+          `💸 *Retiradas:* ${of(closing.total_retiradas)}`,
+          ...withdrawals.map(({ motivo, importe }) => `  - ${motivo.trim()}: ${money(importe)}`),
+        ]
+      : []),
+    `Efectivo teórico: ${of(closing.total_efectivo)}`,
+    `Efectivo contado: *${of(closing.efectivo_contado)}*`,
+    `📌 Diferencia: *${difference(closing.diferencia ?? 0, money)}*`,
+    '',
+    `📝 *Notas:* ${closing.notas || 'Sin incidencias'}`,
+  ].join('\n')
+}
+
+function difference(amount: number, money: (amount: number) => string) {
+  if (amount > 0) return `+${money(amount)} ✅ (Sobra)`
+  return amount < 0 ? `${money(amount)} ⚠️ (Falta)` : `${money(0)} ✅ (Cuadra exacto)`
+}
