@@ -4,6 +4,7 @@ import type { TableBill } from './orders/table-bill.ts'
 import type { ServicePauses, WeekHours } from './service-pauses.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
 import type { BusinessData, KitchenSettings, PrinterSettings } from './settings.ts'
+import type { TillSummary } from './till.ts'
 
 /** A row as it is read. */
 export interface Rows {
@@ -695,35 +696,7 @@ export interface NewRows {
     prioridad?: boolean
     traducciones?: unknown
   }
-  cierre_caja: {
-    id?: string
-    local_id: string
-    apertura_id?: string | null
-    cajero_nombre?: string | null
-    terminal_id?: string | null
-    fecha: string
-    cerrado_el?: string
-    cerrado_automaticamente?: boolean
-    total_ventas?: number | null
-    total_efectivo?: number | null
-    total_tarjeta?: number | null
-    total_bizum?: number | null
-    total_mesa?: number | null
-    total_takeaway?: number | null
-    total_domicilio?: number | null
-    fondo_apertura?: number | null
-    conteo_caja?: unknown
-    efectivo_contado?: number | null
-    diferencia?: number | null
-    total_retiradas?: number | null
-    retiradas?: unknown
-    notas?: string | null
-    telefono_jefe?: string | null
-    base_imponible_total?: number | null
-    cuota_iva_total?: number | null
-    iva_desglose?: unknown
-    num_comandas?: number | null
-  }
+  cierre_caja: Record<string, never>
   clientes: {
     id?: string
     local_id: string
@@ -1055,11 +1028,7 @@ export interface Changes {
     gemini_api_key?: string | null
     updated_at?: string
   }
-  apertura_caja: {
-    activa?: boolean
-    es_principal?: boolean
-    cerrado_el?: string | null
-  }
+  apertura_caja: Record<string, never>
   caja_sesiones: Record<string, never>
   canales_reparto: {
     id?: string
@@ -1534,6 +1503,13 @@ export interface Functions {
     }
     answer: Rows['comandas'] | null
   }
+  rpc_cancelar_pendientes: {
+    args: {
+      p_local_id: string | null
+      p_visto_el: string | null
+    }
+    answer: null
+  }
   rpc_canjear_club: {
     args: {
       p_mesa_id: string | null
@@ -1555,6 +1531,20 @@ export interface Functions {
       p_clave: string | null
     }
     answer: null
+  }
+  rpc_cerrar_caja: {
+    args: {
+      p_id: string | null
+      p_apertura_id: string | null
+      p_conteo: unknown
+      p_tarjeta: number | null
+      p_otros: number | null
+      p_ventas: number | null
+      p_efectivo: number | null
+      p_notas?: string | null
+      p_telefono?: string | null
+    }
+    answer: Rows['cierre_caja']
   }
   rpc_cobrar_con_tarjeta_regalo: {
     args: {
@@ -1683,6 +1673,12 @@ export interface Functions {
       p_idempotency_key?: string | null
     }
     answer: Rows['pagos']
+  }
+  rpc_resumen_caja: {
+    args: {
+      p_apertura_id: string | null
+    }
+    answer: TillSummary
   }
   rpc_soy_la_primera: {
     args: {
