@@ -114,6 +114,25 @@ test('a till prints its receipts on the printer that was set up there, whatever 
   await expect.poll(() => ticketsWith('Paella')).toMatchObject([{ printer: 'mostrador' }])
 })
 
+test('an order that was paid without a ticket gets one, which can be taken back', async () => {
+  const [order] = await service.ground.db.withAllRights(async query => {
+    await query(`update locales set nif_fiscal = 'B12345674'`)
+    return query<{ id: string; items: object[] }>(
+      `insert into comandas (local_id, estado, pagado, items)
+       values ($1::text::uuid, 'pagada', true, '[{"nombre": "Pulpo", "precio_unitario": 11}]') returning id, items`,
+      [restaurant],
+    )
+  })
+  const issued = await tills[0].evaluate(async ({ id, items }) => {
+    const { _emitirTicketFiscal, _emitirRectificativa, _formatTicketFiscalNumero } =
+      globalThis as unknown as Record<string, (...given: unknown[]) => Promise<{ id: string; total: number }>>
+    const ticket = await _emitirTicketFiscal({ items, comandasIds: [id] })
+    const correction = await _emitirRectificativa(ticket.id)
+    return [ticket.total, await _formatTicketFiscalNumero(ticket), correction.total]
+  }, order)
+  expect(issued).toEqual([11, expect.stringMatching(/^001-\d{4}\/0001$/), -11])
+})
+
 test('tills hear of other printers, and without any the browser prints', async () => {
   const [, till] = tills
   await service.ground.db.withAllRights(query => query(`update locales set config_impresoras = '{}'`))

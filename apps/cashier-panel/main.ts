@@ -36,6 +36,11 @@ import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal, startPayments } from './payment/index.ts'
 import { handleAutoPrint } from './printing/auto-print.ts'
 import { _printCancelTicket } from './printing/cancel-ticket.ts'
+import {
+  _emitirRectificativa,
+  _emitirTicketFiscal,
+  _formatTicketFiscalNumero,
+} from './printing/fiscal-tickets.ts'
 import { startPrinting } from './printing/index.ts'
 import { printTicket } from './printing/receipts.ts'
 import { reenviarComandaActual } from './printing/resend.ts'
@@ -104,6 +109,7 @@ publish({
   },
   ...{ handleAutoPrint, reenviarComandaActual, printTicket, openTerminalSetupModal },
   ...{ _printCancelTicket, _printTakeawayTicket, _printTakeawayChecklist },
+  ...{ _emitirTicketFiscal, _emitirRectificativa, _formatTicketFiscalNumero },
 
   ...{ selectMesa, closeTableOverlay, editCashierMesaPax, forceSendSharedCart },
   ...{ toggleItemSelection, deleteSelectedItems, deleteFromSummary, inviteItem, _toggleItemUrgente },

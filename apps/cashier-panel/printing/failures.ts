@@ -46,7 +46,7 @@ const banner = (failed: Failed[]) => html`
     </h2>
     ${
       topDialog()
-        ? nothing
+        ? html`<p>${failed.map(placeOf).join(', ')}</p>`
         : html`<ul class="grid max-h-[19rem] gap-4 overflow-y-auto">
             ${repeat(failed, ({ id }) => id, row)}
           </ul>`

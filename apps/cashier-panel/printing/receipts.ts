@@ -63,11 +63,11 @@ async function fiscalTicket(id: string | null | undefined) {
 // ---------------------------------------------------------------- on paper
 
 /** On the receipt printer; a person decides what happens when it does not print. Without one, by the browser. */
-export async function printForCustomer(title: string, write: () => Promise<Part[]>): Promise<void> {
+export async function printForCustomer(name: string, write: () => Promise<Part[]>): Promise<void> {
   const { address, copies } = receiptPrinter()
   if (!address) {
     const paper = openPaper()
-    if (paper) await printOnPaper(paper, title, await write())
+    if (paper) await printOnPaper(paper, name, await write())
     return
   }
   const ticket = await write()
@@ -75,23 +75,24 @@ export async function printForCustomer(title: string, write: () => Promise<Part[
   if (result.outcome === 'printed') return
   // its address may have been changed in the back office
   const known = _syncTerminalToBackend()
-  await askWhatNow(problemOf(address, result), {
-    retry: () => known.then(() => printForCustomer(title, write)),
+  const title = result.outcome === 'doubt' ? '¿Ha salido el ticket?' : 'El ticket no ha salido'
+  await askWhatNow(title, problemOf(address, result), {
+    retry: () => known.then(() => printForCustomer(name, write)),
     byBrowser: () => {
       const paper = openPaper()
-      return paper && printOnPaper(paper, title, ticket)
+      return paper && printOnPaper(paper, name, ticket)
     },
   })
 }
 
-const askWhatNow = (problem: string, ways: Record<'retry' | 'byBrowser', () => unknown>) =>
+const askWhatNow = (title: string, problem: string, ways: Record<'retry' | 'byBrowser', () => unknown>) =>
   openDialog(close => {
     const choose = (way: keyof typeof ways) => () => {
       close()
       ways[way]()
     }
     return {
-      title: 'El ticket no ha salido',
+      title,
       close,
       body: html`<p class="text-lg wrap-break-word">${problem}</p>`,
       actions: html`

@@ -18,6 +18,7 @@ type Unprinted = Pick<
   | 'mesa_id'
   | 'tipo'
   | 'estado'
+  | 'por_servir'
   | 'impresa'
   | 'lock_expires_at'
   | 'ultimo_error_impresion'
@@ -40,17 +41,20 @@ export const unprinted = liveRows<'comandas', Unprinted>('comandas', {
     backendClient
       .from('comandas')
       .select(
-        'id, mesa_id, tipo, estado, impresa, lock_expires_at, ultimo_error_impresion, creado_el, version',
+        'id, mesa_id, tipo, estado, por_servir, impresa, lock_expires_at, ultimo_error_impresion, creado_el, version',
       )
       .eq('local_id', restaurant.id)
       .eq('impresa', false)
+      .eq('por_servir', true)
       .neq('estado', 'cancelada')
       .gte('creado_el', youngerThan(toldFor))
       .or(`ultimo_error_impresion.not.is.null,creado_el.gte.${youngerThan(printedFor)}`)
       .order('creado_el')
       .limit(100),
+  // what has been served was cooked without a ticket
   isFollowed: order =>
     !order.impresa &&
+    order.por_servir === true &&
     order.estado !== 'cancelada' &&
     (order.ultimo_error_impresion !== null || isYoung(order)),
   inOrder: (one, other) => Date.parse(one.creado_el) - Date.parse(other.creado_el),
