@@ -53,8 +53,9 @@ export function openCardDesk(db: Database, terminal: CardTerminal | null) {
   async function isDecided(terminal: CardTerminal, { id, referencia, since }: Followed) {
     try {
       const { state, authCode = null, transactionId = null, error } = await terminal.outcome(referencia)
-      if (state === 'waiting' || (state === 'unknown' && Date.now() - since < mayBeOnItsWay)) return false
-      const reason = state === 'unknown' ? 'El importe no ha llegado al datáfono.' : error
+      const isLost = state === 'unknown' && Date.now() - since > mayBeOnItsWay
+      if (state !== 'approved' && state !== 'declined' && !isLost) return false
+      const reason = isLost ? 'El importe no ha llegado al datáfono.' : error
       await db.withAllRights(query =>
         state === 'approved'
           ? query('select private.card_approved($1::text::uuid, $2, $3)', [id, authCode, transactionId])
@@ -66,7 +67,7 @@ export function openCardDesk(db: Database, terminal: CardTerminal | null) {
       )
       return true
     } catch (error) {
-      if (!closing.signal.aborted) console.error(`[datáfono] ${referencia}:`, error)
+      if (!closing.signal.aborted) console.error(`[datáfono] ${referencia}: ${error}`)
       return false
     }
   }
@@ -100,7 +101,7 @@ export function openCardDesk(db: Database, terminal: CardTerminal | null) {
       )
       if (made?.referencia) {
         const order = { ...shop, reference: made.referencia, amount: Number(made.importe) }
-        await terminal.order(order).catch(error => console.error(`[datáfono] ${made.referencia}:`, error))
+        await terminal.order(order).catch(error => console.error(`[datáfono] ${made.referencia}: ${error}`))
         follow({ id, referencia: made.referencia, since: Date.now() })
       }
       let charge = await read(id)

@@ -172,6 +172,7 @@ begin
   -- always in one order, or two moves across each other would wait for ever
   perform from public.mesas where id in (p_mesa_origen, p_mesa_destino) order by id for no key update;
   perform private.must_sit_there(p_sesion_id, p_mesa_origen);
+  perform private.must_have_no_card_waiting(p_mesa_origen);
   select * into origin from public.mesas where id = p_mesa_origen;
   select * into target from public.mesas where id = p_mesa_destino and local_id = origin.local_id;
   if target.id is null or target.id = origin.id then

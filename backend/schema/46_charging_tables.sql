@@ -1,6 +1,17 @@
 -- Charging the bill of a table. A call names the guests and the amount that its screen showed, and charges nothing when
 -- they are others by now. A page makes one key for a checkout: repeating the call after a lost answer charges no more.
 
+/** While a card is on the terminal its table is neither charged otherwise nor moved: the guests would pay twice. */
+create function private.must_have_no_card_waiting(table_id uuid, but text default null) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  if exists (
+    select from public.cobros_datafono where mesa_id = table_id and estado = 'pendiente' and id::text is distinct from but
+  ) then
+    raise 'El datáfono está cobrando esta mesa. Espera, o cancela ese cobro en la caja.';
+  end if;
+end $$;
+
 /** The payment that this call registered before. Else a new one, still without an id, and the bill is locked. */
 create function private.table_payment(kind text, table_id uuid, seating uuid, amount numeric, method text, key text,
   terminal text, device text) returns public.pagos language plpgsql set search_path = '' as $$
@@ -14,11 +25,7 @@ begin
   payment := private.registered_payment(restaurant.id, key, amount, method, seating);
   if payment.id is null then
     perform private.lock_bill(table_id, seating);
-    if exists (
-      select from public.cobros_datafono where mesa_id = table_id and estado = 'pendiente' and id::text is distinct from key
-    ) then
-      raise 'El datáfono está cobrando esta mesa. Espera, o cancela ese cobro en la caja.';
-    end if;
+    perform private.must_have_no_card_waiting(table_id, key);
     payment.local_id := restaurant.id;
     payment.tipo_pago := kind;
     payment.importe := amount;

@@ -49,10 +49,6 @@ const payments = new Map<string, Payment>()
 
 export const paymentAt = (tableId: string | null) => payments.get(tableId ?? '')
 
-/** Whoever frees, moves or charges a table asks first. */
-export const isBeingPaid = (tableId: string) =>
-  ['paying', 'unanswered'].includes(payments.get(tableId)?.step ?? '')
-
 export function newPayment(method: string, checkout: Checkout, onTerminal = false, key = idempotencyKey()) {
   const payment: Payment = {
     ...{ checkout, method, key, step: 'agreeing', notice: '', isVoid: false, typed: '' },
