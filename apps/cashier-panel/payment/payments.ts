@@ -91,13 +91,17 @@ export function startAgain(payment: Payment, onTerminal: boolean) {
   Object.assign(payment, { key: idempotencyKey(), onTerminal })
 }
 
+/** Until a guest has found the card and typed its PIN. */
+const cardTakes = 30_000
+
 /** Answers whether the payment is registered now. When it is not, it says why, and can be tried again. */
 export async function pay(payment: Payment) {
+  const began = Date.now()
   payment.notice = ''
   goTo(payment, 'paying')
   const { data, error } = await untilAnswered(
     () => (payment.onTerminal ? chargeCard(payment) : register(payment)),
-    () => goTo(payment, 'unanswered'),
+    () => (!payment.onTerminal || Date.now() - began > cardTakes) && goTo(payment, 'unanswered'),
   )
   if (!data) {
     console.error('[Pago] no registrado:', error)
