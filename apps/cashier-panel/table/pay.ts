@@ -7,6 +7,7 @@ import { icon } from '../../shared/icon.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import type { Checkout } from '../payment/checkout.ts'
 import { openMyPOSPayment, openSimplePayModal } from '../payment/index.ts'
+import { isRegisterOpen } from '../register/opening.ts'
 import { paymentMethods } from '../settings/payment-methods.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { dueNow, taxOf } from './amounts.ts'
@@ -67,7 +68,8 @@ const paidSummary = ({ pagado, pendiente }: TableBill) => html`
 function pay(open: (checkout: Checkout) => unknown) {
   const table = selectedTable()
   const bill = visit?.bill
-  if (!table || !bill || isEmpty(bill)) return
+  // somebody may have closed it since the table was opened
+  if (!table || !bill || isEmpty(bill) || !isRegisterOpen()) return
   const { amount, pays } = dueNow(bill)
   if (pays.kind === 'lines' && amount > bill.pendiente)
     return mostrarNotificacion(

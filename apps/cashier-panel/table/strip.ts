@@ -26,8 +26,10 @@ export function closeStrip() {
   show(null)
 }
 
-// a divided bill needs none of them
-onBill((_, { division }) => {
+onBill((before, { sesion_id, division }) => {
+  // what was agreed with guests who have left is not for the next ones
+  if (before && before.sesion_id !== sesion_id) closeStrip()
+  // a divided bill needs none of them
   if (division) open = null
 })
 

@@ -2,10 +2,13 @@
 import { orders, tables, unpaidOrdersOf } from './live.ts'
 import type { Table } from './records.ts'
 
-/** The table's orders say it too: the kitchen reads it there. */
+/** The table's orders say it too: the kitchen reads it there. Others may sit at it since the person was asked. */
 export async function changeDiners(table: Table, diners: number) {
-  const { error } = await tables.change(table.id, () => ({ pax: diners }))
+  const { error, done } = await tables.change(table.id, ({ sesion_actual_id }) =>
+    sesion_actual_id === table.sesion_actual_id ? { pax: diners } : null,
+  )
   if (error) return error
+  if (!done) return { message: 'los clientes ya no están en la mesa' }
   for (const { id } of unpaidOrdersOf(table))
     orders.change(id, ({ datos_cliente }) => ({ datos_cliente: { ...datos_cliente, comensales: diners } }))
   return null

@@ -1,0 +1,85 @@
+/** What a cashier has begun at an open table, and what becomes of it when colleagues are quicker. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { sendOrder } from './support/kitchen.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  page = await openTill(browser, service, await openRestaurant(service))
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+/** Each test has a table of its own. */
+let table = 0
+beforeEach(() => {
+  table++
+})
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+
+const order = (nombre: string, precio_unitario: number) =>
+  sendOrder(service, String(table), [{ nombre, precio_unitario }])
+
+const press = (name: string | RegExp) =>
+  page
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .first()
+    .click()
+
+const openTable = () => press(new RegExp(`^Mesa ${table}, ocupada`))
+
+/** A colleague frees the table. */
+async function guestsLeave() {
+  await sql(`update comandas set estado = 'cancelada'
+    where mesa_id = (select id from mesas where numero_mesa = '${table}')`)
+  await sql(`update mesas set estado = 'libre' where numero_mesa = '${table}'`)
+}
+
+const due = (amount: string) => page.locator('output.money').getByText(amount, { exact: true }).waitFor()
+
+test('the discount and the tip of guests who have left are not those of the next ones', async () => {
+  await order('Paella', 20)
+  await openTable()
+  await press('Descuento')
+  await press('10%')
+  await press('Volver')
+  await press('Propina')
+  await page.getByLabel('Propina').fill('5')
+  await due('23.00€')
+  await guestsLeave()
+  await order('Tarta', 10)
+  await due('10.00€')
+})
+
+test('the number of guests who have left is not that of the next ones', async () => {
+  await order('Paella', 20)
+  await openTable()
+  await press(/comensales/)
+  await press('8 comensales')
+  await guestsLeave()
+  await press('GUARDAR')
+  await page.getByText('los clientes ya no están en la mesa').waitFor()
+  expect(await sql(`select pax from mesas where numero_mesa = '${table}'`)).toEqual([{ pax: null }])
+})
+
+test('no money is taken once a colleague has closed the register', async () => {
+  await order('Paella', 20)
+  await openTable()
+  await due('20.00€')
+  await sql('update apertura_caja set activa = false')
+  await page.getByTitle('Gestionar Caja').and(page.locator('.text-rose-300')).waitFor()
+  const told = page.waitForEvent('dialog')
+  const pressed = press('Tarjeta')
+  expect((await told).message()).toContain('¡Caja cerrada!')
+  await (await told).accept()
+  await pressed
+  await page.getByRole('dialog', { name: 'Apertura de Caja' }).waitFor()
+})
