@@ -34,8 +34,8 @@ const sql = <Row>(text: string, values: string[] = []) =>
   service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const ordersAt = (table: string) =>
-  sql<{ items: OrderLine[]; total: number; datos_cliente: object }>(
-    `select items, total::float, datos_cliente from comandas
+  sql<{ items: OrderLine[]; total: number; urgente: boolean; datos_cliente: object }>(
+    `select items, total::float, urgente, datos_cliente from comandas
      where items <> '[]' and mesa_id = (select id from mesas where numero_mesa = $1) order by creado_el`,
     [table],
   )
@@ -60,7 +60,7 @@ async function addAt(number: string) {
 const send = () => press('CONFIRMAR Y AÑADIR')
 const isClosed = () => picker().waitFor({ state: 'detached' })
 
-test('what is picked with an option, a weight and a note is what the kitchen gets', async () => {
+test('what is picked with an option, a weight, a note and in a hurry is what the kitchen gets', async () => {
   await addAt('1')
   await press(/^Croquetas/)
   await press(/^Croquetas/)
@@ -76,6 +76,7 @@ test('what is picked with an option, a weight and a note is what the kitchen get
   await page.getByLabel('Nota para el plato').fill('sin sal')
   await press('Añadir')
   await picker().getByText('Total a añadir 55.00€').waitFor()
+  await picker().getByRole('button', { name: 'Urgente' }).click()
   await send()
   await isClosed()
 
@@ -88,7 +89,11 @@ test('what is picked with an option, a weight and a note is what the kitchen get
     ['Dorada', 1, 10.5, 1, '250g'],
     ['Solomillo', 1, 25.5, 2, 'Al punto | sin sal'],
   ])
-  expect(order).toMatchObject({ total: 55, datos_cliente: { comensales: 2, creado_por: 'Caja' } })
+  expect(order).toMatchObject({
+    total: 55,
+    urgente: true,
+    datos_cliente: { comensales: 2, creado_por: 'Caja' },
+  })
 })
 
 test('an order whose answer was lost is stored once, though the cashier presses again', async () => {

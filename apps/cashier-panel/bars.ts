@@ -56,6 +56,9 @@ const openKitchen = () => open(addressOf('kitchen-panel'), '_blank')
 
 // ---------------------------------------------------------------- on top
 
+/** "09:05:00" */
+const timeOfDay = new Intl.DateTimeFormat('es-ES', { hour: '2-digit', minute: '2-digit', second: '2-digit' })
+
 const titles = { takeaway: 'Pedidos Take Away', delivery: 'Pedidos a Domicilio' }
 
 export const topBar =
@@ -66,7 +69,7 @@ export const topBar =
   ${roomsAreTabs() ? roomTabs() : nothing}
   <span class="flex-1"></span>
   ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-14')}
-  <time class="money w-20 text-lg">${new Date().toLocaleTimeString('es-ES')}</time>
+  <time class="money w-20 text-lg">${timeOfDay.format()}</time>
   <span
     class="status status-lg ${page.online ? 'status-success' : 'status-error animate-pulse'}"
     role="img"

@@ -17,6 +17,19 @@ import '../shared/update-detector.ts'
 import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
 import { orders, tables } from '../shared/dining-room/live.ts'
 import { restaurant } from '../shared/dining-room/restaurant.ts'
+import { leaveMenus } from '../shared/dining-room/set-menus/controls.ts'
+import { openDishOptions, splitDish } from '../shared/dining-room/set-menus/dish-options.ts'
+import {
+  changeDish,
+  changeFormat,
+  changeSize,
+  changeUnits,
+  doubleDishes,
+  takeWithOptions,
+} from '../shared/dining-room/set-menus/dishes.ts'
+import { openOtherCourses, takeFromOtherCourse } from '../shared/dining-room/set-menus/other-courses.ts'
+import { openProductPicker, takeProduct } from '../shared/dining-room/set-menus/products.ts'
+import { showCourse } from '../shared/dining-room/set-menus/run.ts'
 import { afterDrawing, redraw, startDrawing } from '../shared/draw.ts'
 import { toggleFullScreen } from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
@@ -29,7 +42,12 @@ import { ringForCall } from './floor/calls.ts'
 import { _cashierAskPax } from './floor/diners.ts'
 import { cancelarComanda, liberarMesa } from './floor/free-table.ts'
 import { openChangeTableModal } from './floor/move-table.ts'
-import { watchPass } from './floor/pass.ts'
+import {
+  cashierMarcarServido,
+  cashierServirTodoMesa,
+  toggleCashierPaseDropdown,
+  watchPass,
+} from './floor/pass.ts'
 import { leaveEmptyBar, stayInRoom, switchSalon } from './floor/rooms.ts'
 import { crearMesaVirtual } from './floor/virtual-table.ts'
 import { mostrarNotificacion } from './notice.ts'
@@ -46,8 +64,19 @@ import { printTicket } from './printing/receipts.ts'
 import { reenviarComandaActual } from './printing/resend.ts'
 import { _printTakeawayChecklist, _printTakeawayTicket } from './printing/takeaway-tickets.ts'
 import { openTerminalSetupModal } from './printing/terminal.ts'
+import { _resolveMesaPaxForInsert } from './quick-add/diners.ts'
+import {
+  openQuickAddNoteModal,
+  quickAddProduct,
+  quickAddRowQty,
+  removeQuickAddItem,
+  setCashierCourse,
+  setQuickAddItemPase,
+} from './quick-add/lines.ts'
 import { openQuickAddMenu } from './quick-add/open.ts'
+import { clearQuickAddSubcategory, selectQuickCategory, setQuickAddSubcategory } from './quick-add/picker.ts'
 import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
+import { closeQuickAddMenu } from './quick-add/sheet.ts'
 import { openCierreCajaModal } from './register/closing.ts'
 import {
   abrirCajonMonedero,
@@ -59,7 +88,12 @@ import { openAperturaModal } from './register/opening.ts'
 import { checkAperturaCaja, followRegisters } from './register/session.ts'
 import { checkCajaStale } from './register/stale.ts'
 import { quickAddMenu } from './set-menus/builder.ts'
-import { cashierDmSendPase, cashierDmSendPases, cashierDmSendReady } from './set-menus/sending.ts'
+import {
+  cashierDmConfirm,
+  cashierDmSendPase,
+  cashierDmSendPases,
+  cashierDmSendReady,
+} from './set-menus/sending.ts'
 import {
   _cashierResumeIncompleteMenu,
   _cashierShowIncompleteMenusPopup,
@@ -98,7 +132,9 @@ publish({
   ...{ mostrarNotificacion, showCashierView, toggleFullScreen, openSettings },
   ...{ openChangeTableModal, liberarMesa, cancelarComanda },
   ...{ openSimplePayModal, openMyPOSPayment },
-  ...{ openQuickAddMenu, confirmQuickAdd },
+  ...{ openQuickAddMenu, closeQuickAddMenu, confirmQuickAdd, _resolveMesaPaxForInsert },
+  ...{ selectQuickCategory, setQuickAddSubcategory, clearQuickAddSubcategory, setCashierCourse },
+  ...{ quickAddProduct, quickAddRowQty, removeQuickAddItem, setQuickAddItemPase, openQuickAddNoteModal },
   ...{
     handleCajaBtn,
     openAperturaModal,
@@ -123,7 +159,15 @@ publish({
   },
   ...{ applyDiscountPreset },
   ...{ switchSalon, crearMesaVirtual, _cashierAskPax },
-  ...{ quickAddMenu, cashierDmSendPase, cashierDmSendPases, cashierDmSendReady },
+  ...{ toggleCashierPaseDropdown, cashierMarcarServido, cashierServirTodoMesa },
+  ...{ quickAddMenu, closeCashierDmModal: leaveMenus, cashierDmConfirm },
+  ...{ cashierDmSendPase, cashierDmSendPases, cashierDmSendReady },
+  ...{ cashierDmUpdateBatch: changeSize, cashierDmSelectType: changeFormat, _cashierDmGoToIdx: showCourse },
+  ...{ cashierDmToggleRepeat: doubleDishes, cashierDmUpdateQty: changeDish },
+  ...{ cashierDmAddVariantFromItem: takeWithOptions, cashierDmUpdateVariantQty: changeUnits },
+  ...{ cashierDmOpenPickCustomizer: openDishOptions, cashierDmSplitPick: splitDish },
+  ...{ cashierDmOpenProductPicker: openProductPicker, cashierDmSelectProduct: takeProduct },
+  ...{ cashierDmOpenCross: openOtherCourses, cashierDmCrossSelect: takeFromOtherCourse },
   ...{ _cashierShowIncompleteMenusPopup, _cashierResumeIncompleteMenu, _debugVerifactuIncompleteMenus },
 })
 

@@ -5,7 +5,9 @@ import { tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'
 import { iconButton } from '../../shared/icon.ts'
+import { topDialog } from '../../shared/kit/index.ts'
 import { playChime } from '../chime.ts'
+import { mostrarNotificacion } from '../notice.ts'
 import { switchSalon } from './rooms.ts'
 
 /** Tables whose call has been announced lately, with what ends their notice. */
@@ -16,6 +18,8 @@ const shownFor = 15_000
 export function ringForCall(before?: Table, now?: Table) {
   if (!now?.llamada_camarero || before?.llamada_camarero) return
   playChime(0, 0.5, 1)
+  // an open dialog hides the notice
+  if (topDialog()) mostrarNotificacion(`🔔 Llamada de mesa: Mesa ${tableLabel(now)}`, 'warning', 6000)
   clearTimeout(announced.get(now.id))
   announced.set(
     now.id,

@@ -19,6 +19,8 @@ import { mostrarNotificacion } from '../notice.ts'
 
 // ---------------------------------------------------------------- handlers
 
+export const toggleCashierPaseDropdown = () => document.getElementById('pass-list')?.togglePopover()
+
 export const cashierMarcarServido = (dish: WaitingDish) => serve([dish])
 
 export async function cashierServirTodoMesa({ label, dishes }: WaitingGroup) {

@@ -25,9 +25,10 @@ export function cartColumn(confirm: () => unknown) {
   const { lines, sending } = cart
   return html`<aside class="flex w-104 shrink-0 flex-col border-l border-base-300 bg-base-100" aria-label="Platos Seleccionados">
     <header class="grid gap-2 px-4 py-3">
-      <h2 class="flex items-center gap-2 font-bold">
-        Platos Seleccionados <span class="badge money">${unitsIn(lines)}</span>
-      </h2>
+      <div class="flex items-center justify-between gap-2">
+        <h2 class="font-bold">Platos Seleccionados <span class="badge money">${unitsIn(lines)}</span></h2>
+        <div data-urgente-toggle="compact"></div>
+      </div>
       <div class="flex items-center gap-3">
         <span class="text-sm opacity-70">Pase</span>
         ${courseTabs(cart.course, setCashierCourse, 'btn-lg flex-1', 'join flex-1')}

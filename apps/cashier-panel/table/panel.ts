@@ -120,14 +120,15 @@ function departure({ left, bill, tableId }: Visit) {
 // ---------------------------------------------------------------- what is done more rarely
 
 function foot() {
-  const action = (sign: string, words: string, use: () => unknown, look = '') => html`
-    <button class="btn btn-ghost h-14 flex-1 flex-col flex-nowrap gap-0 px-1 text-xs leading-tight font-medium ${look}" @click=${use}>
+  const action = (sign: string, words: string, use: () => unknown, hint?: string) => html`
+    <button class="btn btn-ghost h-14 flex-1 flex-col flex-nowrap gap-0 px-1 text-xs leading-tight font-medium" title=${hint ?? nothing} @click=${use}>
       ${icon(sign)} ${words}
     </button>`
   return html`<footer class="flex border-t border-base-300 px-2">
     ${action('move_up', 'Cambiar de Mesa', openChangeTableModal)}
     ${action('print', 'Reenviar', reenviarComandaActual)}
-    ${action('event_available', 'Liberar', liberarMesa)}
+    <div class="flex-1 *:h-14 *:w-full *:flex-col *:gap-0 *:px-1 *:text-xs *:font-medium [&>:not(.btn-error)]:btn-ghost" data-urgente-toggle="compact"></div>
+    ${action('event_available', 'Liberar', liberarMesa, 'Liberar mesa (sin cobrar)')}
     ${action('delete_forever', 'CANCELAR COMANDA', cancelarComanda)}
   </footer>`
 }

@@ -79,7 +79,7 @@ export const readCard = () => ({
       .select(
         `id, nombre, precio_base, precio_medio_menu, reglas_oro, franjas_horarias,
         menu_pases(id, nombre, orden, incluido_en_medio_menu,
-          menu_items(id, posicion, producto_id, nombre_libre, suplemento, estacion_id, opciones_productos))`,
+          menu_items(id, posicion, producto_id, nombre_libre, imagen_libre, suplemento, estacion_id, opciones_productos))`,
       )
       .eq('local_id', here())
       .eq('activo', true)
