@@ -1552,7 +1552,7 @@ export interface Functions {
       p_codigo: string | null
       p_cobro: unknown
     }
-    answer: unknown
+    answer: { pago: Rows['pagos']; liberada: boolean }
   }
   rpc_cobrar_lineas: {
     args: {
@@ -1706,7 +1706,7 @@ export interface Functions {
       p_comprador_telefono?: string | null
       p_destinatario_nombre?: string | null
     }
-    answer: unknown
+    answer: { pago: Rows['pagos']; tarjeta: Rows['tarjetas_regalo'] }
   }
   rpc_verificar_pin: {
     args: {

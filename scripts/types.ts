@@ -35,6 +35,8 @@ const shapes: Record<string, string> = {
   rpc_dividir_cuenta: 'TableBill',
   rpc_cobrar_lineas: "{ pago: Rows['pagos']; liberada: boolean }",
   rpc_cobrar_parte: "{ pago: Rows['pagos']; liberada: boolean }",
+  rpc_cobrar_con_tarjeta_regalo: "{ pago: Rows['pagos']; liberada: boolean }",
+  rpc_vender_tarjeta_regalo: "{ pago: Rows['pagos']; tarjeta: Rows['tarjetas_regalo'] }",
   rpc_cancelar_mesa: "Rows['comandas'] | null",
   rpc_resumen_caja: 'TillSummary',
 }

@@ -13,6 +13,7 @@ import { barButton } from './bar-button.ts'
 import { passButton } from './floor/pass.ts'
 import { roomsWithTab, shownRoom, switchSalon } from './floor/rooms.ts'
 import { crearMesaVirtual } from './floor/virtual-table.ts'
+import { openRegaloModal } from './gift-cards/sale.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { abrirCajonMonedero, handleCajaBtn, openRetiradaModal } from './register/index.ts'
 import { cashSession } from './register/session.ts'
@@ -27,7 +28,7 @@ const bar = 'flex w-16 shrink-0 flex-col items-center gap-1 bg-neutral py-2 text
 export const leftBar = () => html`<nav class=${bar} aria-label="Sala">
   ${barButton({ sign: 'table_restaurant', label: 'Salón', use: () => showCashierView('salon'), isOn: page.view === 'salon' })}
   ${barButton({ sign: 'event', label: 'Reservas', use: () => mostrarNotificacion('El panel de reservas todavía no está disponible'), badge: counts.bookings })}
-  ${barButton({ sign: 'redeem', label: 'Regalo', use: () => mostrarNotificacion('La tarjeta regalo todavía no está disponible') })}
+  ${barButton({ sign: 'redeem', label: 'Regalo', use: openRegaloModal, title: 'Tarjetas Regalo' })}
   ${barButton({ sign: 'local_bar', label: 'Mesa Virtual', use: crearMesaVirtual })} ${passButton()}
   <span class="flex-1"></span>
   ${barButton({ sign: 'settings', label: 'Ajustes', use: openSettings })}

@@ -5,6 +5,7 @@
  *   table/       the panel of one table (panel.ts): its bill, divided or whole, and the ways of paying
  *   quick-add/   adds products to a table; set-menus/ puts set menus together for it
  *   payment/     takes the money
+ *   club/        the club's member at a table, and what there is for that person; gift-cards/ sells and redeems them
  *   register/    opens, counts and closes the register
  *   printing/    kitchen tickets and receipts
  *   settings/    what is set for this till
@@ -37,6 +38,10 @@ import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { countWaiting } from './badges.ts'
 import { followBookings } from './bookings.ts'
+import { openClubCashbackModal } from './club/cashback.ts'
+import { _hideAutoFreeMenuBanner, unlinkMesaClub } from './club/panel.ts'
+import { openClubFreeMenuModal, openClubPrizesModal } from './club/prizes.ts'
+import { openMesaClubCreate, openMesaClubModal } from './club/search.ts'
 import { _verifyPendingTablePayments } from './diner-payments.ts'
 import { ringForCall } from './floor/calls.ts'
 import { _cashierAskPax } from './floor/diners.ts'
@@ -50,6 +55,8 @@ import {
 } from './floor/pass.ts'
 import { leaveEmptyBar, stayInRoom, switchSalon } from './floor/rooms.ts'
 import { crearMesaVirtual } from './floor/virtual-table.ts'
+import { openRegaloRedeemModal } from './gift-cards/redeem.ts'
+import { openRegaloModal } from './gift-cards/sale.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal, startPayments } from './payment/index.ts'
 import { handleAutoPrint } from './printing/auto-print.ts'
@@ -131,7 +138,9 @@ import { showCashierView } from './views.ts'
 publish({
   ...{ mostrarNotificacion, showCashierView, toggleFullScreen, openSettings },
   ...{ openChangeTableModal, liberarMesa, cancelarComanda },
-  ...{ openSimplePayModal, openMyPOSPayment },
+  ...{ openSimplePayModal, openMyPOSPayment, openRegaloModal, openRegaloRedeemModal },
+  ...{ openMesaClubModal, openMesaClubCreate, unlinkMesaClub, _hideAutoFreeMenuBanner },
+  ...{ openClubCashbackModal, openClubPrizesModal, openClubFreeMenuModal },
   ...{ openQuickAddMenu, closeQuickAddMenu, confirmQuickAdd, _resolveMesaPaxForInsert },
   ...{ selectQuickCategory, setQuickAddSubcategory, clearQuickAddSubcategory, setCashierCourse },
   ...{ quickAddProduct, quickAddRowQty, removeQuickAddItem, setQuickAddItemPase, openQuickAddNoteModal },

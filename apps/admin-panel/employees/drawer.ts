@@ -2,8 +2,8 @@
 import { html, nothing } from 'lit-html'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, openDialog } from '../../shared/kit/index.ts'
+import { whatsApp } from '../../shared/whatsapp.ts'
 import { openEmpModal } from './form.ts'
-import { whatsApp } from './invite.ts'
 import { avatar, dotted, riderStateOf, roleLine, shiftOf, stateOf, vehicleOf } from './looks.ts'
 import { deleteEmployee, type Employee, isRider, rolesOf, staff } from './staff.ts'
 

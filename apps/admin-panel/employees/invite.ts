@@ -1,11 +1,8 @@
 /** The link with which an employee ties the own phone to the restaurant, to sign in there with the PIN. */
 import { askText } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
+import { whatsApp } from '../../shared/whatsapp.ts'
 import { page } from '../state.ts'
-
-/** A conversation with this phone, with the text ready to be sent. */
-export const whatsApp = (phone: string, text = '') =>
-  `https://wa.me/${phone.replace(/\D/g, '')}${text && `?text=${encodeURIComponent(text)}`}`
 
 export async function shareEmpInvite(name: string, phone: string) {
   const link = `${location.origin}/admin-panel/login.html?local=${page.adminLocalId}`

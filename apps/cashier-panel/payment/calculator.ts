@@ -1,11 +1,11 @@
 /** The cash calculator: what the guest hands over, and the change that this makes. */
 import { html, nothing } from 'lit-html'
-import { tableLabel } from '../../../domain/tables.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { modal } from '../../shared/kit/index.ts'
 import { amountOf, changeDue, withCash, withDigit } from './cash-count.ts'
+import { placeOf } from './checkout.ts'
 import type { Payment } from './payments.ts'
 
 const keys = ['7', '8', '9', '4', '5', '6', '1', '2', '3', 'C', '0', 'delete', '00', '.', 'Exacto']
@@ -30,7 +30,7 @@ export function calculator(payment: Payment, take: () => void, close: () => void
     size: 'large',
     close: waits ? undefined : close,
     body: html`
-      <p class="mb-4 opacity-70">Calculadora de Cambio · Mesa ${tableLabel(checkout.table)}</p>
+      <p class="mb-4 opacity-70">Calculadora de Cambio · ${placeOf(checkout)}</p>
       <div class="grid gap-6 sm:grid-cols-[15rem_1fr]">
         <div class="flex flex-col gap-5">
           ${figure('A COBRAR', checkout.amount, 'text-5xl')}

@@ -1,12 +1,12 @@
 /** The dialog while a card is charged on the terminal. */
 import { html, nothing } from 'lit-html'
-import { tableLabel } from '../../../domain/tables.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, confirmDelete, isBusy, modal, once } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { discardCharge } from './card-terminal.ts'
+import { placeOf } from './checkout.ts'
 import type { Payment } from './payments.ts'
 
 const models: Record<string, string> = { go2: 'myPOS Go 2', combo: 'myPOS Go Combo', ultra: 'myPOS Ultra' }
@@ -35,7 +35,7 @@ export function cardDialog(payment: Payment, { close, retry, byHand }: Ways) {
     title: 'Pago con Terminal',
     close,
     body: html`
-      <p class="opacity-70">${modelName()} · Mesa ${tableLabel(checkout.table)}</p>
+      <p class="opacity-70">${modelName()} · ${placeOf(checkout)}</p>
       <p class="pt-4 text-center text-sm font-medium opacity-70">Importe a cobrar</p>
       <p class="money pb-4 text-center text-6xl" aria-live="polite">${formatPrice(checkout.amount)}</p>
       <div class="grid min-h-40 content-center justify-items-center gap-2 text-center" role="status">${content}</div>`,

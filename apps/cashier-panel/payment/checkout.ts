@@ -1,4 +1,5 @@
 /** What a guest is about to pay at a table, as it stands on the screen. */
+import { tableLabel } from '../../../domain/tables.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 
 export interface Checkout {
@@ -31,3 +32,18 @@ interface OnePart {
   part: number
   of: number
 }
+
+/** A gift card that somebody buys; no table has to do with it. */
+export interface CardSale {
+  table: null
+  amount: number
+  buyer: string
+  recipient: string
+  /** The buyer's, for WhatsApp. */
+  phone: string
+  /** Stands on the card's picture. */
+  phrase: string
+}
+
+export const placeOf = ({ table }: Checkout | CardSale) =>
+  table ? `Mesa ${tableLabel(table)}` : 'Tarjeta Regalo'

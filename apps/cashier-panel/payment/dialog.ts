@@ -1,6 +1,5 @@
 /** What lies over the page while a guest pays. */
 import { html, nothing } from 'lit-html'
-import { tableLabel } from '../../../domain/tables.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
@@ -8,6 +7,7 @@ import { abrirCajonMonedero } from '../register/index.ts'
 import { calculator } from './calculator.ts'
 import { cardDialog } from './card-dialog.ts'
 import { changeDue } from './cash-count.ts'
+import { placeOf } from './checkout.ts'
 import { finish, forget, type Payment, pay, startAgain } from './payments.ts'
 
 export const isCash = ({ method }: Payment) => method.toLowerCase() === 'efectivo'
@@ -61,7 +61,7 @@ function dialogOf(payment: Payment, close: () => void) {
 
 const unanswered = ({ checkout, method }: Payment, close: () => void) =>
   modal({
-    title: `Mesa ${tableLabel(checkout.table)}: ${method}`,
+    title: `${placeOf(checkout)}: ${method}`,
     close,
     body: html`
       <p class="money py-4 text-center text-5xl">${formatPrice(checkout.amount)}</p>
@@ -93,7 +93,7 @@ function question(payment: Payment, close: () => void) {
   const { checkout, method, notice, step, isVoid } = payment
   const waits = step === 'paying'
   return modal({
-    title: `Mesa ${tableLabel(checkout.table)}`,
+    title: placeOf(checkout),
     size: 'small',
     close: waits ? undefined : close,
     body: html`

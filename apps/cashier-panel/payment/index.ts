@@ -1,12 +1,12 @@
 /** The ways of paying at a table. */
 import { onBill } from '../table/bill.ts'
 import { followCardCharges, undecidedAt } from './card-charges.ts'
-import type { Checkout } from './checkout.ts'
+import type { CardSale, Checkout } from './checkout.ts'
 import { isCash, show, take } from './dialog.ts'
 import { bringUpToDate, leftPayments, newPayment, paymentAt } from './payments.ts'
 
 /** Cash opens the calculator, any other method is asked for once. */
-export const openSimplePayModal = (method: string, checkout: Checkout) =>
+export const openSimplePayModal = (method: string, checkout: Checkout | CardSale) =>
   show(runningAt(checkout) ?? newPayment(method, checkout))
 
 /** Puts the amount on the restaurant's card terminal. */
@@ -17,8 +17,18 @@ export function openMyPOSPayment(checkout: Checkout) {
   if (!running) take(payment)
 }
 
+/** Pays out of the balance of a gift card. */
+export function payWithGiftCard(code: string, checkout: Checkout) {
+  const running = runningAt(checkout)
+  if (running) return show(running)
+  const payment = newPayment('Tarjeta Regalo', checkout)
+  payment.code = code
+  return take(payment)
+}
+
 /** What has no answer yet comes first, also a card that another till has put on the terminal. */
-function runningAt(checkout: Checkout) {
+function runningAt(checkout: Checkout | CardSale) {
+  if (!checkout.table) return paymentAt(null)
   const elsewhere = undecidedAt(checkout.table.id)
   const running = paymentAt(checkout.table.id)
   if (running || !elsewhere) return running

@@ -10,6 +10,7 @@ import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { remember, remembered } from '../../shared/tab-memory.ts'
+import { giveCard } from '../gift-cards/sold.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { askPrintTicket } from '../printing/receipts.ts'
 import { page } from '../state.ts'
@@ -17,11 +18,11 @@ import { closeTableOverlay } from '../table/open.ts'
 import { clearPicks } from '../table/picks.ts'
 import { asOwedNow, readBill } from './bill-now.ts'
 import { type CardReceipt, chargeCard } from './card-terminal.ts'
-import type { Checkout } from './checkout.ts'
+import type { CardSale, Checkout } from './checkout.ts'
 import { type Registered, register } from './register.ts'
 
 export interface Payment {
-  checkout: Checkout
+  checkout: Checkout | CardSale
   method: string
   /** Under this name the payment is registered once, however often it is asked for. */
   key: string
@@ -33,6 +34,8 @@ export interface Payment {
   /** The card is charged on the terminal that the backend drives. */
   onTerminal: boolean
   card: CardReceipt | null
+  /** Of the gift card that pays. */
+  code?: string
   /** Why it was not registered, or what is new about the bill. */
   notice: string
   /** The code of the refusal. */
@@ -44,17 +47,24 @@ export interface Payment {
   registered: Registered | null
 }
 
-/** By table. */
+/** By table. Gift cards are sold one at a time, at none. */
 const payments = new Map<string, Payment>()
 
 export const paymentAt = (tableId: string | null) => payments.get(tableId ?? '')
 
-export function newPayment(method: string, checkout: Checkout, onTerminal = false, key = idempotencyKey()) {
+const placeIn = ({ checkout }: Payment) => checkout.table?.id ?? ''
+
+export function newPayment(
+  method: string,
+  checkout: Payment['checkout'],
+  onTerminal = false,
+  key = idempotencyKey(),
+) {
   const payment: Payment = {
     ...{ checkout, method, key, step: 'agreeing', notice: '', isVoid: false, typed: '' },
     ...{ onTerminal, card: null, refusal: null, registered: null },
   }
-  payments.set(checkout.table.id, payment)
+  payments.set(placeIn(payment), payment)
   return payment
 }
 
@@ -63,7 +73,7 @@ const name = 'zv_till_payments'
 /** The payments that were on their way, or whose change was not handed out, when the page was left. */
 export function leftPayments() {
   const left = remembered<Payment>(name)
-  for (const payment of left) payments.set(payment.checkout.table.id, payment)
+  for (const payment of left) payments.set(placeIn(payment), payment)
   return left
 }
 
@@ -82,7 +92,7 @@ function goTo(payment: Payment, step: Payment['step']) {
 
 /** It is over, or the cashier has left it before anything was charged. */
 export function forget(payment: Payment) {
-  if (paymentAt(payment.checkout.table.id) === payment) payments.delete(payment.checkout.table.id)
+  if (paymentAt(placeIn(payment)) === payment) payments.delete(placeIn(payment))
   keep()
 }
 
@@ -113,13 +123,14 @@ export async function pay(payment: Payment) {
   }
   payment.registered = data
   goTo(payment, 'paid')
-  leaveTable(payment.checkout, data)
+  if (payment.checkout.table) leaveTable(payment.checkout, data)
   return true
 }
 
 /** Only what stands on the screen is charged. When the table owes something else by now, that is shown instead. */
 export async function bringUpToDate(payment: Payment, read?: TableBill) {
   const before = payment.checkout
+  if (!before.table) return
   const bill = read ?? (await readBill(before.table.id))
   if (!bill) return
   const now = asOwedNow(before, bill)
@@ -144,9 +155,11 @@ function leaveTable({ table, seating, amount, pays }: Checkout, { payment, freed
 
 /** The guest has paid and got the change; the ticket is offered. */
 export function finish(payment: Payment) {
+  const { checkout, registered } = payment
   forget(payment)
-  if (!payment.registered) return
-  const { payment: stored } = payment.registered
+  if (!registered) return
+  const { payment: stored } = registered
+  if (!checkout.table) return giveCard(checkout, registered)
   const isOnAccount = stored.tipo_pago === 'parcial_por_partes' && !stored.split_parte_num
   if (isOnAccount)
     mostrarNotificacion('⚠️ Entró algo nuevo durante el cobro: la mesa todavía lo debe.', 'warning', 8000)
@@ -154,7 +167,7 @@ export function finish(payment: Payment) {
   askPrintTicket({
     title: 'TICKET',
     lines: stored.items,
-    table: payment.checkout.table.numero_mesa ?? '',
+    table: checkout.table.numero_mesa ?? '',
     payment: stored,
   })
 }

@@ -2,23 +2,30 @@
 import { roundMoney } from '../../../domain/money.ts'
 import type { Functions, Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { device } from '../device.ts'
-import type { Checkout } from './checkout.ts'
+import type { CardSale, Checkout } from './checkout.ts'
 
 export interface Registered {
   payment: Rows['pagos']
   /** Nothing is left to pay, and the guests have gone. */
   freed: boolean
+  /** The gift card that was sold. */
+  card?: Rows['tarjetas_regalo']
 }
 
 interface Wanted {
-  checkout: Checkout
+  checkout: Checkout | CardSale
   method: string
   key: string
+  /** Of the gift card that pays. */
+  code?: string
 }
 
 /** The function that charges a checkout, and what it is told. */
-export function chargeOf({ checkout: { table, seating, amount, pays }, method, key }: Wanted) {
+export function chargeOf({ checkout, method, key }: Wanted) {
+  if (!checkout.table) return { rpc_vender_tarjeta_regalo: saleOf(checkout, method, key) }
+  const { table, seating, amount, pays } = checkout
   const bill = {
     p_mesa_id: table.id,
     p_sesion_id: seating,
@@ -43,16 +50,34 @@ export function chargeOf({ checkout: { table, seating, amount, pays }, method, k
   }
 }
 
+const saleOf = ({ amount, buyer, recipient, phone }: CardSale, method: string, key: string) => ({
+  p_local_id: restaurant.id,
+  p_id: key,
+  p_importe: amount,
+  p_metodo_pago: method,
+  p_comprador_nombre: buyer || null,
+  p_comprador_telefono: phone,
+  p_destinatario_nombre: recipient || null,
+})
+
 export async function register(wanted: Wanted) {
+  const { checkout, code } = wanted
   const [[name, args]] = Object.entries(chargeOf(wanted)) as [
     ['rpc_cobrar_mesa', Functions['rpc_cobrar_mesa']['args']],
   ]
-  const { data, error } = await backendClient.rpc(name, args)
+  const { data, error } = code
+    ? await backendClient.rpc('rpc_cobrar_con_tarjeta_regalo', {
+        ...{ p_mesa_id: checkout.table?.id ?? null, p_codigo: code, p_cobro: args },
+      })
+    : await backendClient.rpc(name, args)
   return { data: data && asRegistered(data), error }
 }
 
+type Answer = Functions['rpc_cobrar_mesa' | 'rpc_cobrar_lineas' | 'rpc_vender_tarjeta_regalo']['answer']
+
 /** Whole bills answer with the payment alone: their table is always free afterwards. */
-export const asRegistered = (
-  answer: Rows['pagos'] | { pago: Rows['pagos']; liberada: boolean },
-): Registered =>
-  'pago' in answer ? { payment: answer.pago, freed: answer.liberada } : { payment: answer, freed: true }
+export function asRegistered(answer: Answer): Registered {
+  if (!('pago' in answer)) return { payment: answer, freed: true }
+  if ('tarjeta' in answer) return { payment: answer.pago, freed: false, card: answer.tarjeta }
+  return { payment: answer.pago, freed: answer.liberada }
+}

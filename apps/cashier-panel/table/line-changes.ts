@@ -3,6 +3,7 @@
 import { html } from 'lit-html'
 import { deleteUnits, inviteUnit } from '../../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import { isDish } from '../../../domain/orders/readers.ts'
 import { type SeenLine, seeLine } from '../../../domain/orders/seen-line.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
@@ -69,8 +70,10 @@ export async function deleteFromSummary(orderId: string, position: number) {
   const seen = seeOnBill(orderId, position)
   if (!seen) return
   const byOrder = new Map(ordersHolding(orderId, seen).map(id => [id, [seen]]))
-  if (await confirmDelete('¿Borrar este producto de la comanda?', '🗑️', 'Borrar'))
-    await remove(byOrder, '❌ Error al borrar')
+  const question = isDish(seen.line)
+    ? '¿Borrar este producto de la comanda?'
+    : '¿Quitar este beneficio del Club? El cliente lo recupera.'
+  if (await confirmDelete(question, '🗑️', 'Borrar')) await remove(byOrder, '❌ Error al borrar')
 }
 
 export async function deleteSelectedItems() {

@@ -86,7 +86,8 @@ function details(row: BillRow) {
 
 function closedRow({ line, units, amount }: BillRow) {
   const isDiscount = line.kind === 'discount'
-  return html`<li class="flex min-h-14 items-center gap-2 py-1.5 pr-12 pl-4">
+  const benefit = !line.paid && line.seen?.line.es_club_discount ? line.seen : null
+  return html`<li class="flex min-h-14 items-center gap-2 py-1.5 pl-4 ${benefit ? '' : 'pr-12'}">
     <span class="flex h-9 w-10 shrink-0 items-center justify-center ${isDiscount ? 'text-secondary' : 'text-success'}">
       ${icon(isDiscount ? 'loyalty' : 'check_circle')}
     </span>
@@ -102,6 +103,15 @@ function closedRow({ line, units, amount }: BillRow) {
       </small>
     </span>
     <span class="money ${line.paid ? 'opacity-75' : ''}">${formatPrice(amount)}</span>
+    ${
+      benefit
+        ? html`<button
+            class="btn btn-ghost h-12 w-10 px-0 opacity-60"
+            aria-label="Quitar: ${line.name}"
+            @click=${() => deleteFromSummary(line.orderIds[0], benefit.position)}
+          >${icon('delete')}</button>`
+        : nothing
+    }
   </li>`
 }
 

@@ -4,6 +4,7 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
+import { clubBadge, freeMenuBanner } from '../club/panel.ts'
 import { cancelarComanda, liberarMesa } from '../floor/free-table.ts'
 import { openChangeTableModal } from '../floor/move-table.ts'
 import { reenviarComandaActual } from '../printing/resend.ts'
@@ -30,7 +31,7 @@ export function tablePanel() {
     aria-label="Mesa ${tableLabel(table)}"
     @pointerdown=${handDown}
   >
-    ${head(table, isFree)}
+    ${head(table, isFree)} ${freeMenuBanner()}
     <div class="min-h-0 flex-1 overflow-y-auto border-y border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!isCurrent}>
       ${bill?.comandas.length ? lineList(bill.division !== null) : bill || isFree ? noOrders : skeleton}
     </div>
@@ -66,7 +67,7 @@ function head(table: Table, isFree: boolean) {
     ${
       isFree
         ? nothing
-        : html`${iconButton('print', 'Imprimir Ticket', printProforma, 'size-14')}
+        : html`${clubBadge()} ${iconButton('print', 'Imprimir Ticket', printProforma, 'size-14')}
             <button class="btn h-14 px-4" aria-label="Añadir productos" title="Añadir productos" @click=${openQuickAddMenu}>
               ${icon('add')} Añadir
             </button>`

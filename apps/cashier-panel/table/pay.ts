@@ -4,6 +4,7 @@ import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
+import { openRegaloRedeemModal } from '../gift-cards/redeem.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import type { Checkout } from '../payment/checkout.ts'
 import { openMyPOSPayment, openSimplePayModal } from '../payment/index.ts'
@@ -64,12 +65,12 @@ const paidSummary = ({ pagado, pendiente }: TableBill) => html`
 
 // ---------------------------------------------------------------- buttons
 
-/** What stands on the screen is handed on, and is what the payment registers. */
-function pay(open: (checkout: Checkout) => unknown) {
+/** What stands on the screen is handed on, and is what the payment registers. A gift may be for guests who owe nothing yet. */
+function pay(open: (checkout: Checkout) => unknown, { orNothing = false } = {}) {
   const table = selectedTable()
   const bill = visit?.bill
   // somebody may have closed it since the table was opened
-  if (!table || !bill || isEmpty(bill) || !isRegisterOpen()) return
+  if (!table || !bill || (isEmpty(bill) && !orNothing) || !isRegisterOpen()) return
   const { amount, pays } = dueNow(bill)
   if (pays.kind === 'lines' && amount > bill.pendiente)
     return mostrarNotificacion(
@@ -78,9 +79,6 @@ function pay(open: (checkout: Checkout) => unknown) {
     )
   return open({ table, seating: bill.sesion_id, amount, pays })
 }
-
-const openRegaloRedeemModal = () =>
-  mostrarNotificacion('El pago con tarjeta regalo todavía no está disponible')
 
 const looks: Record<string, [sign: string, look: string]> = {
   efectivo: ['payments', 'btn-success'],
@@ -91,8 +89,8 @@ export function payButtons() {
   // an amount of earlier is not charged
   const waits = !visit?.isCurrent || isEmpty(visit.bill)
   const { stripe_enabled, mypos_enabled, mypos_tid, nfc_enabled } = restaurant.payments
-  const way = (words: string, sign: string, use: () => unknown, look = '') => html`
-    <button class="btn h-16 flex-col gap-0.5 px-1 text-sm leading-tight ${look}" ?disabled=${waits} @click=${use}>
+  const way = (words: string, sign: string, use: () => unknown, look = '', isClosed = waits) => html`
+    <button class="btn h-16 flex-col gap-0.5 px-1 text-sm leading-tight ${look}" ?disabled=${isClosed} @click=${use}>
       ${icon(sign)}<span class="line-clamp-2 wrap-anywhere">${words}</span>
     </button>`
   const by = (method: string) => () => pay(checkout => openSimplePayModal(method, checkout))
@@ -102,7 +100,7 @@ export function payButtons() {
       return way(method, sign, by(method), look)
     })}
     ${stripe_enabled ? way('STRIPE TERMINAL', 'contactless', by('Stripe Terminal')) : nothing}
-    ${way('TARJETA REGALO', 'redeem', openRegaloRedeemModal)}
+    ${way('TARJETA REGALO', 'redeem', () => pay(openRegaloRedeemModal, { orNothing: true }), '', !visit?.isCurrent)}
     ${mypos_enabled && mypos_tid ? way('myPOS Terminal', 'point_of_sale', () => pay(openMyPOSPayment)) : nothing}
     ${nfc_enabled ? way('TAP TO PAY / NFC', 'contactless', by('NFC / Tap to Pay')) : nothing}
   </div>`

@@ -1,0 +1,123 @@
+/** Redeems the code of a gift card at a table: a free dish, a discount, or money that pays the bill. */
+import { html } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
+import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { askText, openDialog } from '../../shared/kit/index.ts'
+import { patiently } from '../../shared/toast.ts'
+import type { Checkout } from '../payment/checkout.ts'
+import { payWithGiftCard } from '../payment/index.ts'
+import { readBillAgain } from '../table/bill.ts'
+
+type GiftCard = Rows['tarjetas_regalo']
+
+export async function openRegaloRedeemModal(checkout: Checkout) {
+  const typed = await askText('Introduce o escanea el código de la Tarjeta Regalo (Ej: RG-XXXX-XXXX):')
+  if (!typed) return
+  const { data: card, error } = await patiently(
+    backendClient
+      .from('tarjetas_regalo')
+      .select()
+      .eq('local_id', restaurant.id)
+      .eq('codigo', typed.toUpperCase())
+      .maybeSingle(),
+  )
+  if (error) return tell('Error al procesar la tarjeta regalo. Revisa tu conexión a internet.')
+  if (!card) return tell('❌ Código no válido o no encontrado en la base de datos.')
+  if (card.fecha_caducidad && Date.parse(card.fecha_caducidad) < serviceTime())
+    return tell('⚠️ Este código ha caducado.')
+  if (card.tipo_regalo === 'plato_gratis' && card.producto_nombre) return giveDish(card, checkout)
+  if (card.tipo_descuento && card.valor_descuento) return giveDiscount(card, checkout)
+  return payFrom(card, checkout)
+}
+
+const tell = (words: string) =>
+  openDialog(close => ({
+    title: 'Tarjeta Regalo',
+    close,
+    body: html`<p class="text-lg whitespace-pre-line">${words}</p>`,
+    actions: html`<button class="btn btn-primary btn-xl min-w-40" @click=${() => close()}>Aceptar</button>`,
+  }))
+
+const ask = (paragraphs: unknown[], agree: string) =>
+  openDialog<boolean>(close => ({
+    title: 'Tarjeta Regalo',
+    close,
+    body: html`<div class="grid gap-3 text-lg">${paragraphs.map(words => html`<p>${words}</p>`)}</div>`,
+    actions: html`
+      <button class="btn btn-xl text-base" @click=${() => close()}>Cancelar</button>
+      <button class="btn btn-primary btn-xl flex-1 text-base" @click=${() => close(true)}>${agree}</button>`,
+  }))
+
+// ---------------------------------------------------------------- codes that are used once
+
+async function giveDish(card: GiftCard, checkout: Checkout) {
+  if (card.estado !== 'activa') return tell('⚠️ Este código de regalo ya fue canjeado.')
+  const dish = `"${card.producto_nombre}"`
+  const agreed = await ask(
+    [`🎁 REGALO: Plato GRATIS ${dish}`, 'Se añadirá a la mesa con precio 0€.', '¿Confirmar canje?'],
+    'Canjear',
+  )
+  if (agreed) await use(card, checkout, `✅ ${dish} añadido GRATIS a la mesa. Envíalo a cocina normalmente.`)
+}
+
+async function giveDiscount(card: GiftCard, checkout: Checkout) {
+  if (card.estado !== 'activa') return tell('⚠️ Este código de descuento ya fue canjeado.')
+  const { amount } = checkout
+  const value = Number(card.valor_descuento)
+  const isPercent = card.tipo_descuento === 'percent'
+  const off = isPercent ? (amount * value) / 100 : Math.min(value, amount)
+  const agreed = await ask(
+    [
+      `✅ Descuento aplicado a la mesa: ${formatPrice(off)} (-${value}${isPercent ? '%' : currency().symbol})`,
+      `Total a cobrar ahora: ${formatPrice(amount - off)}`,
+      'El cliente deberá pagar ese importe con otro método.',
+      '¿Confirmar canje?',
+    ],
+    'Canjear',
+  )
+  if (agreed)
+    await use(
+      card,
+      checkout,
+      `✅ Descuento de ${formatPrice(off)} aplicado. Cobra el resto con Efectivo/Tarjeta/Bizum.`,
+    )
+}
+
+async function use({ codigo }: GiftCard, { table, seating }: Checkout, done: string) {
+  const call = { p_mesa_id: table.id, p_sesion_id: seating, p_codigo: codigo, p_clave: idempotencyKey() }
+  const { error } = await patiently(
+    untilAnswered(
+      () => backendClient.rpc('rpc_canjear_regalo', call),
+      () => {},
+    ),
+  )
+  readBillAgain()
+  return tell(error ? `⚠️ ${error.message}` : done)
+}
+
+// ---------------------------------------------------------------- money
+
+async function payFrom({ codigo, estado, saldo_actual }: GiftCard, checkout: Checkout) {
+  const balance = saldo_actual ?? 0
+  const { amount } = checkout
+  if (estado !== 'activa' || balance <= 0)
+    return tell('⚠️ Esta tarjeta regalo ya no tiene saldo o está desactivada.')
+  if (balance < amount)
+    return tell(
+      `⚠️ La tarjeta solo tiene ${formatPrice(balance)} y esta cuenta es de ${formatPrice(amount)}.
+La función de pago mixto está en desarrollo. Por ahora, debes aplicar manualmente un Descuento de ${formatPrice(balance)} a esta mesa/pedido y cobrarle el resto al cliente por tarjeta o efectivo. Una vez hecho, marca la Tarjeta Regalo como agotada manualmente.`,
+    )
+  const agreed = await ask(
+    [
+      html`✅ Saldo suficiente. Se descontarán <b class="money">${formatPrice(amount)}</b> de la tarjeta.`,
+      html`Saldo restante de la Tarjeta Regalo: <b class="money">${formatPrice(balance - amount)}</b>`,
+    ],
+    `Cobrar ${formatPrice(amount)}`,
+  )
+  if (agreed) payWithGiftCard(codigo, checkout)
+}

@@ -1,0 +1,85 @@
+/** Hands over a gift card that has been paid: its ticket, its picture, and the message to the buyer. */
+import { html, nothing } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { icon } from '../../shared/icon.ts'
+import { isBusy, once, openDialog } from '../../shared/kit/index.ts'
+import { whatsApp } from '../../shared/whatsapp.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import type { CardSale } from '../payment/checkout.ts'
+import type { Registered } from '../payment/register.ts'
+import { printTicket } from '../printing/receipts.ts'
+
+type GiftCard = Rows['tarjetas_regalo']
+
+export function giveCard({ phrase, phone }: CardSale, { card, payment }: Registered) {
+  if (!card) return
+  printTicket({ title: 'FACTURA SIMPLIFICADA', lines: payment.items, payment })
+  mostrarNotificacion(`Tarjeta ${card.codigo} generada (${payment.metodo_pago})`, 'success')
+
+  /** Where everybody sees it, once it is stored. */
+  let picture = ''
+  let fault = ''
+  const draw = () =>
+    once(card, async () => {
+      fault = ''
+      try {
+        picture = await storePicture(card, phrase)
+      } catch (error) {
+        fault = `Error al generar la tarjeta: ${(error as Error).message}`
+      }
+    })
+  draw()
+  openDialog(close => ({
+    title: `Tarjeta ${card.codigo} generada`,
+    close,
+    body: html`
+      <p class="pb-4">Cobro registrado (${payment.metodo_pago}). Envía la tarjeta al cliente:</p>
+      <div class="grid aspect-video place-content-center justify-items-center overflow-hidden rounded-box bg-base-200 text-center">
+        ${
+          picture
+            ? html`<img src=${picture} alt="Tarjeta Regalo ${card.codigo}">`
+            : fault
+              ? html`<p class="p-4" role="alert">${fault}</p><button class="btn btn-lg" @click=${draw}>Reintentar</button>`
+              : html`<span class="loading loading-spinner loading-lg" role="status" aria-label="Dibujando la tarjeta"></span>`
+        }
+      </div>`,
+    actions: html`
+      <button class="btn btn-xl text-base" @click=${() => close()}>Cerrar</button>
+      <a
+        class="btn btn-primary btn-xl flex-1 text-base ${picture ? '' : 'btn-disabled'}"
+        href=${picture ? whatsApp(withCountry(phone), messageOf(card, picture)) : nothing}
+        target="_blank"
+        rel="noopener"
+        aria-disabled=${!picture}
+        aria-busy=${isBusy(card)}
+        @click=${() => close()}
+      >${icon('send')} Enviar por WhatsApp</a>`,
+  }))
+}
+
+/** Answers its public address. */
+async function storePicture(card: GiftCard, phrase: string) {
+  const { drawCard } = await import('./picture.ts')
+  const files = backendClient.storage.from('regalos')
+  const path = `regalo_${card.codigo}_${Date.now()}.jpg`
+  const { error } = await files.upload(path, await drawCard(card, phrase))
+  if (error) throw error
+  const url_imagen = files.publicUrl(path)
+  const kept = await backendClient.from('tarjetas_regalo').update({ url_imagen }).eq('id', card.id)
+  if (kept.error) throw kept.error
+  return url_imagen
+}
+
+/** Nine digits are a phone of this country. */
+function withCountry(phone: string) {
+  const digits = phone.replace(/\D/g, '')
+  return digits.length === 9 ? `34${digits}` : digits
+}
+
+const messageOf = ({ importe_inicial }: GiftCard, picture: string) =>
+  `🎁 ¡Felicidades! Aquí tienes tu Tarjeta Regalo de ${importe_inicial} EUR.
+
+Puedes ver tu tarjeta digital y código de canje en el siguiente enlace:
+
+${picture}`
