@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
 import { openKitchen, openKitchenPage } from './support/kitchen.ts'
+import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
 import { openWaiterPage } from './support/waiter.ts'
@@ -81,6 +82,10 @@ test('guests drink at the till, eat at the table, and pay where it suits them', 
   await press(till, /^Cobrar Efectivo/)
   await till.getByText('5.00€').first().waitFor()
   await press(till, 'HE ENTREGADO EL CAMBIO')
+  await press(till, 'Sí, imprimir')
+  await expect
+    .poll(async () => (await ticketsOf(service)).map(({ text }) => text))
+    .toContainEqual(expect.stringMatching(/2 Solomillo +48\.00.*TOTAL +55\.00 €.*Pagado con: Efectivo/s))
   await press(till, /^Mesa 3, libre/)
 
   const told = waiter.waitForEvent('dialog')

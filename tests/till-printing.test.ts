@@ -30,8 +30,8 @@ afterAll(() => Promise.all([browser?.close(), service?.close()]))
 const ticketsWith = async (words: string) =>
   (await ticketsOf(service)).filter(({ text }) => text.includes(words))
 
-const setPaper = (paperOut: boolean) =>
-  fetch(`${service.url}/impresora/cocina`, {
+const setPaper = (paperOut: boolean, printer = 'cocina') =>
+  fetch(`${service.url}/impresora/${printer}`, {
     method: 'PUT',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ paperOut }),
@@ -131,6 +131,19 @@ test('an order that was paid without a ticket gets one, which can be taken back'
     return [ticket.total, await _formatTicketFiscalNumero(ticket), correction.total]
   }, order)
   expect(issued).toEqual([11, expect.stringMatching(/^001-\d{4}\/0001$/), -11])
+})
+
+test('a list that the printer refuses is printed again, or by the browser', async () => {
+  const [, till] = tills
+  await setPaper(true, 'barra')
+  await till.evaluate(() => {
+    const { _printTakeawayChecklist: print } = globalThis as unknown as Record<string, (bag: object) => void>
+    print({ tipo: 'Para Llevar', nombre: 'Ana', items: [{ nombre: 'Empanada' }], total: 9 })
+  })
+  await till.getByText('rechazó la impresión: no tiene papel').waitFor()
+  await setPaper(false, 'barra')
+  await till.getByRole('button', { name: 'Reintentar' }).tap()
+  await expect.poll(() => ticketsWith('[ ] 1x Empanada')).toHaveLength(1)
 })
 
 test('tills hear of other printers, and without any the browser prints', async () => {

@@ -4,6 +4,7 @@ import { type BillLine, billLines } from '../orders/bill-lines.ts'
 import type { OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount } from '../orders/prices.ts'
 import type { Rows } from '../rows.ts'
+import { tableLabel } from '../tables.ts'
 import { blank, cut, feed, line, type Part, qrCode, type Raster, type Style } from './document.ts'
 import {
   center,
@@ -74,7 +75,10 @@ export function receiptTicket(receipt: Receipt, paper: Paper, now: Date): Part[]
     ...(payment?.numero_ticket ? [line(payment.numero_ticket, { ...center, em: true })] : []),
     ...customerOf(issued),
     ruler(),
-    priced(`Mesa: ${table || '--'}`, dateAndTime(issued ? new Date(issued.fecha_emision) : now)),
+    priced(
+      `Mesa: ${table ? tableLabel({ numero_mesa: table }) : '--'}`,
+      dateAndTime(issued ? new Date(issued.fecha_emision) : now),
+    ),
     ruler(),
     ...soldLines(owed, money.decimals),
     ruler(),

@@ -69,7 +69,8 @@ export async function testService({
   settings = {},
 }: Options = {}): Promise<Service> {
   const data = await testData()
-  const given = { PORT: '0', DEMO: demo ? '1' : '0', ...data.settings, ...settings }
+  // with printers, or every till would tell that the kitchen gets no tickets
+  const given = { PORT: '0', DEMO: demo ? '1' : '0', TRIAL_PRINTERS: '1', ...data.settings, ...settings }
   const service = await startService(readSettings(given), { dev })
   return {
     ...service,

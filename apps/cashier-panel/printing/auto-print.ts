@@ -3,6 +3,7 @@
  * prints it (`rpc_tomar_impresion`), and the others see what has become of it (unprinted.ts).
  */
 import type { Rows } from '../../../domain/rows.ts'
+import { tableLabel } from '../../../domain/tables.ts'
 import type { Part } from '../../../domain/tickets/document.ts'
 import {
   dishesOfOrder,
@@ -120,9 +121,10 @@ function ticketsOf(order: Rows['comandas']): Addressed[] {
   const stations = printerStations()
   const dishes = dishesOfOrder(order.items)
   const whole = kitchenPrinter() ?? (stations.length ? undefined : barPrinter())
+  const table = tables.get(order.mesa_id)
   const common = {
     order,
-    table: tables.get(order.mesa_id)?.numero_mesa ?? '—',
+    table: table ? tableLabel(table) : '—',
     rank: rankOf,
     mayBeOut: order.impresion_dudosa,
   }

@@ -1,6 +1,7 @@
 /** Tells the kitchen on paper what is not to be cooked any more. */
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { dishesOf, isDish, isToBeChosen } from '../../../domain/orders/readers.ts'
+import { tableLabel } from '../../../domain/tables.ts'
 import { cancelTicket } from '../../../domain/tickets/cancel-ticket.ts'
 import { printerStationsOf } from '../../../domain/tickets/printer-stations.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -14,7 +15,8 @@ import { barPrinter, kitchenPrinter, print, printerStations, problemOf } from '.
 const waits = [2000, 5000]
 
 /** The word goes to the stations that cook the dishes, else to the kitchen. */
-export async function _printCancelTicket(table: string, lines: OrderLine[]) {
+export async function _printCancelTicket(tableNumber: string, lines: OrderLine[]) {
+  const table = tableLabel({ numero_mesa: tableNumber })
   const stations = printerStations()
   const printers = new Map<string, OrderLine[]>()
   for (const dish of lines.flatMap(dishesOf).filter(line => isDish(line) && !isToBeChosen(line))) {

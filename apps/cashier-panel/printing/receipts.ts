@@ -63,8 +63,12 @@ async function fiscalTicket(id: string | null | undefined) {
 // ---------------------------------------------------------------- on paper
 
 /** On the receipt printer; a person decides what happens when it does not print. Without one, by the browser. */
-export async function printForCustomer(name: string, write: () => Promise<Part[]>): Promise<void> {
-  const { address, copies } = receiptPrinter()
+export async function printForCustomer(
+  name: string,
+  write: () => Promise<Part[]>,
+  findPrinter = receiptPrinter,
+): Promise<void> {
+  const { address, copies } = findPrinter()
   if (!address) {
     const paper = openPaper()
     if (paper) await printOnPaper(paper, name, await write())
@@ -77,7 +81,7 @@ export async function printForCustomer(name: string, write: () => Promise<Part[]
   const known = _syncTerminalToBackend()
   const title = result.outcome === 'doubt' ? '¿Ha salido el ticket?' : 'El ticket no ha salido'
   await askWhatNow(title, problemOf(address, result), {
-    retry: () => known.then(() => printForCustomer(name, write)),
+    retry: () => known.then(() => printForCustomer(name, write, findPrinter)),
     byBrowser: () => {
       const paper = openPaper()
       return paper && printOnPaper(paper, name, ticket)

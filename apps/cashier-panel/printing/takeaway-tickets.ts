@@ -10,34 +10,33 @@ import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { openPaper, printOnPaper } from './browser-paper.ts'
 import { prepareLogoRaster } from './logo.ts'
-import { barPrinter, kitchenPrinter, print, problemOf } from './printers.ts'
-import { invoiceAddressOf } from './receipts.ts'
+import { barPrinter, kitchenPrinter } from './printers.ts'
+import { invoiceAddressOf, printForCustomer } from './receipts.ts'
+
+const printer = () => ({ address: barPrinter() ?? kitchenPrinter(), copies: 1 })
 
 export async function _printTakeawayTicket(sale: TakeawaySale) {
-  const address = barPrinter() ?? kitchenPrinter()
-  if (!address) {
-    if (sale.isProforma) mostrarNotificacion('⚠️ No hay impresora ePOS configurada para pre-cuenta', 'warning')
-    return
-  }
-  const paper = {
-    head: letterheadOf(restaurant),
-    money: currency(),
-    logo: await prepareLogoRaster(restaurant.logoUrl),
-    invoiceAddress: sale.id && invoiceAddressOf(sale.id),
-  }
-  const result = await print(address, takeawayReceipt(sale, paper, new Date(serviceTime())))
-  if (result.outcome !== 'printed') mostrarNotificacion(`⚠️ ${problemOf(address, result)}`, 'warning', 8000)
+  if (printer().address) return printForCustomer('TICKET', () => receiptOf(sale), printer)
+  if (sale.isProforma) mostrarNotificacion('⚠️ No hay impresora ePOS configurada para pre-cuenta', 'warning')
 }
 
+const receiptOf = async (sale: TakeawaySale) =>
+  takeawayReceipt(
+    sale,
+    {
+      head: letterheadOf(restaurant),
+      money: currency(),
+      logo: await prepareLogoRaster(restaurant.logoUrl),
+      invoiceAddress: sale.id && invoiceAddressOf(sale.id),
+    },
+    new Date(serviceTime()),
+  )
+
 /** Called within the tap that sends the order: without a printer the list comes in a window of the browser. */
-export async function _printTakeawayChecklist(bag: Bag) {
-  const address = barPrinter() ?? kitchenPrinter()
-  const paper = address ? undefined : openPaper()
-  const ticket = bagChecklist(bag, currency(), new Date(serviceTime()))
-  if (paper) return printOnPaper(paper, `Checklist ${bag.tipo ?? ''}`, ticket)
-  if (!address) return
-  const result = await print(address, ticket)
-  if (result.outcome !== 'printed') mostrarNotificacion(`⚠️ ${problemOf(address, result)}`, 'warning', 8000)
-}
+export const _printTakeawayChecklist = (bag: Bag) =>
+  printForCustomer(
+    `Checklist ${bag.tipo ?? ''}`,
+    async () => bagChecklist(bag, currency(), new Date(serviceTime())),
+    printer,
+  )
