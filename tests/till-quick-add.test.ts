@@ -131,3 +131,15 @@ test('a wrong tap does not lose the cart, and the next guests do not get it unas
   await addAt('1')
   await picker().getByText('Selecciona platos de la carta').waitFor()
 })
+
+test('what was picked for a table outlives the page, and waits while others are served', async () => {
+  await press('Cerrar')
+  await addAt('3')
+  await press(/^Croquetas/)
+  await page.reload()
+  await addAt('4')
+  await picker().getByText('Selecciona platos de la carta').waitFor()
+  await press('Cerrar')
+  await addAt('3')
+  await picker().getByText('Total a añadir 9.50€').waitFor()
+})

@@ -125,3 +125,34 @@ test('full courses sent past the cart are one order, though its answer was lost 
     ],
   ])
 })
+
+test('a dessert on its way over a slow line and the menu of the next table do not get in each other’s way', async () => {
+  await till.reload()
+  await press(till, /^Mesa 6,/)
+  await press(till, 'Completar')
+  await choose(till, 'Flan')
+  let arrive = () => {}
+  const arrived = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  await till.route('**/rest/comandas*', async route => {
+    if (route.request().method() === 'POST') await arrived
+    await route.fallback()
+  })
+  await press(till, 'AÑADIR MENÚ')
+
+  await press(till, /^Mesa 1,/)
+  await press(till, 'Añadir productos')
+  await press(till, '2 comensales')
+  await press(till, 'ABRIR MESA')
+  await press(till, 'MENÚS')
+  await press(till, /^Menú del día/)
+  await choose(till, 'Sopa')
+  await press(till, 'AÑADIR MENÚ')
+  arrive()
+  await till.getByText('✓ Postre enviado a cocina').waitFor()
+  await press(till, 'CONFIRMAR Y AÑADIR')
+  await till.locator('#quick-add').waitFor({ state: 'detached' })
+  expect((await ordersOf('6')).at(-1)).toEqual([[2, 'Flan', 0]])
+  expect(await ordersOf('1')).toEqual([[[0, 'Sopa', 15]]])
+})

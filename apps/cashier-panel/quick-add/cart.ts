@@ -1,27 +1,42 @@
-/** What has been picked at the till and not yet sent. It is for the guests of one table at a time. */
+/** What has been picked at the till and not yet sent: a cart for the guests of each table, also after the page was loaded anew. */
 import type { MenuHeader } from '../../../domain/set-menus/index.ts'
-import { newCart, putMenu as putMenuInto } from '../../shared/dining-room/cart-lines.ts'
+import { type Cart, newCart, putMenu as putMenuInto } from '../../shared/dining-room/cart-lines.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'
+import { remember, remembered } from '../../shared/tab-memory.ts'
 import { selectedTable } from '../table-at-hand.ts'
 
-const nobodys = { tableId: null as string | null, diners: 0 }
-
-export const cart = {
-  ...newCart(),
-  ...nobodys,
+export interface TableCart extends Cart {
+  tableId: string
+  diners: number
   /** The course that new lines go to: 1, 2 or 3. */
-  course: 1,
+  course: number
 }
+
+const cartFor = (tableId = '', seating: string | null = null): TableCart => ({
+  ...newCart(seating),
+  ...{ tableId, diners: 0, course: 1 },
+})
+
+/** The one at hand. */
+export let cart = cartFor()
+
+/** By table. What could not be sent waits here while the cashier serves others. */
+export const carts = new Map<string, TableCart>()
 
 /** A cart for these guests. What could not be sent for them is still in it. */
 export function startCart({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) {
-  cart.seating ??= sesion_actual_id
-  if (cart.tableId !== id || cart.seating !== sesion_actual_id)
-    Object.assign(cart, newCart(sesion_actual_id), nobodys, { tableId: id })
+  // the guests came while it was being filled
+  if (cart.tableId === id) cart.seating ??= sesion_actual_id
+  const begun = carts.get(id)
+  cart = begun?.seating === sesion_actual_id ? begun : cartFor(id, sesion_actual_id)
+  carts.set(id, cart)
 }
 
-export const emptyCart = () => Object.assign(cart, newCart(), nobodys)
+export function emptyCart(done = cart) {
+  if (carts.get(done.tableId) === done) carts.delete(done.tableId)
+  if (cart === done) cart = cartFor()
+}
 
 /** Later courses join the menu that waits in the cart. */
 export function putMenu(menu: MenuHeader) {
@@ -33,3 +48,15 @@ export function putMenu(menu: MenuHeader) {
 
 /** The set menus in the cart, with their dishes. */
 export const menusInCart = (): MenuHeader[] => cart.lines.flatMap(line => (line.isMenuHeader ? line : []))
+
+// ---------------------------------------------------------------- when the page goes
+
+const name = 'zv_till_carts'
+
+for (const left of remembered<TableCart>(name)) carts.set(left.tableId, { ...left, sending: false })
+addEventListener('pagehide', () =>
+  remember(
+    name,
+    [...carts.values()].filter(({ lines }) => lines.length),
+  ),
+)

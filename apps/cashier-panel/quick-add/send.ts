@@ -1,4 +1,5 @@
 /** Sends what was picked at the till to the kitchen: one order, whatever becomes of the answers. */
+import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
@@ -18,44 +19,60 @@ import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { handleAutoPrint } from '../printing/auto-print.ts'
 import { isRegisterOpen } from '../register/opening.ts'
-import { cart, emptyCart } from './cart.ts'
+import { cart, carts, emptyCart, type TableCart } from './cart.ts'
 import { _resolveMesaPaxForInsert } from './diners.ts'
 import { closeSheet, isSheetOpen } from './sheet.ts'
 
 /** Answers whether the kitchen has all of it. What it has not stays in the cart. */
 export async function confirmQuickAdd() {
-  const table = tables.get(cart.tableId)
-  if (!cart.lines.length || !table || cart.sending || !isRegisterOpen()) return false
-  cart.sending = true
+  // the cashier may serve another table before there is an answer
+  const sent = cart
+  const table = tables.get(sent.tableId)
+  if (!sent.lines.length || !table || sent.sending || !isRegisterOpen()) return false
+  sent.sending = true
   redraw()
   try {
-    await send(table)
+    await send(sent, table)
   } finally {
-    cart.sending = false
+    sent.sending = false
     redraw()
   }
-  if (cart.lines.length) return false
-  emptyCart()
-  closeSheet()
+  return closeWhenEmpty(sent)
+}
+
+function closeWhenEmpty(sent: TableCart) {
+  if (sent.lines.length) return false
+  if (sent === cart) closeSheet()
+  emptyCart(sent)
   return true
 }
 
-async function send(table: Table) {
-  if (cart.lines.every(line => line.isMenuHeader && !line.subItems.length))
+async function send(sent: TableCart, table: Table) {
+  const tellFailure = (words: string) => mostrarNotificacion(words + whereItWaits(sent, table), 'error')
+  if (sent.lines.every(line => line.isMenuHeader && !line.subItems.length))
     return tellFailure(
       '⚠️ No se ha podido enviar: el menú no tiene platos seleccionados. Vuelve a abrir el menú y elige los platos de cada pase.',
     )
-  if ((await guestsHaveLeft(cart, table)) && !(await confirmDelete(askForNewGuests(table), '👥', 'Enviar')))
+  if ((await guestsHaveLeft(sent, table)) && !(await confirmDelete(askForNewGuests(table), '👥', 'Enviar')))
     return
-  const comensales = table.pax || cart.diners || (await _resolveMesaPaxForInsert(table))
+  const comensales = table.pax || sent.diners || (await _resolveMesaPaxForInsert(table))
   if (!comensales) return
-  const seating = await openTable(table, comensales)
-  if (!seating) return
+  const { data, error } = await backendClient.rpc('rpc_abrir_mesa', {
+    p_mesa_id: table.id,
+    p_local_id: restaurant.id,
+    p_pax: comensales,
+  })
+  if (!data?.sesion?.id) {
+    const reason = error ? `No se pudo abrir mesa: ${error.message}` : 'rpc_abrir_mesa no devolvió sesión'
+    return tellFailure(`❌ Error al añadir: ${reason}`)
+  }
+  tables.take(data.mesa)
+  sent.seating = data.sesion.id
   const stored = await storeCart(
-    cart,
+    sent,
     {
       mesa_id: table.id,
-      sesion_id: seating,
+      sesion_id: sent.seating,
       tipo: 'Mesa',
       pagado: false,
       datos_cliente: { comensales, creado_por: 'Caja' },
@@ -63,7 +80,7 @@ async function send(table: Table) {
     { atTill: true },
   )
   if (stored.error) {
-    const hope = cart.inDoubt ? '. Puede que sí haya llegado a cocina: espera a que vuelva la conexión.' : ''
+    const hope = sent.inDoubt ? '. Puede que sí haya llegado a cocina: espera a que vuelva la conexión.' : ''
     return tellFailure(`❌ Error al añadir: ${stored.error.message}${hope}`)
   }
   handleAutoPrint(stored.order)
@@ -71,40 +88,28 @@ async function send(table: Table) {
 }
 
 /** A menu that was to go straight to the kitchen waits where the cashier may not look for it. */
-const tellFailure = (words: string) =>
-  mostrarNotificacion(words + (isSheetOpen() ? '' : '. Los platos esperan en «Añadir productos».'), 'error')
+const whereItWaits = (sent: TableCart, table: Table) =>
+  sent === cart && isSheetOpen()
+    ? ''
+    : `. Los platos esperan en «Añadir productos» de la mesa ${tableLabel(table)}.`
 
-/** Gives the seating of the guests. */
-async function openTable({ id }: Table, diners: number) {
-  const { data, error } = await backendClient.rpc('rpc_abrir_mesa', {
-    p_mesa_id: id,
-    p_local_id: restaurant.id,
-    p_pax: diners,
-  })
-  if (!data?.sesion?.id) {
-    const reason = error ? `No se pudo abrir mesa: ${error.message}` : 'rpc_abrir_mesa no devolvió sesión'
-    return tellFailure(`❌ Error al añadir: ${reason}`)
-  }
-  tables.take(data.mesa)
-  cart.seating = data.sesion.id
-  return data.sesion.id
-}
-
-/** Learns from the orders that the cart was stored, though no answer has said so. */
+/** Learns from the orders that a cart was stored, though no answer has said so. */
 export const settleQuickAdd = oneAtATime(async () => {
-  const { key } = cart
-  const isSought = () => cart.inDoubt && !cart.sending && cart.key === key
+  for (const sent of [...carts.values()]) await settle(sent)
+})
+
+async function settle(sent: TableCart) {
+  const { key } = sent
+  const isSought = () => sent.inDoubt && !sent.sending && sent.key === key
   if (!isSought()) return
   const order = orders.all().find(known => known.idempotency_key === key) ?? (await storedUnder([key]))[0]
   if (!order || !isSought()) return
-  const units = unitsIn(cart.lines)
-  const problem = settleCart(cart, order, { atTill: true })
+  const units = unitsIn(sent.lines)
+  const problem = settleCart(sent, order, { atTill: true })
   if (order.urgente) _consumeUrgenteFlag()
   handleAutoPrint(order)
   redraw()
   if (problem) alert(problem)
-  else if (unitsIn(cart.lines) < units) mostrarNotificacion('✅ El pedido sí llegó a cocina', 'success')
-  if (cart.lines.length) return
-  emptyCart()
-  closeSheet()
-})
+  else if (unitsIn(sent.lines) < units) mostrarNotificacion('✅ El pedido sí llegó a cocina', 'success')
+  closeWhenEmpty(sent)
+}

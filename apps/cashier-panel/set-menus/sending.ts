@@ -13,14 +13,15 @@ import { sendCourses } from '../../shared/dining-room/set-menus/send-courses.ts'
 import { confirmDelete } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { handleAutoPrint } from '../printing/auto-print.ts'
-import { cart } from '../quick-add/cart.ts'
+import { carts } from '../quick-add/cart.ts'
 import { _resolveMesaPaxForInsert } from '../quick-add/diners.ts'
 import { confirmQuickAdd } from '../quick-add/send.ts'
 
 /** What has been picked for the guests who sit at a table now. */
 export function cartOf(tableId: string) {
   const seating = tables.get(tableId)?.sesion_actual_id ?? null
-  return cart.tableId === tableId && (cart.seating ?? seating) === seating ? cart.lines : []
+  const cart = carts.get(tableId)
+  return cart && (cart.seating ?? seating) === seating ? cart.lines : []
 }
 
 // ---------------------------------------------------------------- into the cart
