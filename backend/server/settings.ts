@@ -34,6 +34,11 @@ export interface Settings {
    * Without them a trial terminal stands beside the trial printers; its guest is whoever opens the page `/datafono`.
    */
   cardService: CardService | null
+  /**
+   * MAPS_BROWSER_KEY: our key at the maps service, with which pages find streets while somebody types; anybody can read it,
+   * so limit it there to the site's address. Without it some trial streets stand beside the trial printers.
+   */
+  mapsBrowserKey: string | null
   /** SITE_URL: the address under which people reach the service, for links in mails and on tickets. */
   siteUrl: string
   /** MAIL_URL: the mail server, smtp://user:password@host:port. Without it mails are kept in DATA_DIR/mail. */
@@ -76,6 +81,7 @@ export function readSettings(given: Record<string, string | undefined> = process
     trialPrinters:
       (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
     cardService: cardService(given),
+    mapsBrowserKey: mapsBrowserKey(given),
     siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
     mailFrom: given.MAIL_FROM || 'Zantivo <no-reply@localhost>',
@@ -122,6 +128,12 @@ function cardService(given: Given) {
   if (!url && !key) return null
   if (!url || !key) throw new SettingsError('CARD_TERMINAL_URL y CARD_TERMINAL_KEY van juntos: falta uno.')
   return { url, key }
+}
+
+function mapsBrowserKey(given: Given) {
+  const key = given.MAPS_BROWSER_KEY || null
+  if (key === null || /^[\w-]{39}$/.test(key)) return key
+  throw new SettingsError('MAPS_BROWSER_KEY: no es una clave del servicio de mapas, que tiene 39 caracteres.')
 }
 
 function googleStandIn(given: Given, siteUrl: string) {

@@ -33,3 +33,17 @@ test('pages run no scripts of others and may talk to printers at any address', a
   expect(rules).toMatch(/connect-src [^;]*http: https:/)
   expect(rules).not.toContain('upgrade-insecure-requests')
 })
+
+test('with a key for it, scripts of the maps service run too, and those of nobody else', async () => {
+  const mapsBrowserKey = 'clave-de-prueba_0123456789-0123456789ab'
+  const withMaps = await testService({ settings: { MAPS_BROWSER_KEY: mapsBrowserKey } })
+  try {
+    const answer = await fetch(`${withMaps.url}/settings.json`)
+    expect(await answer.json()).toMatchObject({ mapsBrowserKey, trialStreets: false })
+    expect(answer.headers.get('content-security-policy')).toMatch(
+      /script-src 'self' https:\/\/maps\.googleapis\.com;/,
+    )
+  } finally {
+    await withMaps.close()
+  }
+})

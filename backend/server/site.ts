@@ -5,6 +5,7 @@ import helmet from '@fastify/helmet'
 import staticFiles from '@fastify/static'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Ground } from './ground.ts'
+import type { Settings } from './settings.ts'
 
 const project = join(import.meta.dirname, '../..')
 
@@ -17,7 +18,7 @@ interface Source {
 }
 
 export default async function site(app: FastifyInstance, { ground, dev }: { ground: Ground; dev: boolean }) {
-  await app.register(helmet, protection)
+  await app.register(helmet, protection(ground.settings))
 
   app.get('/settings.json', async (_request, reply) => {
     reply.header('cache-control', 'no-cache')
@@ -47,6 +48,8 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   backendAnonKey: tokens.anonKey,
   siteUrl: settings.siteUrl,
   debugConsole: settings.debugConsole,
+  mapsBrowserKey: settings.mapsBrowserKey ?? '',
+  trialStreets: !settings.mapsBrowserKey && settings.trialPrinters,
 })
 
 /** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. */
@@ -108,13 +111,16 @@ async function sources(app: FastifyInstance, dataDir: string): Promise<Source> {
   }
 }
 
-/** Scripts come from the site alone. Pages talk to receipt printers at any address and show pictures from anywhere. */
-const protection = {
+/**
+ * Scripts come from the site, and from the maps service where it is used. Pages talk to receipt printers at any address
+ * and show pictures from anywhere.
+ */
+const protection = ({ mapsBrowserKey }: Settings) => ({
   contentSecurityPolicy: {
     useDefaults: false,
     directives: {
       defaultSrc: ["'self'"],
-      scriptSrc: ["'self'"],
+      scriptSrc: ["'self'", ...(mapsBrowserKey ? ['https://maps.googleapis.com'] : [])],
       styleSrc: ["'self'", "'unsafe-inline'"],
       connectSrc: ["'self'", 'http:', 'https:', 'ws:', 'wss:'],
       imgSrc: ["'self'", 'data:', 'blob:', 'https:'],
@@ -129,7 +135,7 @@ const protection = {
   },
   // whether the whole domain is reached by https only is for its proxy to say
   strictTransportSecurity: false,
-}
+})
 
 const nothingHere = `<!doctype html>
 <html lang="es">

@@ -17,6 +17,7 @@ function build(settings: BackendSettings, { storageKey = sharedKey }: ConnectOpt
   const auth = openAuth({ backendUrl, anonKey, storageKey })
   const connection: Connection = { settings, auth }
   return {
+    settings,
     auth,
     from: <Name extends TableName>(name: Name) => table(connection, name),
     rpc: <Name extends FunctionName>(name: Name, ...args: ArgumentsOf<Name>) =>

@@ -48,7 +48,7 @@ export const note = (id: string, wrong?: string, hint?: string) =>
 
 // ---------------------------------------------------------------- texts
 
-interface Text extends Field<string> {
+export interface Text extends Field<string> {
   type?: 'text' | 'email' | 'tel' | 'url' | 'date' | 'time'
   /** The keys that a phone shows, where the type does not say it. */
   keyboard?: 'numeric' | 'decimal'
@@ -64,6 +64,8 @@ interface Text extends Field<string> {
   atOnce?: boolean
   /** The only field, under a title that asks for it: the label is read out only, and the text is ready to be replaced. */
   alone?: boolean
+  /** What else its input needs, as a directive. */
+  held?: unknown
 }
 
 export function text<Values>(form: Form<Values>, name: Holding<Values, string>, field: Text) {
@@ -100,6 +102,7 @@ export function text<Values>(form: Form<Values>, name: Holding<Values, string>, 
       @focus=${({ target }: Event) => alone && (target as HTMLInputElement).select()}
       @input=${typed(form, name)}
       @change=${() => check(form, name)}
+      ${field.held ?? nothing}
     />`,
   )
 }

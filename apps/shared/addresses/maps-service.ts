@@ -1,0 +1,113 @@
+/** The maps service: its script comes when somebody first needs an address, once for the page. */
+import type { Place } from '../../../domain/delivery.ts'
+import { backendClient } from '../backend/index.ts'
+
+/** What is used of it. */
+export interface MapsService {
+  places: {
+    /** Its own field, which offers places while somebody types. */
+    PlaceAutocompleteElement?: new (options: {
+      includedRegionCodes?: string[]
+    }) => PlaceElement
+    /** The older way: it offers them under a field of the page. */
+    Autocomplete?: new (
+      field: HTMLInputElement,
+      options: object,
+    ) => FieldWidget
+  }
+  event?: { clearInstanceListeners(field: HTMLInputElement): void }
+  Geocoder: new () => {
+    geocode(
+      ask: { address: string },
+      answer: (results: GeocodedPlace[] | null, status: string) => void,
+    ): PromiseLike<unknown>
+  }
+}
+
+export type PlaceElement = HTMLElement & { value?: string; placeholder?: string }
+
+/** Coordinates come as numbers or as calls. */
+export interface Location {
+  lat: number | (() => number)
+  lng: number | (() => number)
+}
+
+export interface GeocodedPlace {
+  formatted_address?: string
+  geometry?: { location?: Location }
+  place_id?: string
+  name?: string
+}
+
+export interface FieldWidget {
+  addListener(event: 'place_changed', heard: () => void): { remove(): void }
+  getPlace(): GeocodedPlace | undefined
+}
+
+const page = globalThis as typeof globalThis & {
+  /** A key that a page brings along goes before that of the service's settings. */
+  mapsBrowserKey?: unknown
+  google?: { maps?: MapsService }
+}
+
+function browserKey() {
+  if (typeof page.mapsBrowserKey === 'string' && page.mapsBrowserKey) return page.mapsBrowserKey
+  const inPage = document.querySelector<HTMLMetaElement>('meta[name=zv-gmaps-key]')?.content
+  return inPage || backendClient?.settings.mapsBrowserKey || ''
+}
+
+/** Some streets around the demo restaurant are known without the service. */
+export const areTrialStreets = () => !browserKey() && Boolean(backendClient?.settings.trialStreets)
+
+/** Whether places can be found here at all; else addresses are typed by hand. */
+export const hasKey = () => Boolean(browserKey()) || areTrialStreets()
+
+let load: Promise<MapsService> | undefined
+
+export function loadSdk(): Promise<MapsService> {
+  const maps = page.google?.maps
+  if (maps?.places) return Promise.resolve(maps)
+  if (load) return load
+  if (!hasKey()) return Promise.reject(new Error('Falta la clave del servicio de mapas (MAPS_BROWSER_KEY).'))
+  load = areTrialStreets()
+    ? import('./trial-streets.ts').then(({ trialStreets }) => trialStreets)
+    : loadScript(browserKey())
+  return load
+}
+
+const loadScript = (key: string) =>
+  new Promise<MapsService>((resolve, reject) => {
+    const callback = `_zvMapsCb_${Date.now()}`
+    const callbacks = globalThis as unknown as Record<string, () => void>
+    callbacks[callback] = () => {
+      delete callbacks[callback]
+      resolve(page.google?.maps as MapsService)
+    }
+    const asked = { key, libraries: 'places', loading: 'async', callback, v: 'weekly' }
+    const script = document.createElement('script')
+    script.src = `https://maps.googleapis.com/maps/api/js?${new URLSearchParams(asked)}`
+    script.async = true
+    script.onerror = () => reject(new Error('No se pudo cargar Google Maps SDK'))
+    document.head.append(script)
+  })
+
+export const pointAt = ({ lat, lng }: Location) => ({
+  lat: typeof lat === 'function' ? lat() : lat,
+  lng: typeof lng === 'function' ? lng() : lng,
+})
+
+/** The place that an address means; null when the service knows none. */
+export async function geocodeAddress(address: string): Promise<Place | null> {
+  if (!address?.trim()) return null
+  const { Geocoder } = await loadSdk()
+  const found = await new Promise<GeocodedPlace | undefined>(resolve => {
+    const answer = new Geocoder().geocode({ address }, (results, status) =>
+      resolve(status === 'OK' ? results?.[0] : undefined),
+    )
+    // it also answers with a promise, which fails when nothing is found
+    answer.then(undefined, () => resolve(undefined))
+  })
+  const location = found?.geometry?.location
+  if (!found || !location) return null
+  return { formatted: found.formatted_address ?? '', ...pointAt(location), place_id: found.place_id ?? null }
+}

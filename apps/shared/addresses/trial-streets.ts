@@ -1,0 +1,145 @@
+/** Stands in for the maps service where there is none: some streets around the demo restaurant, and one too far away. */
+import { html, nothing, render } from 'lit-html'
+import { fold } from '../fold.ts'
+import { icon } from '../icon.ts'
+import type { MapsService } from './maps-service.ts'
+
+const streets: [street: string, town: string, lat: number, lng: number][] = [
+  ['Calle Ancha', '11540 Sanlúcar de Barrameda', 36.7787, -6.3536],
+  ['Plaza del Cabildo', '11540 Sanlúcar de Barrameda', 36.7796, -6.3541],
+  ['Calle San Juan', '11540 Sanlúcar de Barrameda', 36.7779, -6.3553],
+  ['Calle Banda de la Playa', '11540 Sanlúcar de Barrameda', 36.7817, -6.3527],
+  ['Avenida de la Calzada', '11540 Sanlúcar de Barrameda', 36.7831, -6.3585],
+  ['Avenida de Bajo de Guía', '11540 Sanlúcar de Barrameda', 36.7903, -6.3449],
+  ['Calle El Palomar', '11540 Sanlúcar de Barrameda', 36.7712, -6.3668],
+  ['Camino de La Jara', '11540 Sanlúcar de Barrameda', 36.7683, -6.3952],
+  ['Avenida de Huelva', '11540 Sanlúcar de Barrameda', 36.7641, -6.3302],
+  ['Calle Isaac Peral', '11550 Chipiona', 36.7372, -6.4368],
+]
+
+const mostOffered = 5
+
+interface Found {
+  formattedAddress: string
+  displayName: string
+  location: { lat: number; lng: number }
+  id: string
+}
+
+/** "ancha 5": the number goes into the address, and some metres along the street. */
+function find(text: string): Found[] {
+  const [, name, number = ''] = /^(\D*?),?\s*(\d*)/.exec(text.trim()) ?? []
+  const words = fold(name).split(/[\s,]+/)
+  if (!words[0]) return []
+  return streets
+    .filter(([street, town]) => words.every(word => fold(`${street} ${town}`).includes(word)))
+    .slice(0, mostOffered)
+    .map(([street, town, lat, lng]) => ({
+      formattedAddress: [street, number, town].filter(Boolean).join(', '),
+      displayName: [street, number].filter(Boolean).join(', '),
+      location: { lat, lng: lng + Math.min(Number(number), 200) * 0.00001 },
+      id: `prueba-${fold(street).replaceAll(' ', '-')}-${number || 0}`,
+    }))
+}
+
+/** A field with its list below. Enter takes the first street, Escape closes the list. */
+class TrialPlaceElement extends HTMLElement {
+  private text = ''
+  private offered: Found[] = []
+  private isOpen = false
+  placeholder = ''
+
+  get value() {
+    return this.text
+  }
+  set value(text: string) {
+    this.text = text
+    this.isOpen = false
+    this.draw()
+  }
+
+  connectedCallback() {
+    this.addEventListener('focusout', ({ relatedTarget }) => {
+      if (!this.contains(relatedTarget as Node | null)) this.close()
+    })
+    this.draw()
+  }
+
+  private type(text: string) {
+    this.text = text
+    this.offered = find(text)
+    this.isOpen = text.trim().length > 1
+    this.draw()
+  }
+
+  private close() {
+    this.isOpen = false
+    this.draw()
+  }
+
+  private choose(place: Found) {
+    this.value = place.formattedAddress
+    this.dispatchEvent(Object.assign(new Event('gmp-select'), { place }))
+  }
+
+  private press(event: KeyboardEvent) {
+    if (!this.isOpen || !['Enter', 'Escape'].includes(event.key)) return
+    // neither the form nor the dialog around it is meant
+    event.preventDefault()
+    event.stopPropagation()
+    if (event.key === 'Enter' && this.offered[0]) this.choose(this.offered[0])
+    else this.close()
+  }
+
+  private draw() {
+    render(
+      html`<input
+          type="text"
+          autocomplete="off"
+          aria-label=${this.ariaLabel ?? nothing}
+          placeholder=${this.placeholder}
+          .value=${this.text}
+          @input=${({ target }: Event) => this.type((target as HTMLInputElement).value)}
+          @keydown=${(event: KeyboardEvent) => this.press(event)}
+        />${this.isOpen ? this.list() : nothing}`,
+      this,
+    )
+  }
+
+  private list() {
+    return html`<ul
+      class="absolute top-full left-0 z-20 mt-1 w-full rounded-box border border-base-300 bg-base-100 p-1 whitespace-normal shadow-lg"
+    >
+      ${this.offered.map(
+        place => html`<li>
+          <button
+            class="flex min-h-11 w-full items-center gap-2 rounded-field px-3 py-1 text-left hover:bg-base-200"
+            type="button"
+            @click=${() => this.choose(place)}
+          >
+            ${icon('location_on', 'opacity-60')}${place.formattedAddress}
+          </button>
+        </li>`,
+      )}
+      <li class="px-3 py-2 text-sm opacity-75">
+        ${this.offered.length ? '' : 'Esa calle no está. '}Calles de prueba: este servicio no tiene mapas.
+      </li>
+    </ul>`
+  }
+}
+customElements.define('zv-trial-streets', TrialPlaceElement)
+
+export const trialStreets: MapsService = {
+  places: { PlaceAutocompleteElement: TrialPlaceElement },
+  Geocoder: class {
+    async geocode(
+      { address }: { address: string },
+      answer: Parameters<InstanceType<MapsService['Geocoder']>['geocode']>[1],
+    ) {
+      const [place] = find(address)
+      if (!place) return answer([], 'ZERO_RESULTS')
+      const { formattedAddress: formatted_address, location, id: place_id } = place
+      answer([{ formatted_address, geometry: { location }, place_id }], 'OK')
+    }
+  },
+}

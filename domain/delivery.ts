@@ -1,0 +1,84 @@
+/** Where a restaurant delivers, for how much, and from which amount on: rings around it, by distance in a straight line. */
+import { roundMoney } from './money.ts'
+import type { Rows } from './rows.ts'
+
+export interface Point {
+  lat: number
+  lng: number
+}
+
+/** A place that the maps service knows. */
+export interface Place extends Point {
+  /** Its address as the service writes it. */
+  formatted: string
+  place_id: string | null
+  /** Only of a place that was chosen while typing. */
+  name?: string | null
+}
+
+/** What the rules ask of a zone. A missing bound is 0. */
+export type Ring = Partial<Pick<Rows['zonas_reparto'], 'km_min' | 'km_max'>>
+export type ZoneTerms = Pick<Rows['zonas_reparto'], 'coste_envio' | 'pedido_minimo' | 'envio_gratis_desde'>
+
+/** From where the restaurant delivers; null until that has been set. */
+export function pointOf(restaurant: {
+  delivery_lat: number | null
+  delivery_lng: number | null
+}): Point | null {
+  const { delivery_lat: lat, delivery_lng: lng } = restaurant
+  return lat && lng ? { lat, lng } : null
+}
+
+const earthRadius = 6371
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+
+export function haversineKm(latA: number, lngA: number, latB: number, lngB: number) {
+  const a =
+    Math.sin(radians(latB - latA) / 2) ** 2 +
+    Math.cos(radians(latA)) * Math.cos(radians(latB)) * Math.sin(radians(lngB - lngA) / 2) ** 2
+  return 2 * earthRadius * Math.asin(Math.min(1, Math.sqrt(a)))
+}
+
+export const distanceKm = (from: Point, to: Point) => haversineKm(from.lat, from.lng, to.lat, to.lng)
+
+/** The first zone that holds the distance; both of its ends belong to it. Null is outside the delivery area. */
+export function findZoneForDistance<Zone extends Ring>(
+  km: number | null | undefined,
+  zones: readonly Zone[] | null | undefined,
+): Zone | null {
+  if (typeof km !== 'number' || !Number.isFinite(km) || !Array.isArray(zones)) return null
+  return zones.find(zone => Number(zone.km_min ?? 0) <= km && km <= Number(zone.km_max ?? 0)) ?? null
+}
+
+/** What goes for an order: the zone of its distance, else the one that was chosen by hand. */
+export const zoneFor = <Zone extends Ring & { id: string }>(
+  zones: readonly Zone[],
+  km: number | null,
+  chosen: string | null,
+) => findZoneForDistance(km, zones) ?? zones.find(({ id }) => id === chosen) ?? null
+
+/** Delivery costs nothing once the products reach the zone's amount for it. */
+export const isFree = (
+  { envio_gratis_desde: from }: Pick<ZoneTerms, 'envio_gratis_desde'>,
+  products: number,
+) => from !== null && from > 0 && products >= from
+
+export const deliveryFee = (zone: ZoneTerms | null, products: number) =>
+  !zone || isFree(zone, products) ? 0 : zone.coste_envio
+
+/** How much the products are short of the zone's least order; 0 when it is reached. */
+export const shortOfMinimum = (zone: Pick<ZoneTerms, 'pedido_minimo'> | null, products: number) =>
+  Math.max(0, roundMoney((zone?.pedido_minimo ?? 0) - products))
+
+/** How much more makes the delivery free; 0 when it is, or never will be. */
+export const shortOfFree = (zone: Pick<ZoneTerms, 'envio_gratis_desde'> | null, products: number) =>
+  Math.max(0, roundMoney((zone?.envio_gratis_desde ?? 0) - products))
+
+/**
+ * Whether a text still means the place that was chosen: floor and door may follow the street and its number, which stand
+ * before the postcode. An empty field says nothing of another place.
+ */
+export function isStillPlace(text: string, { formatted }: Pick<Place, 'formatted'>) {
+  const street = formatted.split(/,\s*\d{5}\b/)[0]
+  return !text || (text.startsWith(street) && !/^\d/.test(text.slice(street.length)))
+}
