@@ -146,3 +146,4 @@ begin
 end $$;
 create trigger closings_stay before update or delete on public.cierre_caja
   for each row execute function private.closings_stay();
+create trigger closings_stay_all before truncate on public.cierre_caja execute function private.closings_stay();

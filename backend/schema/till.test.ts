@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Rows } from '../../domain/rows.ts'
 import type { TillSummary } from '../../domain/till.ts'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
@@ -30,13 +30,7 @@ const run = <Row = Record<string, unknown>>(sql: string, caller = cashier) =>
 const all = <Row = Record<string, unknown>>(sql: string) =>
   db.withAllRights(query => query<Row>(sql.replaceAll('$here', `'${restaurant}'::uuid`)))
 
-async function call<Answer>(name: string, given: object, caller = cashier): Promise<Answer> {
-  const written = (value: unknown) =>
-    `'${(typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll("'", "''")}'`
-  const values = Object.entries(given).map(([key, value]) => `${key} => ${written(value)}`)
-  const [{ answer }] = await run<{ answer: Answer }>(`select to_jsonb(${name}(${values})) as answer`, caller)
-  return answer
-}
+const call = <Answer>(name: string, given: object) => callFunction<Answer>(db, cashier, name, given)
 
 async function open(terminal = 'Caja 1', float = 100) {
   const [till] = await run<{ id: string }>(

@@ -37,3 +37,14 @@ export async function account(db: Database, email: string, { confirmed = true } 
   )
   return { role: 'account', claims: { session: id } }
 }
+
+/** Calls a database function with its parameters by name. */
+export async function callFunction<Answer>(db: Database, caller: Caller, name: string, given: object) {
+  const written = (value: unknown) =>
+    `'${(typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll("'", "''")}'`
+  const values = Object.entries(given).map(([key, value]) => `${key} => ${written(value)}`)
+  const [{ answer }] = await db.as(caller, query =>
+    query<{ answer: Answer }>(`select to_jsonb(${name}(${values})) as answer`),
+  )
+  return answer
+}
