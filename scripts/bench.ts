@@ -7,6 +7,7 @@ import { measureFirstLoad } from './bench/first-load.ts'
 import { measureHandset } from './bench/handset.ts'
 import { measureKitchen } from './bench/kitchen.ts'
 import { measurePoll } from './bench/poll.ts'
+import { measureRegister } from './bench/register.ts'
 import { measureStart } from './bench/start.ts'
 import { measureYear } from './bench/year.ts'
 
@@ -19,6 +20,7 @@ const groups: Record<string, () => Promise<Figure[]>> = {
   'first-load': measureFirstLoad,
   handset: measureHandset,
   kitchen: measureKitchen,
+  register: measureRegister,
   evening: measureEvening,
 }
 

@@ -15,7 +15,12 @@ export const counted = () =>
   sumMoney(Object.entries(pieces).map(([denomination, number]) => Number(denomination) * number))
 
 /** The count of an opening and that of a closing each remember which denomination is being counted. */
-export const newCount = (typed: string) => ({ chosen: null as number | null, typed })
+export const newCount = (typed: string) => ({
+  chosen: null as number | null,
+  typed,
+  /** What stands there is an earlier count: the first digit takes its place. */
+  isEarlier: true,
+})
 export type Count = ReturnType<typeof newCount>
 
 const face = (value: number, small = 'c') =>
@@ -24,6 +29,7 @@ const face = (value: number, small = 'c') =>
 function choose(count: Count, value: number) {
   count.chosen = value
   count.typed = String(pieces[value] ?? 0)
+  count.isEarlier = true
   redraw()
 }
 
@@ -31,7 +37,8 @@ export function press(count: Count, key: string) {
   const before = /^\d+$/.test(count.typed) ? count.typed : ''
   if (key === 'clear') count.typed = '0'
   else if (key === 'del') count.typed = before.slice(0, -1) || '0'
-  else count.typed = before === '0' ? key : before + key
+  else count.typed = before === '0' || count.isEarlier ? key : before + key
+  count.isEarlier = false
   if (count.chosen !== null) pieces[count.chosen] = Number(count.typed)
   redraw()
 }

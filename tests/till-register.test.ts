@@ -1,0 +1,134 @@
+/** A day of the register: opened in a restaurant that never had one, drawn from, counted and closed, with a second till. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser, sizes } from './support/browser.ts'
+import { sendOrder } from './support/kitchen.ts'
+import { ticketsOf } from './support/paper.ts'
+import { enterPin } from './support/pin.ts'
+import { testService } from './support/service.ts'
+import { agreeTo, openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+let till: Page
+
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([
+    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    openBrowser(),
+  ])
+  restaurant = await openRestaurant(service)
+  await all('delete from apertura_caja')
+  await all('update mesas set pos_x = 120 * numero_mesa::integer, pos_y = 100')
+  await all(
+    `insert into employees (local_id, nombre, rol, pin) values ('${restaurant}', 'Carla', 'Cajero', '8642')`,
+  )
+  till = await signIn()
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const all = <Row = Record<string, unknown>>(sql: string) =>
+  service.ground.db.withAllRights(query => query<Row>(sql))
+
+/** On a till that has no name yet. */
+async function signIn() {
+  const context = await browser.newContext({ viewport: sizes.till, hasTouch: true })
+  context.setDefaultTimeout(20_000)
+  // the drawer is opened by printing, which would wait for a person
+  await context.addInitScript(() => {
+    window.print = () => {}
+  })
+  await context.route('https://wa.me/**', route => route.fulfill({ body: 'WhatsApp' }))
+  const page = await context.newPage()
+  await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, '8642')
+  await page.waitForURL('**/cashier-panel/index')
+  await press(page, 'Más tarde')
+  return page
+}
+
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' }).tap()
+
+/** The second of two taps at one spot is taken back when it comes at once: what follows is pressed as by a person. */
+async function next(name: string) {
+  await till.waitForTimeout(350)
+  await press(till, name)
+}
+
+async function count(page: Page, face: string, pieces: string) {
+  await page.getByRole('button', { name: new RegExp(`^${face} `) }).tap()
+  for (const digit of pieces) await press(page, digit)
+}
+
+test('no table opens before the register; a second till takes up the open one', async () => {
+  const [closed] = await agreeTo(till, () => press(till, /^Mesa 1,/))
+  expect(closed).toContain('¡Caja cerrada!')
+  await count(till, '20€', '12')
+  await press(till, 'Borrar la última cifra')
+  await count(till, '50€', '2')
+  await count(till, '5c', '10')
+  await till.getByText('120.50€').waitFor()
+
+  const other = await signIn()
+  await press(other, 'Caja')
+  await count(other, '10€', '1')
+  await press(till, 'Confirmar Apertura')
+  await till.getByText('Caja abierta — Caja 1 — Carla').waitFor()
+  const [adopted] = await agreeTo(other, () => press(other, 'Confirmar Apertura'))
+  expect(adopted).toContain('Ya había una caja abierta para "Caja 1"')
+  await other.close()
+  expect(await all('select fondo_caja::float, cajero_nombre, activa from apertura_caja')).toEqual([
+    { fondo_caja: 120.5, cajero_nombre: 'Carla', activa: true },
+  ])
+})
+
+test('the day is closed: blind count, result, Z report, history', async () => {
+  await sendOrder(service, '1', [{ nombre: 'Paella', precio_unitario: 30 }])
+  await press(till, 'Caja')
+  await till.getByText('Total pendiente').waitFor()
+  await press(till, 'Entendido — volver a cobrar')
+  await press(till, /^Mesa 1,/)
+  await press(till, 'Efectivo')
+  await press(till, '50€')
+  await press(till, 'Cobrar Efectivo')
+  await press(till, 'HE ENTREGADO EL CAMBIO')
+  await press(till, 'No, gracias')
+
+  await press(till, 'Retirada')
+  await till.getByLabel('Importe Retirado').fill('20,50')
+  await press(till, 'Registrar Retirada')
+  await till.getByText('Introduce un importe valido y un motivo.').waitFor()
+  await till.getByLabel('Motivo').fill('Hielo & limones')
+  await next('Registrar Retirada')
+  await till.getByText('Retirada registrada correctamente.').waitFor()
+
+  await press(till, 'Caja')
+  await till.getByText('Paso 1').waitFor()
+  // what should be there is not to be seen before the count is confirmed
+  expect(await till.getByRole('dialog').innerText()).not.toContain('130.00')
+  await count(till, '20€', '1')
+  await press(till, 'Confirmar Conteo')
+  await next('Siguiente')
+  await till.getByText('Falta dinero').waitFor()
+  await till.getByText('-9.50€').waitFor()
+  await next('Continuar')
+  await till.getByLabel('Teléfono del Jefe').fill('+34 600 123 123')
+  const message = till.context().waitForEvent('page')
+  await next('Guardar, Imprimir y Enviar')
+  await till.getByText(/^Cierre de caja —/).waitFor()
+  const sent = new URL((await message).url())
+  expect(sent.pathname).toBe('/34600123123')
+  expect(sent.searchParams.get('text')).toContain('Hielo & limones: 20.50€')
+
+  const [ticket] = await ticketsOf(service)
+  expect(ticket.text.replace(/ +/g, ' ')).toContain(
+    'EFECTIVO TEORICO 130.00 EUR\n + Fondo base 120.50 EUR\n - Retiradas 20.50 EUR',
+  )
+  expect(ticket.text).toMatch(/Efectivo \(ventas\) +30.00 EUR/)
+  await till.keyboard.press('Escape')
+  await press(till, 'Ajustes')
+  await press(till, /Historial de Cierres/)
+  await till.getByRole('button', { name: /Carla.*30.00€.*-9.50€/s }).waitFor()
+})
