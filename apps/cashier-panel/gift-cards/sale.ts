@@ -4,10 +4,10 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { choice, type Form, newForm, openDialog, openForm, text } from '../../shared/kit/index.ts'
+import { paymentMethods } from '../../shared/payment-methods.ts'
 import type { CardSale } from '../payment/checkout.ts'
 import { openSimplePayModal } from '../payment/index.ts'
 import { isRegisterOpen } from '../register/opening.ts'
-import { paymentMethods } from '../settings/payment-methods.ts'
 
 const phrases = [
   'Un detalle especial para ti',

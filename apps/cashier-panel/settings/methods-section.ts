@@ -2,7 +2,12 @@
 import { html } from 'lit-html'
 import { redraw } from '../../shared/draw.ts'
 import { iconButton } from '../../shared/icon.ts'
-import { addedMethods, addPaymentMethod, fixedMethods, removePaymentMethod } from './payment-methods.ts'
+import {
+  addedMethods,
+  addPaymentMethod,
+  fixedMethods,
+  removePaymentMethod,
+} from '../../shared/payment-methods.ts'
 
 /** The name that was typed is there already. */
 let refused = false

@@ -1,5 +1,5 @@
-/** The ways of paying that this till offers. The added ones are kept on the device, whatever restaurant works with it. */
-import { redraw } from '../../shared/draw.ts'
+/** The ways of paying that the tills on this device offer. The added ones are kept on the device, whatever restaurant works with it. */
+import { redraw } from './draw.ts'
 
 export const fixedMethods = ['Efectivo', 'Tarjeta']
 
