@@ -67,6 +67,7 @@ begin
     return 0;
   end if;
   at_table := private.lock_bill(p_mesa_id, p_sesion_id);
+  perform private.must_have_no_card_waiting(p_mesa_id);
   select * into member from public.clientes where id = p_cliente_id and id = at_table.cliente_id for no key update;
   if not found then
     raise 'Asocia un cliente del Club primero';

@@ -133,6 +133,7 @@ begin
     return;
   end if;
   at_table := private.lock_bill(p_mesa_id, p_sesion_id);
+  perform private.must_have_no_card_waiting(p_mesa_id);
   card := private.card_to_spend(at_table.local_id, p_codigo);
   if card.estado <> 'activa' then
     raise 'Este código ya fue canjeado.';

@@ -1,0 +1,115 @@
+/** The club and gift cards at the till: what a member or a card has is spent at a table once, whichever till asks for it. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { sendOrder } from './support/kitchen.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let one: Page
+let two: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  const restaurant = await openRestaurant(service)
+  one = await openTill(browser, service, restaurant)
+  two = await openTill(browser, service, restaurant, 'Caja 2')
+  // there is no printer
+  const unprinted = one.getByRole('dialog', { name: 'El ticket no ha salido' })
+  await one.addLocatorHandler(unprinted, dialog => dialog.getByRole('button', { name: 'Cerrar' }).tap())
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+
+/** The button of the dialog on top. */
+const press = (till: Page, name: string | RegExp) =>
+  till.getByRole('dialog').last().getByRole('button', { name, exact: true }).tap()
+
+async function open(till: Page, table: number) {
+  await till.getByRole('button', { name: `Mesa ${table},` }).tap()
+  const panel = till.getByRole('complementary', { name: `Mesa ${table}` })
+  await panel.waitFor()
+  return {
+    panel,
+    press: (name: string | RegExp) => panel.getByRole('button', { name }).tap(),
+    amount: (amount: string) => panel.locator('output.money').getByText(amount, { exact: true }).waitFor(),
+  }
+}
+
+test('a member is found again, spends cashback, has it back when the line is taken off, and earns with the payment', async () => {
+  await sql(`insert into clientes (local_id, nombre, email, puntos, saldo_cashback)
+    select id, 'Eva 100% (Paz)', 'eva@example.com', 50, 12 from locales`)
+  await sendOrder(service, '1', [{ nombre: 'Paella', precio_unitario: 30 }])
+  const table = await open(one, 1)
+  await table.press('+ Cliente Club')
+  await one.getByRole('searchbox').fill('100%_')
+  await one.getByText('Sin resultados para "100%_"').waitFor()
+  await press(one, 'Crear "100%_"')
+  await one.getByRole('textbox', { name: 'Email' }).fill('EVA@example.com')
+  await press(one, 'Crear y asociar')
+  // the second till hears of it
+  const other = await open(two, 1)
+  await other.press(/^Club: Eva 100% \(Paz\), 50 pts/)
+  await press(two, 'Cashback')
+  await press(two, 'Máx')
+  await press(two, 'Aplicar al total')
+  await table.amount('18.00€')
+
+  await table.press('Quitar: 💰 Cashback Eva 100% (Paz)')
+  await press(one, 'Borrar')
+  await table.amount('30.00€')
+  await table.press(/^Club: Eva/)
+  await one.getByText('12.00€ cashback').waitFor()
+  await press(one, 'Cashback')
+  await press(one, '10€')
+  await press(one, 'Aplicar al total')
+  await table.amount('20.00€')
+  await table.press(/Tarjeta$/)
+  await press(one, 'Cobrar')
+  await one.getByText('Pago registrado correctamente').waitFor()
+  await press(one, 'No, gracias')
+  expect(
+    await sql('select nombre, puntos, saldo_cashback::float as cashback, visitas from clientes'),
+  ).toEqual([{ nombre: 'Eva 100% (Paz)', puntos: 250, cashback: 3, visitas: 1 }])
+})
+
+test('a gift card is sold with its picture, and two tills that take it at once get its money once', async () => {
+  await one.getByRole('button', { name: 'Regalo', exact: true }).tap()
+  await one.getByLabel('WhatsApp del Comprador').fill('600 000 406')
+  await press(one, 'Cobrar y Generar Tarjeta')
+  await press(one, 'Efectivo')
+  await press(one, '50€')
+  await press(one, 'Cobrar Efectivo')
+  await press(one, 'HE ENTREGADO EL CAMBIO')
+  const send = one.getByRole('link', { name: 'Enviar por WhatsApp' })
+  await send.waitFor()
+  const [{ codigo, url_imagen }] = await sql<{ codigo: string; url_imagen: string }>(
+    'select codigo, url_imagen from tarjetas_regalo',
+  )
+  expect(decodeURIComponent((await send.getAttribute('href')) ?? '')).toContain(url_imagen)
+  expect((await fetch(url_imagen)).headers.get('content-type')).toBe('image/jpeg')
+  await one.getByRole('dialog', { name: codigo }).getByRole('button', { name: 'Cerrar' }).last().tap()
+
+  const tills = [one, two]
+  for (const [i, till] of tills.entries()) {
+    await sendOrder(service, `${i + 2}`, [{ nombre: 'Paella', precio_unitario: 30 }])
+    const table = await open(till, i + 2)
+    await table.amount('30.00€')
+    await table.press('TARJETA REGALO')
+    await till.getByRole('dialog').getByRole('textbox').fill(codigo.toLowerCase())
+    await press(till, 'Aceptar')
+    await till.getByText('Saldo restante de la Tarjeta Regalo: 20.00€').waitFor()
+  }
+  await Promise.all(tills.map(till => press(till, 'Cobrar 30.00€')))
+  const paid = (till: Page) => till.getByText('Pago registrado correctamente').waitFor()
+  const refused = (till: Page) => till.getByText('ya no tiene saldo o está desactivada').waitFor()
+  await Promise.any([Promise.all([paid(one), refused(two)]), Promise.all([paid(two), refused(one)])])
+  expect(await sql('select estado, saldo_actual::float as saldo from tarjetas_regalo')).toEqual([
+    { estado: 'activa', saldo: 20 },
+  ])
+  expect(await sql(`select count(*)::int as open from mesas where estado = 'ocupada'`)).toEqual([{ open: 1 }])
+})
