@@ -181,6 +181,7 @@ export interface Rows {
     version: number
     impresion_dudosa: boolean
     impresa_en: string[]
+    en_cocina_el: string
   }
   comensales: {
     id: string
@@ -280,6 +281,20 @@ export interface Rows {
     impresora_ip: string | null
     impresora_epos: boolean
     imprimir_ticket_plato: boolean
+  }
+  liquidaciones_plataforma: {
+    id: string
+    local_id: string
+    canal_id: string | null
+    periodo_desde: string
+    periodo_hasta: string
+    num_pedidos: number
+    total_bruto: number
+    comision: number
+    total_neto: number
+    estado: string
+    cobrada_el: string | null
+    created_at: string
   }
   locales: {
     id: string
@@ -451,6 +466,7 @@ export interface Rows {
     estado: string
     creado_el: string
     idempotency_key: string | null
+    anulado_el: string | null
   }
   pending_table_payments: {
     id: string
@@ -810,6 +826,7 @@ export interface NewRows {
     impresora_epos?: boolean
     imprimir_ticket_plato?: boolean
   }
+  liquidaciones_plataforma: Record<string, never>
   locales: {
     id?: string
     nombre?: string
@@ -1175,6 +1192,10 @@ export interface Changes {
     impresora_epos?: boolean
     imprimir_ticket_plato?: boolean
   }
+  liquidaciones_plataforma: {
+    estado?: string
+    cobrada_el?: string | null
+  }
   locales: {
     nombre?: string
     zona_horaria?: string
@@ -1415,6 +1436,17 @@ export interface Functions {
     args: Record<string, never>
     answer: boolean
   }
+  get_delivery_config: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      delivery_lat: number
+      delivery_lng: number
+      delivery_direccion_formato: string
+      zonas: unknown
+    }[]
+  }
   get_public_local: {
     args: {
       p_local_id: string | null
@@ -1469,6 +1501,13 @@ export interface Functions {
     }
     answer: { sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean; mesa: Rows['mesas'] }
   }
+  rpc_aceptar_reparto: {
+    args: {
+      p_comanda_id: string | null
+      p_nombre: string | null
+    }
+    answer: Rows['comandas']
+  }
   rpc_anotar_impresion: {
     args: {
       p_comanda_id: string | null
@@ -1502,6 +1541,13 @@ export interface Functions {
       p_comandas: string[] | null
     }
     answer: Rows['comandas'] | null
+  }
+  rpc_cancelar_pedido: {
+    args: {
+      p_comanda_id: string | null
+      p_pagado: boolean | null
+    }
+    answer: Rows['comandas']
   }
   rpc_cancelar_pendientes: {
     args: {
@@ -1596,6 +1642,20 @@ export interface Functions {
     }
     answer: { pago: Rows['pagos']; liberada: boolean }
   }
+  rpc_cobrar_pedido: {
+    args: {
+      p_comanda_id: string | null
+      p_importe: number | null
+      p_metodo_pago: string | null
+      p_clave: string | null
+      p_terminal?: string | null
+      p_device?: string | null
+      p_descuento_pct?: number | null
+      p_propina?: number | null
+      p_tarjeta?: string | null
+    }
+    answer: Rows['comandas']
+  }
   rpc_crear_mesa_virtual: {
     args: {
       p_local_id: string | null
@@ -1646,6 +1706,33 @@ export interface Functions {
     }
     answer: Rows['tickets_fiscales']
   }
+  rpc_entregar_reparto: {
+    args: {
+      p_comanda_id: string | null
+    }
+    answer: Rows['comandas']
+  }
+  rpc_generar_liquidaciones: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      canal_id: string
+      canal: string
+      desde: string
+      hasta: string
+      resultado: string
+      num_pedidos: number
+      total_bruto: number
+    }[]
+  }
+  rpc_guardar_pedido: {
+    args: {
+      p_pedido: unknown
+      p_clave: string | null
+    }
+    answer: { comanda: Rows['comandas']; diferencia: number }
+  }
   rpc_liberar_mesa: {
     args: {
       p_mesa_id: string | null
@@ -1654,6 +1741,20 @@ export interface Functions {
       p_sesion_id?: string | null
     }
     answer: null
+  }
+  rpc_pasar_pedido: {
+    args: {
+      p_comanda_id: string | null
+      p_desde: string | null
+      p_hasta: string | null
+    }
+    answer: Rows['comandas']
+  }
+  rpc_recoger_reparto: {
+    args: {
+      p_comanda_id: string | null
+    }
+    answer: Rows['comandas']
   }
   rpc_registrar_pago: {
     args: {

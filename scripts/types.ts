@@ -39,6 +39,7 @@ const shapes: Record<string, string> = {
   rpc_vender_tarjeta_regalo: "{ pago: Rows['pagos']; tarjeta: Rows['tarjetas_regalo'] }",
   rpc_cancelar_mesa: "Rows['comandas'] | null",
   rpc_resumen_caja: 'TillSummary',
+  rpc_guardar_pedido: "{ comanda: Rows['comandas']; diferencia: number }",
 }
 const madeIn: Record<string, string> = {
   OrderLine: './orders/order-line.ts',

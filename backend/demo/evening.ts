@@ -8,7 +8,7 @@ import { channelOf, zoneId } from './deliveries.ts'
 import { tableId } from './floor.ts'
 import { some } from './orders.ts'
 import { restaurantId } from './restaurant.ts'
-import { add } from './rows.ts'
+import { add, idOf } from './rows.ts'
 import { type Order, seatings, standing } from './seatings.ts'
 
 interface Outside extends Order {
@@ -76,6 +76,7 @@ const outside: Outside[] = [
       zona_reparto: zoneId('Playa'),
       coste_envio: 3.5,
       repartidor_nombre: 'Iván Soto',
+      repartidor_id: idOf('employee', 'Iván Soto'),
       estado_reparto: 'en_camino',
     },
   },

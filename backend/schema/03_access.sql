@@ -87,6 +87,12 @@ create function access.owned() returns setof uuid
   select local_id from private.posts() where owns
 $$;
 
+/** The employee who is signed in here and delivers, or null. */
+create function access.rider() returns uuid
+  language sql stable security definer set search_path = '' as $$
+  select access.employee() where exists (select from private.posts() where 'Repartidor' = any (roles))
+$$;
+
 /** The table whose QR token the caller's page sends, or null. */
 create function access.table_id() returns uuid
   language sql stable security definer set search_path = '' as $$

@@ -46,3 +46,14 @@ create policy "staff read them" on public.zonas_reparto for select to zantivo_ac
   using (local_id in (select access.restaurants()));
 create policy "managers keep them" on public.zonas_reparto to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
+
+/** From where distances are measured, and the zones around it: for the till, the back office and the page for orders. */
+create function public.get_delivery_config(p_local_id uuid) returns table (
+  delivery_lat double precision, delivery_lng double precision, delivery_direccion_formato text, zonas jsonb)
+  language sql stable security definer set search_path = '' as $$
+  select l.delivery_lat, l.delivery_lng, l.delivery_direccion_formato, (
+    select coalesce(jsonb_agg(to_jsonb(z) - 'local_id' - 'activo' order by km_min, km_max, z.id), '[]')
+    from public.zonas_reparto z where local_id = l.id and activo)
+  from public.locales l where l.id = p_local_id and l.eliminado_el is null
+$$;
+grant execute on function public.get_delivery_config to zantivo_anon, zantivo_account, zantivo_staff;

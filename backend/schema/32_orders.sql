@@ -50,6 +50,7 @@ create table public.comandas (
   version integer not null default 0,
   impresion_dudosa boolean not null default false,
   impresa_en text[] not null default '{}',
+  en_cocina_el timestamptz not null default now(),
   unique (local_id, idempotency_key),
   foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
   foreign key (sesion_id, local_id) references public.mesa_sesiones (id, local_id) on delete set null (sesion_id),
@@ -61,6 +62,8 @@ comment on column public.comandas.idempotency_key is
   'Made by the sender: an order that is delivered twice is stored once.';
 comment on column public.comandas.ultimo_pase_marchado is 'The course that the waiter released last.';
 comment on column public.comandas.kds_archivada is 'Off the kitchen display since the till was closed.';
+comment on column public.comandas.en_cocina_el is
+  'Since when the kitchen has it: what is ordered for later waits until shortly before its hour.';
 comment on column public.comandas.por_servir is
   'Something is neither served nor cancelled, so the kitchen still follows the order; guests may pay before that.';
 comment on column public.comandas.device_imprimiendo is
@@ -78,6 +81,8 @@ create index on public.comandas (mesa_id, creado_el desc);
 create index on public.comandas (sesion_id);
 create index on public.comandas (cliente_id, creado_el desc) where cliente_id is not null;
 create index unarchived_orders on public.comandas (local_id) where not kds_archivada;
+create index waiting_orders on public.comandas (creado_el)
+  where tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago');
 create index unserved_orders on public.comandas (local_id, creado_el) where por_servir and not kds_archivada;
 
 alter table public.comandas enable row level security;
@@ -96,8 +101,12 @@ grant select (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, ite
   on public.comandas to zantivo_anon;
 create policy "staff see the orders" on public.comandas for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
-create policy "riders see the deliveries" on public.comandas for select to zantivo_staff
-  using (tipo = 'Domicilio' and local_id in (select access.restaurants_as('Repartidor')));
+-- Their customers' addresses are nobody else's business.
+create policy "riders see their deliveries, and those that nobody has taken" on public.comandas
+  for select to zantivo_staff
+  using (tipo = 'Domicilio' and local_id in (select access.restaurants_as('Repartidor'))
+    and (datos_cliente ->> 'repartidor_nombre' is null
+      or datos_cliente ->> 'repartidor_id' = (select access.rider())::text));
 create policy "staff send orders" on public.comandas for insert to zantivo_account, zantivo_staff
   with check (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
 create policy "staff work on the orders" on public.comandas for update to zantivo_account, zantivo_staff

@@ -20,6 +20,7 @@ create table public.pagos (
   estado text not null default 'confirmado' check (estado in ('confirmado', 'anulado')),
   creado_el timestamptz not null default now(),
   idempotency_key text,
+  anulado_el timestamptz check ((anulado_el is not null) = (estado = 'anulado')),
   unique (local_id, idempotency_key)
 );
 comment on table public.pagos is 'A payment that the restaurant has taken.';
@@ -27,7 +28,10 @@ comment on column public.pagos.comanda_id is
   'The order it settled, the first of several. A part of a divided bill has none until the whole bill is settled.';
 comment on column public.pagos.metodo_pago is
   'As the device names it: "Efectivo", "Tarjeta (Datáfono Banco)", …';
+comment on column public.pagos.anulado_el is
+  'When the money was given back: the till that was open then has it less.';
 create index on public.pagos (local_id, creado_el desc);
+create index on public.pagos (local_id, anulado_el) where anulado_el is not null;
 create index on public.pagos (comanda_id);
 create index on public.pagos (mesa_id, creado_el desc);
 create index on public.pagos (mesa_sesion_id);

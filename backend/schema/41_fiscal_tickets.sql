@@ -200,24 +200,12 @@ begin
 end $$;
 
 /** Takes a ticket back: another one with the negative amounts names it. */
-create function public.rpc_emitir_rectificativa(
-  p_ticket_original_id uuid, p_motivo text default 'Rectificación', p_usuario_id uuid default null
-) returns public.tickets_fiscales language plpgsql security definer set search_path = '' as $$
-declare
-  original public.tickets_fiscales;
-  correction public.tickets_fiscales;
+create function private.correct_ticket(original public.tickets_fiscales, reason text)
+  returns public.tickets_fiscales language plpgsql set search_path = '' as $$
+declare correction public.tickets_fiscales := original;
 begin
-  perform access.must_work_for(
-    (select local_id from public.tickets_fiscales where id = p_ticket_original_id), 'Cajero');
-  select * into original from public.tickets_fiscales where id = p_ticket_original_id for update;
-  if exists (select from public.tickets_fiscales where rectifica_id = original.id) then
-    raise 'El ticket ya está rectificado.';
-  elsif original.rectifica_id is not null then
-    raise 'Una rectificativa no se rectifica.';
-  end if;
-  correction := original;
   correction.rectifica_id := original.id;
-  correction.motivo := coalesce(nullif(trim(p_motivo), ''), 'Rectificación');
+  correction.motivo := coalesce(nullif(trim(reason), ''), 'Rectificación');
   correction.idempotency_key := null;
   correction.total := -original.total;
   correction.base_imponible := -original.base_imponible;
@@ -230,6 +218,22 @@ begin
     select coalesce(jsonb_agg(line || jsonb_build_object('precio_unitario', -private.unit_price(line)) order by place), '[]')
     from jsonb_array_elements(original.items) with ordinality lines (line, place));
   return private.issue_ticket(correction);
+end $$;
+
+create function public.rpc_emitir_rectificativa(
+  p_ticket_original_id uuid, p_motivo text default 'Rectificación', p_usuario_id uuid default null
+) returns public.tickets_fiscales language plpgsql security definer set search_path = '' as $$
+declare original public.tickets_fiscales;
+begin
+  perform access.must_work_for(
+    (select local_id from public.tickets_fiscales where id = p_ticket_original_id), 'Cajero');
+  select * into original from public.tickets_fiscales where id = p_ticket_original_id for update;
+  if exists (select from public.tickets_fiscales where rectifica_id = original.id) then
+    raise 'El ticket ya está rectificado.';
+  elsif original.rectifica_id is not null then
+    raise 'Una rectificativa no se rectifica.';
+  end if;
+  return private.correct_ticket(original, p_motivo);
 end $$;
 
 grant execute on function public.rpc_emitir_ticket_fiscal, public.rpc_emitir_rectificativa

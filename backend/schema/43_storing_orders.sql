@@ -9,19 +9,27 @@ $$;
 /** What is charged for an order: its lines and, when it is taken along, what its customer's data say. */
 create function private.lines_charged(placed public.comandas, decimals integer) returns jsonb
   language plpgsql immutable set search_path = '' as $$
-declare products numeric;
+declare
+  products numeric;
+  discounted numeric;
+  tip numeric := round(private.extra(placed, 'propina'), decimals);
+  delivery numeric := round(private.extra(placed, 'coste_envio'), decimals);
 begin
   if placed.tipo = 'Mesa' then
     return placed.items;
   end if;
   products := private.total_of(placed.items, decimals);
+  discounted := round(greatest(0, products * (1 - private.extra(placed, 'descuento_pct') / 100)
+    - private.extra(placed, 'cashback_consumido')), decimals);
   return placed.items || (
     select coalesce(jsonb_agg(jsonb_build_object('nombre', name, 'cantidad', 1, 'precio_unitario', price) || mark), '[]')
     from (values
-      ('Descuento', round(greatest(0, products * (1 - private.extra(placed, 'descuento_pct') / 100)
-        - private.extra(placed, 'cashback_consumido')), decimals) - products, '{"es_descuento": true}'::jsonb),
-      ('Propina', round(private.extra(placed, 'propina'), decimals), '{"es_propina": true}'),
-      ('Envío', round(private.extra(placed, 'coste_envio'), decimals), '{}')
+      ('Descuento', discounted - products, '{"es_descuento": true}'::jsonb),
+      ('Propina', tip, '{"es_propina": true}'),
+      ('Envío', delivery, '{}'),
+      -- given at the checkout, off everything
+      ('Descuento al cobrar', -least(private.extra(placed, 'descuento_cobro'), discounted + tip + delivery),
+        '{"es_descuento": true}')
     ) extras (name, price, mark) where price <> 0);
 end $$;
 

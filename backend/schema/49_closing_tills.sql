@@ -1,26 +1,37 @@
 -- Closing a till: what it has taken, what is still unpaid, and the closing itself, which is stored once and stays.
 
-/** What a till has taken since its opening. It covers the whole restaurant, whichever till or handset took a payment. */
+/**
+ * What a till has taken since its opening. It covers the whole restaurant, whichever till or handset took a payment. What it
+ * has given back of earlier payments is taken off: the tills that took them are closed.
+ */
 create function private.takings(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
 declare sums jsonb;
 begin
-  with taken as materialized (
-    select p.importe, p.creado_el, p.id, coalesce(nullif(tipo_pago, ''), 'Otros') as kind,
+  with counted as (
+    select p as payment, 1 as sign, creado_el as at from public.pagos p
+    where local_id = till.local_id and creado_el >= till.abierto_el and estado <> 'anulado'
+    union all
+    select p, -1, anulado_el from public.pagos p
+    where local_id = till.local_id and anulado_el >= till.abierto_el and creado_el < till.abierto_el
+  ), taken as materialized (
+    select sign, sign * p.importe as importe, at as creado_el, coalesce(nullif(tipo_pago, ''), 'Otros') as kind,
       case when lower(trim(p.metodo_pago)) = 'efectivo' then 'Efectivo'
         else coalesce(nullif(trim(p.metodo_pago), ''), 'Otros') end as method,
-      coalesce(private.number_in(datos_cliente, 'propina'), 0) as tip, t.base_imponible, t.cuota_iva, t.iva_desglose
-    from public.pagos p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id
-    where p.local_id = till.local_id and p.creado_el >= till.abierto_el and p.estado <> 'anulado'
+      -- what is taken along is charged with its tip
+      case when tipo_pago in ('takeaway', 'domicilio') then 0
+        else sign * coalesce(private.number_in(datos_cliente, 'propina'), 0) end as tip,
+      sign * t.base_imponible as base_imponible, sign * t.cuota_iva as cuota_iva, t.iva_desglose
+    from counted, lateral (select (payment).*) p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id
   ), withdrawn as (
     select * from public.retiradas_caja where apertura_id = till.id
   ), rates as (
-    select private.number_in(entry, 'tipo') as rate, sum(private.number_in(entry, 'base')) as base,
-      sum(private.number_in(entry, 'cuota')) as tax
+    select private.number_in(entry, 'tipo') as rate, sum(sign * private.number_in(entry, 'base')) as base,
+      sum(sign * private.number_in(entry, 'cuota')) as tax
     from taken, jsonb_array_elements(iva_desglose) entry group by 1
   )
   select jsonb_build_object(
-    'pagos_count', count(*),
+    'pagos_count', count(*) filter (where sign > 0),
     'total_ventas', coalesce(sum(importe), 0),
     'por_metodo', (select coalesce(jsonb_agg(jsonb_build_object('nombre', method, 'importe', amount) order by first), '[]')
       from (select method, sum(importe) as amount, min(creado_el) as first from taken group by method) by_method),

@@ -199,6 +199,21 @@ create function private.menus_in(lines jsonb, restaurant uuid)
   from counted
 $$;
 
+/** What a member earns with an amount that was paid, or loses with one that was given back. */
+create function private.credit_spending(member uuid, restaurant uuid, amount numeric, visits integer) returns void
+  language plpgsql set search_path = '' as $$
+declare rules public.config_marketing;
+begin
+  select * into rules from public.config_marketing where local_id = restaurant;
+  update public.clientes set
+    puntos = greatest(0, puntos + round(amount * coalesce(nullif(rules.puntos_por_euro, 0), 10))),
+    saldo_cashback = greatest(0,
+      saldo_cashback + round(amount * coalesce(nullif(rules.porcentaje_cashback, 0), 5) / 100, 2)),
+    visitas = greatest(0, visitas + visits), total_gastado = greatest(0, total_gastado + amount),
+    ultima_visita = case when amount > 0 then now() else ultima_visita end
+  where id = member and amount <> 0;
+end $$;
+
 /**
  * What the member linked to a table earns with a payment: points, cashback and a visit for the amount, and a stamp for each
  * set menu among the lines. A full card that was not used goes with the next menu.
@@ -206,7 +221,6 @@ $$;
 create function private.reward(at_table public.mesas, amount numeric, lines jsonb) returns void
   language plpgsql set search_path = '' as $$
 declare
-  rules public.config_marketing;
   paid record;
   card public.menu_loyalty_cards;
 begin
@@ -214,12 +228,7 @@ begin
   if not found then
     return;
   end if;
-  select * into rules from public.config_marketing where local_id = at_table.local_id;
-  update public.clientes set
-    puntos = puntos + round(amount * coalesce(nullif(rules.puntos_por_euro, 0), 10)),
-    saldo_cashback = saldo_cashback + round(amount * coalesce(nullif(rules.porcentaje_cashback, 0), 5) / 100, 2),
-    visitas = visitas + 1, total_gastado = total_gastado + amount, ultima_visita = now()
-  where id = at_table.cliente_id and amount > 0;
+  perform private.credit_spending(at_table.cliente_id, at_table.local_id, greatest(0, amount), 1);
 
   for paid in select * from private.menus_in(lines, at_table.local_id) where units > 0 loop
     insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre)

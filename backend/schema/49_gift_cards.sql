@@ -69,6 +69,20 @@ begin
   return card;
 end $$;
 
+/** Takes an amount out of a card's balance. */
+create function private.spend_card(restaurant uuid, code text, amount numeric) returns public.tarjetas_regalo
+  language plpgsql set search_path = '' as $$
+declare card public.tarjetas_regalo := private.card_to_spend(restaurant, code);
+begin
+  if (card.estado = 'activa' and card.saldo_actual >= amount) is not true then
+    raise 'Esta tarjeta regalo ya no tiene saldo o está desactivada.';
+  end if;
+  update public.tarjetas_regalo set saldo_actual = saldo_actual - amount,
+    estado = case when saldo_actual > amount then 'activa' else 'agotada' end
+  where id = card.id returning * into card;
+  return card;
+end $$;
+
 /**
  * Pays at a table out of a card's balance. `p_cobro` is the payment as the functions take it that charge the whole bill,
  * lines or a part of it. Payment and balance change together, once for each key.
@@ -80,7 +94,6 @@ declare
   method constant text := 'Tarjeta Regalo';
   payment uuid;
   price numeric := coalesce(private.number_in(p_cobro, 'p_importe'), 0) + coalesce(private.number_in(p_cobro, 'p_propina'), 0);
-  card public.tarjetas_regalo;
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
   select l.* into restaurant from public.locales l join public.mesas m on m.local_id = l.id where m.id = p_mesa_id;
@@ -89,12 +102,7 @@ begin
     private.money(restaurant, private.number_in(p_cobro, 'p_importe')), method, (p_cobro ->> 'p_sesion_id')::uuid)).id;
   if payment is null then
     payment := private.charge_as_wanted(p_cobro);
-    card := private.card_to_spend(restaurant.id, p_codigo);
-    if (card.estado = 'activa' and card.saldo_actual >= price) is not true then
-      raise 'Esta tarjeta regalo ya no tiene saldo o está desactivada.';
-    end if;
-    update public.tarjetas_regalo set saldo_actual = saldo_actual - price,
-      estado = case when saldo_actual > price then 'activa' else 'agotada' end where id = card.id;
+    perform private.spend_card(restaurant.id, p_codigo, price);
   end if;
   return private.partial_payment(payment);
 end $$;

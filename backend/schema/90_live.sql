@@ -12,7 +12,7 @@ create function private.reading_rules(asked text, caller text)
   returns table (columns text[], condition text, shared boolean, own boolean)
   language sql stable set search_path = '' as $$
   with place (asked_for) as (
-    values ('access\.(restaurants|restaurants_as|managed|owned|table_id|table_restaurant)\(')
+    values ('access\.(restaurants|restaurants_as|managed|owned|table_id|table_restaurant|rider)\(')
   ), fed as (
     select t.oid, t.relrowsecurity from pg_catalog.pg_class t
     join pg_catalog.pg_trigger g on g.tgrelid = t.oid and g.tgname = 'tell_change'
@@ -81,12 +81,12 @@ begin
 end $$;
 
 /**
- * What the caller is signed in for: `posts` is one short text, the same for all who hold the same. Null once the
+ * What the caller is signed in for: `posts` is one short text, the same for all who read the same. Each rider has an own one. Null once the
  * sign-in has ended.
  */
 create function private.posts_held() returns jsonb language sql stable set search_path = '' as $$
   select jsonb_build_object(
-    'posts', md5(coalesce(string_agg(distinct concat_ws(' ', p.local_id, p.roles, p.owns), ';'), '')),
+    'posts', md5(concat(access.rider(), string_agg(distinct concat_ws(' ', p.local_id, p.roles, p.owns), ';'))),
     'restaurants', coalesce(jsonb_agg(distinct p.local_id) filter (where p.local_id is not null), '[]'),
     'house', coalesce(s.local_id, s.account_id))
   from private.sign_ins s left join private.posts() p on true

@@ -185,6 +185,8 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_ticket_original_id') return some('tickets_fiscales')
   if (name === 'p_apertura_id') return some('apertura_caja')
   if (name === 'p_id') return some('productos')
+  if (name === 'p_pedido')
+    return JSON.stringify({ local_id: bodega, tipo: 'Para Llevar', items: [{ nombre: 'Robado' }] })
   if (name === 'p_menu')
     return JSON.stringify({ id: await some('menus'), local_id: bodega, nombre: 'Robado', menu_pases: [] })
   if (type === 'uuid') throw new Error(`${called}: say here which thing of the restaurant ${name} means`)
@@ -199,6 +201,8 @@ async function argument(called: string, { name, type }: { name: string; type: st
     }[type] ?? 'x'
   )
 }
+
+const publicCalls = ['get_delivery_config', 'get_public_local']
 
 describe.each([
   ['nobody', []],
@@ -222,8 +226,7 @@ describe.each([
 ])('%s', (who, reads) => {
   test('sees only what is public', async () => expect(await readable(callers[who])).toEqual(reads))
   test('changes nothing', async () => expect(await changeable(callers[who])).toEqual([]))
-  test('gets no more from functions', async () =>
-    expect(await callable(callers[who])).toEqual(['get_public_local']))
+  test('gets no more from functions', async () => expect(await callable(callers[who])).toEqual(publicCalls))
 })
 
 test('a diner sees of the restaurant’s tables and seatings only the own ones', async () => {
@@ -282,13 +285,13 @@ describe.each([
     role: 'Camarero',
     reads: [...known, ...floor, ...guests, 'apertura_caja', 'comandas', 'pagos', 'tickets_fiscales'],
     changes: ['comandas', 'mesas'],
-    calls: [...tables, 'rpc_cobrar_mesa', 'rpc_cuenta_mesa'],
+    calls: [...tables, 'rpc_cobrar_mesa', 'rpc_cuenta_mesa', 'rpc_pasar_pedido'],
   },
   {
     role: 'Cocina',
     reads: [...known, ...floor, 'comandas', 'tareas_cocina'],
     changes: ['comandas', 'tareas_cocina'],
-    calls: [],
+    calls: ['rpc_pasar_pedido'],
   },
   {
     role: 'Cajero',
@@ -333,13 +336,22 @@ describe.each([
       'rpc_canjear_regalo',
       'rpc_cobrar_con_tarjeta_regalo',
       'rpc_vender_tarjeta_regalo',
+      'rpc_cancelar_pedido',
+      'rpc_cobrar_pedido',
+      'rpc_guardar_pedido',
+      'rpc_pasar_pedido',
     ]),
   },
-  { role: 'Repartidor', reads: [...known, 'comandas'], changes: [], calls: [] },
+  {
+    role: 'Repartidor',
+    reads: [...known, 'comandas'],
+    changes: [],
+    calls: ['rpc_aceptar_reparto', 'rpc_entregar_reparto', 'rpc_recoger_reparto'],
+  },
 ])('$role', ({ role, reads, changes, calls }) => {
   test('sees what the work needs', async () => expect(await readable(callers[role])).toEqual(reads.sort()))
   test('changes what the work needs', async () =>
     expect(await changeable(callers[role])).toEqual(changes.sort()))
   test('calls what the work needs', async () =>
-    expect(await callable(callers[role])).toEqual(['get_public_local', ...calls].sort()))
+    expect(await callable(callers[role])).toEqual([...publicCalls, ...calls].sort()))
 })

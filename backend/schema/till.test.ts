@@ -93,7 +93,7 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
   await sell(20, 'efectivo')
   await sell(44, 'Tarjeta')
   const wrong = await sell(1000)
-  await all(`update pagos set estado = 'anulado' where id = '${wrong.id}'`)
+  await all(`update pagos set estado = 'anulado', anulado_el = now() where id = '${wrong.id}'`)
   await withdraw(till, 20)
   await run(`insert into comandas (local_id, tipo) values ($here, 'Para Llevar')`)
   const seen = await read(till)

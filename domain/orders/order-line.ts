@@ -152,6 +152,10 @@ export interface CustomerBag {
   pagos_parciales?: { metodo: string; monto: number }[]
   descuento_pct?: number
   propina?: number
+  /** What came off an order that is taken along when it was charged. */
+  descuento_cobro?: number
+  /** What a paid order costs more since it was changed. */
+  por_cobrar?: number
 
   /** The order was merged into another one at payment and is no sale of its own. */
   consolidada_en_master?: string | null
@@ -201,6 +205,8 @@ export interface CustomerBag {
   efectivo_recibido_el?: string | null
 
   repartidor_nombre?: string | null
+  /** The employee who took it, as signed in on the phone. */
+  repartidor_id?: string | null
   hora_aceptacion?: string | null
   estado_reparto?: 'asignado' | 'en_camino' | null
   recogido_el?: string | null

@@ -44,3 +44,39 @@ create table private.club_benefits (
 create index on private.club_benefits (customer);
 create index on private.club_benefits (card);
 alter table public.tarjetas_regalo add canje uuid unique;
+
+-- What is picked up or delivered has functions of its own, and money given back counts when it is.
+alter table public.comandas add en_cocina_el timestamptz not null default now();
+update public.comandas set en_cocina_el = creado_el;
+create index waiting_orders on public.comandas (creado_el)
+  where tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago');
+alter table public.pagos add anulado_el timestamptz;
+update public.pagos set anulado_el = creado_el where estado = 'anulado';
+alter table public.pagos add check ((anulado_el is not null) = (estado = 'anulado'));
+create index on public.pagos (local_id, anulado_el) where anulado_el is not null;
+
+create table private.saved_orders (
+  local_id uuid not null references public.locales on delete cascade,
+  key text not null,
+  comanda_id uuid not null references public.comandas on delete cascade,
+  difference numeric not null,
+  primary key (local_id, key)
+);
+create index on private.saved_orders (comanda_id);
+
+create table public.liquidaciones_plataforma (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  canal_id uuid references public.canales_reparto on delete set null,
+  periodo_desde date not null,
+  periodo_hasta date not null,
+  num_pedidos integer not null,
+  total_bruto numeric not null,
+  comision numeric not null,
+  total_neto numeric not null,
+  estado text not null default 'pendiente' check (estado in ('pendiente', 'cobrada')),
+  cobrada_el timestamptz,
+  created_at timestamptz not null default now(),
+  unique (canal_id, periodo_desde)
+);
+create index on public.liquidaciones_plataforma (local_id, periodo_hasta desc);

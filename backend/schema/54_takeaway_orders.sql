@@ -1,0 +1,97 @@
+-- Orders that are picked up or delivered, from the kitchen to the door. Every step names the state that the person saw:
+-- of two who take it at once, one moves the order and the other one finds it moved.
+
+/**
+ * When the kitchen begins with an order for later: 15 minutes before its hour at the restaurant. Null when it names none.
+ * An hour without a day is one of the day on which it was ordered.
+ */
+create function private.kitchen_time(placed public.comandas) returns timestamptz
+  language plpgsql stable set search_path = '' as $$
+declare
+  hour text := placed.datos_cliente ->> 'hora_recogida';
+  zone text := (select zona_horaria from public.locales where id = placed.local_id);
+begin
+  if hour not like '%T%' then
+    hour := to_char(coalesce(placed.creado_el, now()) at time zone zone, 'YYYY-MM-DD"T"') || hour;
+  end if;
+  return hour::timestamp at time zone zone - interval '15 minutes';
+exception when invalid_datetime_format or datetime_field_overflow then
+  return null;
+end $$;
+
+/** Sends what was ordered for later to the kitchen when its time has come. Every process of the service asks for it. */
+create function private.send_due_orders() returns void language plpgsql set search_path = '' as $$
+begin
+  update public.comandas set estado = 'en_cocina', en_cocina_el = now(), kds_archivada = false
+  where id in (
+    select id from public.comandas o
+    where tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago') and private.kitchen_time(o) <= now()
+    order by id for no key update skip locked);
+end $$;
+
+create function private.where_it_is(state text) returns text language sql immutable set search_path = '' as $$
+  select case state when 'abierta' then 'en espera' when 'pendiente_pago' then 'en espera' when 'en_cocina' then 'en cocina'
+    when 'en_reparto' then 'en reparto' when 'pagada' then 'cerrado' when 'cancelada' then 'cancelado' else state end
+$$;
+
+/** Locks an order that is picked up or delivered. */
+create function private.lock_outside_order(order_id uuid) returns public.comandas
+  language plpgsql set search_path = '' as $$
+declare placed public.comandas;
+begin
+  select * into placed from public.comandas where id = order_id for no key update;
+  if placed.mesa_id is not null or placed.tipo = 'Mesa' then
+    raise 'Esta comanda es de una mesa.';
+  end if;
+  return placed;
+end $$;
+
+create function private.is_of_platform(placed public.comandas) returns boolean
+  language sql immutable set search_path = '' as $$
+  select placed.datos_cliente ->> 'tipo_cobro' is not distinct from 'plataforma'
+$$;
+
+/**
+ * Moves an order one step, forwards or back. To close it ("pagada") it has to be paid; what a platform collects is booked
+ * then at the latest.
+ */
+create function public.rpc_pasar_pedido(p_comanda_id uuid, p_desde text, p_hasta text) returns public.comandas
+  language plpgsql security definer set search_path = '' as $$
+declare
+  restaurant uuid := (select local_id from public.comandas where id = p_comanda_id);
+  placed public.comandas;
+begin
+  perform access.must_work_for(restaurant, 'Cajero', 'Camarero', 'Cocina');
+  if p_hasta = 'pagada' then
+    perform access.must_work_for(restaurant, 'Cajero');
+    perform private.pay_into_till(restaurant);
+  end if;
+  placed := private.lock_outside_order(p_comanda_id);
+  if placed.estado = p_hasta then
+    return placed;
+  elsif placed.estado is distinct from p_desde then
+    raise 'El pedido ya está %.', private.where_it_is(placed.estado);
+  elsif (case p_hasta
+    when 'en_cocina' then placed.estado in ('abierta', 'pendiente_pago', 'listo')
+    when 'abierta' then placed.estado = 'en_cocina'
+    when 'listo' then placed.estado = 'en_cocina'
+    when 'en_reparto' then placed.estado = 'listo' and placed.tipo = 'Domicilio'
+    when 'pagada' then placed.estado in ('listo', 'en_reparto', 'entregado')
+  end) is not true then
+    raise 'Un pedido no pasa de % a %.', private.where_it_is(placed.estado), private.where_it_is(p_hasta);
+  end if;
+
+  if p_hasta = 'pagada' and not placed.pagado and private.is_of_platform(placed) then
+    placed := private.pay_by_platform(placed);
+  elsif p_hasta = 'pagada' and (not placed.pagado or private.owed_for(placed) > 0) then
+    raise 'Faltan % por cobrar.', private.owed_for(placed);
+  end if;
+  update public.comandas set estado = p_hasta,
+    en_cocina_el = case when p_hasta = 'en_cocina' and estado <> 'listo' then now() else en_cocina_el end,
+    kds_archivada = kds_archivada and p_hasta <> 'en_cocina',
+    entregado_el = case when p_hasta = 'pagada' then coalesce(entregado_el, now()) else entregado_el end
+  where id = placed.id returning * into placed;
+  return placed;
+end $$;
+
+grant execute on function public.rpc_pasar_pedido to zantivo_account, zantivo_staff;

@@ -1,0 +1,195 @@
+-- Charging what is picked up or delivered, and giving the money back. A payment given back counts in the till that is open
+-- then: what was closed before stays as it was counted.
+
+/** What has been taken for an order and not given back. */
+create function private.taken_for(order_id uuid) returns numeric language sql stable set search_path = '' as $$
+  select coalesce(sum(importe), 0) from public.pagos where comanda_id = order_id and estado = 'confirmado'
+$$;
+
+/** What is still to be collected for an order. A paid one may have been changed since. */
+create function private.owed_for(placed public.comandas) returns numeric language sql stable set search_path = '' as $$
+  select case when placed.pagado then private.extra(placed, 'por_cobrar')
+    else placed.total - private.taken_for(placed.id) end
+$$;
+
+/** Registers a payment for an order. Its ticket shows the whole order, less what was paid before. */
+create function private.pay_for(placed public.comandas, amount numeric, method text, key text,
+  terminal text default null, device text default null, more jsonb default '{}') returns public.pagos
+  language plpgsql set search_path = '' as $$
+declare
+  payment public.pagos;
+  decimals integer := (select private.decimals(config_fiscal) from public.locales where id = placed.local_id);
+begin
+  payment.local_id := placed.local_id;
+  payment.comanda_id := placed.id;
+  -- what the rider brings back has a line of its own in the closing
+  payment.tipo_pago := case when placed.datos_cliente -> 'cobrado_por_rider' = 'true' then 'domicilio' else 'takeaway' end;
+  payment.importe := amount;
+  payment.metodo_pago := method;
+  payment.idempotency_key := key;
+  payment.items := private.owed_of(private.lines_charged(placed, decimals))
+    || private.adjustment('Ya cobrado', amount - placed.total);
+  payment.datos_cliente := placed.datos_cliente || jsonb_build_object('metodo_pago', method, 'pagado_el', now(),
+    'pagado_en', now(), 'cobrado_por_terminal', terminal, 'cobrado_por_device', device) || more;
+  return private.register_payment(payment, array[placed.id]);
+end $$;
+
+/** Stores an order as paid, this being its last payment. */
+create function private.mark_paid(placed public.comandas, payment public.pagos) returns public.comandas
+  language plpgsql set search_path = '' as $$
+begin
+  update public.comandas set pagado = true, estado = placed.estado, total = placed.total,
+    entregado_el = case when placed.estado = 'pagada' then coalesce(entregado_el, now()) else entregado_el end,
+    pagado_el = coalesce(pagado_el, now()), metodo_pago = payment.metodo_pago, numero_ticket = payment.numero_ticket,
+    cobrado_por_terminal = payment.datos_cliente ->> 'cobrado_por_terminal',
+    cobrado_por_device = payment.datos_cliente ->> 'cobrado_por_device',
+    datos_cliente = placed.datos_cliente - 'por_cobrar' || private.stamp_of(payment)
+  where id = placed.id returning * into placed;
+  return placed;
+end $$;
+
+/** Books what a platform collects for an order. */
+create function private.pay_by_platform(placed public.comandas) returns public.comandas
+  language plpgsql set search_path = '' as $$
+begin
+  return private.mark_paid(placed, private.pay_for(placed, private.owed_for(placed), 'Plataforma', null));
+end $$;
+
+/**
+ * Charges an order. `p_importe` is what the screen showed: the order's total, or the rest after a paid one was changed.
+ * `p_descuento_pct` comes off that and `p_propina` is added to it; both go into the order, whose total is what was taken.
+ * `p_clave` is made by the page for one checkout. With `p_tarjeta`, the code of a gift card, its balance pays. An order that
+ * is still to be cooked or carried stays where it is; one that is handed over or on its way is closed.
+ */
+create function public.rpc_cobrar_pedido(
+  p_comanda_id uuid, p_importe numeric, p_metodo_pago text, p_clave text, p_terminal text default null,
+  p_device text default null, p_descuento_pct numeric default null, p_propina numeric default null,
+  p_tarjeta text default null
+) returns public.comandas language plpgsql security definer set search_path = '' as $$
+declare
+  restaurant public.locales;
+  placed public.comandas;
+  payment public.pagos;
+  due numeric;
+  off numeric := 0;
+  tip numeric := coalesce(p_propina, 0);
+  more jsonb := '{}';
+begin
+  perform access.must_work_for((select local_id from public.comandas where id = p_comanda_id), 'Cajero');
+  select l.* into restaurant from public.locales l join public.comandas o on o.local_id = l.id where o.id = p_comanda_id;
+  perform private.must_be_payable(p_importe);
+  perform private.must_be_payable(tip);
+  p_importe := private.money(restaurant, p_importe);
+  tip := private.money(restaurant, tip);
+  payment := private.registered_payment(restaurant.id, p_clave, p_importe, p_metodo_pago, null);
+  placed := private.lock_outside_order(p_comanda_id);
+  if payment.comanda_id = placed.id then
+    return placed;
+  elsif payment.id is not null then
+    raise 'Este cobro ya se registró en otro pedido.';
+  end if;
+
+  due := private.owed_for(placed);
+  if placed.estado = 'cancelada' then
+    raise 'El pedido está cancelado.';
+  elsif placed.pagado and due = 0 then
+    raise 'El pedido ya está cobrado.';
+  elsif coalesce(p_descuento_pct, 0) not between 0 and 100 then
+    raise 'El descuento no es válido.';
+  elsif p_descuento_pct > 0 then
+    off := due - private.money(restaurant, due * (1 - p_descuento_pct / 100));
+    -- half a cent may have been rounded the other way on the screen, and that is what the customer gives
+    if abs(due - off + tip - p_importe) <= 10.0 ^ -private.decimals(restaurant.config_fiscal) then
+      off := due + tip - p_importe;
+    end if;
+  end if;
+  if due - off + tip <> p_importe then
+    raise 'El pedido cuesta ahora %. Revísalo y vuelve a cobrar.', due - off + tip;
+  end if;
+  placed.datos_cliente := placed.datos_cliente
+    || case when off = 0 then '{}' else jsonb_build_object('descuento_cobro', private.extra(placed, 'descuento_cobro') + off) end
+    || case when tip = 0 then '{}' else jsonb_build_object('propina', private.extra(placed, 'propina') + tip) end
+    || case when placed.estado = 'entregado' and not placed.pagado
+      then jsonb_build_object('efectivo_recibido_el', now()) else '{}' end;
+  placed.total := placed.total - off + tip;
+
+  if p_tarjeta is not null then
+    more := jsonb_build_object('tarjeta_regalo', (private.spend_card(restaurant.id, p_tarjeta, p_importe)).id);
+  elsif p_metodo_pago = 'Tarjeta Regalo' then
+    raise 'Falta el código de la tarjeta regalo.';
+  end if;
+  payment := private.pay_for(placed, p_importe, p_metodo_pago, p_clave, p_terminal, p_device, more);
+  perform private.credit_spending(placed.cliente_id, restaurant.id, p_importe, (not placed.pagado)::integer);
+  if placed.estado in ('en_reparto', 'entregado') or placed.estado = 'listo' and placed.tipo = 'Para Llevar' then
+    placed.estado := 'pagada';
+  end if;
+  return private.mark_paid(placed, payment);
+end $$;
+
+-- ---------------------------------------------------------------- giving it back
+
+/** Takes a payment back, with a ticket that corrects its own. The balance of a gift card is there again. */
+create function private.annul(payment public.pagos, reason text) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  update public.pagos set estado = 'anulado', anulado_el = clock_timestamp() where id = payment.id;
+  perform private.correct_ticket(t, reason) from public.tickets_fiscales t
+  where id = payment.ticket_fiscal_id and not exists (select from public.tickets_fiscales where rectifica_id = t.id);
+  update public.tarjetas_regalo set saldo_actual = saldo_actual + payment.importe, estado = 'activa'
+  where id = (payment.datos_cliente ->> 'tarjeta_regalo')::uuid and payment.importe > 0;
+end $$;
+
+/**
+ * Gives back what was taken for an order beyond what it costs now, the last payment first. Of a payment that is given back
+ * in part the rest is registered anew: the answer is that one, if any.
+ */
+create function private.give_back(placed public.comandas, reason text) returns public.pagos
+  language plpgsql set search_path = '' as $$
+declare
+  payment public.pagos;
+  rest public.pagos;
+begin
+  for payment in select * from public.pagos where comanda_id = placed.id and estado = 'confirmado'
+    order by creado_el desc, id
+  loop
+    exit when private.taken_for(placed.id) <= placed.total;
+    perform private.annul(payment, reason);
+    if private.taken_for(placed.id) < placed.total then
+      rest := private.pay_for(placed, placed.total - private.taken_for(placed.id), payment.metodo_pago, null,
+        payment.datos_cliente ->> 'cobrado_por_terminal', payment.datos_cliente ->> 'cobrado_por_device',
+        private.only_keys(payment.datos_cliente, 'tarjeta_regalo'));
+      update public.tarjetas_regalo set saldo_actual = saldo_actual - rest.importe,
+        estado = case when saldo_actual > rest.importe then 'activa' else 'agotada' end
+      where id = (rest.datos_cliente ->> 'tarjeta_regalo')::uuid;
+    end if;
+  end loop;
+  return rest;
+end $$;
+
+/**
+ * Cancels an order. `p_pagado` says whether the person was told that it is paid: then the money goes back, with correcting
+ * tickets, and the member loses what the order had earned. All of it happens or nothing.
+ */
+create function public.rpc_cancelar_pedido(p_comanda_id uuid, p_pagado boolean) returns public.comandas
+  language plpgsql security definer set search_path = '' as $$
+declare
+  restaurant uuid := (select local_id from public.comandas where id = p_comanda_id);
+  placed public.comandas;
+begin
+  perform access.must_work_for(restaurant, 'Cajero');
+  perform private.pay_into_till(restaurant);
+  placed := private.lock_outside_order(p_comanda_id);
+  if placed.estado = 'cancelada' then
+    return placed;
+  elsif placed.pagado and p_pagado is not true then
+    raise 'El pedido se ha cobrado mientras tanto. Vuelve a mirarlo.';
+  elsif not placed.pagado and p_pagado then
+    raise 'El pedido ya no está cobrado. Vuelve a mirarlo.';
+  end if;
+  perform private.credit_spending(placed.cliente_id, restaurant, -private.taken_for(placed.id), -1);
+  perform private.annul(p, 'Pedido cancelado') from public.pagos p where comanda_id = placed.id and estado = 'confirmado';
+  update public.comandas set estado = 'cancelada', pagado = false where id = placed.id returning * into placed;
+  return placed;
+end $$;
+
+grant execute on function public.rpc_cobrar_pedido, public.rpc_cancelar_pedido to zantivo_account, zantivo_staff;

@@ -1,0 +1,81 @@
+-- A rider's steps with a delivery: taking it, collecting it, handing it over. Each is the rider's who took it.
+
+/** Locks a delivery for a step of its rider. */
+create function private.lock_delivery(order_id uuid) returns public.comandas
+  language plpgsql set search_path = '' as $$
+declare placed public.comandas;
+begin
+  perform access.must_work_for((select local_id from public.comandas where id = order_id), 'Repartidor');
+  placed := private.lock_outside_order(order_id);
+  if placed.tipo <> 'Domicilio' then
+    raise 'Este pedido no es a domicilio.';
+  elsif placed.estado not in ('en_cocina', 'listo', 'en_reparto', 'entregado') then
+    raise 'El pedido ya está %.', private.where_it_is(placed.estado);
+  end if;
+  return placed;
+end $$;
+
+/** Stops whoever steps with the delivery of somebody else. */
+create function private.must_be_mine(placed public.comandas) returns void language plpgsql set search_path = '' as $$
+begin
+  if placed.datos_cliente ->> 'repartidor_nombre' is null then
+    raise 'Acepta antes el pedido.';
+  elsif placed.datos_cliente ->> 'repartidor_id' is distinct from access.employee()::text then
+    raise 'Este pedido lo lleva %.', placed.datos_cliente ->> 'repartidor_nombre';
+  end if;
+end $$;
+
+/** Takes a delivery. Of two riders one gets it, and the other one hears who has it. */
+create function public.rpc_aceptar_reparto(p_comanda_id uuid, p_nombre text) returns public.comandas
+  language plpgsql security definer set search_path = '' as $$
+declare placed public.comandas := private.lock_delivery(p_comanda_id);
+begin
+  p_nombre := coalesce(nullif(trim(p_nombre), ''), 'Repartidor');
+  if placed.datos_cliente ->> 'repartidor_nombre' is not null then
+    -- two phones may be signed in with one PIN
+    if placed.datos_cliente ->> 'repartidor_nombre' <> p_nombre then
+      raise 'Este pedido lo lleva %.', placed.datos_cliente ->> 'repartidor_nombre';
+    end if;
+    perform private.must_be_mine(placed);
+    return placed;
+  elsif placed.estado = 'entregado' then
+    raise 'El pedido ya está entregado.';
+  end if;
+  update public.comandas set datos_cliente = datos_cliente || jsonb_build_object('repartidor_nombre', p_nombre,
+    'repartidor_id', access.employee(), 'hora_aceptacion', now(), 'estado_reparto', 'asignado')
+  where id = placed.id returning * into placed;
+  return placed;
+end $$;
+
+/** The rider has the food. It may still have been "en cocina" for the till. */
+create function public.rpc_recoger_reparto(p_comanda_id uuid) returns public.comandas
+  language plpgsql security definer set search_path = '' as $$
+declare placed public.comandas := private.lock_delivery(p_comanda_id);
+begin
+  perform private.must_be_mine(placed);
+  if placed.estado = 'entregado' or placed.estado = 'en_reparto' and placed.datos_cliente ? 'recogido_el' then
+    return placed;
+  end if;
+  update public.comandas set estado = 'en_reparto',
+    datos_cliente = datos_cliente || jsonb_build_object('recogido_el', now(), 'estado_reparto', 'en_camino')
+  where id = placed.id returning * into placed;
+  return placed;
+end $$;
+
+/** The customer has the food. Who had not paid has paid the rider, except for what a platform collects. */
+create function public.rpc_entregar_reparto(p_comanda_id uuid) returns public.comandas
+  language plpgsql security definer set search_path = '' as $$
+declare placed public.comandas := private.lock_delivery(p_comanda_id);
+begin
+  perform private.must_be_mine(placed);
+  if placed.estado = 'entregado' then
+    return placed;
+  end if;
+  update public.comandas set estado = 'entregado', entregado_el = now(), datos_cliente = datos_cliente
+    || jsonb_build_object('entregado_el', now(), 'cobrado_por_rider', not pagado and not private.is_of_platform(placed))
+  where id = placed.id returning * into placed;
+  return placed;
+end $$;
+
+grant execute on function public.rpc_aceptar_reparto, public.rpc_recoger_reparto, public.rpc_entregar_reparto
+  to zantivo_account, zantivo_staff;
