@@ -3,4 +3,9 @@ export function postgresPrograms(): string | null
 export function startPostgres(
   programs: string,
   settings?: Record<string, string | number>,
-): Promise<{ url: string; stop(): Promise<void> }>
+): Promise<{
+  url: string
+  goAway(signal: 'SIGINT' | 'SIGQUIT' | 'SIGKILL'): Promise<void>
+  comeBack(): Promise<void>
+  stop(): Promise<void>
+}>

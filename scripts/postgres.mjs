@@ -29,33 +29,31 @@ export async function startPostgres(programs, settings = forTests) {
     options,
   )
   const port = await freePort()
-  const server = spawn(
-    join(programs, 'postgres'),
-    [
-      '-D',
-      data,
-      '-p',
-      String(port),
-      '-k',
-      folder,
-      '-c',
-      'listen_addresses=127.0.0.1',
-      ...Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]),
-    ],
-    options,
-  )
+  const args = ['-D', data, '-p', String(port), '-k', folder, '-c', 'listen_addresses=127.0.0.1']
+  for (const [name, value] of Object.entries(settings)) args.push('-c', `${name}=${value}`)
+  const start = () => spawn(join(programs, 'postgres'), args, options)
+  let server = start()
   await listening(port)
-  const url = `postgres://zantivo@127.0.0.1:${port}`
+
+  /** SIGINT ends it in order, SIGQUIT without a word to its clients, SIGKILL as a crash does. */
+  const goAway = signal =>
+    new Promise(resolve => {
+      server.once('exit', resolve)
+      server.kill(signal)
+    })
+
   return {
-    url,
-    stop: () =>
-      new Promise(resolve => {
-        server.once('exit', () => {
-          rmSync(folder, { recursive: true, force: true })
-          resolve()
-        })
-        server.kill('SIGINT')
+    url: `postgres://zantivo@127.0.0.1:${port}`,
+    goAway,
+    comeBack: () =>
+      listening(port, () => {
+        // what a killed one has left behind may still be in its way
+        if (server.exitCode !== null || server.signalCode !== null) server = start()
       }),
+    stop: async () => {
+      await goAway('SIGINT')
+      rmSync(folder, { recursive: true, force: true })
+    },
   }
 }
 
@@ -67,8 +65,9 @@ function unprivileged() {
 }
 
 /** A server that has just been started answers a moment later. */
-async function listening(port) {
+async function listening(port, beforeTry = () => {}) {
   for (let tries = 0; tries < 100; tries++) {
+    beforeTry()
     const there = await new Promise(told => {
       const visitor = connect(port, '127.0.0.1')
       visitor.once('error', () => told(false))

@@ -54,6 +54,9 @@ const inOurWords: Record<string, string> = {
   '57014': 'La consulta ha tardado demasiado y se ha detenido.',
 }
 
+/** For the log: what we say ourselves needs no trace to be understood. */
+export const asTold = (error: unknown) => (error instanceof RequestError ? error.message : error)
+
 /** The database's own refusals keep their code and text. */
 export function asRequestError(error: unknown): RequestError {
   if (error instanceof RequestError) return error

@@ -8,16 +8,21 @@ import { readEnvFile, readSettings, SettingsError } from './settings.ts'
 try {
   readEnvFile()
   const service = await startService(readSettings(), { dev: process.argv.includes('--dev') })
-  console.log(await whereEverythingIs(service))
-  for (const signal of ['SIGINT', 'SIGTERM'] as const)
-    process.once(signal, () => service.close().then(() => process.exit(0)))
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => stop(service, 0))
   await onNewerVersion(service.ground.db, () => {
     console.error('Una versión más nueva de Zantivo ha puesto los datos al día. Este proceso se detiene.')
-    service.close().then(() => process.exit(1))
+    void stop(service, 1)
   })
+  // from here on nothing that happens to the database ends the process
+  console.log(await whereEverythingIs(service))
 } catch (error) {
   console.error(error instanceof SettingsError ? `Zantivo no arranca. ${error.message}` : error)
   process.exit(1)
+}
+
+async function stop(service: Service, code: number) {
+  await service.close().catch(error => console.error(error))
+  process.exit(code)
 }
 
 async function whereEverythingIs({ ground: { settings, db } }: Service) {

@@ -7,7 +7,7 @@ import { openMailer } from '../outside/mail.ts'
 import trialPrinters from '../outside/printer.ts'
 import { strangersChange } from './database/index.ts'
 import { openDatabase } from './database/open.ts'
-import { asRequestError, RequestError } from './errors.ts'
+import { asRequestError, asTold } from './errors.ts'
 import files from './files.ts'
 import functions from './functions.ts'
 import type { Ground } from './ground.ts'
@@ -47,9 +47,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   })
   app.setErrorHandler((error, request, reply) => {
     const known = asRequestError(error)
-    // what we say ourselves needs no trace to be understood
-    const told = error instanceof RequestError ? error.message : error
-    if (known.status >= 500) console.error(`[${request.method} ${request.url.split('?')[0]}]`, told)
+    if (known.status >= 500) console.error(`[${request.method} ${request.url.split('?')[0]}]`, asTold(error))
     const { code, message, details, hint } = known
     return reply.status(known.status).send({ code, message, details, hint })
   })

@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openEmbedded } from './embedded.ts'
 import type { Driver, Query, Turn } from './index.ts'
 
@@ -54,12 +54,26 @@ test('an order does not wait for a long list, which is read all the same', async
   expect(await list).toEqual([{ count: 10_000_000 }])
 })
 
+/** Nested too deeply for the embedded database, which ends with it. */
+const deep = (query: Query) => query('select $1::text::json', ['['.repeat(3_000_000)])
+
 test('a question that breaks the database harms nobody else', async () => {
-  const deep = '['.repeat(3_000_000)
-  const breaking = db.withAllRights(query => query('select $1::text::json', [deep]))
+  const breaking = db.withAllRights(deep)
   const others = [db.withAllRights(order(20)), db.withAllRights(order(21))]
   await expect(breaking).rejects.toMatchObject({ code: '54001' })
   expect(await Promise.all(others)).toEqual([[{ id: 20 }], [{ id: 21 }]])
   await db.withAllRights(query => query(`select pg_notify('orders', 'new')`))
   await expect.poll(() => heard).toEqual(['missed some', 'new'])
+})
+
+test('a database that does not open any more is told as away until it does', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const file = join(folder, 'postgres/global/pg_control')
+  renameSync(file, `${file}.away`)
+  await expect(db.withAllRights(deep)).rejects.toMatchObject({ code: '54001' })
+  const waiting = [30, 31, 32].map(id => db.withAllRights(order(id)))
+  for (const answer of await Promise.allSettled(waiting))
+    expect(answer).toMatchObject({ reason: { status: 503, code: '08006' } })
+  renameSync(`${file}.away`, file)
+  await expect.poll(() => db.withAllRights(order(33)).catch(() => null)).toEqual([{ id: 33 }])
 })

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { SettingsError } from '../settings.ts'
 import { EmbeddedPostgres, Interrupted } from './embedded-postgres.ts'
 import { lockFolder } from './folder-lock.ts'
-import { type Driver, type Query, type Turn, unhurried, unknownOutcome } from './index.ts'
+import { type Driver, isAway, type Query, type Turn, unhurried, unknownOutcome } from './index.ts'
 import { type Place, takeTurns } from './turns.ts'
 
 /** The Postgres version of the embedded database; another version's files cannot be opened. */
@@ -19,6 +19,9 @@ const longestSlice = 2
 
 /** A database that ends again and again is not the fault of others. */
 const mostEnds = 3
+
+/** Opening it takes a second, and whoever waits behind somebody who tried in vain need not try as well. */
+const triedAgainAfter = 2000
 
 export async function openEmbedded(dataDir: string): Promise<Driver> {
   const folder = join(dataDir, 'postgres')
@@ -37,6 +40,7 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
       throw cannotOpen(folder, error)
     })
   let closing = false
+  let closed: Promise<void> | undefined
   const upkeep = setInterval(
     () =>
       inTurns(tidyUp, { rank: 3, seconds: upkeepSeconds, slice: 0.25 }).catch(error =>
@@ -53,9 +57,18 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
       return work(postgres)
     })
 
+  let triedInVainAt = -Infinity
   async function startAgain() {
-    postgres = await start()
-    for (const channel of listeners.keys()) await postgres.ask({ channel })
+    if (performance.now() - triedInVainAt < triedAgainAfter) throw isAway()
+    try {
+      postgres = await start()
+      for (const channel of listeners.keys()) await postgres.ask({ channel })
+    } catch (error) {
+      console.error('[database] it does not open:', error)
+      if (!postgres.ended) await postgres.close().catch(() => {})
+      triedInVainAt = performance.now()
+      throw isAway()
+    }
     for (const { missed } of listeners.values()) missed?.()
   }
 
@@ -79,7 +92,8 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
           return work(postgres).finally(() => clearInterval(clock))
         })
       } catch (error) {
-        if (!(error instanceof Interrupted) || closing || (postgres.ended && ++ends > mostEnds)) throw error
+        if (!(error instanceof Interrupted)) throw error
+        if (closing || (postgres.ended && ++ends > mostEnds)) throw isAway()
         seconds -= secondsSince(start)
         if (postgres.ended) continue
         rank = later
@@ -134,11 +148,14 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
           throw error
         })
       }),
-    close: async () => {
+    close: () => {
       clearInterval(upkeep)
       closing = true
-      await inTurn({ rank: 9 }, postgres => postgres.close())
-      unlock()
+      closed ??= inTurn({ rank: 9 }, async postgres => {
+        if (!postgres.ended) await postgres.close()
+        unlock()
+      })
+      return closed
     },
   }
   return driver

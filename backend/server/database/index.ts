@@ -98,6 +98,9 @@ export interface Database {
 /** A driver's part: transactions with all rights. The role is taken on inside them. */
 export type Driver = Omit<Database, 'as' | 'list'>
 
+export const isAway = () =>
+  new RequestError(503, '08006', 'La base de datos no responde. Inténtalo de nuevo en unos segundos.')
+
 /** The database went away between the order to store and its word that it has. */
 export const unknownOutcome = () =>
   new RequestError(

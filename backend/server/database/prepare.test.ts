@@ -13,7 +13,7 @@ import { restaurantId } from '../../demo/restaurant.ts'
 import { readSettings } from '../settings.ts'
 import { clearOldDemo } from './afresh.ts'
 import { openEmbedded } from './embedded.ts'
-import type { Driver } from './index.ts'
+import { type Driver, isAway } from './index.ts'
 import { onNewerVersion, prepareDatabase } from './prepare.ts'
 import { readSchema, versionOf } from './schema.ts'
 import { openServer } from './server.ts'
@@ -173,6 +173,20 @@ test.skipIf(!server)(
     await expect(request()).rejects.toMatchObject({ code: '57P03' })
   },
 )
+
+test('a database that goes away just when it is asked for its version is asked again', async () => {
+  let missed = () => {}
+  const answers = [() => Promise.reject(isAway()), async () => ({ version: 'newer' })]
+  const driver = {
+    listen: async (_channel: string, _hear: unknown, tell: () => void) => {
+      missed = tell
+    },
+    withAllRights: () => answers.shift()?.(),
+  } as unknown as Driver
+  const told = new Promise<void>(tell => void onNewerVersion(driver, tell))
+  missed()
+  await told
+})
 
 test.skipIf(server)(
   'a process killed in the middle loses nothing; the copy leads back to the old version',

@@ -44,7 +44,12 @@ export async function onNewerVersion(
 ) {
   const { version } = versionOf(readSchema())
   const look = async () => {
-    if ((await storedVersion({ withAllRights }))?.version !== version) tell()
+    try {
+      if ((await storedVersion({ withAllRights }))?.version !== version) tell()
+    } catch {
+      // a database that has just come back may not answer yet, or go away once more
+      setTimeout(look, 1000).unref()
+    }
   }
   await listen('schema', look, look)
 }

@@ -1,10 +1,10 @@
 /** A Postgres server, shared by any number of these processes. */
 import { setTimeout } from 'node:timers/promises'
 import postgres from 'postgres'
-import { RequestError } from '../errors.ts'
 import { SettingsError } from '../settings.ts'
 import {
   type Driver,
+  isAway,
   type Query,
   type Question,
   type Turn,
@@ -59,7 +59,7 @@ export async function openServer(
           })) as never
         } catch (error) {
           if (isStoring && !isRefusal(error)) throw unknownOutcome()
-          throw isLost(error) ? isAway() : error
+          throw isLost(error) ? asAway(error) : error
         }
       })
     },
@@ -72,13 +72,16 @@ export async function openServer(
         try {
           return [...((await server.batch(asked)).at(-1) as Iterable<never>)]
         } catch (error) {
-          throw isLost(error) ? isAway() : error
+          throw isLost(error) ? asAway(error) : error
         }
       })
     },
     listen: async (channel, hear, missed) => {
       let interrupted = false
-      const listening = () => interrupted && missed?.()
+      const listening = () => {
+        if (interrupted) missed?.()
+        interrupted = false
+      }
       await orders.server.listen(channel, hear, listening, () => {
         interrupted = true
       })
@@ -123,15 +126,24 @@ function openLines(url: string, most: number, seconds: number) {
 interface Problem {
   code?: string
   message: string
+  severity?: string
 }
 
 /** The server itself has answered; else the connection is lost, or the server is going down. */
-const isRefusal = (problem: unknown) => /^(?!08|57P)[0-9A-Z]{5}$/.test((problem as Problem).code ?? '')
+const isRefusal = (problem: unknown) =>
+  /^(?!08|57P|E[A-Z]+$)[0-9A-Z]{5}$/.test((problem as Problem).code ?? '')
 
-const isLost = (problem: unknown) => /^(CONNECT|E[A-Z]+$)/.test((problem as Problem).code ?? '')
+/** What is fatal ends a connection, or lets none begin. */
+const isLost = (problem: unknown) => {
+  const { code = '', severity } = problem as Problem
+  return severity === 'FATAL' || /^(CONNECT|E[A-Z_]+$)/.test(code)
+}
 
-const isAway = () =>
-  new RequestError(503, '08006', 'La base de datos no responde. Inténtalo de nuevo en unos segundos.')
+function asAway(problem: unknown) {
+  // a password that is no longer right: whoever runs the service must hear of it, and nobody else
+  if (isRefusal(problem)) console.error('[database]', (problem as Problem).message)
+  return isAway()
+}
 
 async function refuseUnfit(server: postgres.Sql, patience: number) {
   const version = await firstAnswer(server, patience)

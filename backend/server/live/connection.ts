@@ -1,9 +1,10 @@
 /** One page's connection: who is there, and how much that page may ask for. */
 import { randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from '@fastify/websocket'
 import { decodeJwt } from 'jose'
 import { type Caller, isStranger, shareOf } from '../database/index.ts'
-import { asRequestError, RequestError } from '../errors.ts'
+import { asRequestError, asTold, RequestError } from '../errors.ts'
 import { atTable, type Ground } from '../ground.ts'
 import { Channels, type Parts } from './channels.ts'
 import type { Crowd, Group } from './crowd.ts'
@@ -40,6 +41,7 @@ export class Connection implements Listener {
   #work: Promise<unknown> = Promise.resolve()
   #heardAt = Date.now()
   #expiry: NodeJS.Timeout | undefined
+  #waitsForDatabase = false
 
   constructor(live: Live, socket: WebSocket, address: string) {
     this.#live = live
@@ -84,6 +86,11 @@ export class Connection implements Listener {
     this.#socket.close(1012)
   }
 
+  /** Changes may have been missed, but not by a page that is yet to be let in. */
+  catchUp() {
+    if (!this.#waitsForDatabase) this.restart()
+  }
+
   #receive(text: string) {
     // some may still arrive after the end
     if (this.#socket.readyState !== this.#socket.OPEN) return
@@ -118,12 +125,17 @@ export class Connection implements Listener {
 
   /** One thing after another: a page may send as soon as it has asked to join. */
   #queue(work: () => unknown, refuse: (reason: string) => unknown) {
-    this.#work = this.#work.then(work).catch(error => {
-      const { status, message } = asRequestError(error)
-      if (status < 500) return refuse(message)
-      console.error('[live]', error)
-      this.restart()
-    })
+    this.#work = this.#work
+      .then(work)
+      .catch(error => {
+        const { status, message } = asRequestError(error)
+        if (status >= 500) throw error
+        return refuse(message)
+      })
+      .catch(error => {
+        console.error('[live]', asTold(error))
+        this.restart()
+      })
   }
 
   #act(said: Said) {
@@ -157,7 +169,7 @@ export class Connection implements Listener {
     const isAsked = caller.claims.session ?? caller.tableToken
     if (isAsked && !crowd.maySay(['introductions', shareOf(caller)]))
       throw new RequestError(429, 'too_many_requests', 'Demasiadas conexiones. Espera unos segundos.')
-    const rejoin = await this.#takeOn(caller)
+    const rejoin = await this.#takeOnOncePossible(caller)
     clearTimeout(this.#expiry)
     const until = caller.claims.session && decodeJwt(token as string).exp
     const seconds = until ? until - Date.now() / 1000 : null
@@ -168,6 +180,20 @@ export class Connection implements Listener {
         seconds * 1000,
       )
     this.#say('identified', { seconds, rejoin })
+  }
+
+  /** A page that comes while the database is away is let in as soon as it is back. */
+  async #takeOnOncePossible(caller: Caller) {
+    for (;;) {
+      try {
+        return await this.#takeOn(caller)
+      } catch (error) {
+        if (asRequestError(error).status !== 503 || this.#socket.readyState !== this.#socket.OPEN) throw error
+      }
+      this.#waitsForDatabase = true
+      await pause(500 + 1000 * Math.random())
+      this.#waitsForDatabase = false
+    }
   }
 
   /** Tells whether the caller's rights are others than before; then nothing joined with the old ones stays. */

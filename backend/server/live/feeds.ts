@@ -3,7 +3,7 @@
  * with what pages follow, and put to the table's own access rules before anybody hears of them.
  */
 import type { Database, Query } from '../database/index.ts'
-import { RequestError } from '../errors.ts'
+import { asTold, RequestError } from '../errors.ts'
 import { type Change, readChanges, UntoldChanges } from './changes.ts'
 import { concerns, type Filter, type Row, readFilter } from './filter.ts'
 import { Groups, type Listener } from './listener.ts'
@@ -83,7 +83,7 @@ export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds
         for (const change of changes) tellChange(change, hearers.get(change))
       } catch (error) {
         untold.forget()
-        console.error('[live] changes could not be passed on', error)
+        console.error('[live] changes could not be passed on', asTold(error))
         onLoss()
       }
     }

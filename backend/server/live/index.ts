@@ -1,6 +1,7 @@
 /** Live channels: change feeds, messages between pages, and who is present, over one WebSocket a page. */
 import websocket from '@fastify/websocket'
 import type { FastifyInstance } from 'fastify'
+import { asTold } from '../errors.ts'
 import { type Ground, sourceOf } from '../ground.ts'
 import { Connection, type Live } from './connection.ts'
 import { Crowd } from './crowd.ts'
@@ -14,13 +15,13 @@ const longestMessage = 256 * 1024
 
 export default async function live(app: FastifyInstance, { ground }: { ground: Ground }) {
   const connections = new Set<Connection>()
-  const restartAll = () => {
-    for (const connection of connections) connection.restart()
+  const catchUp = () => {
+    for (const connection of connections) connection.catchUp()
   }
   const parts: Live = {
     ground,
     crowd: new Crowd(),
-    feeds: await openFeeds(ground.db, restartAll),
+    feeds: await openFeeds(ground.db, catchUp),
     messages: await openMessages(ground.db),
     people: await openPeople(ground.db),
   }
@@ -39,7 +40,7 @@ export default async function live(app: FastifyInstance, { ground }: { ground: G
   const upkeep = setInterval(() => {
     parts.crowd.startAnew()
     for (const connection of connections) connection.checkAlive()
-    keepUp(parts, [...connections]).catch(error => console.error('[live] upkeep', error))
+    keepUp(parts, [...connections]).catch(error => console.error('[live] upkeep', asTold(error)))
   }, everySeconds * 1000)
   app.addHook('onClose', async () => {
     clearInterval(upkeep)

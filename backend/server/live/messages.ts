@@ -3,7 +3,7 @@
  * carry change feeds only.
  */
 import type { Caller, Database } from '../database/index.ts'
-import { RequestError } from '../errors.ts'
+import { asTold, RequestError } from '../errors.ts'
 import { Groups, type Listener } from './listener.ts'
 
 interface Kind {
@@ -73,7 +73,7 @@ export async function openMessages(db: Database): Promise<Messages> {
   await db.listen('messages', body => {
     heard = heard
       .then(async () => passOn(JSON.parse(/^\d+$/.test(body) ? await readLong(db, body) : body)))
-      .catch(error => console.error('[live] a message could not be passed on', error))
+      .catch(error => console.error('[live] a message could not be passed on', asTold(error)))
   })
 
   function passOn({ name, from, event, payload }: Message) {

@@ -1,5 +1,6 @@
 /** Who is present in a channel, known to all processes on the database. */
 import type { Database, Query } from '../database/index.ts'
+import { asTold } from '../errors.ts'
 import { Groups, type Listener } from './listener.ts'
 
 /** What a page says of its person; people are told apart by `id`. */
@@ -19,7 +20,7 @@ export async function openPeople(db: Database): Promise<People> {
   const watchers = new Groups<{ listener: Listener; channel: number }>()
 
   await db.listen('people', name => {
-    tell(name, [...watchers.of(name)]).catch(error => console.error('[live] who is present', error))
+    tell(name, [...watchers.of(name)]).catch(error => console.error('[live] who is present', asTold(error)))
   })
 
   async function tell(name: string, watching: { listener: Listener; channel: number }[]) {
