@@ -87,6 +87,10 @@ test('a gift card is sold with its picture, and two tills that take it at once g
   await press(one, 'HE ENTREGADO EL CAMBIO')
   const send = one.getByRole('link', { name: 'Enviar por WhatsApp' })
   await send.waitFor()
+  // the tablet runs out of memory before the card is sent: it comes back
+  await one.reload()
+  await press(one, 'HE ENTREGADO EL CAMBIO')
+  await one.locator('a[href*="wa.me"]').waitFor()
   const [{ codigo, url_imagen }] = await sql<{ codigo: string; url_imagen: string }>(
     'select codigo, url_imagen from tarjetas_regalo',
   )

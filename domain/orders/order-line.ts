@@ -22,6 +22,8 @@ export interface ModifierOption {
 /** What a line given by the loyalty club stands for. */
 interface ClubBenefit {
   type: 'cashback' | 'prize' | 'free_menu'
+  /** By it the member has it back when the line leaves its bill unpaid. */
+  clave?: string
   client_id?: string
   amount?: number
   product_id?: string

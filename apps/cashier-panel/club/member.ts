@@ -55,7 +55,7 @@ onBill(() => void _loadMesaClubClient())
 export async function link(id: string | null) {
   const table = selectedTable()
   const seating = visit?.bill?.sesion_id
-  if (!table) return null
+  if (!table) return 'la mesa ya no está abierta'
   const { done, error } = await tables.change(table.id, now =>
     now.sesion_actual_id === seating ? { cliente_id: id } : null,
   )

@@ -17,13 +17,13 @@ export function clubBadge() {
   const member = memberHere()
   if (!member) return iconButton('loyalty', '+ Cliente Club', openMesaClubModal, 'size-14')
   return html`<button
-    class="btn h-14 flex-nowrap gap-2 border-0 bg-secondary/10 px-3 text-secondary"
+    class="btn h-14 flex-nowrap gap-1 border-0 bg-secondary/10 px-3 text-secondary xl:px-2"
     aria-label="Club: ${nameOf(member)}, ${member.puntos} pts"
     @click=${openMember}
   >
     ${icon('loyalty')}
-    <span class="hidden max-w-20 text-left text-xs leading-tight xl:block">
-      <span class="block truncate">${nameOf(member)}</span><span class="money">${member.puntos} pts</span>
+    <span class="hidden max-w-14 text-left text-xs leading-tight xl:block">
+      <span class="block truncate">${nameOf(member).split(' ')[0]}</span><span class="money">${member.puntos} pts</span>
     </span>
   </button>`
 }

@@ -1,4 +1,5 @@
 /** Draws a gift card as the picture that its buyer sends on. */
+import '@fontsource/playfair-display/latin-400-italic.css'
 import '@fontsource/playfair-display/latin-500.css'
 import '@fontsource/playfair-display/latin-700-italic.css'
 import type { Rows } from '../../../domain/rows.ts'
@@ -33,7 +34,12 @@ export async function drawCard(card: Rows['tarjetas_regalo'], phrase: string): P
 
 /** Without them the card is drawn in the device's own fonts. */
 async function loadFonts() {
-  const fonts = [`500 28px ${elegant}`, `italic 700 66px ${elegant}`, `900 140px ${plain}`]
+  const fonts = [
+    `500 28px ${elegant}`,
+    `italic 700 66px ${elegant}`,
+    `italic 33px ${elegant}`,
+    `900 140px ${plain}`,
+  ]
   try {
     await Promise.all(fonts.map(font => document.fonts.load(font)))
   } catch (error) {

@@ -12,7 +12,8 @@ import { printTicket } from '../printing/receipts.ts'
 
 type GiftCard = Rows['tarjetas_regalo']
 
-export function giveCard({ phrase, phone }: CardSale, { card, payment }: Registered) {
+/** Over when the cashier has closed its dialog. */
+export async function giveCard({ phrase, phone }: CardSale, { card, payment }: Registered) {
   if (!card) return
   printTicket({ title: 'FACTURA SIMPLIFICADA', lines: payment.items, payment })
   mostrarNotificacion(`Tarjeta ${card.codigo} generada (${payment.metodo_pago})`, 'success')
@@ -30,7 +31,7 @@ export function giveCard({ phrase, phone }: CardSale, { card, payment }: Registe
       }
     })
   draw()
-  openDialog(close => ({
+  await openDialog(close => ({
     title: `Tarjeta ${card.codigo} generada`,
     close,
     body: html`

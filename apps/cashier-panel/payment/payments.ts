@@ -154,12 +154,13 @@ function leaveTable({ table, seating, amount, pays }: Checkout, { payment, freed
 }
 
 /** The guest has paid and got the change; the ticket is offered. */
-export function finish(payment: Payment) {
+export async function finish(payment: Payment) {
   const { checkout, registered } = payment
+  // kept until the buyer has the card: when the page is left before, it comes back
+  if (registered && !checkout.table) await giveCard(checkout, registered)
   forget(payment)
-  if (!registered) return
+  if (!registered || !checkout.table) return
   const { payment: stored } = registered
-  if (!checkout.table) return giveCard(checkout, registered)
   const isOnAccount = stored.tipo_pago === 'parcial_por_partes' && !stored.split_parte_num
   if (isOnAccount)
     mostrarNotificacion('⚠️ Entró algo nuevo durante el cobro: la mesa todavía lo debe.', 'warning', 8000)
