@@ -62,7 +62,9 @@ interface Shift {
   hasta?: string
 }
 
-export type WeekHours = Record<string, Shift & { turno2?: Shift & { activo?: boolean } }>
+type Day = Shift & { activo?: boolean }
+
+export type WeekHours = Record<string, Day & { turno2?: Day }>
 
 const weekdays = ['domingo', 'lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado']
 

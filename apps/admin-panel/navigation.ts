@@ -11,6 +11,7 @@ export async function openAdminView(key: string, tab: string) {
   page.tabs[entry.key] = tab
   Object.assign(page, { entry, tab })
   redraw()
+  if (isOpen && typeof page.view === 'object') page.view.turnTo?.(tab)
   if (isOpen || !entry.load) return
   page.view = 'loading'
   const view = await entry.load().catch(error => {

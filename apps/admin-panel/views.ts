@@ -6,6 +6,8 @@
 export interface View {
   /** Runs each time the view is opened, so that it always shows fresh data. */
   open: () => unknown
+  /** Runs when another tab of the open view is chosen. */
+  turnTo?: (tab: string) => unknown
   draw: (tab: string) => unknown
 }
 
@@ -38,7 +40,12 @@ export const views: ViewEntry[] = [
   { key: 'payments', label: 'Pagos y Terminales', sign: 'credit_card' },
   { key: 'facturas', label: 'Facturas', sign: 'receipt_long' },
   { key: 'web-buttons', label: 'Botones Web', sign: 'web' },
-  { key: 'delivery-config', label: 'Llevar y Reparto', sign: 'two_wheeler' },
+  {
+    key: 'delivery-config',
+    label: 'Llevar y Reparto',
+    sign: 'two_wheeler',
+    load: async () => (await import('./delivery/index.ts')).deliveryConfig,
+  },
   { key: 'marketing', label: 'Marketing y Fidelidad', sign: 'loyalty', short: 'Club' },
   { key: 'gestor-digital', label: 'Mi Gestor Digital', sign: 'folder_open', short: 'Papeles' },
   { key: 'cocina', label: 'Recetario / Tareas', sign: 'menu_book' },

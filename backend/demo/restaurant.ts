@@ -71,6 +71,10 @@ const settings = {
     duracion_reserva: 105,
   },
   reparto_activo: true,
+  horario_reparto: everyDay({
+    ...{ activo: true, desde: '12:00', hasta: '23:30' },
+    turno2: { activo: false, desde: '20:00', hasta: '23:30' },
+  }),
   delivery_lat: 36.7806,
   delivery_lng: -6.3561,
   delivery_direccion_formato: address,

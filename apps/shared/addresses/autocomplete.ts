@@ -82,8 +82,11 @@ function withOwnElement(
   for (const name of ['gmp-select', 'gmp-placeselect']) element.addEventListener(name, choose)
   for (const name of ['input', 'change']) element.addEventListener(name, typed)
 
+  // whoever has begun to type goes on in the element
+  const isTyping = document.activeElement === field
   field.before(element)
   field.hidden = true
+  if (isTyping) element.focus()
   return {
     follow,
     destroy() {

@@ -28,9 +28,11 @@ interface Found {
 
 /** "ancha 5": the number goes into the address, and some metres along the street. */
 function find(text: string): Found[] {
-  const [, name, number = ''] = /^(\D*?),?\s*(\d*)/.exec(text.trim()) ?? []
-  const words = fold(name).split(/[\s,]+/)
-  if (!words[0]) return []
+  const [, name, number = ''] = /^(\D*)(\d*)/.exec(text) ?? []
+  const words = fold(name)
+    .split(/[\s,]+/)
+    .filter(Boolean)
+  if (!words.length) return []
   return streets
     .filter(([street, town]) => words.every(word => fold(`${street} ${town}`).includes(word)))
     .slice(0, mostOffered)
@@ -58,6 +60,10 @@ class TrialPlaceElement extends HTMLElement {
     this.draw()
   }
 
+  override focus() {
+    this.querySelector('input')?.focus()
+  }
+
   connectedCallback() {
     this.addEventListener('focusout', ({ relatedTarget }) => {
       if (!this.contains(relatedTarget as Node | null)) this.close()
@@ -73,6 +79,8 @@ class TrialPlaceElement extends HTMLElement {
   }
 
   private close() {
+    // the list that goes away takes the focus with it, and is then still being drawn
+    if (!this.isOpen) return
     this.isOpen = false
     this.draw()
   }

@@ -3,6 +3,7 @@
  * stays there, and the way back leads to the view before.
  */
 import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { stepOutOfDialog } from '../modal.ts'
 
 /** Shows what the address names, now and whenever it changes. */
@@ -33,6 +34,11 @@ export const tabs = (view: string, labels: Record<string, string>, open: string)
         class="tab shrink-0 text-base-content ${tab === open ? 'tab-active font-semibold' : ''}"
         href="#${view}${tab && `/${tab}`}"
         aria-current=${tab === open ? 'page' : nothing}
+        ${tab === open ? ref(showWhole) : nothing}
       >${label}</a>`,
     )}
   </nav>`
+
+/** On a phone the open tab may stand beyond the edge. */
+const showWhole = (tab?: Element) =>
+  requestAnimationFrame(() => tab?.scrollIntoView({ block: 'nearest', inline: 'center' }))

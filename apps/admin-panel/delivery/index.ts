@@ -1,0 +1,89 @@
+/**
+ * Takeaway and delivery: through which channels orders come, where the restaurant delivers and for how much, when, what the
+ * platforms owe, and how each service is paid. Every tab has a file of its own; "Zonas de Envío" has two.
+ */
+import { html } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { publish } from '../../shared/handlers.ts'
+import { closeDialogs, once, tabs } from '../../shared/kit/index.ts'
+import { heading } from '../heading.ts'
+import type { View } from '../views.ts'
+import { channels, channelsTab, dcDeleteChannel, dcEditChannel, dcToggleChannel } from './channels.ts'
+import { dcSaveSchedule, hoursTab } from './hours.ts'
+import { _dcTogglePayMethod, dcSavePaymentMethods, methodsTab } from './methods.ts'
+import { dcSaveRestaurantAddress, pointSection, showStoredAddress } from './point.ts'
+import { changeRestaurant, loadRestaurant, restaurant, whenRead } from './restaurant.ts'
+import {
+  dcEliminarLiquidacion,
+  dcGenerarLiquidacion,
+  dcLoadLiquidaciones,
+  dcMarcarCobrada,
+  settlementsTab,
+} from './settlements.ts'
+import { dcDeleteZone, dcEditZone, zoneList, zones } from './zones.ts'
+
+async function initDeliveryConfig() {
+  await Promise.all([channels.load(), zones.load(), dcLoadLiquidaciones(), loadRestaurant()])
+  showStoredAddress()
+}
+
+/** The other way round than it is shown. */
+function dcToggleReparto() {
+  const reparto_activo = !restaurant.row?.reparto_activo
+  return once('delivery', () => changeRestaurant(() => ({ reparto_activo })))
+}
+
+const send = (form: string) => () => document.querySelector<HTMLFormElement>(`form#${form}`)?.requestSubmit()
+
+publish({
+  ...{ initDeliveryConfig, dcSaveRestaurantAddress, dcToggleReparto, dcSaveSchedule },
+  ...{ dcOpenChannelModal: () => dcEditChannel(), dcEditChannel, dcToggleChannel, dcDeleteChannel },
+  ...{ dcSaveChannel: send('dc-channel'), dcCloseChannelModal: closeDialogs },
+  ...{ dcOpenZoneModal: () => dcEditZone(), dcEditZone, dcDeleteZone },
+  ...{ dcSaveZone: send('dc-zone'), dcCloseZoneModal: closeDialogs },
+  ...{ dcLoadLiquidaciones, dcGenerarLiquidacion, dcMarcarCobrada, dcEliminarLiquidacion },
+  ...{ dcRenderPaymentMethodsConfig: loadRestaurant, _dcTogglePayMethod, dcSavePaymentMethods },
+})
+
+const panels: Record<string, () => unknown> = {
+  '': channelsTab,
+  zonas: () => [whenRead(pointSection), zoneList()],
+  horario: () => whenRead(hoursTab),
+  liquidaciones: settlementsTab,
+  'metodos-pago': () => whenRead(methodsTab),
+}
+
+export const deliveryConfig: View = {
+  open: initDeliveryConfig,
+  turnTo: tab => tab === 'liquidaciones' && dcLoadLiquidaciones(),
+  draw: tab => html`
+    ${heading('Llevar y Reparto', 'Configura canales de reparto, zonas de envío y horarios.', ownDelivery())}
+    <div class="mb-5">
+      ${tabs(
+        'delivery-config',
+        {
+          '': 'Canales',
+          zonas: 'Zonas de Envío',
+          horario: 'Horario Reparto',
+          liquidaciones: 'Liquidaciones',
+          'metodos-pago': 'Métodos de Pago',
+        },
+        tab,
+      )}
+    </div>
+    ${(panels[tab] ?? channelsTab)()}`,
+}
+
+/** It shows what is stored, so a refused change turns it back. */
+const ownDelivery = () => html`
+  <label class="flex min-h-11 items-center gap-3 font-medium">
+    Reparto Propio
+    <input
+      class="toggle toggle-primary"
+      type="checkbox"
+      role="switch"
+      .checked=${live(restaurant.row?.reparto_activo ?? false)}
+      ?disabled=${!restaurant.row}
+      @change=${dcToggleReparto}
+    />
+  </label>`

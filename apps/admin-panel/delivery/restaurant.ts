@@ -1,0 +1,47 @@
+/** What the restaurant's own row says of takeaway and delivery, and every change of it. */
+import { html } from 'lit-html'
+import type { Changes, Rows } from '../../../domain/rows.ts'
+import { changeRow } from '../../shared/backend/change-row.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { icon } from '../../shared/icon.ts'
+import { showToast } from '../../shared/toast.ts'
+import { page } from '../state.ts'
+
+export const restaurant = {
+  /** Null until it has been read. */
+  row: null as Rows['locales'] | null,
+  /** Why it could not be read. */
+  failure: '',
+}
+
+export async function loadRestaurant() {
+  const { data, error } = await backendClient.from('locales').select().eq('id', page.adminLocalId).single()
+  if (data) restaurant.row = data
+  restaurant.failure = error?.message ?? ''
+  redraw()
+}
+
+/**
+ * Changes what is stored by now, as others may have changed the rest. Answers whether it is stored; why not is told, and
+ * nothing is written where nothing could be read.
+ */
+export async function changeRestaurant(change: (row: Rows['locales']) => Changes['locales']) {
+  const { data, error } = await changeRow('locales', page.adminLocalId, change)
+  if (data) restaurant.row = data
+  if (error) showToast(`Error al guardar: ${error.message}`, 'error', 6000)
+  redraw()
+  return !error
+}
+
+/** What stands in the place of settings that have not been read yet. */
+export function whenRead(draw: () => unknown) {
+  if (restaurant.row) return draw()
+  if (!restaurant.failure) return html`<div class="skeleton h-64" aria-busy="true"></div>`
+  return html`<div class="card items-center gap-3 bg-base-100 px-6 py-12 text-center">
+    ${icon('cloud_off', 'text-5xl opacity-50')}
+    <p class="text-lg font-medium">No se han podido leer los ajustes.</p>
+    <p class="opacity-75">${restaurant.failure}</p>
+    <button class="btn" @click=${loadRestaurant}>🔄 Reintentar</button>
+  </div>`
+}

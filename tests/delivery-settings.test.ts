@@ -1,0 +1,234 @@
+/** Takeaway and delivery as the back office sets them up, in a real browser. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser, sizes } from './support/browser.ts'
+import { enterPin } from './support/pin.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  const settings = { TRIAL_PRINTERS: '1' }
+  ;[service, browser] = await Promise.all([testService({ dev: true, settings }), openBrowser()])
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row extends object>(text: string, ...values: string[]) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+async function newRestaurant({ ground } = service) {
+  return ground.db.withAllRights(async query => {
+    const [{ id }] = await query<{ id: string }>(
+      `insert into locales (nombre, config_servicio) values ('Casa Paca', '{"salon": true}') returning id`,
+    )
+    await query(`select private.set_pin($1::text::uuid, null, '9999')`, [id])
+    return id
+  })
+}
+
+async function openSettings(restaurant: string, tab: string, { url } = service) {
+  const context = await browser.newContext({ viewport: sizes.office })
+  context.setDefaultTimeout(20_000)
+  const page = await context.newPage()
+  await enterPin(page, `${url}/admin-panel/login?local=${restaurant}`, '9999')
+  await page.waitForURL('**/index')
+  await page.goto(`${url}/admin-panel/index#delivery-config/${tab}`)
+  await page.getByText('Reparto Propio').waitFor()
+  return page
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const formGone = (page: Page) => page.getByRole('dialog').waitFor({ state: 'detached' })
+const addressIn = (page: Page, name: string) => page.getByRole('textbox', { name })
+
+async function addZone(page: Page, fields: Record<string, string>) {
+  await press(page, 'Añadir Zona')
+  for (const [label, value] of Object.entries(fields)) await page.getByLabel(label).fill(value)
+  await press(page, 'Guardar')
+  await formGone(page)
+}
+
+test('with the restaurant on the map and its zones drawn, an address says what its delivery costs', async () => {
+  const id = await newRestaurant()
+  const page = await openSettings(id, 'zonas')
+  const own = addressIn(page, 'Dirección del restaurante')
+  const tried = addressIn(page, 'Probar dirección')
+  const result = page.getByRole('status').last()
+  // the streets have come, and taken the place of the plain fields
+  await page.locator('#dc-test-address__pae').waitFor()
+  await tried.fill('cabildo')
+  await page.getByRole('button', { name: 'Plaza del Cabildo' }).click()
+  await page.getByText('Configura primero la dirección del restaurante.').waitFor()
+
+  // a street that was only typed has no place on the map
+  await own.fill('calle ancha 5')
+  await page.keyboard.press('Escape')
+  await press(page, 'Guardar')
+  await page.getByText('Elige una dirección del desplegable').waitFor()
+  await own.fill('calle ancha 5')
+  await page.keyboard.press('Enter')
+  await page.getByText('Listo para guardar: 36.77870, -6.35355').waitFor()
+  await press(page, 'Guardar')
+  await page.getByText('✓ Configurada').waitFor()
+  await result.getByText('No hay zonas configuradas.').waitFor()
+
+  await addZone(page, { 'Nombre de la zona': 'Afueras', 'Km mínimo': '3' })
+  await addZone(page, {
+    ...{ 'Nombre de la zona': 'Centro', 'Km máximo': '3', 'Envío (€)': '2,50', 'Mín. (€)': '12' },
+    'Envío gratis a partir de (€)': '0',
+  })
+  await result.getByText(/✓ Zona Centro · 0\.1\d km · Coste 2\.50€ · Mín\.\s+12\.00€ · ETA 30 min/).waitFor()
+  await tried.fill('isaac peral')
+  await page.keyboard.press('Enter')
+  await result.getByText(/Fuera de zona — 8\.\d\d km\.\s+La zona más lejana es 5\.00 km/).waitFor()
+
+  const stored = await sql(
+    `select nombre, km_min::float, km_max::float, coste_envio::float, tiempo_estimado_min, envio_gratis_desde, activo
+     from zonas_reparto where local_id = $1::text::uuid order by km_min`,
+    id,
+  )
+  const usual = { tiempo_estimado_min: 30, envio_gratis_desde: null, activo: true }
+  expect(stored).toEqual([
+    { nombre: 'Centro', km_min: 0, km_max: 3, coste_envio: 2.5, ...usual },
+    { nombre: 'Afueras', km_min: 3, km_max: 5, coste_envio: 0, ...usual },
+  ])
+})
+
+test('a channel that the platform pays has its days; one that is refused stays as it was', async () => {
+  const id = await newRestaurant()
+  const page = await openSettings(id, '')
+  const stored = async () =>
+    (await sql(`select * from canales_reparto where local_id = $1::text::uuid`, id))[0]
+  await press(page, 'Añadir Canal')
+  await page.getByLabel('Comisión %').fill('130')
+  await press(page, 'Guardar')
+  await page.getByText('Introduce un nombre').waitFor()
+  await page.getByText('Entre 0 y 100.').waitFor()
+  await page.getByLabel('Nombre *').fill('Rápido')
+  await page.getByLabel('Comisión %').fill('27,5')
+  for (const field of ['Nombre', 'Teléfono'])
+    await page.getByRole('checkbox', { name: field }).uncheck({ force: true })
+  await page.getByRole('radio', { name: 'Paga plataforma' }).check({ force: true })
+  await page.getByLabel('Frecuencia pago').selectOption('Semanal')
+  await press(page, 'Guardar')
+  await formGone(page)
+  await page.getByText('27.5% comisión').waitFor()
+  expect(await stored()).toMatchObject({
+    ...{ tipo_cobro: 'plataforma', frecuencia_pago: 'semanal', dia_cobro: 1, campos_requeridos: [] },
+  })
+
+  await press(page, 'Editar')
+  await page.getByRole('radio', { name: 'Cobro directo' }).check({ force: true })
+  await press(page, 'Guardar')
+  await formGone(page)
+  expect(await stored()).toMatchObject({ frecuencia_pago: null, dia_cobro: null, campos_requeridos: [] })
+
+  const isOn = page.getByRole('switch', { name: 'Activo: Rápido' })
+  await page.route('**/rest/canales_reparto?id=*', route => route.abort())
+  await isOn.click()
+  await page.getByText('Error al guardar').waitFor()
+  await expect.poll(() => isOn.isChecked()).toBe(true)
+  await page.unroute('**/rest/canales_reparto?id=*')
+  await isOn.click()
+  await expect.poll(async () => await stored()).toMatchObject({ activo: false })
+})
+
+test('two who change hours and ways of paying at once both keep theirs, also after a failure', async () => {
+  const id = await newRestaurant()
+  const [one, other] = await Promise.all([openSettings(id, 'horario'), openSettings(id, 'horario')])
+  await one.getByRole('switch', { name: 'Lunes' }).click()
+  await one.getByLabel('Lunes, desde').fill('12:30')
+  await other.getByRole('switch', { name: 'Martes' }).click()
+  await other.getByLabel('Martes: + Turno noche').check()
+  await other.getByLabel('Martes, turno 2 hasta').fill('01:00')
+  await other.getByLabel('Tiempo de preparación').fill('300')
+  await press(other, 'Guardar Horario')
+  await other.getByText('Horario y tiempo de preparación guardados').waitFor()
+
+  await one.route('**/rest/locales*', route => route.abort())
+  await press(one, 'Guardar Horario')
+  await one.getByText('Error al guardar').waitFor()
+  await one.unroute('**/rest/locales*')
+  expect(await one.getByLabel('Lunes, desde').inputValue()).toBe('12:30')
+  await press(one, 'Guardar Horario')
+  await one.getByText('Horario y tiempo de preparación guardados').waitFor()
+  // what the other one has stored is shown by now
+  expect(await one.getByLabel('Tiempo de preparación').inputValue()).toBe('240')
+
+  for (const [page, method] of [
+    [one, 'Efectivo'],
+    [other, 'Datáfono Banco'],
+  ] as const) {
+    await page.getByRole('link', { name: 'Métodos de Pago' }).click()
+    await page.getByRole('group', { name: 'Domicilio' }).getByLabel(method).check()
+  }
+  for (const page of [one, other]) {
+    await press(page, 'Guardar Métodos de Pago')
+    await page.getByText('Métodos de pago guardados').waitFor()
+  }
+  const [stored] = await sql<Record<string, unknown>>(`select * from locales where id = $1::text::uuid`, id)
+  expect(stored).toMatchObject({
+    tiempo_preparacion_min: 240,
+    horario_reparto: {
+      lunes: { activo: true, desde: '12:30', hasta: '23:00' },
+      martes: { activo: true, turno2: { activo: true, desde: '20:00', hasta: '01:00' } },
+      domingo: { activo: false },
+    },
+    config_servicio: { salon: true, metodos_pago_domicilio: ['Efectivo', 'Datáfono Banco'] },
+  })
+})
+
+/** What the maps service answers, as far as it is used: a field whose text "?" finds the place. */
+const mapsScript = `
+  class PlaceElement extends HTMLElement {
+    constructor(options) {
+      super()
+      this.regions = options.includedRegionCodes.join()
+    }
+    connectedCallback() {
+      const field = document.createElement('input')
+      field.setAttribute('aria-label', this.ariaLabel)
+      field.oninput = () => {
+        if (!field.value.endsWith('?')) return
+        const place = { fetchFields: async ({ fields }) => fields.includes('location') && Object.assign(place, {
+          formattedAddress: 'C. Real, 7, 28013 Madrid (' + this.regions + ')', id: 'real-7',
+          location: { lat: () => 40.4, lng: () => -3.7 } }) }
+        this.dispatchEvent(Object.assign(new Event('gmp-select'), { placePrediction: { toPlace: () => place } }))
+      }
+      this.append(field)
+    }
+  }
+  customElements.define('gmp-trial', PlaceElement)
+  window.google = { maps: { places: { PlaceAutocompleteElement: PlaceElement } } }
+  window[new URL(document.currentScript.src).searchParams.get('callback')]()`
+
+test('with its key the maps service finds the places', async () => {
+  const key = 'clave-de-prueba_0123456789-0123456789ab'
+  const withMaps = await testService({ dev: true, settings: { MAPS_BROWSER_KEY: key } })
+  try {
+    const id = await newRestaurant(withMaps)
+    const asked: string[] = []
+    const page = await openSettings(id, '', withMaps)
+    await page.route('https://maps.googleapis.com/**', (route, request) => {
+      asked.push(request.url())
+      return route.fulfill({ contentType: 'text/javascript', body: mapsScript })
+    })
+    await page.getByRole('link', { name: 'Zonas de Envío' }).click()
+    await addressIn(page, 'Dirección del restaurante').fill('Real 7?')
+    await page.getByText('Listo para guardar: 40.40000, -3.70000').waitFor()
+    await press(page, 'Guardar')
+    await page.getByText('✓ Configurada').waitFor()
+    expect(asked).toHaveLength(1)
+    expect(new URL(asked[0]).searchParams.get('key')).toBe(key)
+    const [{ address }] = await withMaps.ground.db.withAllRights(query =>
+      query<{ address: string }>(
+        'select delivery_direccion_formato as address from locales where id = $1::text::uuid',
+        [id],
+      ),
+    )
+    expect(address).toBe('C. Real, 7, 28013 Madrid (ES)')
+  } finally {
+    await withMaps.close()
+  }
+})
