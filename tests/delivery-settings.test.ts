@@ -45,7 +45,7 @@ const addressIn = (page: Page, name: string) => page.getByRole('textbox', { name
 async function addZone(page: Page, fields: Record<string, string>) {
   await press(page, 'Añadir Zona')
   for (const [label, value] of Object.entries(fields)) await page.getByLabel(label).fill(value)
-  await press(page, 'Guardar')
+  await page.getByRole('dialog').getByRole('button', { name: 'Guardar' }).click()
   await formGone(page)
 }
 
