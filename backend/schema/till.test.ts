@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Rows } from '../../domain/rows.ts'
 import type { TillSummary } from '../../domain/till.ts'
-import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
+import { aRestaurant, callFunction, callOf, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
@@ -12,6 +12,8 @@ let db: Database
 let restaurant: string
 let cashier: Caller
 let waiter: Caller
+/** At another till: one sign-in does one thing after the other. */
+let colleague: Caller
 
 beforeAll(async () => {
   service = await testService()
@@ -22,6 +24,7 @@ beforeEach(async () => {
   restaurant = await aRestaurant(db)
   cashier = await staff(db, restaurant, 'Cajero')
   waiter = await staff(db, restaurant, 'Camarero')
+  colleague = await staff(db, restaurant, 'Cajero')
 })
 
 const run = <Row = Record<string, unknown>>(sql: string, caller = cashier) =>
@@ -32,32 +35,32 @@ const all = <Row = Record<string, unknown>>(sql: string) =>
 
 const call = <Answer>(name: string, given: object) => callFunction<Answer>(db, cashier, name, given)
 
-async function open(terminal = 'Caja 1', float = 100) {
-  const [till] = await run<{ id: string }>(
-    `insert into apertura_caja (local_id, terminal_id, fondo_caja) values ($here, '${terminal}', ${float}) returning id`,
-  )
+const openingOf = (terminal: string) =>
+  `insert into apertura_caja (local_id, terminal_id, fondo_caja) values ('${restaurant}', '${terminal}', 100) returning id`
+
+async function open(terminal = 'Caja 1') {
+  const [till] = await run<{ id: string }>(openingOf(terminal))
   return till.id
 }
 
 const read = (till: string) => call<TillSummary>('rpc_resumen_caja', { p_apertura_id: till })
 
-const close = (
-  till: string,
-  seen: Pick<TillSummary, 'total_ventas' | 'efectivo_teorico'>,
-  more: object = {},
-) =>
-  call<Rows['cierre_caja']>('rpc_cerrar_caja', {
-    ...{ p_id: randomUUID(), p_apertura_id: till, p_conteo: { 50: 2, 0.1: 3 }, p_tarjeta: 0, p_otros: 0 },
-    ...{ p_ventas: seen.total_ventas, p_efectivo: seen.efectivo_teorico },
-    ...more,
-  })
+type Seen = Pick<TillSummary, 'total_ventas' | 'efectivo_teorico'>
+
+const closingOf = (till: string, seen: Seen) => ({
+  ...{ p_id: randomUUID(), p_apertura_id: till, p_conteo: { 50: 2, 0.1: 3 }, p_tarjeta: 0, p_otros: 0 },
+  ...{ p_ventas: seen.total_ventas, p_efectivo: seen.efectivo_teorico },
+})
+const close = (till: string, seen: Seen, more: object = {}) =>
+  call<Rows['cierre_caja']>('rpc_cerrar_caja', { ...closingOf(till, seen), ...more })
 
 /** A gift card needs no table: nothing that waits to be paid keeps the till open. */
-const sell = (amount: number, method = 'Efectivo') =>
-  call<Rows['pagos']>('rpc_registrar_pago', {
-    ...{ p_local_id: restaurant, p_tipo_pago: 'giftcard', p_importe: amount, p_metodo_pago: method },
-    ...{ p_items: [{ nombre: 'Regalo', precio_unitario: amount }], p_idempotency_key: randomUUID() },
-  })
+const sale = (amount: number, method = 'Efectivo') => ({
+  ...{ p_local_id: restaurant, p_tipo_pago: 'giftcard', p_importe: amount, p_metodo_pago: method },
+  ...{ p_items: [{ nombre: 'Regalo', precio_unitario: amount }], p_idempotency_key: randomUUID() },
+})
+const sell = (amount: number, method?: string) =>
+  call<Rows['pagos']>('rpc_registrar_pago', sale(amount, method))
 
 const withdraw = (till: string, amount: number) =>
   run(`insert into retiradas_caja (local_id, apertura_id, importe, motivo)
@@ -161,31 +164,41 @@ test('what is unpaid keeps a till open until it is charged or cancelled; later g
 
 // ---------------------------------------------------------------- at the same moment
 
-test('a payment during a closing is in that one or in the next, in none twice', async () => {
-  const sellers = Promise.all(
-    [1, 2, 3, 4].map(async seller => {
-      for (let sale = 0; sale < 25; sale++) {
-        await new Promise(resolve => setTimeout(resolve, (seller * 7 + sale * 5) % 30))
-        await sell(1).catch(error => expect(error.message).toContain('La caja se ha cerrado'))
-      }
-    }),
+test.each([
+  { when: 'is being stored while', steps: (pay: string) => [pay, 'select pg_sleep(0.3)'] },
+  { when: 'began before', steps: (pay: string) => ['select pg_sleep(0.3)', pay] },
+])('a payment that $when the till is closed is in that closing or is refused', async ({ steps }) => {
+  const till = await open()
+  const paying = db
+    .as(colleague, async query => {
+      for (const step of steps(callOf('rpc_registrar_pago', sale(10)))) await query(step)
+    })
+    .catch(error => expect(error.message).toContain('La caja se ha cerrado mientras se cobraba'))
+  await new Promise(resolve => setTimeout(resolve, 100))
+  const closing = await close(till, await read(till)).catch(async error => {
+    // as at the till: what came in is looked at, and it is closed again
+    expect(error.message).toContain('ha cambiado mientras la cerrabas')
+    return close(till, await read(till))
+  })
+  await paying
+  const [{ paid }] = await all(
+    'select coalesce(sum(importe), 0)::float as paid from pagos where local_id = $here',
   )
-  for (let day = 0; day < 5; day++) {
-    const till = await open()
-    // one that is refused because of a payment in between is tried again, as at the till
-    let closing = null
-    for (let tries = 0; tries < 200 && !closing; tries++)
-      closing = await close(till, await read(till)).catch(() => null)
-  }
-  await open()
-  await sellers
-  const [sums] = await all(
-    `select count(*) filter (where days > 1)::int as twice,
-      count(*) filter (where days = 1)::float = (select sum(total_ventas) from cierre_caja where local_id = $here) as whole
-    from (
-      select (select count(*) from apertura_caja o
-        where o.local_id = $here and p.creado_el between o.abierto_el and o.cerrado_el) as days
-      from pagos p where local_id = $here) counted`,
-  )
-  expect(sums).toEqual({ twice: 0, whole: true })
-}, 30_000)
+  expect(closing.total_ventas).toBe(paid)
+})
+
+test('a till whose opening began before the last closing counts only what comes after', async () => {
+  const till = await open()
+  const opening = db
+    .as(colleague, async query => {
+      await query('select pg_sleep(0.3)')
+      return query<{ id: string }>(openingOf('Caja 1'))
+    })
+    // the embedded database does one thing after the other: there it comes first, and is too early
+    .catch(error => expect(error.code).toBe('23505'))
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await sell(10)
+  await close(till, await read(till))
+  const next = (await opening)?.[0].id ?? (await open())
+  expect(await read(next)).toMatchObject({ total_ventas: 0 })
+})

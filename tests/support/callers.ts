@@ -38,13 +38,15 @@ export async function account(db: Database, email: string, { confirmed = true } 
   return { role: 'account', claims: { session: id } }
 }
 
-/** Calls a database function with its parameters by name. */
-export async function callFunction<Answer>(db: Database, caller: Caller, name: string, given: object) {
+/** The call of a database function with its parameters by name, as SQL. */
+export function callOf(name: string, given: object) {
   const written = (value: unknown) =>
     `'${(typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll("'", "''")}'`
   const values = Object.entries(given).map(([key, value]) => `${key} => ${written(value)}`)
-  const [{ answer }] = await db.as(caller, query =>
-    query<{ answer: Answer }>(`select to_jsonb(${name}(${values})) as answer`),
-  )
+  return `select to_jsonb(${name}(${values})) as answer`
+}
+
+export async function callFunction<Answer>(db: Database, caller: Caller, name: string, given: object) {
+  const [{ answer }] = await db.as(caller, query => query<{ answer: Answer }>(callOf(name, given)))
   return answer
 }

@@ -132,7 +132,7 @@ async function confirmarAperturaCaja({ cajero, terminal, principal }: Entries) {
   }
   const { opening } = cashSession
   // one register a terminal: somebody else has opened it, or this page did and heard no answer
-  if (error.code === '23505' && opening) {
+  if (opening) {
     alert(adopted(opening))
     return true
   }
