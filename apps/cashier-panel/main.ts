@@ -67,10 +67,14 @@ import {
   _formatTicketFiscalNumero,
 } from './printing/fiscal-tickets.ts'
 import { startPrinting } from './printing/index.ts'
-import { printTicket } from './printing/receipts.ts'
+import { askPrintTicket, printTicket } from './printing/receipts.ts'
 import { reenviarComandaActual } from './printing/resend.ts'
 import { _printTakeawayChecklist, _printTakeawayTicket } from './printing/takeaway-tickets.ts'
-import { openTerminalSetupModal } from './printing/terminal.ts'
+import {
+  _syncTerminalToBackend,
+  getReceiptPrinterConfig,
+  openTerminalSetupModal,
+} from './printing/terminal.ts'
 import { _resolveMesaPaxForInsert } from './quick-add/diners.ts'
 import {
   openQuickAddNoteModal,
@@ -152,7 +156,9 @@ publish({
     openRetiradaModal,
     abrirCajonMonedero,
   },
-  ...{ handleAutoPrint, reenviarComandaActual, printTicket, openTerminalSetupModal },
+  ...{ checkAperturaCaja, _checkPendingReservas: countWaiting },
+  ...{ handleAutoPrint, reenviarComandaActual, printTicket, askPrintTicket },
+  ...{ openTerminalSetupModal, getReceiptPrinterConfig, _syncTerminalToBackend },
   ...{ _printCancelTicket, _printTakeawayTicket, _printTakeawayChecklist },
   ...{ _emitirTicketFiscal, _emitirRectificativa, _formatTicketFiscalNumero },
 
@@ -166,7 +172,7 @@ publish({
     selectSplitTag,
     clearSplitSelection,
   },
-  ...{ applyDiscountPreset },
+  ...{ applyDiscountPreset, salirManteniendoSplit: closeTableOverlay },
   ...{ switchSalon, crearMesaVirtual, _cashierAskPax },
   ...{ toggleCashierPaseDropdown, cashierMarcarServido, cashierServirTodoMesa },
   ...{ quickAddMenu, closeCashierDmModal: leaveMenus, cashierDmConfirm },
