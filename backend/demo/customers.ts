@@ -192,4 +192,16 @@ export async function addCustomers(query: Query, clock: Clock) {
       fecha_caducidad: clock.ago(-300 * day),
     },
   ])
+  await add(query, 'tarjetas_regalo', [
+    {
+      local_id: restaurantId,
+      codigo: 'TARTA-DEMO',
+      tipo_regalo: 'plato_gratis',
+      producto_id: productId('Tarta de queso'),
+      producto_nombre: 'Tarta de queso',
+    },
+  ])
+  await add(query, 'tarjetas_regalo', [
+    { local_id: restaurantId, codigo: 'DIEZ-DEMO', tipo_descuento: 'percent', valor_descuento: 10 },
+  ])
 }

@@ -128,6 +128,9 @@ function fingerprintOf({
 
 // ---------------------------------------------------------------- what was sold
 
+/** "💰 Cashback Eva": printers have no such letters. */
+const withoutPictures = (name: string) => name.replace(/\p{Emoji_Presentation} ?/gu, '')
+
 /** Equal things on one line, a set menu as one thing with its dishes under it. */
 function soldLines(lines: OrderLine[], decimals?: number): Part[] {
   const sold = new Map<string, BillLine>()
@@ -147,7 +150,7 @@ function soldLines(lines: OrderLine[], decimals?: number): Part[] {
   }
   return [...sold.values()].flatMap(({ kind, name, units, amount: price, dishes }) => [
     priced(
-      kind === 'discount' ? name : `${units} ${name.replace(/^men[uú]:\s*/i, '')}`,
+      withoutPictures(kind === 'discount' ? name : `${units} ${name.replace(/^men[uú]:\s*/i, '')}`),
       amount(price, '', decimals),
     ),
     ...dishes.map(dish => line(`  - ${dish}`.slice(0, 42), left)),

@@ -162,6 +162,7 @@ test('a receipt lists what was paid for, with its taxes, its number and the way 
     { nombre: 'Café', precio_unitario: 1.5, cantidad: 2 },
     { nombre: 'Vino', precio_unitario: 20, estado_item: 'cancelado' },
     { nombre: 'Agua', precio_unitario: 2, pagado_el: '2026' },
+    { nombre: 'Flan (🎁 REGALO)', precio_unitario: 0 },
     { nombre: 'Descuento: -10%', precio_unitario: -1.95, es_descuento: true },
   ]
   expect(
@@ -169,7 +170,7 @@ test('a receipt lists what was paid for, with its taxes, its number and the way 
   ).toEqual([
     ...['CASA PACA', 'NIF: B1', '001-2026/0007', columns('Mesa: 4', '4/5/2026, 13:05:00')],
     ...[columns('3 Café', '4.50'), columns('1 Menú Día', '15.00'), '  - Sopa', '  - Carne'],
-    ...[columns('Descuento: -10%', '-1.95')],
+    ...[columns('1 Flan (REGALO)', '0.00'), columns('Descuento: -10%', '-1.95')],
     ...[columns('Base imponible', '15.95 €'), columns('IVA (10%)', '1.60 €'), columns('TOTAL', '17.55 €')],
     ...['Pagado con: Tarjeta', 'Gracias por su visita'],
     ...['Escanea para solicitar factura completa', 'QR https://…/?id=1'],
