@@ -45,7 +45,7 @@ async function guestsLeave() {
 
 const due = (amount: string) => page.locator('output.money').getByText(amount, { exact: true }).waitFor()
 
-test('the discount and the tip of guests who have left are not those of the next ones', async () => {
+test('the discount and the tip of guests who have left are not those of the next ones, nor of a part', async () => {
   await order('Paella', 20)
   await openTable()
   await press('Descuento')
@@ -56,6 +56,17 @@ test('the discount and the tip of guests who have left are not those of the next
   await due('23.00€')
   await guestsLeave()
   await order('Tarta', 10)
+  await due('10.00€')
+
+  await press('Descuento')
+  await press('10%')
+  await due('9.00€')
+  await press('Volver')
+  await press('Dividir')
+  await press('DIVIDIR')
+  await page.getByText('las partes van sin ellos').waitFor()
+  await due('5.00€')
+  await press('QUITAR')
   await due('10.00€')
 })
 

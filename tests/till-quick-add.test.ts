@@ -143,3 +143,25 @@ test('what was picked for a table outlives the page, and waits while others are 
   await addAt('3')
   await picker().getByText('Total a añadir 9.50€').waitFor()
 })
+
+test('guests whom a colleague has moved get what was picked for them at their new table', async () => {
+  await send()
+  await isClosed()
+  await addAt('3')
+  await press(/^Croquetas/)
+  await page.evaluate(async () => {
+    const { backendClient } = globalThis as unknown as typeof import('../apps/shared/backend/index.ts')
+    const { data } = await backendClient
+      .from('mesas')
+      .select('id')
+      .in('numero_mesa', ['3', '5'])
+      .order('numero_mesa')
+    const [p_mesa_origen, p_mesa_destino] = (data ?? []).map(({ id }) => id)
+    await backendClient.rpc('rpc_cambiar_mesa', { p_mesa_origen, p_mesa_destino, p_juntar: false })
+  })
+  await send()
+  await page.getByText('¿Enviar el pedido allí?').waitFor()
+  await press('Enviar')
+  await isClosed()
+  expect(await ordersAt('5')).toHaveLength(2)
+})

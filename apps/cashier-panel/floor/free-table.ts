@@ -10,6 +10,7 @@ import { mostrarNotificacion } from '../notice.ts'
 import { closePanelOf } from '../table/open.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { cancelTable } from './cancel-table.ts'
+import { mustWait } from './must-wait.ts'
 
 export const liberarMesa = () => atOpenTable(free)
 
@@ -18,7 +19,7 @@ export const cancelarComanda = () => atOpenTable(cancel)
 /** `end` answers whether the guests have gone: their panel closes then. */
 async function atOpenTable(end: (table: Table) => Promise<boolean>) {
   const table = selectedTable()
-  if (!table) return
+  if (!table || mustWait(table)) return
   const isOver = await once(`end-${table.sesion_actual_id}`, () => end(table))
   if (isOver) closePanelOf(table)
 }

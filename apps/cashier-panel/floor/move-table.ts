@@ -3,6 +3,7 @@ import { moveGuests } from '../../shared/dining-room/move-table.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { closePanelOf } from '../table/open.ts'
 import { selectedTable } from '../table-at-hand.ts'
+import { mustWait } from './must-wait.ts'
 
 export async function openChangeTableModal() {
   const origin = selectedTable()
@@ -10,6 +11,7 @@ export async function openChangeTableModal() {
   const hasMoved = await moveGuests(origin, {
     missing: '⚠️ Debes seleccionar una mesa',
     joinQuestion,
+    mayLeave: () => !mustWait(origin),
     refused: ({ message }) =>
       mostrarNotificacion(`❌ Fallo al realizar el cambio de mesa. ${message}`, 'error', 6000),
     moved: (_target, join) =>

@@ -1,6 +1,7 @@
 /** What has been picked at the till and not yet sent: a cart for the guests of each table, also after the page was loaded anew. */
 import type { MenuHeader } from '../../../domain/set-menus/index.ts'
 import { type Cart, newCart, putMenu as putMenuInto } from '../../shared/dining-room/cart-lines.ts'
+import { unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'
 import { remember, remembered } from '../../shared/tab-memory.ts'
@@ -9,6 +10,8 @@ import { selectedTable } from '../table-at-hand.ts'
 export interface TableCart extends Cart {
   tableId: string
   diners: number
+  /** One that these guests had before: it tells where they sit by now. */
+  order?: string
   /** The course that new lines go to: 1, 2 or 3. */
   course: number
 }
@@ -30,12 +33,20 @@ export function startCart({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_a
   if (cart.tableId === id) cart.seating ??= sesion_actual_id
   const begun = carts.get(id)
   cart = begun?.seating === sesion_actual_id ? begun : cartFor(id, sesion_actual_id)
+  cart.order ??= unpaidOrdersOf({ id })[0]?.id
   carts.set(id, cart)
 }
 
 export function emptyCart(done = cart) {
   if (carts.get(done.tableId) === done) carts.delete(done.tableId)
   if (cart === done) cart = cartFor()
+}
+
+/** Its guests sit at another table now. */
+export function moveCart(moved: TableCart, tableId: string) {
+  carts.delete(moved.tableId)
+  moved.tableId = tableId
+  carts.set(tableId, moved)
 }
 
 /** Later courses join the menu that waits in the cart. */

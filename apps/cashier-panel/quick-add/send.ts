@@ -19,7 +19,7 @@ import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { handleAutoPrint } from '../printing/auto-print.ts'
 import { isRegisterOpen } from '../register/opening.ts'
-import { cart, carts, emptyCart, type TableCart } from './cart.ts'
+import { cart, carts, emptyCart, moveCart, type TableCart } from './cart.ts'
 import { _resolveMesaPaxForInsert } from './diners.ts'
 import { closeSheet, isSheetOpen } from './sheet.ts'
 
@@ -47,14 +47,14 @@ function closeWhenEmpty(sent: TableCart) {
   return true
 }
 
-async function send(sent: TableCart, table: Table) {
-  const tellFailure = (words: string) => mostrarNotificacion(words + whereItWaits(sent, table), 'error')
+async function send(sent: TableCart, seated: Table) {
+  const tellFailure = (words: string) => mostrarNotificacion(words + whereItWaits(sent), 'error')
   if (sent.lines.every(line => line.isMenuHeader && !line.subItems.length))
     return tellFailure(
       '⚠️ No se ha podido enviar: el menú no tiene platos seleccionados. Vuelve a abrir el menú y elige los platos de cada pase.',
     )
-  if ((await guestsHaveLeft(sent, table)) && !(await confirmDelete(askForNewGuests(table), '👥', 'Enviar')))
-    return
+  const table = await receiverOf(sent, seated)
+  if (!table) return
   const comensales = table.pax || sent.diners || (await _resolveMesaPaxForInsert(table))
   if (!comensales) return
   const { data, error } = await backendClient.rpc('rpc_abrir_mesa', {
@@ -87,11 +87,26 @@ async function send(sent: TableCart, table: Table) {
   if (stored.problem) alert(stored.problem)
 }
 
+/** The table for which it was picked. When its guests have moved or left, the cashier says who gets it. */
+async function receiverOf(sent: TableCart, table: Table) {
+  if (!(await guestsHaveLeft(sent, table))) return table
+  const now = tables.get(orders.get(sent.order ?? null)?.mesa_id ?? null)
+  const haveMoved = now && now.id !== table.id
+  const question = haveMoved
+    ? `Los clientes están ahora en la mesa ${tableLabel(now)}.\n\n¿Enviar el pedido allí?`
+    : askForNewGuests(table)
+  if (!(await confirmDelete(question, '👥', 'Enviar'))) return
+  if (!haveMoved) return table
+  moveCart(sent, now.id)
+  return now
+}
+
 /** A menu that was to go straight to the kitchen waits where the cashier may not look for it. */
-const whereItWaits = (sent: TableCart, table: Table) =>
-  sent === cart && isSheetOpen()
-    ? ''
-    : `. Los platos esperan en «Añadir productos» de la mesa ${tableLabel(table)}.`
+function whereItWaits(sent: TableCart) {
+  const table = tables.get(sent.tableId)
+  if (!table || (sent === cart && isSheetOpen())) return ''
+  return `. Los platos esperan en «Añadir productos» de la mesa ${tableLabel(table)}.`
+}
 
 /** Learns from the orders that a cart was stored, though no answer has said so. */
 export const settleQuickAdd = oneAtATime(async () => {

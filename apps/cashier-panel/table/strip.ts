@@ -6,6 +6,7 @@ import { html, nothing } from 'lit-html'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
+import { mostrarNotificacion } from '../notice.ts'
 import { typed, typedDiscount } from './amounts.ts'
 import { onBill, visit } from './bill.ts'
 import { dividing, parts } from './division.ts'
@@ -27,10 +28,14 @@ export function closeStrip() {
 }
 
 onBill((before, { sesion_id, division }) => {
+  if (division && (typed.discount || typed.tip))
+    mostrarNotificacion(
+      '⚠️ Descuento y propina son de la cuenta entera: las partes van sin ellos.',
+      'warning',
+      6000,
+    )
   // what was agreed with guests who have left is not for the next ones
-  if (before && before.sesion_id !== sesion_id) closeStrip()
-  // a divided bill needs none of them
-  if (division) open = null
+  if (division || (before && before.sesion_id !== sesion_id)) closeStrip()
 })
 
 export function strip(leave: () => void) {
