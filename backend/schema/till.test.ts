@@ -195,7 +195,7 @@ test('a till whose opening began before the last closing counts only what comes 
       return query<{ id: string }>(openingOf('Caja 1'))
     })
     // the embedded database does one thing after the other: there it comes first, and is too early
-    .catch(error => expect(error.code).toBe('23505'))
+    .catch(error => void expect(error.code).toBe('23505'))
   await new Promise(resolve => setTimeout(resolve, 50))
   await sell(10)
   await close(till, await read(till))
