@@ -71,7 +71,7 @@ export const closingTicket = (closing: Closing) => [
   ...head('CIERRE DE CAJA Z', [
     '',
     `Fecha: ${stamp(closing.cerrado_el)}`,
-    closing.cajero_nombre && `Cajero: ${closing.cajero_nombre}`,
+    closing.cajero_nombre ? `Cajero: ${closing.cajero_nombre}` : null,
     `Terminal: ${closing.terminal_id || 'Caja 1'}`,
   ]),
   ...print(closingSections(closing)),
@@ -112,9 +112,9 @@ export const takingsTicket = (till: TillSummary, now: Date) => [
     '(Informe parcial)',
     '',
     `Fecha: ${stamp(now)}`,
-    till.cajero && `Cajero: ${till.cajero}`,
+    till.cajero ? `Cajero: ${till.cajero}` : null,
     `Terminal: ${till.terminal}`,
-    `Apertura: ${stamp(till.abierto_el, { year: undefined })}`,
+    `Apertura: ${stamp(till.abierto_el).replace(/\/\d{4}/, '')}`,
   ]),
   ...print(takingsSections(till)),
   ...['', 'CAJA SIGUE ABIERTA', 'No es un cierre Z'].map(text => line(text, center)),
@@ -126,7 +126,7 @@ export const takingsTicket = (till: TillSummary, now: Date) => [
 
 const title: Style = { align: 'center', em: true, width: 2, height: 2 }
 
-const head = (name: string, lines: (string | null | false)[]) => [
+const head = (name: string, lines: (string | null)[]) => [
   line(name, title),
   ...lines
     .filter(text => text !== null && text !== false)

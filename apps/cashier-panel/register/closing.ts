@@ -103,8 +103,8 @@ const dialog = (closing: Closing, close: () => void) => ({
         @click=${() => once('printing-x', imprimirResumenX)}
       >Resumen X</button>
     </div>
-    ${steps[closing.step].body(closing)}
-    ${closing.refusal ? html`<p class="mt-4 rounded-field bg-error/10 p-3" role="alert">${closing.refusal}</p>` : ''}`,
+    ${closing.refusal ? html`<p class="mb-4 rounded-field bg-error/10 p-3" role="alert">${closing.refusal}</p>` : ''}
+    ${steps[closing.step].body(closing)}`,
   actions: steps[closing.step].actions(closing, close),
 })
 

@@ -1,0 +1,59 @@
+/** The register's reports on paper, and the boss's message. */
+import { expect, test } from 'vitest'
+import type { TillSummary } from '../till.ts'
+import { closingMessage } from './closing-message.ts'
+import type { Part } from './document.ts'
+import { type Closing, closingTicket, takingsTicket } from './register-tickets.ts'
+
+const textOf = (ticket: Part[]) => ticket.map(part => ('text' in part ? part.text : '')).join('')
+const now = new Date(2027, 4, 4, 23, 5)
+
+const closing = {
+  ...{ cerrado_el: now.toISOString(), cajero_nombre: '', terminal_id: null, notas: '' },
+  ...{ total_ventas: 94, total_efectivo: 130, fondo_apertura: 100, total_retiradas: 20, retiradas: [] },
+  ...{ efectivo_contado: 125, diferencia: -5, iva_desglose: null },
+} as unknown as Closing
+
+test('a closing says what was sold in cash, and leaves out what there is not', () => {
+  const text = textOf(closingTicket(closing))
+  expect(text).toMatch(/Fecha: 04\/05\/2027, 23:05\nTerminal: Caja 1\n/)
+  expect(text).toMatch(/Efectivo \(ventas\) +50\.00 EUR/)
+  expect(text).toMatch(/DIFERENCIA +-5\.00 EUR/)
+  expect(text).not.toMatch(/IVA|Notas|Cajero/)
+  expect(Math.max(...text.split('\n').map(line => line.length))).toBe(42)
+})
+
+test('a report in between lists kinds and ways of payment as they are stored', () => {
+  const till = {
+    ...{ cajero: 'Ana', terminal: 'Caja 1', abierto_el: now.toISOString(), fondo_apertura: 100 },
+    ...{ pagos_count: 3, total_ventas: 94, ventas_efectivo: 50, total_retiradas: 20, efectivo_teorico: 130 },
+    por_tipo_venta: [{ nombre: 'parcial_por_items', importe: 94 }],
+    por_metodo: [{ nombre: 'Tarjeta (Datáfono Banco)', importe: 44 }],
+    retiradas: [{ importe: 20, motivo: 'Pago al proveedor de las verduras', creado_el: '' }],
+    ...{
+      iva_desglose: [{ tipo: 10, base: 85.45, cuota: 8.55 }],
+      base_imponible_total: 85.45,
+      cuota_iva_total: 8.55,
+    },
+  } as unknown as TillSummary
+  const text = textOf(takingsTicket(till, now))
+  for (const line of [
+    /Apertura: 04\/05, 23:05\n/,
+    / Tickets emitidos +3\n/,
+    / - parcial_por_items +94\.00 EUR/,
+    / Tarjeta \(Datáfono Banco\) +44\.00 EUR/,
+    / - Pago al proveedor de las ver +20\.00 EUR/,
+    / Cuota 10% +8\.55 EUR/,
+  ])
+    expect(text).toMatch(line)
+})
+
+test.each([
+  [1.5, '+1.50€ ✅ (Sobra)'],
+  [-5, '-5.00€ ⚠️ (Falta)'],
+  [0, '0.00€ ✅ (Cuadra exacto)'],
+])('the boss reads a difference of %s as %s', (diferencia, words) =>
+  expect(closingMessage({ ...closing, diferencia }, amount => `${amount.toFixed(2)}€`, now)).toContain(
+    `Diferencia: *${words}*\n\n📝 *Notas:* Sin incidencias`,
+  ),
+)
