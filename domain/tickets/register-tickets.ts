@@ -128,9 +128,7 @@ const title: Style = { align: 'center', em: true, width: 2, height: 2 }
 
 const head = (name: string, lines: (string | null)[]) => [
   line(name, title),
-  ...lines
-    .filter(text => text !== null && text !== false)
-    .map(text => (text ? line(text, center) : blank(center))),
+  ...lines.filter(text => text !== null).map(text => (text ? line(text, center) : blank(center))),
   ruler(),
 ]
 
