@@ -176,7 +176,7 @@ test.skipIf(!server)(
 
 test('a database that goes away just when it is asked for its version is asked again', async () => {
   let missed = () => {}
-  const answers = [() => Promise.reject(isAway()), async () => ({ version: 'newer' })]
+  const answers = [() => Promise.reject(isAway()), async () => ({ stored: { version: 'newer' } })]
   const driver = {
     listen: async (_channel: string, _hear: unknown, tell: () => void) => {
       missed = tell

@@ -1,9 +1,10 @@
 /** Makes the database ready for this version: fills an empty one, brings the data of an earlier version forward. */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { SettingsError } from '../settings.ts'
 import { putAside, removeCopy, removeOldCopies } from './copies.ts'
-import type { Driver } from './index.ts'
+import type { Driver, Query } from './index.ts'
 import { holdsData, readSchema, type Schema, type Version, versionOf } from './schema.ts'
 
 /** The first version that was given out did not count its changes yet. */
@@ -84,19 +85,28 @@ function forwardScript(stored: Version, { statements, changes }: Schema) {
 export async function storedVersion({
   withAllRights,
 }: Pick<Driver, 'withAllRights'>): Promise<Version | null> {
-  return withAllRights(async query => {
+  for (;;) {
+    const found = await withAllRights(async query => {
+      const [{ free }] = await query<{ free: boolean }>(
+        `select pg_try_advisory_xact_lock_shared(${lock}) as free`,
+      )
+      return free && { stored: await readVersion(query) }
+    })
+    if (found) return found.stored
     // a process that is at it may take longer than any question
-    await query('set local statement_timeout = 0')
-    await query(`select pg_advisory_xact_lock_shared(${lock})`)
-    const [found] = await query<{ ours: string | null }>(
-      `select to_regclass('private.schema_version')::text as ours`,
-    )
-    if (!found.ours) return null
-    const [row] = await query<{ stored: Version }>(
-      'select to_jsonb(v) as stored from private.schema_version v',
-    )
-    return row.stored.version === firstRelease ? { ...row.stored, change: 0 } : row.stored
-  })
+    await pause(300)
+  }
+}
+
+async function readVersion(query: Query): Promise<Version | null> {
+  const [found] = await query<{ ours: string | null }>(
+    `select to_regclass('private.schema_version')::text as ours`,
+  )
+  if (!found.ours) return null
+  const [{ stored }] = await query<{ stored: Version }>(
+    'select to_jsonb(v) as stored from private.schema_version v',
+  )
+  return stored.version === firstRelease ? { ...stored, change: 0 } : stored
 }
 
 function refuseForeign(stored: Version, ours: Version) {

@@ -90,13 +90,25 @@ export async function openServer(
       isCounted = true
     },
     run: async script => {
-      await orders.server.begin(transaction => transaction.unsafe(script).simple())
+      // a new version's changes of a large database take their time
+      const { server } = openLines(url, 1, 0)
+      try {
+        await server.begin(transaction => transaction.unsafe(script).simple())
+      } finally {
+        await server.end()
+      }
     },
     close: () => close(5),
   }
 }
 
-/** Connections to the server, and whose turn it is to use them. Work has `seconds`, unless its turn says otherwise. */
+/** Whoever is silent for so much longer than a question may take has gone; the system would wait for it a quarter of an hour. */
+const silenceSeconds = 5
+
+/**
+ * Connections to the server, and whose turn it is to use them. Work has `seconds`, unless its turn says otherwise; with 0
+ * it has no end.
+ */
 function openLines(url: string, most: number, seconds: number) {
   const server = postgres(url, {
     max: most,
@@ -110,6 +122,10 @@ function openLines(url: string, most: number, seconds: number) {
       // compiling a short question takes longer than answering it
       jit: false,
     },
+    query_timeout: seconds && seconds + silenceSeconds,
+    connect_timeout: 10,
+    // the line on which messages are heard says nothing for hours, and must not be dead meanwhile
+    keep_alive: 15,
     // a server that was away is found again at once
     backoff: 0.5,
   })
@@ -136,7 +152,7 @@ const isRefusal = (problem: unknown) =>
 /** What is fatal ends a connection, or lets none begin. */
 const isLost = (problem: unknown) => {
   const { code = '', severity } = problem as Problem
-  return severity === 'FATAL' || /^(CONNECT|E[A-Z_]+$)/.test(code)
+  return severity === 'FATAL' || /^(CONNECT|QUERY_TIMEOUT|E[A-Z_]+$)/.test(code)
 }
 
 function asAway(problem: unknown) {
