@@ -20,10 +20,9 @@ export function openMyPOSPayment(checkout: Checkout) {
 /** Pays out of the balance of a gift card. */
 export function payWithGiftCard(code: string, checkout: Checkout) {
   const running = runningAt(checkout)
-  if (running) return show(running)
-  const payment = newPayment('Tarjeta Regalo', checkout)
-  payment.code = code
-  return take(payment)
+  const payment = running ?? Object.assign(newPayment('Tarjeta Regalo', checkout), { code })
+  show(payment)
+  if (!running) take(payment)
 }
 
 /** What has no answer yet comes first, also a card that another till has put on the terminal. */
