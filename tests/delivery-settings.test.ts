@@ -179,6 +179,38 @@ test('two who change hours and ways of paying at once both keep theirs, also aft
   })
 })
 
+test('what a platform owes is settled once, and leaves the open ones when it has been paid', async () => {
+  const id = await newRestaurant()
+  await sql(
+    `with channel as (insert into canales_reparto (local_id, nombre, comision_pct, tipo_cobro, frecuencia_pago)
+       values ($1::text::uuid, 'Rápido', 25, 'plataforma', 'mensual') returning id)
+     insert into comandas (local_id, tipo, estado, pagado, creado_el, items, datos_cliente)
+     select $1::text::uuid, 'Domicilio', 'pagada', true, now() - interval '40 days',
+       '[{"nombre": "Paella", "cantidad": 2, "precio_unitario": 20, "estado_item": "servido"}]',
+       jsonb_build_object('canal_reparto', id) from channel`,
+    id,
+  )
+  const page = await openSettings(id, 'liquidaciones')
+  const totals = () => page.getByRole('definition').allInnerTexts()
+  await press(page, 'Generar Liquidación')
+  await page.getByText('1 liquidación(es) creada(s)').waitFor()
+  await page.getByText(/^Rápido .*: 1 pedidos · 40\.00€$/).waitFor()
+  await press(page, 'Aceptar')
+  await expect.poll(totals).toEqual(['40.00€', '-10.00€', '30.00€'])
+
+  await press(page, 'Generar Liquidación')
+  await page.getByText('Liquidaciones', { exact: true }).last().waitFor()
+  await press(page, 'Aceptar')
+  await press(page, 'Cobrada')
+  await page.getByText('Sin liquidaciones.').waitFor()
+  await page.getByLabel('Estado').selectOption('Cobradas')
+  await expect.poll(totals).toEqual(['40.00€', '-10.00€', '30.00€'])
+  await press(page, 'Eliminar liquidación')
+  await page.getByText('Los pedidos originales no se borran').waitFor()
+  await press(page, 'Eliminar')
+  await expect.poll(totals).toEqual(['0.00€', '-0.00€', '0.00€'])
+})
+
 /** What the maps service answers, as far as it is used: a field whose text "?" finds the place. */
 const mapsScript = `
   class PlaceElement extends HTMLElement {
@@ -215,6 +247,7 @@ test('with its key the maps service finds the places', async () => {
       return route.fulfill({ contentType: 'text/javascript', body: mapsScript })
     })
     await page.getByRole('link', { name: 'Zonas de Envío' }).click()
+    await page.locator('#dc-rest-address__pae').waitFor()
     await addressIn(page, 'Dirección del restaurante').fill('Real 7?')
     await page.getByText('Listo para guardar: 40.40000, -3.70000').waitFor()
     await press(page, 'Guardar')

@@ -11,7 +11,7 @@ import type { View } from '../views.ts'
 import { channels, channelsTab, dcDeleteChannel, dcEditChannel, dcToggleChannel } from './channels.ts'
 import { dcSaveSchedule, hoursTab } from './hours.ts'
 import { _dcTogglePayMethod, dcSavePaymentMethods, methodsTab } from './methods.ts'
-import { dcSaveRestaurantAddress, pointSection, showStoredAddress } from './point.ts'
+import { dcSaveRestaurantAddress, pointSection } from './point.ts'
 import { changeRestaurant, loadRestaurant, restaurant, whenRead } from './restaurant.ts'
 import {
   dcEliminarLiquidacion,
@@ -22,10 +22,8 @@ import {
 } from './settlements.ts'
 import { dcDeleteZone, dcEditZone, zoneList, zones } from './zones.ts'
 
-async function initDeliveryConfig() {
-  await Promise.all([channels.load(), zones.load(), dcLoadLiquidaciones(), loadRestaurant()])
-  showStoredAddress()
-}
+const initDeliveryConfig = () =>
+  Promise.all([channels.load(), zones.load(), dcLoadLiquidaciones(), loadRestaurant()])
 
 /** The other way round than it is shown. */
 function dcToggleReparto() {

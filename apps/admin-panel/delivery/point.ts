@@ -14,7 +14,7 @@ const own = { form: newForm('dc-rest', { address: '' }), pending: null as Place 
 const trial = { form: newForm('dc-test', { address: '' }), place: null as Place | null }
 
 /** Puts the stored address into its field, unless somebody is typing another one. */
-export function showStoredAddress() {
+function showStoredAddress() {
   const { form } = own
   if (form.values.address !== form.first.address) return
   const address = restaurant.row?.delivery_direccion_formato ?? ''
@@ -45,7 +45,9 @@ const isSet = () => Boolean(restaurant.row && pointOf(restaurant.row))
 
 const noMap = 'Falta la clave del servicio de mapas en los ajustes del servicio (MAPS_BROWSER_KEY).'
 
-export const pointSection = () => html`
+export function pointSection() {
+  showStoredAddress()
+  return html`
   <div class="grid gap-4 lg:grid-cols-2">
     <section class="card content-start gap-3 bg-base-100 p-5">
       <div class="flex flex-wrap items-center gap-x-4">
@@ -97,6 +99,7 @@ export const pointSection = () => html`
       <p role="status">${result()}</p>
     </section>
   </div>`
+}
 
 function ownHint() {
   const { pending, missing } = own

@@ -11,7 +11,14 @@ import { openZone } from './zone-form.ts'
 type Zone = Rows['zonas_reparto']
 
 export const zones = newList<Zone>({
-  read: () => backendClient.from('zonas_reparto').select().eq('local_id', page.adminLocalId).order('km_min'),
+  read: () =>
+    backendClient
+      .from('zonas_reparto')
+      .select()
+      .eq('local_id', page.adminLocalId)
+      .order('km_min')
+      .order('km_max')
+      .order('id'),
 })
 
 export async function dcEditZone(id?: string) {

@@ -60,7 +60,10 @@ export interface Text extends Field<string> {
   most?: number
   /** Dots in place of letters. It is no password to the browser, which would offer to keep it, or fill in its own. */
   secret?: boolean
-  /** Typing begins here as soon as the form is there, also on a phone, where the keys cover half of it. */
+  /**
+   * Typing begins here as soon as the form is there, also on a phone, where the keys cover half of it; false for a field that
+   * is one of many things on its page.
+   */
   atOnce?: boolean
   /** The only field, under a title that asks for it: the label is read out only, and the text is ready to be replaced. */
   alone?: boolean
@@ -94,7 +97,7 @@ export function text<Values>(form: Form<Values>, name: Holding<Values, string>, 
       autocapitalize=${capitals ?? nothing}
       placeholder=${placeholder}
       maxlength=${most ?? nothing}
-      ?autofocus=${form.begins === name && (atOnce || noKeysPopUp())}
+      ?autofocus=${form.begins === name && (atOnce ?? noKeysPopUp())}
       aria-required=${tied.required}
       aria-invalid=${Boolean(tied.wrong)}
       aria-describedby=${tied.note}
