@@ -110,7 +110,8 @@ function ownHint() {
     ? `Listo para guardar: ${coordinates(pending.lat, pending.lng)}`
     : row?.delivery_lat && `Coordenadas: ${coordinates(row.delivery_lat, row.delivery_lng ?? 0)}`
   return html`<p class="text-sm ${pending ? 'font-medium text-primary' : 'opacity-75'}">
-    ${words || nothing} ${hasKey() ? nothing : noMap}
+    ${words || nothing}
+    ${hasKey() ? nothing : html`<span class="block">${noMap}</span>`}
   </p>`
 }
 
@@ -124,10 +125,10 @@ export function dcTestAddress(place: Place | null) {
 /** What a customer at the tried address would pay: worked out anew, so that it follows a changed zone. */
 function result() {
   const { place } = trial
-  if (!place) return nothing
+  if (!place || !zones.rows) return nothing
   const from = restaurant.row && pointOf(restaurant.row)
   if (!from) return html`<span class="text-warning">⚠ Configura primero la dirección del restaurante.</span>`
-  const active = (zones.rows ?? []).filter(({ activo }) => activo)
+  const active = zones.rows.filter(({ activo }) => activo)
   const km = distanceKm(from, place)
   const zone = findZoneForDistance(km, active)
   if (zone)
