@@ -81,6 +81,23 @@ test('the number of guests who have left is not that of the next ones', async ()
   expect(await sql(`select pax from mesas where numero_mesa = '${table}'`)).toEqual([{ pax: null }])
 })
 
+test('a member who was looked for among others is not linked to the next guests', async () => {
+  await sql(`insert into clientes (local_id, nombre) select id, 'Ana Ruiz' from locales`)
+  await order('Paella', 20)
+  await openTable()
+  await press('+ Cliente Club')
+  await page.getByLabel('Nombre, teléfono o email').fill('Ana')
+  await guestsLeave()
+  await order('Tarta', 10)
+  await due('10.00€')
+  await press(/^Ana Ruiz/)
+  await page.getByText('en la mesa hay ya otros clientes').waitFor()
+  expect(await sql(`select cliente_id from mesas where numero_mesa = '${table}'`)).toEqual([
+    { cliente_id: null },
+  ])
+  await press('Cerrar')
+})
+
 test('no money is taken once a colleague has closed the register', async () => {
   await order('Paella', 20)
   await openTable()

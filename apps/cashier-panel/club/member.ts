@@ -51,10 +51,15 @@ export const _loadMesaClubClient = oneAtATime(async () => {
 })
 onBill(() => void _loadMesaClubClient())
 
-/** Links a member to the guests who are at the open table, or nobody any more. Answers why not. */
-export async function link(id: string | null) {
+/** The guests at the open table. */
+export const seatingHere = () => visit?.bill?.sesion_id
+
+/**
+ * Links a member to guests at the open table, or nobody any more. Answers why not: others may sit there since the cashier
+ * began to search.
+ */
+export async function link(id: string | null, seating: ReturnType<typeof seatingHere>) {
   const table = selectedTable()
-  const seating = visit?.bill?.sesion_id
   if (!table) return 'la mesa ya no está abierta'
   const { done, error } = await tables.change(table.id, now =>
     now.sesion_actual_id === seating ? { cliente_id: id } : null,

@@ -8,7 +8,7 @@ import { confirmDelete, isBusy, openDialog } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { visit } from '../table/bill.ts'
 import { openClubCashbackModal } from './cashback.ts'
-import { fullCardsHere, link, memberHere, menuOf, nameOf, priceOf } from './member.ts'
+import { fullCardsHere, link, memberHere, menuOf, nameOf, priceOf, seatingHere } from './member.ts'
 import { openClubFreeMenuModal, openClubPrizesModal, takeFreeMenu } from './prizes.ts'
 import { openMesaClubModal } from './search.ts'
 
@@ -61,8 +61,9 @@ const openMember = () =>
   })
 
 export async function unlinkMesaClub(done: () => void = () => {}) {
+  const seating = seatingHere()
   if (!(await confirmDelete('¿Quitar el cliente del Club de esta mesa?', '👤', 'Quitar'))) return
-  const fault = await link(null)
+  const fault = await link(null, seating)
   if (fault) mostrarNotificacion(`Error al quitar el cliente: ${fault}`, 'error')
   else done()
 }

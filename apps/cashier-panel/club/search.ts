@@ -8,12 +8,18 @@ import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { newForm, once, openDialog, openForm, saveRow, text } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { link, type Member, memberColumns } from './member.ts'
+import { link, type Member, memberColumns, seatingHere } from './member.ts'
 
-const search = { typed: '', found: [] as Member[], state: 'idle' as 'idle' | 'searching' | 'done' | 'failed' }
+const search = {
+  /** For whom. */
+  seating: seatingHere(),
+  typed: '',
+  found: [] as Member[],
+  state: 'idle' as 'idle' | 'searching' | 'done' | 'failed',
+}
 
 export function openMesaClubModal() {
-  Object.assign(search, { typed: '', found: [], state: 'idle' })
+  Object.assign(search, { seating: seatingHere(), typed: '', found: [], state: 'idle' })
   return openDialog(close => ({
     title: 'Cliente del Club',
     close,
@@ -30,7 +36,7 @@ export function openMesaClubModal() {
       >
       <div class="h-80 overflow-y-auto py-3" aria-live="polite">${results(close)}</div>`,
     actions: html`
-      <button class="btn btn-xl w-full text-base" @click=${() => openMesaClubCreate('', close)}>
+      <button class="btn btn-xl w-full text-base" @click=${() => openMesaClubCreate('', close, search.seating)}>
         ${icon('person_add')} Crear cliente nuevo
       </button>`,
   }))
@@ -67,13 +73,13 @@ function results(close: () => void) {
   if (state === 'searching' && !found.length) return hint('Buscando...')
   if (!found.length)
     return html`${hint(`Sin resultados para "${typed}"`)}
-      <button class="btn btn-xl w-full text-base" @click=${() => openMesaClubCreate(typed, close)}>Crear "${typed}"</button>`
+      <button class="btn btn-xl w-full text-base" @click=${() => openMesaClubCreate(typed, close, search.seating)}>Crear "${typed}"</button>`
   return html`<ul class="grid gap-2">
     ${found.map(
       member => html`<li>
         <button
           class="btn h-auto min-h-16 w-full flex-nowrap justify-between gap-3 py-2 text-left font-normal"
-          @click=${() => linkMesaClubClient(member.id, close)}
+          @click=${() => linkMesaClubClient(member.id, close, search.seating)}
         >
           <span class="min-w-0">
             <b class="block truncate text-base">${member.nombre || 'Sin nombre'}</b>
@@ -88,9 +94,9 @@ function results(close: () => void) {
   </ul>`
 }
 
-export const linkMesaClubClient = (id: string, done: () => void = () => {}) =>
+export const linkMesaClubClient = (id: string, done: () => void = () => {}, seating = seatingHere()) =>
   once('club link', async () => {
-    const fault = await link(id)
+    const fault = await link(id, seating)
     if (fault) return mostrarNotificacion(`Error al asociar el cliente: ${fault}`, 'error')
     done()
     mostrarNotificacion('✅ Cliente del Club asociado a la mesa', 'success')
@@ -98,7 +104,7 @@ export const linkMesaClubClient = (id: string, done: () => void = () => {}) =>
 
 // ---------------------------------------------------------------- a new one
 
-export async function openMesaClubCreate(name = '', done: () => void = () => {}) {
+export async function openMesaClubCreate(name = '', done: () => void = () => {}, seating = seatingHere()) {
   const form = newForm('club', { nombre: name, telefono: '', email: '' })
   let member = form.id
   const stored = await openForm(form, {
@@ -123,7 +129,7 @@ export async function openMesaClubCreate(name = '', done: () => void = () => {})
       return saveRow('clientes', undefined, { id: form.id, local_id: restaurant.id, ...form.values })
     },
   })
-  if (stored) await linkMesaClubClient(member, done)
+  if (stored) await linkMesaClubClient(member, done, seating)
 }
 
 /** The same person may have been here before. Of several the oldest counts. */

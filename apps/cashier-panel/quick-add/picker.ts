@@ -64,12 +64,16 @@ function picker({ title, whom, confirm }: Purpose) {
         <nav class="flex w-52 shrink-0 flex-col gap-2 overflow-y-auto p-3" aria-label="Categorías">
           ${categories.map(one => categoryButton(one, one === category))}
         </nav>
-        <main class="flex min-w-0 flex-1 flex-col">${category && keyed(category.id + shown.subcategory, grid(category, menus))}</main>
+        <main class="flex min-w-0 flex-1 flex-col">${category ? keyed(category.id + shown.subcategory, grid(category, menus)) : emptyMenu}</main>
         ${cartColumn(confirm)}
       </div>
     </div>`,
   )
 }
+
+const emptyMenu = html`<p class="m-auto p-8 text-center opacity-70">
+  La carta todavía está vacía. Créala en el panel de administración.
+</p>`
 
 const categoryButton = (
   { id, nombre, color }: Pick<Category, 'id' | 'nombre' | 'color'>,

@@ -63,7 +63,7 @@ async function send(sent: TableCart, seated: Table) {
     p_pax: comensales,
   })
   if (!data?.sesion?.id) {
-    const reason = error ? `No se pudo abrir mesa: ${error.message}` : 'rpc_abrir_mesa no devolvió sesión'
+    const reason = error ? `No se pudo abrir mesa: ${error.message}` : 'rpc_abrir_mesa no devolvió sesión.'
     return tellFailure(`❌ Error al añadir: ${reason}`)
   }
   tables.take(data.mesa)
@@ -80,7 +80,7 @@ async function send(sent: TableCart, seated: Table) {
     { atTill: true },
   )
   if (stored.error) {
-    const hope = sent.inDoubt ? '. Puede que sí haya llegado a cocina: espera a que vuelva la conexión.' : ''
+    const hope = sent.inDoubt ? ' Puede que sí haya llegado a cocina: espera a que vuelva la conexión.' : ''
     return tellFailure(`❌ Error al añadir: ${stored.error.message}${hope}`)
   }
   handleAutoPrint(stored.order)
@@ -105,7 +105,7 @@ async function receiverOf(sent: TableCart, table: Table) {
 function whereItWaits(sent: TableCart) {
   const table = tables.get(sent.tableId)
   if (!table || (sent === cart && isSheetOpen())) return ''
-  return `. Los platos esperan en «Añadir productos» de la mesa ${tableLabel(table)}.`
+  return ` Los platos esperan en «Añadir productos» de la mesa ${tableLabel(table)}.`
 }
 
 /** Learns from the orders that a cart was stored, though no answer has said so. */
