@@ -181,7 +181,7 @@ export interface Rows {
     version: number
     impresion_dudosa: boolean
     impresa_en: string[]
-    en_cocina_el: string
+    en_cocina_el: string | null
   }
   comensales: {
     id: string

@@ -20,6 +20,8 @@ export const longestWait = 18 * 60 * 60_000
 
 export const isForKitchen = (order: Order, now: number) =>
   kitchenStates.includes(order.estado) &&
+  // what is taken along and planned for later comes when its hour is near
+  (order.tipo === 'Mesa' || order.estado !== 'pendiente_pago') &&
   !order.kds_archivada &&
   // paid together with others, its dishes stand in the order that took over the bill
   !order.datos_cliente.consolidada_en_master &&

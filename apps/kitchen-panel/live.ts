@@ -34,11 +34,13 @@ export const orders = liveRows<'comandas', Rows['comandas']>('comandas', {
       .eq('kds_archivada', false)
       .eq('por_servir', true)
       .in('estado', kitchenStates)
-      .gte('creado_el', new Date(serviceTime() - longestWait).toISOString()),
+      .or(['creado_el', 'en_cocina_el'].map(since => `${since}.gte.${longestAgo()}`).join()),
   isFollowed: row => isForKitchen(orderOf(row), serviceTime()),
-  inOrder: (one, other) => Date.parse(one.creado_el) - Date.parse(other.creado_el),
+  inOrder: (one, other) => Date.parse(orderOf(one).creado_el) - Date.parse(orderOf(other).creado_el),
   changed: redraw,
 })
+
+const longestAgo = () => new Date(serviceTime() - longestWait).toISOString()
 
 /** Those on which the kitchen still has work, the oldest first. */
 export const liveOrders = derived(
@@ -61,10 +63,12 @@ export function orderOf(row: Rows['comandas']): Order {
   const last = made.get(row)
   const mesas = tables.get(row.mesa_id) ?? null
   if (last && last.mesas?.numero_mesa === mesas?.numero_mesa) return last
+  // for the kitchen an order begins when it comes, however early it was made
+  const came = { ...row, mesas, creado_el: row.en_cocina_el ?? row.creado_el }
   // one order that makes no sense takes nothing away from the others
   const order = canBeRead(row.items)
-    ? { ...row, mesas, items: row.items.map(asCooked) }
-    : { ...row, mesas, items: [], unreadable: true }
+    ? { ...came, items: row.items.map(asCooked) }
+    : { ...came, items: [], unreadable: true }
   made.set(row, order)
   return order
 }

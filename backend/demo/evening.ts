@@ -134,6 +134,12 @@ export async function addEvening(query: Query, clock: Clock) {
   })
   // an order opens its table
   await add(query, 'comandas', [...atTables, ...goingOut])
+  await query(
+    `update public.comandas o set datos_cliente = private.with_amounts(o) where tipo <> 'Mesa' and not pagado`,
+  )
+  await query(
+    `select private.pay_by_platform(o) from public.comandas o where not pagado and private.is_of_platform(o)`,
+  )
   const guests = all.map(({ id, pax, llama, descuento, socio }) => ({
     id,
     pax,

@@ -58,15 +58,19 @@ begin
     'efectivo_teorico', till.fondo_caja + (sums ->> 'ventas_efectivo')::numeric - (sums ->> 'total_retiradas')::numeric);
 end $$;
 
-/** What keeps a till open: busy tables, and orders since its opening that nobody has paid. */
+/**
+ * What keeps a till open: busy tables, and orders since its opening that nobody has paid. What is ordered for tomorrow is
+ * paid tomorrow.
+ */
 create function private.still_unpaid(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
 begin
   return (
     with unpaid as (
-      select * from public.comandas
+      select * from public.comandas o
       where local_id = till.local_id and estado not in ('pagada', 'cancelada') and not pagado
-        and creado_el >= till.abierto_el and (items <> '[]' or total <> 0)
+        and greatest(creado_el, en_cocina_el) >= till.abierto_el and (items <> '[]' or total <> 0)
+        and not private.is_for_later(o)
     ), owing as (
       select m, estado = 'ocupada' as busy from public.mesas m where local_id = till.local_id
         and (estado = 'ocupada' or id in (select mesa_id from unpaid))
@@ -173,7 +177,7 @@ begin
   end loop;
   update public.comandas o set estado = 'cancelada'
   where local_id = p_local_id and not pagado and estado not in ('pagada', 'cancelada') and creado_el <= p_visto_el
-    and not exists (select from public.mesas where id = o.mesa_id and estado = 'ocupada');
+    and not private.is_for_later(o) and not exists (select from public.mesas where id = o.mesa_id and estado = 'ocupada');
 end $$;
 
 grant execute on function public.rpc_resumen_caja, public.rpc_cerrar_caja, public.rpc_cancelar_pendientes

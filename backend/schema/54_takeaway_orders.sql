@@ -19,6 +19,13 @@ exception when invalid_datetime_format or datetime_field_overflow then
   return null;
 end $$;
 
+/** Ordered for later, and the kitchen does not have it yet: nobody can have paid or collected it. */
+create function private.is_for_later(placed public.comandas) returns boolean
+  language plpgsql stable set search_path = '' as $$
+begin
+  return placed.tipo <> 'Mesa' and placed.estado = 'pendiente_pago' and coalesce(private.kitchen_time(placed) > now(), false);
+end $$;
+
 /** Sends what was ordered for later to the kitchen when its time has come. Every process of the service asks for it. */
 create function private.send_due_orders() returns void language plpgsql set search_path = '' as $$
 begin

@@ -120,6 +120,10 @@ begin
   end if;
   payment := private.pay_for(placed, p_importe, p_metodo_pago, p_clave, p_terminal, p_device, more);
   perform private.credit_spending(placed.cliente_id, restaurant.id, p_importe, (not placed.pagado)::integer);
+  update public.clientes set
+    ultima_delivery = case when placed.tipo = 'Domicilio' then now() else ultima_delivery end,
+    ultima_takeaway = case when placed.tipo = 'Domicilio' then ultima_takeaway else now() end
+  where id = placed.cliente_id;
   if placed.estado in ('en_reparto', 'entregado') or placed.estado = 'listo' and placed.tipo = 'Para Llevar' then
     placed.estado := 'pagada';
   end if;

@@ -158,7 +158,8 @@ begin
       datos_cliente = placed.datos_cliente, cliente_id = placed.cliente_id, urgente = placed.urgente,
       notas_pedido = placed.notas_pedido, nombre_cliente = placed.nombre_cliente,
       numero_ticket = coalesce(payment.numero_ticket, numero_ticket),
-      en_cocina_el = case when stored.estado in ('abierta', 'pendiente_pago') then now() else en_cocina_el end,
+      en_cocina_el = case when placed.estado = 'en_cocina' and stored.estado in ('abierta', 'pendiente_pago') then now()
+        else en_cocina_el end,
       kds_archivada = false
     where id = placed.id returning * into placed;
     if difference > 0 and private.is_of_platform(placed) then

@@ -14,6 +14,7 @@ import type { Ground } from './ground.ts'
 import { readJson } from './json.ts'
 import live from './live/index.ts'
 import rows from './rows/index.ts'
+import { sendWhenDue } from './scheduled-orders.ts'
 import { type Settings, SettingsError } from './settings.ts'
 import signIn from './sign-in/index.ts'
 import site from './site.ts'
@@ -51,8 +52,10 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     const { code, message, details, hint } = known
     return reply.status(known.status).send({ code, message, details, hint })
   })
+  const sending = sendWhenDue(db)
   app.addHook('onClose', () => {
     cards.close()
+    sending.stop()
     return db.close()
   })
   boundTraffic(app, ground, longestBody)

@@ -23,6 +23,7 @@ type Unprinted = Pick<
   | 'lock_expires_at'
   | 'ultimo_error_impresion'
   | 'creado_el'
+  | 'en_cocina_el'
   | 'version'
 >
 
@@ -34,21 +35,23 @@ const printedFor = 30 * minute
 const toldFor = 12 * 60 * minute
 
 const youngerThan = (age: number) => new Date(serviceTime() - age).toISOString()
-const isYoung = ({ creado_el }: Unprinted) => Date.parse(creado_el) > serviceTime() - printedFor
+const isYoung = ({ creado_el, en_cocina_el }: Unprinted) =>
+  Date.parse(en_cocina_el ?? creado_el) > serviceTime() - printedFor
+/** What was planned for later is as old as its time in the kitchen. */
+const cameSince = (age: number) => `creado_el.gte.${youngerThan(age)},en_cocina_el.gte.${youngerThan(age)}`
 
 export const unprinted = liveRows<'comandas', Unprinted>('comandas', {
   read: () =>
     backendClient
       .from('comandas')
       .select(
-        'id, mesa_id, tipo, estado, por_servir, impresa, lock_expires_at, ultimo_error_impresion, creado_el, version',
+        'id, mesa_id, tipo, estado, por_servir, impresa, lock_expires_at, ultimo_error_impresion, creado_el, en_cocina_el, version',
       )
       .eq('local_id', restaurant.id)
       .eq('impresa', false)
       .eq('por_servir', true)
       .neq('estado', 'cancelada')
-      .gte('creado_el', youngerThan(toldFor))
-      .or(`ultimo_error_impresion.not.is.null,creado_el.gte.${youngerThan(printedFor)}`)
+      .or(`${cameSince(printedFor)},and(ultimo_error_impresion.not.is.null,or(${cameSince(toldFor)}))`)
       .order('creado_el')
       .limit(100),
   // what has been served was cooked without a ticket
@@ -84,4 +87,6 @@ export function followUnprinted() {
 
 /** Nobody is printing it now, and it may be tried. */
 const isDue = (order: Unprinted) =>
-  isYoung(order) && !(order.lock_expires_at && Date.parse(order.lock_expires_at) > serviceTime())
+  (order.tipo === 'Mesa' || order.estado !== 'pendiente_pago') &&
+  isYoung(order) &&
+  !(order.lock_expires_at && Date.parse(order.lock_expires_at) > serviceTime())

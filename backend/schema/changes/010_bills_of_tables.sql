@@ -46,8 +46,7 @@ create index on private.club_benefits (card);
 alter table public.tarjetas_regalo add canje uuid unique;
 
 -- What is picked up or delivered has functions of its own, and money given back counts when it is.
-alter table public.comandas add en_cocina_el timestamptz not null default now();
-update public.comandas set en_cocina_el = creado_el;
+alter table public.comandas add en_cocina_el timestamptz;
 create index waiting_orders on public.comandas (creado_el)
   where tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago');
 alter table public.pagos add anulado_el timestamptz;

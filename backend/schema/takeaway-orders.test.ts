@@ -1,0 +1,360 @@
+/** Takeaway and deliveries from the order to the money, with several tills, riders and processes at once. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
+import type { Functions, Rows } from '../../domain/rows.ts'
+import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+
+type Order = Rows['comandas']
+
+let service: Awaited<ReturnType<typeof testService>>
+let db: Database
+let restaurant: string
+let cashier: Caller
+let rider: Caller
+
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+})
+afterAll(() => service.close())
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  cashier = await staff(db, restaurant, 'Cajero')
+  rider = await staff(db, restaurant, 'Repartidor')
+})
+
+const sql = <Row = Record<string, unknown>>(text: string) =>
+  db.withAllRights(query => query<Row>(text.replaceAll('$here', `'${restaurant}'::uuid`)))
+
+async function call<Name extends keyof Functions>(
+  name: Name,
+  given: Functions[Name]['args'],
+  caller = cashier,
+): Promise<Functions[Name]['answer']> {
+  const written = (value: unknown) =>
+    value === null
+      ? 'null'
+      : `'${(typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll("'", "''")}'`
+  const values = Object.entries(given).map(([key, value]) => `${key} => ${written(value)}`)
+  const [{ answer }] = await db.as(caller, query =>
+    query<{ answer: Functions[Name]['answer'] }>(`select to_jsonb(${name}(${values})) as answer`),
+  )
+  return answer
+}
+
+const dish = (nombre: string, precio_unitario: number, more: Partial<OrderLine> = {}) => ({
+  ...{ nombre, precio_unitario, cantidad: 1, estado_item: 'en_cocina' as const },
+  ...more,
+})
+
+interface Wish extends Partial<Pick<Order, 'id' | 'tipo' | 'estado' | 'cliente_id'>> {
+  items?: Partial<OrderLine>[]
+  datos_cliente?: CustomerBag
+  visto?: Partial<OrderLine>[]
+}
+
+const save = (wish: Wish, key: string = randomUUID()) =>
+  call('rpc_guardar_pedido', {
+    p_pedido: {
+      ...{ local_id: restaurant, tipo: 'Para Llevar', items: [dish('Paella', 20)] },
+      ...{ datos_cliente: { nombre: 'Marta' }, ...wish },
+    },
+    p_clave: key,
+  })
+
+const aDelivery = async (bag: CustomerBag = {}) =>
+  (await save({ tipo: 'Domicilio', datos_cliente: { nombre: 'Marta', ...bag } })).comanda
+
+const pay = (order: Order, amount: number, more: Partial<Functions['rpc_cobrar_pedido']['args']> = {}) =>
+  call('rpc_cobrar_pedido', {
+    ...{ p_comanda_id: order.id, p_importe: amount, p_metodo_pago: 'Efectivo', p_clave: randomUUID() },
+    ...more,
+  })
+
+const step = (order: Order, p_hasta: string, p_desde = order.estado) =>
+  call('rpc_pasar_pedido', { p_comanda_id: order.id, p_desde, p_hasta })
+
+const settled = async (calls: Promise<unknown>[]) => {
+  const answers = await Promise.allSettled(calls)
+  return answers.map(answer => (answer.status === 'fulfilled' ? 'done' : answer.reason.message))
+}
+
+const payments = (order: Order) =>
+  sql(`select importe::float as importe, metodo_pago as metodo, tipo_pago as tipo, estado from pagos
+    where comanda_id = '${order.id}' order by creado_el`)
+
+async function openTill() {
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into apertura_caja (local_id, fondo_caja) values ($here, 100) returning id`,
+  )
+  return id
+}
+
+const register = (till: string) => call('rpc_resumen_caja', { p_apertura_id: till })
+
+async function close(till: string) {
+  const { total_ventas: p_ventas, efectivo_teorico: p_efectivo } = await register(till)
+  return call('rpc_cerrar_caja', {
+    ...{ p_id: randomUUID(), p_apertura_id: till, p_conteo: {}, p_tarjeta: 0, p_otros: 0 },
+    ...{ p_ventas, p_efectivo },
+  })
+}
+
+// ---------------------------------------------------------------- its life
+
+test('an order sent twice is one, with what it costs, what the channel keeps and the change for the rider', async () => {
+  const [{ id: channel }] = await sql<{ id: string }>(
+    `insert into canales_reparto (local_id, nombre, comision_pct) values ($here, 'Moto', 30) returning id`,
+  )
+  const bag = { canal_reparto: channel, descuento_pct: 10, propina: 1.5, coste_envio: 2.5, cambio_de: 50 }
+  const send = () => save({ tipo: 'Domicilio', datos_cliente: bag }, 'one send')
+  const [first, second] = await Promise.all([send(), send()])
+  expect(second).toEqual(first)
+  expect(first.comanda).toMatchObject({
+    ...{ estado: 'en_cocina', total: 22, pagado: false },
+    datos_cliente: { canal_nombre: 'Moto', comision_importe: 6, neto_restaurante: 14, cambio: 28 },
+  })
+  expect(await sql('select from comandas where local_id = $here')).toHaveLength(1)
+  await expect(save({ items: [] })).rejects.toThrow('no tiene productos')
+  await expect(save({ datos_cliente: { canal_reparto: 'web' } })).rejects.toThrow('página web')
+})
+
+test('tills that move an order at once move it one step, and none moves it from a state that it has left', async () => {
+  const { comanda: order } = await save({})
+  expect(await settled([1, 2, 3, 4].map(() => step(order, 'listo')))).toEqual(Array(4).fill('done'))
+  expect(await sql(`select estado from comandas where id = '${order.id}'`)).toEqual([{ estado: 'listo' }])
+  const late = 'El pedido ya está listo.'
+  expect(await settled([step(order, 'abierta'), step(order, 'pagada')])).toEqual([late, late])
+})
+
+test.each([
+  ['Para Llevar', ['listo', 'en_cocina', 'abierta', 'en_cocina', 'listo'], 'en_reparto'],
+  ['Domicilio', ['listo', 'en_reparto'], 'en_cocina'],
+])('%s goes %j, and not on to %s', async (tipo, road, wrong) => {
+  let { comanda: order } = await save({ tipo })
+  for (const next of road) order = await step(order, next)
+  expect(order.estado).toBe(road.at(-1))
+  await expect(step(order, wrong)).rejects.toThrow('Un pedido no pasa de')
+  await expect(step(order, 'pagada')).rejects.toThrow('Faltan 20.00 por cobrar')
+})
+
+// ---------------------------------------------------------------- for later
+
+/** The restaurant's clock, so many minutes from now. */
+const clock = async (minutes: number, form = 'YYYY-MM-DD"T"HH24:MI') =>
+  (
+    await sql<{ at: string }>(
+      `select to_char(now() at time zone zona_horaria + interval '${minutes} minutes', '${form}') as at
+       from locales where id = $here`,
+    )
+  )[0].at
+
+test('an order for later goes to the kitchen once, 15 minutes before its hour, whoever looks', async () => {
+  await sql(`update locales set zona_horaria = 'Pacific/Auckland' where id = $here`)
+  const planned = async (hora_recogida: string) =>
+    (await save({ estado: 'pendiente_pago', datos_cliente: { nombre: 'Eva', hora_recogida } })).comanda
+  const till = await openTill()
+  const later = await planned(await clock(17))
+  const soon = await planned(await clock(60))
+  expect([later.estado, soon.estado]).toEqual(['pendiente_pago', 'pendiente_pago'])
+  // nobody has to cancel tomorrow's orders to close the till
+  const { visto_el } = (await register(till)).pendientes
+  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: visto_el })
+  await close(till)
+  const nonsense = await planned('25:99')
+  expect((await planned(await clock(10))).estado).toBe('en_cocina')
+
+  // its hour comes
+  const [{ version }] = await sql<{ version: number }>(
+    `update comandas set datos_cliente = datos_cliente || '{"hora_recogida": "${await clock(14)}"}'
+     where id = '${soon.id}' returning version`,
+  )
+  await Promise.all(Array.from({ length: 12 }, () => sql('select private.send_due_orders()')))
+  const stand = async ({ id }: Order) => (await sql(`select * from comandas where id = '${id}'`))[0]
+  expect(await stand(soon)).toMatchObject({
+    ...{ estado: 'en_cocina', kds_archivada: false, en_cocina_el: expect.anything(), version: version + 1 },
+  })
+  for (const waiting of [later, nonsense])
+    expect(await stand(waiting)).toMatchObject({ estado: 'pendiente_pago', en_cocina_el: null })
+})
+
+// ---------------------------------------------------------------- money
+
+test('an order is paid once, where it stands; what is handed over is closed', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  const { comanda: order } = await save({})
+  await expect(pay(order, 19)).rejects.toThrow('El pedido cuesta ahora 20')
+  const twice = () => pay(order, 19, { p_clave: 'same', p_descuento_pct: 10, p_propina: 1 })
+  expect(await twice()).toMatchObject({ estado: 'en_cocina', pagado: true, total: 19 })
+  expect(await twice()).toMatchObject({ total: 19 })
+  await expect(pay(order, 19)).rejects.toThrow('ya está cobrado')
+  const closed = await step(await step(order, 'listo'), 'pagada')
+  expect(closed).toMatchObject({ estado: 'pagada', entregado_el: expect.anything(), total: 19 })
+  expect(await payments(order)).toEqual([
+    { importe: 19, metodo: 'Efectivo', tipo: 'takeaway', estado: 'confirmado' },
+  ])
+
+  const ready = await step((await save({})).comanda, 'listo')
+  expect(await settled([pay(ready, 20), pay(ready, 20, { p_metodo_pago: 'Tarjeta' })])).toContain('done')
+  expect(await payments(ready)).toHaveLength(1)
+  expect(await sql(`select estado from comandas where id = '${ready.id}'`)).toEqual([{ estado: 'pagada' }])
+})
+
+test('a paid order keeps its payment when it is changed: only the difference is taken or given back', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  const [{ id: member }] = await sql<{ id: string }>(
+    `insert into clientes (local_id, nombre) values ($here, 'Eva') returning id`,
+  )
+  const balance = () =>
+    sql(`select puntos, saldo_cashback::float as cashback, visitas from clientes where id = '${member}'`)
+  const till = await openTill()
+  const wine = dish('Vino', 15)
+  const { comanda: order } = await save({ items: [dish('Paella', 20), wine], cliente_id: member })
+  const paid = await pay(order, 35)
+  expect(await balance()).toEqual([{ puntos: 350, cashback: 1.75, visitas: 1 }])
+  await sql(
+    `update comandas set items = jsonb_set(items, '{0,estado_item}', '"servido"') where id = '${order.id}'`,
+  )
+
+  const dearer = await save({ id: order.id, items: [dish('Paella', 20), wine, dish('Flan', 5)] })
+  expect(dearer).toMatchObject({
+    diferencia: 5,
+    comanda: {
+      ...{ pagado: true, total: 40, numero_ticket: paid.numero_ticket },
+      items: [{ estado_item: 'servido' }, { estado_item: 'en_cocina' }, { nombre: 'Flan' }],
+      datos_cliente: { metodo_pago: 'Efectivo', numero_ticket: paid.numero_ticket, por_cobrar: 5 },
+    },
+  })
+  await expect(pay(order, 40)).rejects.toThrow('cuesta ahora 5')
+  await pay(order, 5, { p_metodo_pago: 'Tarjeta' })
+
+  const cheaper = { id: order.id, items: [dish('Paella', 20), dish('Flan', 5)] }
+  const answer = await save(cheaper, 'cheaper')
+  expect(answer).toMatchObject({ diferencia: -15, comanda: { pagado: true, total: 25 } })
+  expect(await save(cheaper, 'cheaper')).toEqual(answer)
+  expect(await balance()).toEqual([{ puntos: 250, cashback: 1.25, visitas: 1 }])
+  expect(await register(till)).toMatchObject({ total_ventas: 25, ventas_efectivo: 25, total_takeaway: 25 })
+
+  await expect(call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: false })).rejects.toThrow(
+    'se ha cobrado mientras tanto',
+  )
+  const cancel = () => call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
+  expect(await settled([cancel(), cancel()])).toEqual(['done', 'done'])
+  expect(await balance()).toEqual([{ puntos: 0, cashback: 0, visitas: 0 }])
+  expect(await register(till)).toMatchObject({ total_ventas: 0, efectivo_teorico: 100 })
+  // every ticket is still there, each with the one that corrects it
+  expect(
+    await sql(`select sum(total)::float as sum, count(*) filter (where rectifica_id is null)::int as issued,
+      count(rectifica_id)::int as corrected from tickets_fiscales where local_id = $here`),
+  ).toEqual([{ sum: 0, issued: 3, corrected: 3 }])
+})
+
+test('nobody changes an order over what a colleague has changed', async () => {
+  const { comanda: order } = await save({})
+  const visto = order.items
+  await save({ id: order.id, items: [dish('Paella', 20), dish('Flan', 5)], visto })
+  await expect(save({ id: order.id, items: [dish('Pizza', 9)], visto })).rejects.toThrow('Ábrelo otra vez')
+})
+
+test('money given back after a closing is missing in the till that is open then', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  const yesterday = await openTill()
+  const { comanda: order } = await save({})
+  await pay(order, 20)
+  const closing = await close(yesterday)
+  expect(closing).toMatchObject({ total_ventas: 20, total_takeaway: 20 })
+  const today = await openTill()
+  await pay((await save({ items: [dish('Pizza', 11)] })).comanda, 11)
+  await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
+  expect(await register(today)).toMatchObject({
+    ...{ pagos_count: 1, total_ventas: -9, efectivo_teorico: 91, total_takeaway: -9 },
+    iva_desglose: [{ tipo: 10, base: -8.18, cuota: -0.82 }],
+  })
+  expect(await sql('select total_ventas::float as sold from cierre_caja where local_id = $here')).toEqual([
+    { sold: 20 },
+  ])
+})
+
+test('a gift card pays with the order or not at all, and has its balance again after a cancellation', async () => {
+  await sql(`insert into tarjetas_regalo (local_id, codigo, saldo_actual) values ($here, 'RG-1', 30)`)
+  const card = () =>
+    sql('select estado, saldo_actual::float as left from tarjetas_regalo where local_id = $here')
+  const orders = [(await save({})).comanda, (await save({})).comanda]
+  const withCard = { p_metodo_pago: 'Tarjeta Regalo', p_tarjeta: 'RG-1' }
+  await expect(pay(orders[0], 19, withCard)).rejects.toThrow('cuesta ahora')
+  expect((await settled(orders.map(order => pay(order, 20, withCard)))).sort()).toEqual([
+    'Esta tarjeta regalo ya no tiene saldo o está desactivada.',
+    'done',
+  ])
+  expect(await card()).toEqual([{ estado: 'activa', left: 10 }])
+  for (const { id } of orders) {
+    const [{ pagado }] = await sql<{ pagado: boolean }>(`select pagado from comandas where id = '${id}'`)
+    await call('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: pagado })
+  }
+  expect(await card()).toEqual([{ estado: 'activa', left: 30 }])
+})
+
+// ---------------------------------------------------------------- riders
+
+const ride = (name: 'aceptar' | 'recoger' | 'entregar', order: Order, caller = rider, p_nombre = 'Iván') =>
+  call(
+    `rpc_${name}_reparto`,
+    {
+      p_comanda_id: order.id,
+      ...(name === 'aceptar' && { p_nombre }),
+    } as Functions['rpc_aceptar_reparto']['args'],
+    caller,
+  )
+
+test('of two riders one has the delivery, and the other one neither sees nor moves it', async () => {
+  const order = await aDelivery()
+  const other = await staff(db, restaurant, 'Repartidor')
+  await expect(ride('recoger', order)).rejects.toThrow('Acepta antes')
+  const answers = await settled([ride('aceptar', order), ride('aceptar', order, other, 'Ana')])
+  expect(answers.filter(answer => answer === 'done')).toHaveLength(1)
+  const [mine, theirs] = answers[0] === 'done' ? [rider, other] : [other, rider]
+  expect(answers.find(answer => answer !== 'done')).toBe(
+    `Este pedido lo lleva ${mine === rider ? 'Iván' : 'Ana'}.`,
+  )
+  const seen = (caller: Caller) => db.as(caller, query => query('select id from comandas'))
+  expect([await seen(mine), await seen(theirs)]).toEqual([[{ id: order.id }], []])
+  await expect(ride('entregar', order, theirs)).rejects.toThrow('lo lleva')
+
+  await ride('recoger', order, mine)
+  const delivered = await ride('entregar', order, mine)
+  expect(delivered).toMatchObject({
+    ...{ estado: 'entregado', entregado_el: expect.anything() },
+    datos_cliente: { nombre: 'Marta', estado_reparto: 'en_camino', cobrado_por_rider: true },
+  })
+  expect(await pay(order, 20, { p_metodo_pago: 'Tarjeta' })).toMatchObject({
+    ...{ estado: 'pagada', metodo_pago: 'Tarjeta', entregado_el: delivered.entregado_el },
+    datos_cliente: { efectivo_recibido_el: expect.anything() },
+  })
+  expect(await payments(order)).toMatchObject([{ tipo: 'domicilio', metodo: 'Tarjeta' }])
+  await expect(ride('entregar', order, mine)).rejects.toThrow('El pedido ya está cerrado.')
+})
+
+test('another address reaches the rider; another dish goes to the kitchen', async () => {
+  const order = await aDelivery({ direccion: 'Calle Ancha 1' })
+  await ride('aceptar', order)
+  await ride('recoger', order)
+  const change = (items: Partial<OrderLine>[]) =>
+    save({ id: order.id, tipo: 'Domicilio', items, datos_cliente: { direccion: 'Calle Larga 2' } })
+  expect((await change([dish('Paella', 20)])).comanda).toMatchObject({
+    estado: 'en_reparto',
+    datos_cliente: { direccion: 'Calle Larga 2', repartidor_nombre: 'Iván', recogido_el: expect.anything() },
+  })
+  expect((await change([dish('Paella', 20), dish('Flan', 5)])).comanda.estado).toBe('en_cocina')
+})
+
+test('what a platform collects is never the rider’s cash, and is booked when the order is closed', async () => {
+  const order = await aDelivery({ tipo_cobro: 'plataforma' })
+  await ride('aceptar', order)
+  const delivered = await ride('entregar', order)
+  expect(delivered.datos_cliente.cobrado_por_rider).toBe(false)
+  expect(await step(delivered, 'pagada')).toMatchObject({ estado: 'pagada', pagado: true })
+  expect(await payments(order)).toMatchObject([{ importe: 20, metodo: 'Plataforma', tipo: 'takeaway' }])
+})
