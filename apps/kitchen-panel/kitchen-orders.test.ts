@@ -25,6 +25,7 @@ test.each<[what: string, order: Parameters<typeof anOrder>[0], expected: boolean
   ['that is off the display since the till was closed', { kds_archivada: true }, false],
   ['of yesterday', { creado_el: '2026-05-01T01:00:00Z' }, false],
   ['that nobody can read', { items: [], unreadable: true }, true],
+  ['to take along that waits for its hour', { tipo: 'Para Llevar', estado: 'pendiente_pago' }, false],
 ])('an order %s', (_what, order, expected) => {
   expect(isForKitchen(anOrder(order), Date.parse('2026-05-01T20:00:00Z'))).toBe(expected)
 })

@@ -8,21 +8,19 @@ create function private.takings(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
 declare sums jsonb;
 begin
-  with counted as (
-    select p as payment, 1 as sign, creado_el as at from public.pagos p
-    where local_id = till.local_id and creado_el >= till.abierto_el and estado <> 'anulado'
-    union all
-    select p, -1, anulado_el from public.pagos p
-    where local_id = till.local_id and anulado_el >= till.abierto_el and creado_el < till.abierto_el
-  ), taken as materialized (
-    select sign, sign * p.importe as importe, at as creado_el, coalesce(nullif(tipo_pago, ''), 'Otros') as kind,
+  with taken as materialized (
+    select sign, sign * p.importe as importe, greatest(p.creado_el, anulado_el) as creado_el,
+      coalesce(nullif(tipo_pago, ''), 'Otros') as kind,
       case when lower(trim(p.metodo_pago)) = 'efectivo' then 'Efectivo'
         else coalesce(nullif(trim(p.metodo_pago), ''), 'Otros') end as method,
       -- what is taken along is charged with its tip
       case when tipo_pago in ('takeaway', 'domicilio') then 0
         else sign * coalesce(private.number_in(datos_cliente, 'propina'), 0) end as tip,
       sign * t.base_imponible as base_imponible, sign * t.cuota_iva as cuota_iva, t.iva_desglose
-    from counted, lateral (select (payment).*) p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id
+    from public.pagos p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id,
+      lateral (select case when p.creado_el >= till.abierto_el then 1 else -1 end as sign) counts
+    where p.local_id = till.local_id and (p.creado_el >= till.abierto_el and p.estado <> 'anulado'
+      or p.creado_el < till.abierto_el and anulado_el >= till.abierto_el)
   ), withdrawn as (
     select * from public.retiradas_caja where apertura_id = till.id
   ), rates as (

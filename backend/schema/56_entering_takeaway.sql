@@ -127,7 +127,8 @@ begin
   placed.notas_pedido := coalesce(p_pedido ->> 'notas_pedido', placed.datos_cliente ->> 'notas_pedido');
   placed.nombre_cliente := placed.datos_cliente ->> 'nombre';
   if not coalesce(stored.pagado, false) then
-    placed.cliente_id := coalesce(p_pedido ->> 'cliente_id', placed.datos_cliente ->> 'club_member_id')::uuid;
+    placed.cliente_id := (select id from public.clientes where local_id = placed.local_id
+      and id::text = coalesce(p_pedido ->> 'cliente_id', placed.datos_cliente ->> 'club_member_id'));
   end if;
   placed.estado := case
     when p_pedido ->> 'estado' = 'pendiente_pago' and (private.kitchen_time(placed) <= now()) is not true then 'pendiente_pago'
@@ -136,6 +137,12 @@ begin
       select from private.ordered_in(placed.items) a left join private.ordered_in(stored.items) b using (ordered, nth)
       where b.place is null) then stored.estado
     else 'en_cocina' end;
+  if placed.estado <> stored.estado then
+    -- the rider comes for it once more
+    placed.entregado_el := null;
+    placed.datos_cliente := placed.datos_cliente - '{recogido_el,entregado_el,cobrado_por_rider}'::text[]
+      || case when placed.datos_cliente ? 'estado_reparto' then '{"estado_reparto": "asignado"}' else '{}'::jsonb end;
+  end if;
 
   if stored.id is null then
     insert into public.comandas (local_id, tipo, estado, items, datos_cliente, cliente_id, urgente, notas_pedido,
@@ -156,7 +163,7 @@ begin
     end if;
     update public.comandas set tipo = placed.tipo, estado = placed.estado, items = placed.items, total = placed.total,
       datos_cliente = placed.datos_cliente, cliente_id = placed.cliente_id, urgente = placed.urgente,
-      notas_pedido = placed.notas_pedido, nombre_cliente = placed.nombre_cliente,
+      notas_pedido = placed.notas_pedido, nombre_cliente = placed.nombre_cliente, entregado_el = placed.entregado_el,
       numero_ticket = coalesce(payment.numero_ticket, numero_ticket),
       en_cocina_el = case when placed.estado = 'en_cocina' and stored.estado in ('abierta', 'pendiente_pago') then now()
         else en_cocina_el end,

@@ -268,6 +268,8 @@ test('money given back after a closing is missing in the till that is open then'
   expect(closing).toMatchObject({ total_ventas: 20, total_takeaway: 20 })
   const today = await openTill()
   await pay((await save({ items: [dish('Pizza', 11)] })).comanda, 11)
+  await save({ id: order.id, items: [dish('Paella', 12)] })
+  expect(await register(today)).toMatchObject({ total_ventas: 3, efectivo_teorico: 103 })
   await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
   expect(await register(today)).toMatchObject({
     ...{ pagos_count: 1, total_ventas: -9, efectivo_teorico: 91, total_takeaway: -9 },
@@ -290,6 +292,11 @@ test('a gift card pays with the order or not at all, and has its balance again a
     'done',
   ])
   expect(await card()).toEqual([{ estado: 'activa', left: 10 }])
+  const [{ id: paid }] = await sql<{ id: string }>(
+    'select id from comandas where local_id = $here and pagado',
+  )
+  expect(await save({ id: paid, items: [dish('Pizza', 12)] })).toMatchObject({ diferencia: -8 })
+  expect(await card()).toEqual([{ estado: 'activa', left: 18 }])
   for (const { id } of orders) {
     const [{ pagado }] = await sql<{ pagado: boolean }>(`select pagado from comandas where id = '${id}'`)
     await call('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: pagado })
@@ -347,7 +354,11 @@ test('another address reaches the rider; another dish goes to the kitchen', asyn
     estado: 'en_reparto',
     datos_cliente: { direccion: 'Calle Larga 2', repartidor_nombre: 'Iván', recogido_el: expect.anything() },
   })
-  expect((await change([dish('Paella', 20), dish('Flan', 5)])).comanda.estado).toBe('en_cocina')
+  await ride('entregar', order)
+  const { comanda: again } = await change([dish('Paella', 20), dish('Flan', 5)])
+  expect(again).toMatchObject({ estado: 'en_cocina', entregado_el: null })
+  expect(again.datos_cliente).toMatchObject({ repartidor_nombre: 'Iván', estado_reparto: 'asignado' })
+  expect(again.datos_cliente).not.toHaveProperty('recogido_el')
 })
 
 test('what a platform collects is never the rider’s cash, and is booked when the order is closed', async () => {
