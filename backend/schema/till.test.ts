@@ -132,11 +132,13 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
   )
 })
 
-test('a till that is closed by several at once has one closing', async () => {
+test('a till that is closed by several at once has one closing, which goes only with its restaurant', async () => {
   const till = await open()
   const seen = await read(till)
   const closings = await Promise.all([1, 2, 3, 4].map(() => close(till, seen)))
   expect(new Set(closings.map(({ id }) => id)).size).toBe(1)
+  await all('delete from locales where id = $here')
+  expect(await all('select from cierre_caja where local_id = $here')).toEqual([])
 })
 
 test('what is unpaid keeps a till open until it is charged or cancelled; later guests stay', async () => {

@@ -65,7 +65,7 @@ async function readTerminals({ values }: Form<Entries>) {
     .eq('local_id', restaurant.id)
     .eq('activo', true)
     .order('nombre')
-  terminals = data?.length ? data.map(({ nombre }) => nombre) : ['Caja 1']
+  terminals = data?.length ? data.map(({ nombre }) => nombre) : [device.terminal ?? 'Caja 1']
   if (!terminals.includes(values.terminal)) values.terminal = terminals[0]
   redraw()
 }
