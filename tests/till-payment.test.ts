@@ -60,7 +60,6 @@ test('cash: too little is not taken, and a bill that grew meanwhile is shown bef
   await till.getByText('El importe entregado es menor al total a cobrar.').waitFor()
   await press('10€')
   await order(1, 2)
-  await press('Cobrar Efectivo')
   await till.getByText('este es el importe nuevo').waitFor()
   expect(await paid(1)).toEqual([])
   await press('Cobrar Efectivo')

@@ -30,7 +30,11 @@ export async function openTill(browser: Browser, service: Service, restaurant: s
   })
   const context = await browser.newContext({ viewport: sizes.till, hasTouch: true })
   context.setDefaultTimeout(20_000)
-  await context.addInitScript(name => localStorage.setItem('terminal_id', name), terminal)
+  await context.addInitScript(name => {
+    localStorage.setItem('terminal_id', name)
+    // the drawer is opened by printing, which would wait for a person
+    window.print = () => {}
+  }, terminal)
   await followFeeds(context)
   const page = await context.newPage()
   await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, pin)
