@@ -74,6 +74,8 @@ declare
   ticket public.tickets_fiscales;
   rate numeric;
 begin
+  -- most have done so before they locked an order; one that is just being stored is locked by nobody
+  perform private.pay_into_till(payment.local_id);
   select * into restaurant from public.locales where id = payment.local_id;
   perform private.must_add_up(payment.items, payment.importe, restaurant);
   payment.id := gen_random_uuid();

@@ -189,6 +189,24 @@ test.each([
   expect(closing.total_ventas).toBe(paid)
 })
 
+test('money given back while the till is closed is missing in that closing or in the next', async () => {
+  const till = await open()
+  const [{ id }] = await run<{ id: string }>(`insert into comandas (local_id, tipo, items)
+    values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]') returning id`)
+  const paid = { p_comanda_id: id, p_importe: 10, p_metodo_pago: 'Efectivo', p_clave: randomUUID() }
+  await call('rpc_cobrar_pedido', paid)
+  const seen = await read(till)
+  const givingBack = db.as(colleague, async query => {
+    await query(callOf('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: true }))
+    await query('select pg_sleep(0.3)')
+  })
+  await new Promise(resolve => setTimeout(resolve, 100))
+  const closing = await close(till, seen).catch(async () => close(till, await read(till)))
+  await givingBack
+  const next = await read(await open())
+  expect(Number(closing.total_ventas) + next.total_ventas).toBe(0)
+})
+
 test('a till whose opening began before the last closing counts only what comes after', async () => {
   const till = await open()
   const opening = db
