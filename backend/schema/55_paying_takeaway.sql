@@ -114,7 +114,8 @@ begin
   placed.total := placed.total - off + tip;
 
   if p_tarjeta is not null then
-    more := jsonb_build_object('tarjeta_regalo', (private.spend_card(restaurant.id, p_tarjeta, p_importe)).id);
+    more := jsonb_build_object('tarjeta_regalo',
+      (select id from public.tarjetas_regalo where local_id = restaurant.id and codigo = p_tarjeta));
   elsif p_metodo_pago = 'Tarjeta Regalo' then
     raise 'Falta el código de la tarjeta regalo.';
   end if;
@@ -124,6 +125,9 @@ begin
     ultima_delivery = case when placed.tipo = 'Domicilio' then now() else ultima_delivery end,
     ultima_takeaway = case when placed.tipo = 'Domicilio' then ultima_takeaway else now() end
   where id = placed.cliente_id;
+  if p_tarjeta is not null then
+    perform private.spend_card(restaurant.id, p_tarjeta, p_importe);
+  end if;
   if placed.estado in ('en_reparto', 'entregado') or placed.estado = 'listo' and placed.tipo = 'Para Llevar' then
     placed.estado := 'pagada';
   end if;
@@ -132,41 +136,40 @@ end $$;
 
 -- ---------------------------------------------------------------- giving it back
 
-/** Takes a payment back, with a ticket that corrects its own. The balance of a gift card is there again. */
-create function private.annul(payment public.pagos, reason text) returns void
-  language plpgsql set search_path = '' as $$
-begin
-  update public.pagos set estado = 'anulado', anulado_el = clock_timestamp() where id = payment.id;
-  perform private.correct_ticket(t, reason) from public.tickets_fiscales t
-  where id = payment.ticket_fiscal_id and not exists (select from public.tickets_fiscales where rectifica_id = t.id);
-  update public.tarjetas_regalo set saldo_actual = saldo_actual + payment.importe, estado = 'activa'
-  where id = (payment.datos_cliente ->> 'tarjeta_regalo')::uuid and payment.importe > 0;
-end $$;
-
 /**
- * Gives back what was taken for an order beyond what it costs now, the last payment first. Of a payment that is given back
- * in part the rest is registered anew: the answer is that one, if any.
+ * Gives back what was taken for an order beyond `keep` (null: everything), the last payment first, each with a ticket that
+ * corrects its own. The member loses what it had earned. Of a payment that is given back in part the rest is registered
+ * anew: the answer is that one, if any.
  */
-create function private.give_back(placed public.comandas, reason text) returns public.pagos
+create function private.give_back(placed public.comandas, keep numeric, reason text) returns public.pagos
   language plpgsql set search_path = '' as $$
 declare
+  began timestamptz := clock_timestamp();
+  taken numeric := private.taken_for(placed.id);
   payment public.pagos;
   rest public.pagos;
 begin
   for payment in select * from public.pagos where comanda_id = placed.id and estado = 'confirmado'
     order by creado_el desc, id
   loop
-    exit when private.taken_for(placed.id) <= placed.total;
-    perform private.annul(payment, reason);
-    if private.taken_for(placed.id) < placed.total then
-      rest := private.pay_for(placed, placed.total - private.taken_for(placed.id), payment.metodo_pago, null,
+    exit when private.taken_for(placed.id) <= keep;
+    update public.pagos set estado = 'anulado', anulado_el = clock_timestamp() where id = payment.id;
+    perform private.correct_ticket(t, reason) from public.tickets_fiscales t
+    where id = payment.ticket_fiscal_id and not exists (select from public.tickets_fiscales where rectifica_id = t.id);
+    if private.taken_for(placed.id) < keep then
+      rest := private.pay_for(placed, keep - private.taken_for(placed.id), payment.metodo_pago, null,
         payment.datos_cliente ->> 'cobrado_por_terminal', payment.datos_cliente ->> 'cobrado_por_device',
         private.only_keys(payment.datos_cliente, 'tarjeta_regalo'));
-      update public.tarjetas_regalo set saldo_actual = saldo_actual - rest.importe,
-        estado = case when saldo_actual > rest.importe then 'activa' else 'agotada' end
-      where id = (rest.datos_cliente ->> 'tarjeta_regalo')::uuid;
     end if;
   end loop;
+  -- as everywhere: tickets first, then members, then gift cards. Otherwise two tills could wait for each other.
+  perform private.credit_spending(placed.cliente_id, placed.local_id, private.taken_for(placed.id) - taken,
+    case when keep is null then -1 else 0 end);
+  update public.tarjetas_regalo t set saldo_actual = saldo_actual + amount, estado = 'activa'
+  from (
+    select datos_cliente ->> 'tarjeta_regalo' as card, sum(case estado when 'anulado' then importe else -importe end) as amount
+    from public.pagos where comanda_id = placed.id and (anulado_el >= began or id = rest.id) group by 1
+  ) returned where t.id::text = card and amount > 0;
   return rest;
 end $$;
 
@@ -190,8 +193,7 @@ begin
   elsif not placed.pagado and p_pagado then
     raise 'El pedido ya no está cobrado. Vuelve a mirarlo.';
   end if;
-  perform private.credit_spending(placed.cliente_id, restaurant, -private.taken_for(placed.id), -1);
-  perform private.annul(p, 'Pedido cancelado') from public.pagos p where comanda_id = placed.id and estado = 'confirmado';
+  perform private.give_back(placed, null, 'Pedido cancelado');
   update public.comandas set estado = 'cancelada', pagado = false where id = placed.id returning * into placed;
   return placed;
 end $$;

@@ -153,8 +153,7 @@ begin
   else
     if stored.pagado then
       difference := placed.total - stored.total + private.owed_for(stored);
-      payment := private.give_back(placed, 'Cambio del pedido');
-      perform private.credit_spending(placed.cliente_id, placed.local_id, least(0, difference), 0);
+      payment := private.give_back(placed, placed.total, 'Cambio del pedido');
       if payment.id is not null then
         placed.datos_cliente := placed.datos_cliente || private.stamp_of(payment);
       elsif difference > 0 then

@@ -304,6 +304,37 @@ test('a gift card pays with the order or not at all, and has its balance again a
   expect(await card()).toEqual([{ estado: 'activa', left: 30 }])
 })
 
+test('orders of one member are paid and cancelled at several tills, with one gift card', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  await sql(`insert into tarjetas_regalo (local_id, codigo, saldo_actual) values ($here, 'RG-1', 1000)`)
+  const [{ id: member }] = await sql<{ id: string }>(
+    `insert into clientes (local_id, nombre) values ($here, 'Eva') returning id`,
+  )
+  const tills = await Promise.all([1, 2, 3, 4, 5, 6].map(() => staff(db, restaurant, 'Cajero')))
+  const evening = async (till: Caller) => {
+    for (let round = 0; round < 6; round++) {
+      const { id: p_comanda_id } = (await save({ cliente_id: member })).comanda
+      const card = { p_metodo_pago: 'Tarjeta Regalo', p_tarjeta: 'RG-1', p_clave: randomUUID() }
+      await call('rpc_cobrar_pedido', { p_comanda_id, p_importe: 20, ...card }, till)
+      if (round % 3 === 2)
+        await call(
+          'rpc_guardar_pedido',
+          {
+            p_pedido: { id: p_comanda_id, tipo: 'Para Llevar', items: [dish('Pizza', 12)] },
+            p_clave: randomUUID(),
+          },
+          till,
+        )
+      if (round % 2) await call('rpc_cancelar_pedido', { p_comanda_id, p_pagado: true }, till)
+    }
+  }
+  expect(await settled(tills.map(evening))).toEqual(tills.map(() => 'done'))
+  expect(
+    await sql(`select puntos, visitas, saldo_actual::float as left from clientes c join tarjetas_regalo using (local_id)
+      where c.id = '${member}'`),
+  ).toEqual([{ puntos: 3120, visitas: 18, left: 688 }])
+})
+
 // ---------------------------------------------------------------- riders
 
 const ride = (name: 'aceptar' | 'recoger' | 'entregar', order: Order, caller = rider, p_nombre = 'Iván') =>
