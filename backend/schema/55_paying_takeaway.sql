@@ -40,6 +40,7 @@ create function private.mark_paid(placed public.comandas, payment public.pagos) 
 begin
   update public.comandas set pagado = true, estado = placed.estado, total = placed.total,
     entregado_el = case when placed.estado = 'pagada' then coalesce(entregado_el, now()) else entregado_el end,
+    en_cocina_el = case when estado = 'pendiente_pago' and placed.estado = 'en_cocina' then now() else en_cocina_el end,
     pagado_el = coalesce(pagado_el, now()), metodo_pago = payment.metodo_pago, numero_ticket = payment.numero_ticket,
     cobrado_por_terminal = payment.datos_cliente ->> 'cobrado_por_terminal',
     cobrado_por_device = payment.datos_cliente ->> 'cobrado_por_device',
@@ -59,7 +60,8 @@ end $$;
  * Charges an order. `p_importe` is what the screen showed: the order's total, or the rest after a paid one was changed.
  * `p_descuento_pct` comes off that and `p_propina` is added to it; both go into the order, whose total is what was taken.
  * `p_clave` is made by the page for one checkout. With `p_tarjeta`, the code of a gift card, its balance pays. An order that
- * is still to be cooked or carried stays where it is; one that is handed over or on its way is closed.
+ * is still to be cooked or carried stays where it is; one that is handed over or on its way is closed, and one that waited
+ * for nothing but its payment goes to the kitchen.
  */
 create function public.rpc_cobrar_pedido(
   p_comanda_id uuid, p_importe numeric, p_metodo_pago text, p_clave text, p_terminal text default null,
@@ -130,6 +132,9 @@ begin
   end if;
   if placed.estado in ('en_reparto', 'entregado') or placed.estado = 'listo' and placed.tipo = 'Para Llevar' then
     placed.estado := 'pagada';
+  elsif placed.estado = 'pendiente_pago' and (private.kitchen_time(placed) > now()) is not true then
+    -- it waited for its payment alone
+    placed.estado := 'en_cocina';
   end if;
   return private.mark_paid(placed, payment);
 end $$;

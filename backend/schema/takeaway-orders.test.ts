@@ -197,6 +197,10 @@ test('an order is paid once, where it stands; what is handed over is closed', as
     { importe: 19, metodo: 'Efectivo', tipo: 'takeaway', estado: 'confirmado' },
   ])
 
+  // it waited for nothing but its payment
+  const paidFirst = (await save({ estado: 'pendiente_pago' })).comanda
+  expect(await pay(paidFirst, 20)).toMatchObject({ estado: 'en_cocina', en_cocina_el: expect.anything() })
+
   const ready = await step((await save({})).comanda, 'listo')
   expect(await settled([pay(ready, 20), pay(ready, 20, { p_metodo_pago: 'Tarjeta' })])).toContain('done')
   expect(await payments(ready)).toHaveLength(1)
