@@ -112,6 +112,8 @@ test('a till prints its receipts on the printer that was set up there, whatever 
   await expect.poll(printers).toEqual([{ nombre: 'Caja 1', impresora_ip: '/impresora/mostrador' }])
   await printBill(till)
   await expect.poll(() => ticketsWith('Paella')).toMatchObject([{ printer: 'mostrador' }])
+  await till.getByRole('button', { name: 'Cajón' }).tap()
+  await expect.poll(() => ticketsWith('Se abre el cajón')).toMatchObject([{ printer: 'mostrador' }])
 })
 
 test('an order that was paid without a ticket gets one, which can be taken back', async () => {

@@ -53,7 +53,7 @@ interface Command {
   text: string
 }
 
-const commandNames = ['text', 'feed', 'cut', 'symbol', 'barcode', 'image', 'sound']
+const commandNames = ['text', 'feed', 'cut', 'symbol', 'barcode', 'image', 'sound', 'pulse']
 
 function readCommands(request: string): Command[] {
   const commands: Command[] = []
@@ -147,6 +147,8 @@ export function printOnPaper(request: string): Strip[] {
     const align = attributes.align ?? style.align
     if (name === 'feed') add({ kind: 'feed', dots: numberOf(attributes.line, 1, [0, 255]) * lineSpacing })
     if (name === 'cut') add({ kind: 'cut', dots: 2 * lineSpacing })
+    // a real drawer would be seen
+    if (name === 'pulse') write('[Se abre el cajón]')
     if (name === 'image') add(pictureOf(attributes, align, text))
     if (name !== 'symbol' && name !== 'barcode') continue
     if (++codes > mostCodes || text.length > longestCode) throw tooLong()

@@ -39,6 +39,9 @@ export const feed = (lines: number): Part => ({ xml: `<feed line="${lines}"/>`, 
 /** Feeds the paper to the cutter and cuts it. */
 export const cut = (): Part => ({ xml: '<cut type="feed"/>' })
 
+/** Opens the cash drawer that is wired to the printer. */
+export const pulse = (): Part => ({ xml: '<pulse drawer="drawer_1" time="pulse_100"/>' })
+
 export const sound = (): Part => ({ xml: '<sound layout="1" count="1"/>' })
 
 /** A QR code; `size` is the width of one of its squares. */

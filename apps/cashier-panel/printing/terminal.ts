@@ -92,6 +92,12 @@ export function receiptPrinter() {
   return { address: epos && ip ? ip : (barPrinter() ?? kitchenPrinter()), copies: double_copy ? 2 : 1 }
 }
 
+/** The drawer is wired to the printer of the receipts, unless that one is set not to open it. */
+export function drawerPrinter() {
+  const { ip, epos, open_drawer = true } = getReceiptPrinterConfig()
+  return epos && open_drawer ? ip : undefined
+}
+
 // ---------------------------------------------------------------- the dialog
 
 export async function openTerminalSetupModal() {

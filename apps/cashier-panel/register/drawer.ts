@@ -1,8 +1,23 @@
-/** Opens the cash drawer: it is wired to the printer, which opens it for any page that it prints, also an empty one. */
+/**
+ * Opens the cash drawer. A receipt printer is told to; any other printer opens it for a page that it prints, also an empty
+ * one.
+ */
+import { pulse } from '../../../domain/tickets/document.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { print, problemOf } from '../printing/printers.ts'
+import { drawerPrinter } from '../printing/terminal.ts'
+
+export async function abrirCajonMonedero() {
+  const address = drawerPrinter()
+  if (!address) return printEmptyPage()
+  const result = await print(address, [pulse()])
+  if (result.outcome !== 'printed')
+    mostrarNotificacion(`⚠️ El cajón no se ha abierto. ${problemOf(address, result)}`, 'warning', 8000)
+}
 
 const hidden = '@media print { body > * { display: none !important } }'
 
-export function abrirCajonMonedero() {
+function printEmptyPage() {
   if (isTablet()) return printThisPage()
   const frame = Object.assign(document.createElement('iframe'), {
     hidden: true,
