@@ -172,6 +172,24 @@ test('a row that leaves what a page may read is told as deleted', async () => {
   expect(heard).toMatchObject([{ event: 'DELETE', new: {}, old: { id: menu.id } }])
 })
 
+test('a delivery that one rider takes is gone for the others', async () => {
+  const riders = await Promise.all([1, 2].map(() => staff(service.ground.db, restaurant, 'Repartidor')))
+  const [{ id }] = await own(
+    `insert into comandas (local_id, tipo) values ($1::text::uuid, 'Domicilio') returning id`,
+    restaurant,
+  )
+  let listening = 0
+  const take = async () => {
+    listening++
+    await vi.waitFor(() => expect(listening).toBe(riders.length), 10_000)
+    await service.ground.db.as(riders[0], query =>
+      query(`select rpc_aceptar_reparto($1::text::uuid, 'Ana')`, [id]),
+    )
+  }
+  const heard = await Promise.all(riders.map(rider => heardBy(rider, 'comandas', undefined, take)))
+  expect(heard.map(changes => changes.map(({ event }) => event))).toEqual([['UPDATE'], ['DELETE']])
+})
+
 test("tills hear their staff; of a guest they hear only that something is new at the guest's table", async () => {
   const name = `cashier-global-changes-${restaurant}`
   const table = await aTable()
