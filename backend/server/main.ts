@@ -2,8 +2,14 @@
 import { join } from 'node:path'
 import { signInToDemo } from '../demo/index.ts'
 import { onNewerVersion } from './database/prepare.ts'
+import { RequestError } from './errors.ts'
 import { type Service, startService } from './server.ts'
 import { readEnvFile, readSettings, SettingsError } from './settings.ts'
+
+// an answer of the database that nobody waited for ends the process, and only its question tells where it was asked
+process.on('uncaughtExceptionMonitor', error => {
+  if ('query' in error) console.error('[database]', error.query)
+})
 
 try {
   readEnvFile()
@@ -16,7 +22,8 @@ try {
   // from here on nothing that happens to the database ends the process
   console.log(await whereEverythingIs(service))
 } catch (error) {
-  console.error(error instanceof SettingsError ? `Zantivo no arranca. ${error.message}` : error)
+  const isClear = error instanceof SettingsError || error instanceof RequestError
+  console.error(isClear ? `Zantivo no arranca. ${error.message}` : error)
   process.exit(1)
 }
 

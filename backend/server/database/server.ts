@@ -59,7 +59,7 @@ export async function openServer(
           })) as never
         } catch (error) {
           if (isStoring && !isRefusal(error)) throw unknownOutcome()
-          throw isLost(error) ? asAway(error) : error
+          throw forCaller(error)
         }
       })
     },
@@ -72,7 +72,7 @@ export async function openServer(
         try {
           return [...((await server.batch(asked)).at(-1) as Iterable<never>)]
         } catch (error) {
-          throw isLost(error) ? asAway(error) : error
+          throw forCaller(error)
         }
       })
     },
@@ -82,12 +82,16 @@ export async function openServer(
         if (interrupted) missed?.()
         interrupted = false
       }
-      await orders.server.listen(channel, hear, listening, () => {
-        interrupted = true
-      })
-      // now the others see this process too: of several that start together, the last one counts them all
-      if (!isCounted) await warnOfShortage(orders.server, connections)
-      isCounted = true
+      try {
+        await orders.server.listen(channel, hear, listening, () => {
+          interrupted = true
+        })
+        // now the others see this process too: of several that start together, the last one counts them all
+        if (!isCounted) await warnOfShortage(orders.server, connections)
+        isCounted = true
+      } catch (error) {
+        throw forCaller(error)
+      }
     },
     run: async script => {
       // a new version's changes of a large database take their time
@@ -155,7 +159,8 @@ const isLost = (problem: unknown) => {
   return severity === 'FATAL' || /^(CONNECT|QUERY_TIMEOUT|E[A-Z_]+$)/.test(code)
 }
 
-function asAway(problem: unknown) {
+function forCaller(problem: unknown) {
+  if (!isLost(problem)) return problem
   // a password that is no longer right: whoever runs the service must hear of it, and nobody else
   if (isRefusal(problem)) console.error('[database]', (problem as Problem).message)
   return isAway()
