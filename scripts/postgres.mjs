@@ -33,11 +33,13 @@ export async function startPostgres(programs, settings = forTests) {
   for (const [name, value] of Object.entries(settings)) args.push('-c', `${name}=${value}`)
   const start = () => spawn(join(programs, 'postgres'), args, options)
   let server = start()
+  const isGone = () => server.exitCode !== null || server.signalCode !== null
   await listening(port)
 
   /** SIGINT ends it in order, SIGQUIT without a word to its clients, SIGKILL as a crash does. */
   const goAway = signal =>
     new Promise(resolve => {
+      if (isGone()) return resolve()
       server.once('exit', resolve)
       server.kill(signal)
     })
@@ -48,7 +50,7 @@ export async function startPostgres(programs, settings = forTests) {
     comeBack: () =>
       listening(port, () => {
         // what a killed one has left behind may still be in its way
-        if (server.exitCode !== null || server.signalCode !== null) server = start()
+        if (isGone()) server = start()
       }),
     stop: async () => {
       await goAway('SIGINT')
