@@ -45,7 +45,8 @@ begin
       first_day := month;
       last_day := month + 14;
     end if;
-    exit when last_day > today;
+    -- orders of its last day still come in
+    exit when last_day >= today;
     -- the rest of a period that has begun to be settled is left out
     if first_day > settled_to or settled_to is null then
       return next;
