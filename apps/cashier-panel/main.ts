@@ -5,6 +5,7 @@
  *   table/       the panel of one table (panel.ts): its bill, divided or whole, and the ways of paying
  *   quick-add/   adds products to a table; set-menus/ puts set menus together for it
  *   payment/     takes the money
+ *   takeaway/    takes orders that are picked up or delivered
  *   club/        the club's member at a table, and what there is for that person; gift-cards/ sells and redeems them
  *   register/    opens, counts and closes the register
  *   printing/    kitchen tickets and receipts
@@ -70,11 +71,18 @@ import { startPrinting } from './printing/index.ts'
 import { askPrintTicket, printTicket } from './printing/receipts.ts'
 import { reenviarComandaActual } from './printing/resend.ts'
 import { _printTakeawayChecklist, _printTakeawayTicket } from './printing/takeaway-tickets.ts'
+
 import {
   _syncTerminalToBackend,
   getReceiptPrinterConfig,
   openTerminalSetupModal,
 } from './printing/terminal.ts'
+import {
+  clearQuickAddSubcategory,
+  selectQuickCategory,
+  setQuickAddSubcategory,
+} from './quick-add/catalogue.ts'
+
 import { _resolveMesaPaxForInsert } from './quick-add/diners.ts'
 import {
   openQuickAddNoteModal,
@@ -85,7 +93,6 @@ import {
   setQuickAddItemPase,
 } from './quick-add/lines.ts'
 import { openQuickAddMenu } from './quick-add/open.ts'
-import { clearQuickAddSubcategory, selectQuickCategory, setQuickAddSubcategory } from './quick-add/picker.ts'
 import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
 import { closeQuickAddMenu } from './quick-add/sheet.ts'
 import { openCierreCajaModal } from './register/closing.ts'
@@ -135,6 +142,12 @@ import { toggleItemSelection } from './table/picks.ts'
 import { forceSendSharedCart } from './table/shared-cart.ts'
 import { applyDiscountPreset } from './table/strip.ts'
 import { followOpenTable } from './table-news.ts'
+import {
+  closeTakeawayWizard,
+  openTakeawayModal,
+  openTakeawayPayModal,
+  sendLeftOrders,
+} from './takeaway/index.ts'
 import { view } from './view.ts'
 import { showCashierView } from './views.ts'
 
@@ -173,6 +186,7 @@ publish({
     clearSplitSelection,
   },
   ...{ applyDiscountPreset, salirManteniendoSplit: closeTableOverlay },
+  ...{ openTakeawayModal, closeTakeawayWizard, openTakeawayPayModal },
   ...{ switchSalon, crearMesaVirtual, _cashierAskPax },
   ...{ toggleCashierPaseDropdown, cashierMarcarServido, cashierServirTodoMesa },
   ...{ quickAddMenu, closeCashierDmModal: leaveMenus, cashierDmConfirm },
@@ -223,6 +237,7 @@ async function init() {
   startPrinting()
   afterDrawing(followOpenTable)
   startPayments()
+  sendLeftOrders()
   setInterval(redraw, 1000) // the clock
   repeat(countWaiting, 0, 30_000)
   repeat(_verifyPendingTablePayments, 5000, 45_000)

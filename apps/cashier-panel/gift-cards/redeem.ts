@@ -1,4 +1,4 @@
-/** Redeems the code of a gift card at a table: a free dish, a discount, or money that pays the bill. */
+/** Redeems the code of a gift card: at a table a free dish or a discount, and everywhere money that pays. */
 import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -9,13 +9,13 @@ import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { askText, openDialog } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
-import type { Checkout } from '../payment/checkout.ts'
+import type { Checkout, OutsideOrder } from '../payment/checkout.ts'
 import { payWithGiftCard } from '../payment/index.ts'
 import { readBillAgain } from '../table/bill.ts'
 
 type GiftCard = Rows['tarjetas_regalo']
 
-export async function openRegaloRedeemModal(checkout: Checkout) {
+export async function openRegaloRedeemModal(checkout: Checkout | OutsideOrder) {
   const typed = await askText('Introduce o escanea el código de la Tarjeta Regalo (Ej: RG-XXXX-XXXX):')
   if (!typed) return
   const { data: card, error } = await patiently(
@@ -30,6 +30,8 @@ export async function openRegaloRedeemModal(checkout: Checkout) {
   if (!card) return tell('❌ Código no válido o no encontrado en la base de datos.')
   if (card.fecha_caducidad && Date.parse(card.fecha_caducidad) < serviceTime())
     return tell('⚠️ Este código ha caducado.')
+  // dishes and discounts are for a table's bill
+  if (!checkout.table) return payFrom(card, checkout)
   if (card.tipo_regalo === 'plato_gratis' && card.producto_nombre) return giveDish(card, checkout)
   if (card.tipo_descuento && card.valor_descuento) return giveDiscount(card, checkout)
   return payFrom(card, checkout)
@@ -102,7 +104,7 @@ async function use({ codigo }: GiftCard, { table, seating }: Checkout, done: str
 
 // ---------------------------------------------------------------- money
 
-async function payFrom({ codigo, estado, saldo_actual }: GiftCard, checkout: Checkout) {
+async function payFrom({ codigo, estado, saldo_actual }: GiftCard, checkout: Checkout | OutsideOrder) {
   const balance = saldo_actual ?? 0
   const { amount } = checkout
   if (estado !== 'activa' || balance <= 0)

@@ -1,6 +1,7 @@
 /** Charges a card on the restaurant's terminal. The backend registers the payment itself as soon as the terminal approves. */
 import { backendClient } from '../../shared/backend/index.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
+import type { CardSale, Checkout } from './checkout.ts'
 import type { Payment } from './payments.ts'
 import { asRegistered, chargeOf } from './register.ts'
 
@@ -24,8 +25,8 @@ const tell = (asked: { action: 'purchase' | 'discard' | 'returned'; id: string; 
   backendClient.functions.invoke<Answer>('mypos-payment', asked)
 
 /** Asked again with the same key, it says how that charge stands. */
-export async function chargeCard(payment: Payment) {
-  const [wanted] = Object.values(chargeOf(payment))
+export async function chargeCard(payment: Payment, checkout: Checkout | CardSale) {
+  const [wanted] = Object.values(chargeOf({ ...payment, checkout }))
   const { data, error } = await tell({ action: 'purchase', id: payment.key, payment: wanted })
   if (!data) return { data: null, error }
   if (data.success && data.registered) {

@@ -45,5 +45,39 @@ export interface CardSale {
   phrase: string
 }
 
-export const placeOf = ({ table }: Checkout | CardSale) =>
-  table ? `Mesa ${tableLabel(table)}` : 'Tarjeta Regalo'
+/** An order that is picked up or delivered; no table has to do with it. */
+export interface OutsideOrder {
+  table: null
+  /** What the customer hands over, tip included. */
+  amount: number
+  /** "Para Llevar · Marta" */
+  title: string
+  pays: {
+    kind: 'order'
+    /** Its id; null until it is stored. */
+    order: string | null
+    /** What is still to be stored of it, together with the payment. */
+    save: null | { p_pedido: { urgente?: boolean }; p_clave: string }
+    /** Under which it was typed at this till (takeaway/entry.ts). */
+    entry: string | null
+    /** Given at the checkout: per cent off a stored order, and a tip. Those of a new one are part of it. */
+    discount: number
+    tip: number
+  }
+}
+
+export type AnyCheckout = Checkout | CardSale | OutsideOrder
+
+export const isOutside = (checkout: AnyCheckout): checkout is OutsideOrder =>
+  'pays' in checkout && checkout.pays.kind === 'order'
+
+/** Where one payment at a time is on its way. */
+export function spotOf(checkout: AnyCheckout) {
+  if (isOutside(checkout)) return checkout.pays.entry ?? checkout.pays.order ?? ''
+  return checkout.table?.id ?? ''
+}
+
+export function placeOf(checkout: AnyCheckout) {
+  if (isOutside(checkout)) return checkout.title
+  return checkout.table ? `Mesa ${tableLabel(checkout.table)}` : 'Tarjeta Regalo'
+}

@@ -1,12 +1,12 @@
-/** The ways of paying at a table. */
+/** The ways of paying: at a table, for an order that is taken along, for a gift card. */
 import { onBill } from '../table/bill.ts'
 import { followCardCharges, undecidedAt } from './card-charges.ts'
-import type { CardSale, Checkout } from './checkout.ts'
+import { type AnyCheckout, type Checkout, type OutsideOrder, spotOf } from './checkout.ts'
 import { isCash, show, take } from './dialog.ts'
 import { bringUpToDate, leftPayments, newPayment, paymentAt } from './payments.ts'
 
 /** Cash opens the calculator, any other method is asked for once. */
-export const openSimplePayModal = (method: string, checkout: Checkout | CardSale) =>
+export const openSimplePayModal = (method: string, checkout: AnyCheckout) =>
   show(runningAt(checkout) ?? newPayment(method, checkout))
 
 /** Puts the amount on the restaurant's card terminal. */
@@ -18,7 +18,7 @@ export function openMyPOSPayment(checkout: Checkout) {
 }
 
 /** Pays out of the balance of a gift card. */
-export function payWithGiftCard(code: string, checkout: Checkout) {
+export function payWithGiftCard(code: string, checkout: Checkout | OutsideOrder) {
   const running = runningAt(checkout)
   const payment = running ?? Object.assign(newPayment('Tarjeta Regalo', checkout), { code })
   show(payment)
@@ -26,10 +26,9 @@ export function payWithGiftCard(code: string, checkout: Checkout) {
 }
 
 /** What has no answer yet comes first, also a card that another till has put on the terminal. */
-function runningAt(checkout: Checkout | CardSale) {
-  if (!checkout.table) return paymentAt(null)
-  const elsewhere = undecidedAt(checkout.table.id)
-  const running = paymentAt(checkout.table.id)
+function runningAt(checkout: AnyCheckout) {
+  const running = paymentAt(spotOf(checkout))
+  const elsewhere = checkout.table && undecidedAt(checkout.table.id)
   if (running || !elsewhere) return running
   const payment = newPayment('myPOS', { ...checkout, amount: elsewhere.importe }, true, elsewhere.id)
   take(payment)

@@ -2,7 +2,10 @@
  * The payments on their way at this till, one at a table at most. Each is registered once: until its answer is there nothing
  * else is charged at that table here, also after the page was loaded anew.
  */
+
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import type { BackendError } from '../../shared/backend/request.ts'
 import { fetchData } from '../../shared/dining-room/data.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import { tellPayment } from '../../shared/dining-room/sync.ts'
@@ -16,13 +19,15 @@ import { askPrintTicket } from '../printing/receipts.ts'
 import { page } from '../state.ts'
 import { closeTableOverlay } from '../table/open.ts'
 import { clearPicks } from '../table/picks.ts'
+import { finishPaidOrder } from '../takeaway/sent.ts'
 import { asOwedNow, readBill } from './bill-now.ts'
 import { type CardReceipt, chargeCard } from './card-terminal.ts'
-import type { CardSale, Checkout } from './checkout.ts'
+import { type AnyCheckout, type Checkout, isOutside, spotOf } from './checkout.ts'
+import { chargeOrder, orderNow } from './outside-orders.ts'
 import { type Registered, register } from './register.ts'
 
 export interface Payment {
-  checkout: Checkout | CardSale
+  checkout: AnyCheckout
   method: string
   /** Under this name the payment is registered once, however often it is asked for. */
   key: string
@@ -44,19 +49,19 @@ export interface Payment {
   isVoid: boolean
   /** Cash that the guest hands over, as it was typed. */
   typed: string
-  registered: Registered | null
+  registered: Registered | { order: Rows['comandas'] } | null
 }
 
-/** By table. Gift cards are sold one at a time, at none. */
+/** By table, or by the order that is taken along. Gift cards are sold one at a time. */
 const payments = new Map<string, Payment>()
 
-export const paymentAt = (tableId: string | null) => payments.get(tableId ?? '')
+export const paymentAt = (spot: string) => payments.get(spot)
 
-const placeIn = ({ checkout }: Payment) => checkout.table?.id ?? ''
+const placeIn = ({ checkout }: Payment) => spotOf(checkout)
 
 export function newPayment(
   method: string,
-  checkout: Payment['checkout'],
+  checkout: AnyCheckout,
   onTerminal = false,
   key = idempotencyKey(),
 ) {
@@ -104,13 +109,21 @@ export function startAgain(payment: Payment, onTerminal: boolean) {
 /** Until a guest has found the card and typed its PIN. */
 const cardTakes = 30_000
 
+async function charge(
+  payment: Payment,
+): Promise<{ data: Payment['registered']; error: BackendError | null }> {
+  const { checkout } = payment
+  if (isOutside(checkout)) return chargeOrder({ ...payment, checkout })
+  return payment.onTerminal ? chargeCard(payment, checkout) : register({ ...payment, checkout })
+}
+
 /** Answers whether the payment is registered now. When it is not, it says why, and can be tried again. */
 export async function pay(payment: Payment) {
   const began = Date.now()
   payment.notice = ''
   goTo(payment, 'paying')
   const { data, error } = await untilAnswered(
-    () => (payment.onTerminal ? chargeCard(payment) : register(payment)),
+    () => charge(payment),
     () => (!payment.onTerminal || Date.now() - began > cardTakes) && goTo(payment, 'unanswered'),
   )
   if (!data) {
@@ -123,23 +136,28 @@ export async function pay(payment: Payment) {
   }
   payment.registered = data
   goTo(payment, 'paid')
-  if (payment.checkout.table) leaveTable(payment.checkout, data)
+  if (payment.checkout.table && 'payment' in data) leaveTable(payment.checkout, data)
   return true
 }
 
 /** Only what stands on the screen is charged. When the table owes something else by now, that is shown instead. */
 export async function bringUpToDate(payment: Payment, read?: TableBill) {
   const before = payment.checkout
-  if (!before.table) return
-  const bill = read ?? (await readBill(before.table.id))
-  if (!bill) return
-  const now = asOwedNow(before, bill)
+  const now = await asItStands(before, read)
+  if (now === undefined) return
   payment.isVoid = !now
   if (now) payment.checkout = now
   else payment.notice ||= 'Esta cuenta ya está cobrada o ha cambiado. Revísala.'
   if (now && now.amount !== before.amount)
-    payment.notice = 'La cuenta de la mesa ha cambiado: este es el importe nuevo.'
+    payment.notice = `${isOutside(now) ? 'El pedido' : 'La cuenta de la mesa'} ha cambiado: este es el importe nuevo.`
   redraw()
+}
+
+/** Null when there is nothing left to pay, undefined when nobody can say. */
+async function asItStands(checkout: AnyCheckout, read?: TableBill) {
+  if (isOutside(checkout)) return orderNow(checkout)
+  const bill = checkout.table && (read ?? (await readBill(checkout.table.id)))
+  return checkout.table && bill ? asOwedNow(checkout, bill) : undefined
 }
 
 function leaveTable({ table, seating, amount, pays }: Checkout, { payment, freed }: Registered) {
@@ -157,9 +175,13 @@ function leaveTable({ table, seating, amount, pays }: Checkout, { payment, freed
 export async function finish(payment: Payment) {
   const { checkout, registered } = payment
   // kept until the buyer has the card: when the page is left before, it comes back
-  if (registered && !checkout.table) await giveCard(checkout, registered)
+  if (registered && 'card' in registered && !checkout.table && !isOutside(checkout))
+    await giveCard(checkout, registered)
   forget(payment)
-  if (!registered || !checkout.table) return
+  if (!registered) return
+  if ('order' in registered)
+    return isOutside(checkout) && finishPaidOrder(registered.order, checkout.pays.entry)
+  if (!checkout.table) return
   const { payment: stored } = registered
   const isOnAccount = stored.tipo_pago === 'parcial_por_partes' && !stored.split_parte_num
   if (isOnAccount)

@@ -17,19 +17,21 @@ export type { Receipt }
 
 /** Asks whether the customer wants the ticket, and prints it. */
 export async function askPrintTicket(receipt: Receipt) {
-  const wanted = await openDialog<boolean>(close => ({
+  if (await wantsTicket(receipt.payment?.importe)) await printTicket(receipt)
+}
+
+export const wantsTicket = (amount?: number) =>
+  openDialog<boolean>(close => ({
     title: '¿Imprimir ticket de venta para el cliente?',
     size: 'small',
     close,
     body: html`<p class="money py-2 text-center text-4xl">
-      ${receipt.payment ? `${receipt.payment.importe.toFixed(currency().decimals)} ${currency().symbol}` : ''}
+      ${amount === undefined ? '' : `${amount.toFixed(currency().decimals)} ${currency().symbol}`}
     </p>`,
     actions: html`
       <button class="btn btn-xl flex-1" @click=${() => close(false)}>No, gracias</button>
       <button class="btn btn-primary btn-xl flex-1" @click=${() => close(true)}>Sí, imprimir</button>`,
   }))
-  if (wanted) await printTicket(receipt)
-}
 
 export const printTicket = (receipt: Receipt) => printForCustomer(receipt.title, () => receiptOf(receipt))
 

@@ -85,11 +85,16 @@ function group({ title, holds }: (typeof groups)[number]) {
     <h3 class="sticky top-0 z-1 flex justify-between bg-base-200 px-4 py-1.5 font-sans text-xs font-semibold">
       ${title} <span class="money">${formatPrice(totalOfCart(lines))}</span>
     </h3>
-    <ul class="divide-y divide-base-200">${repeat(lines, line => line, row)}</ul>
+    <ul class="divide-y divide-base-200">${repeat(
+      lines,
+      line => line,
+      line => cartRow(line),
+    )}</ul>
   </section>`
 }
 
-function row(line: CartLine) {
+/** What is taken along has no courses. */
+export function cartRow(line: CartLine, byCourse = true) {
   const position = cart.lines.indexOf(line)
   const name = nameOf(line)
   return html`<li id="quick-line-${position}" class="grid gap-1 py-2 pr-2 pl-4">
@@ -105,7 +110,7 @@ function row(line: CartLine) {
       <span class="flex-1"></span>
       ${
         isProduct(line)
-          ? html`${courseTabs(line.course, course => setQuickAddItemPase(position, course), 'size-11 px-0')}
+          ? html`${byCourse ? courseTabs(line.course, course => setQuickAddItemPase(position, course), 'size-11 px-0') : nothing}
               ${iconButton(line.note ? 'edit_note' : 'add_notes', `Nota para ${name}`, () => openQuickAddNoteModal(position), 'size-11')}`
           : nothing
       }

@@ -1,4 +1,7 @@
-/** What has been picked at the till and not yet sent: a cart for the guests of each table, also after the page was loaded anew. */
+/**
+ * What has been picked at the till and not yet sent, also after the page was loaded anew: a cart for the guests of each
+ * table, and one for each order that is being taken for outside.
+ */
 import type { MenuHeader } from '../../../domain/set-menus/index.ts'
 import { type Cart, newCart, putMenu as putMenuInto } from '../../shared/dining-room/cart-lines.ts'
 import { unpaidOrdersOf } from '../../shared/dining-room/live.ts'
@@ -8,7 +11,10 @@ import { remember, remembered } from '../../shared/tab-memory.ts'
 import { selectedTable } from '../table-at-hand.ts'
 
 export interface TableCart extends Cart {
+  /** Or the id under which an order for outside is taken. */
   tableId: string
+  /** It is picked up or delivered: no table has to do with it. */
+  isOutside?: boolean
   diners: number
   /** One that these guests had before: it tells where they sit by now. */
   order?: string
@@ -37,6 +43,17 @@ export function startCart({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_a
   carts.set(id, cart)
 }
 
+/** What is picked from now on is for an order that is picked up or delivered. */
+export function startOutsideCart(id: string) {
+  cart = carts.get(id) ?? { ...cartFor(id), isOutside: true }
+  carts.set(id, cart)
+}
+
+/** The order for outside is put aside, and its cart waits. */
+export function leaveOutsideCart() {
+  if (cart.isOutside) cart = cartFor()
+}
+
 export function emptyCart(done = cart) {
   if (carts.get(done.tableId) === done) carts.delete(done.tableId)
   if (cart === done) cart = cartFor()
@@ -52,7 +69,7 @@ export function moveCart(moved: TableCart, tableId: string) {
 /** Later courses join the menu that waits in the cart. */
 export function putMenu(menu: MenuHeader) {
   const table = selectedTable()
-  if (table) startCart(table)
+  if (table && !cart.isOutside) startCart(table)
   putMenuInto(cart.lines, menu, cart.course)
   redraw()
 }

@@ -16,12 +16,12 @@ import {
   totalSoFar,
 } from '../../shared/dining-room/set-menus/controls.ts'
 import { openMenu } from '../../shared/dining-room/set-menus/open.ts'
-import { type Builder, type MenuRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
+import { type Builder, type Guests, type MenuRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
 import { hasOnlyComplete } from '../../shared/dining-room/set-menus/unfinished.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { dialogBox } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { putMenu } from '../quick-add/cart.ts'
+import { cart, putMenu, type TableCart } from '../quick-add/cart.ts'
 import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { coursePanel } from './course.ts'
@@ -29,6 +29,7 @@ import { cartOf, cashierDmConfirm } from './sending.ts'
 
 /** Opens the builder on a set menu. With `resume` it goes on with those that the table has begun, and sends at once. */
 export async function quickAddMenu(menuId: string, resume = false) {
+  if (cart.isOutside) return openMenu(menuBuilder, menuId, outside(cart), false)
   const table = selectedTable()
   if (!table) return
   const guests = {
@@ -42,6 +43,13 @@ export async function quickAddMenu(menuId: string, resume = false) {
   const menu = menuRun()?.composition.menu
   if (menu && hasOnlyComplete(menu, guests)) mostrarNotificacion('↻ Batch anterior completo — nuevo menú')
 }
+
+const outside = (at: TableCart): Guests => ({
+  table: null,
+  cart: () => at.lines,
+  putInCart: putMenu,
+  areAtHand: () => cart === at,
+})
 
 const screen = (run: MenuRun) =>
   dialogBox(

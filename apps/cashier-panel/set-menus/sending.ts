@@ -66,6 +66,8 @@ export async function cashierDmSendPases(courseIds: string | string[]) {
   const run = menuRun()
   const guests = run?.receiver.guests
   if (!guests || run.sending) return
+  // an order that is taken along goes to the kitchen as a whole
+  if (!guests.table) return cashierDmConfirm()
   const full = fullCourses(run.composition)
   const courses = [courseIds].flat().flatMap(id => full.find(course => course.id === id) ?? [])
   if (!courses.length) return mostrarNotificacion('No hay pases completos para enviar', 'error')

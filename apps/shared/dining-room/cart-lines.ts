@@ -53,6 +53,8 @@ export interface ProductLine extends AnyLine {
   /** Sold by weight: the grams, and the price of that weight. */
   _pesoGramos?: number
   _precioOverride?: number
+  /** As it stands in the order that is being changed. */
+  _stored?: OrderLine
   _especial?: never
   isMenuHeader?: never
 }
@@ -166,6 +168,7 @@ function productLine(line: ProductLine, atTill: boolean): OrderLine {
   const options = line.modifiers.map(({ nombre }) => nombre)
   const note = line.note?.trim()
   return {
+    ...line._stored,
     producto_id: line.product.id,
     nombre: line.product.nombre,
     cantidad: line.quantity,

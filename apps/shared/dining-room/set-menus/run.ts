@@ -14,7 +14,8 @@ import type { Table } from '../records.ts'
 
 /** Whom the menus are for. */
 export interface Guests {
-  table: Table
+  /** Null for an order that is picked up or delivered. */
+  table: Table | null
   cart: () => CartLine[]
   /** Takes a menu into their cart, or further courses of one that waits there. */
   putInCart: (menu: MenuHeader) => void

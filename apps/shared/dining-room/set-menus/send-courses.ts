@@ -34,8 +34,8 @@ export async function sendCourses(
   courses: MenuCourse[],
   datos_cliente?: NewRows['comandas']['datos_cliente'],
 ): Promise<Sent | { error: string }> {
-  const table = tables.get(seated.id) ?? seated
-  if (seated.sesion_actual_id && table.sesion_actual_id !== seated.sesion_actual_id)
+  const table = seated && (tables.get(seated.id) ?? seated)
+  if (!table || (seated.sesion_actual_id && table.sesion_actual_id !== seated.sesion_actual_id))
     return { error: 'Los clientes ya no están en la mesa' }
   const key = courses.map(({ id }) => run.keys.get(id)).find(Boolean) ?? idempotencyKey()
   for (const { id } of courses) run.keys.set(id, key)

@@ -17,14 +17,14 @@ const dishesIn = (orders: Order[], cart: CartLine[]) => [
   ...cart.flatMap(line => (line.isMenuHeader ? line.subItems : [])),
 ]
 
+const dishesFor = ({ table, cart }: Guests) => dishesIn(table ? unpaidOrdersOf(table) : [], cart())
+
 /** What the menus of this kind at the table still lack. */
-export const unfinishedMenu = (menu: SetMenu, { table, cart }: Guests) =>
-  findUnfinished(menu, dishesIn(unpaidOrdersOf(table), cart()))
+export const unfinishedMenu = (menu: SetMenu, guests: Guests) => findUnfinished(menu, dishesFor(guests))
 
 /** The table has had menus of this kind, and they lack nothing. */
 export const hasOnlyComplete = (menu: SetMenu, guests: Guests) =>
-  menuIdsIn(dishesIn(unpaidOrdersOf(guests.table), guests.cart())).includes(menu.id) &&
-  !unfinishedMenu(menu, guests)
+  menuIdsIn(dishesFor(guests)).includes(menu.id) && !unfinishedMenu(menu, guests)
 
 /** The set menus of one seating that still lack courses, what waits in its cart included. */
 export async function findIncompleteMenus(

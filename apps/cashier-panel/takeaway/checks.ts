@@ -1,0 +1,42 @@
+/** What an order still lacks before it can be sent. */
+import { shortOfMinimum } from '../../../domain/delivery.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { type Entry, linesOf, type Typed } from './entry.ts'
+import { type Asked, channelOf, figuresOf, isTooFar, kmTo } from './figures.ts'
+
+/** The fields that must not stay empty, and what is said when one does. */
+export function requiredOf(entry: Entry): Partial<Record<keyof Typed, string>> {
+  const list = channelOf(entry)?.campos_requeridos
+  if (list?.length === 0) return {}
+  if (list?.includes('codigo')) return { codigo: 'Introduce el código del pedido' }
+  const needs = (field: Asked) => !list || list.includes(field)
+  return {
+    ...(needs('telefono') && { telefono: 'Introduce el teléfono del cliente' }),
+    nombre: 'Introduce el nombre del cliente',
+    ...(entry.type === 'Domicilio' && needs('direccion') && { calle: 'Introduce la dirección de entrega' }),
+  }
+}
+
+/** The first thing that is missing, and the field where it belongs. */
+export function faultOf(entry: Entry): { words: string; field?: keyof Typed } | undefined {
+  const lines = linesOf(entry)
+  const { zone, products } = figuresOf(entry)
+  const missing = shortOfMinimum(zone, products)
+  for (const [field, words] of Object.entries(requiredOf(entry)) as [keyof Typed, string][])
+    if (!entry.form.values[field].trim()) return { field, words }
+  if (isTooFar(entry))
+    return {
+      field: 'calle',
+      words: `Dirección fuera de zona (${kmTo(entry)?.toFixed(2)} km). Sugiere "Para Llevar" al cliente.`,
+    }
+  if (!lines.length) return { words: 'Añade al menos un producto' }
+  if (lines.some(line => line.isMenuHeader && !line.subItems.length))
+    return {
+      words:
+        'No se ha podido enviar: el menú no tiene platos seleccionados. Vuelve a abrir el menú y elige los platos de cada pase.',
+    }
+  if (zone && missing)
+    return {
+      words: `Pedido por debajo del mínimo de ${formatPrice(zone.pedido_minimo)} para zona "${zone.nombre}". Faltan ${formatPrice(missing)} en productos.`,
+    }
+}

@@ -1,0 +1,178 @@
+/** Known customers: found while a number or a name is typed, chosen with address and last order, and kept. */
+import type { Rows } from '../../../domain/rows.ts'
+import { geocodeAddress, hasKey } from '../../shared/addresses/index.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { literally, quoted } from '../../shared/backend/rows.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { redraw } from '../../shared/draw.ts'
+import { carts } from '../quick-add/cart.ts'
+import type { Entry, Typed } from './entry.ts'
+import { addressOf } from './order.ts'
+import { addressIn, orderedAgain } from './stored-order.ts'
+
+export type Customer = Pick<
+  Rows['clientes'],
+  | 'id'
+  | 'nombre'
+  | 'telefono'
+  | 'email'
+  | 'direccion'
+  | 'direccion_lat'
+  | 'direccion_lng'
+  | 'direccion_normalizada'
+>
+const columns = 'id, nombre, telefono, email, direccion, direccion_lat, direccion_lng, direccion_normalizada'
+
+export const search = { typed: '', field: '' as keyof Typed | '', found: [] as Customer[] }
+let waiting: ReturnType<typeof setTimeout>
+
+export function clearSearch() {
+  clearTimeout(waiting)
+  Object.assign(search, { typed: '', found: [] })
+  redraw()
+}
+
+/** Shortly after the last letter. The list stands under the field in which somebody types. */
+export function searchCustomers(field: keyof Typed, typed: string) {
+  clearTimeout(waiting)
+  const words = typed.trim()
+  Object.assign(search, { typed: words, field })
+  if (words.length < 2) return clearSearch()
+  waiting = setTimeout(read, 300, words)
+}
+
+async function read(words: string) {
+  // numbers are kept as somebody has grouped them: "600 000 311"
+  const digits = /^[\d\s+]+$/.test(words) ? words.replace(/\D/g, '') : ''
+  const isLong = digits.length > 4
+  const pattern = quoted(`%${isLong ? [...digits].join('%') : literally(words)}%`)
+  const { data, error } = await backendClient
+    .from('clientes')
+    .select(columns)
+    .eq('local_id', restaurant.id)
+    .or(['nombre', 'telefono', 'email'].map(column => `${column}.ilike.${pattern}`).join())
+    .order('ultima_visita', { ascending: false, nullsFirst: false })
+    .limit(isLong ? 50 : 8)
+  if (error) return console.error('[SEARCH] Error:', error.message)
+  // another letter has been typed since
+  if (search.typed !== words) return
+  search.found = data
+    .filter(({ telefono }) => !isLong || telefono?.replace(/\D/g, '').includes(digits))
+    .slice(0, 8)
+  redraw()
+}
+
+// ---------------------------------------------------------------- choosing one
+
+/** By the customer's id. */
+const lastOrders = new Map<string, Rows['comandas']['items']>()
+
+export function _selectTakeawayClient(entry: Entry, customer: Customer) {
+  clearSearch()
+  const { id, nombre, email, telefono, direccion, direccion_normalizada: formatted } = customer
+  entry.client = { id, nombre, email }
+  Object.assign(entry.form.values, {
+    ...{ nombre: nombre ?? '', telefono: telefono ?? '', email: email ?? '' },
+    ...(direccion && addressIn(direccion, formatted)),
+  })
+  entry.form.wrong = {}
+  if (direccion) {
+    const { direccion_lat: lat, direccion_lng: lng } = customer
+    entry.place =
+      lat && lng ? { lat, lng, formatted: formatted || entry.form.values.calle, place_id: null } : null
+    if (!entry.place) locate(entry)
+  }
+  readLastOrder(entry, id)
+  redraw()
+}
+
+/** An address that was typed by hand has its place on the map as well. */
+async function locate(entry: Entry) {
+  const { calle } = entry.form.values
+  if (!hasKey()) return
+  const place = await geocodeAddress(calle).catch(() => null)
+  if (!place || entry.place || entry.form.values.calle !== calle) return
+  entry.place = { ...place, formatted: calle }
+  redraw()
+}
+
+/** The order type stays: the same person picks up today and has it brought tomorrow. */
+async function readLastOrder(entry: Entry, id: string) {
+  const { data } = await backendClient
+    .from('comandas')
+    .select('items, datos_cliente')
+    .eq('local_id', restaurant.id)
+    .eq('cliente_id', id)
+    .neq('tipo', 'Mesa')
+    .neq('estado', 'cancelada')
+    .order('creado_el', { ascending: false })
+    .limit(1)
+  const last = data?.[0]
+  if (!last || entry.client?.id !== id) return
+  lastOrders.set(id, last.items)
+  const { notas_reparto, zona_reparto, metodo_pago_cliente } = last.datos_cliente
+  entry.form.values.notas_reparto ||= notas_reparto ?? ''
+  entry.zone ??= zona_reparto ?? null
+  entry.paysRider = metodo_pago_cliente ?? entry.paysRider
+  redraw()
+}
+
+/** What the customer had last time and could have again. */
+export const usualOf = ({ client }: Entry) => orderedAgain(lastOrders.get(client?.id ?? '') ?? [])
+
+export function orderTheUsual(entry: Entry) {
+  carts.get(entry.id)?.lines.push(...usualOf(entry))
+  redraw()
+}
+
+export function _clearClubMember(entry: Entry) {
+  entry.client = null
+  redraw()
+}
+
+// ---------------------------------------------------------------- keeping them
+
+/** Whoever gives a name is known the next time. An order never waits long for it. */
+export const saveCustomer = (entry: Entry) =>
+  Promise.race([store(entry), new Promise(resolve => setTimeout(resolve, 2000))])
+
+async function store(entry: Entry) {
+  const { form, place, client } = entry
+  const { nombre, telefono, email } = form.values
+  if (!nombre.trim()) return
+  const address = addressOf(form.values)
+  const row = {
+    nombre: nombre.trim(),
+    ...(telefono.trim() && { telefono: telefono.trim() }),
+    ...(email.trim() && { email: email.trim() }),
+    ...(entry.type === 'Domicilio' &&
+      address && {
+        direccion: address,
+        direccion_normalizada: place?.formatted ?? null,
+        direccion_lat: place?.lat ?? null,
+        direccion_lng: place?.lng ?? null,
+      }),
+  }
+  const id = client?.id ?? (await customerWith(row))
+  const { error } = id
+    ? await backendClient.from('clientes').update(row).eq('id', id)
+    : await backendClient.from('clientes').insert({ ...row, id: entry.id, local_id: restaurant.id })
+  if (error) console.error('[CLIENT SAVE]', error.message)
+  else entry.client ??= { id: id ?? entry.id, nombre: row.nombre, email: row.email ?? null }
+}
+
+/** The same phone, else the same e-mail. Of several the oldest counts. */
+async function customerWith({ telefono, email }: { telefono?: string; email?: string }) {
+  const [column, value] = telefono
+    ? (['telefono', telefono] as const)
+    : (['email', email?.toLowerCase()] as const)
+  if (!value) return null
+  const { data } = await backendClient
+    .from('clientes')
+    .select('id')
+    .eq('local_id', restaurant.id)
+    .eq(column, value)
+    .order('creado_el')
+    .limit(1)
+  return data?.[0]?.id ?? null
+}

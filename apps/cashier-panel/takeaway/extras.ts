@@ -1,0 +1,39 @@
+/** Discount and tip, wherever they are agreed. */
+import { html } from 'lit-html'
+import { currency } from '../../shared/currency.ts'
+import { change, type Form } from '../../shared/kit/index.ts'
+import { discountIn } from './figures.ts'
+
+interface Extras {
+  descuento: string
+  propina: string
+}
+
+export const extrasFields = (form: Form<Extras>) => html`
+  <div class="flex items-end gap-2">
+    ${[5, 10].map(percent => {
+      const isOn = discountIn(form.values) === percent
+      return html`<button
+        class="btn money h-12 px-3 ${isOn ? 'btn-primary' : ''}"
+        type="button"
+        aria-pressed=${isOn}
+        aria-label="Descuento ${percent}%"
+        @click=${() => change(form, 'descuento', isOn ? '' : String(percent))}
+      >${percent}%</button>`
+    })}
+    ${field(form, 'descuento', 'Descuento (%)')} ${field(form, 'propina', `Propina (${currency().symbol})`)}
+  </div>`
+
+const field = (form: Form<Extras>, name: keyof Extras, words: string) => html`
+  <label class="min-w-0 flex-1 text-xs font-medium">
+    ${words}
+    <input
+      class="input money mt-1 h-12 w-full text-right text-lg"
+      inputmode="decimal"
+      autocomplete="off"
+      placeholder="0"
+      .value=${form.values[name]}
+      @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
+      @input=${({ target }: Event) => change(form, name, (target as HTMLInputElement).value)}
+    />
+  </label>`

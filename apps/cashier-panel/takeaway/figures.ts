@@ -1,0 +1,61 @@
+/** What an order costs as it has been typed, and where it goes. The database works out the same. */
+import { deliveryFee, distanceKm, findZoneForDistance, isFree, zoneFor } from '../../../domain/delivery.ts'
+import { roundMoney, sumMoney } from '../../../domain/money.ts'
+import { currency } from '../../shared/currency.ts'
+import { totalOfCart } from '../../shared/dining-room/cart-lines.ts'
+import { delivery } from './delivery.ts'
+import { type Entry, linesOf, type Typed } from './entry.ts'
+
+/** "2,5" is a number too; what is none counts as nothing. */
+export const numberIn = (text: string) => Math.max(0, Number(text.replace(',', '.')) || 0)
+
+export const discountIn = ({ descuento }: Pick<Typed, 'descuento'>) => Math.min(100, numberIn(descuento))
+
+export const tipIn = ({ propina }: Pick<Typed, 'propina'>) =>
+  roundMoney(numberIn(propina), currency().decimals)
+
+export const channelOf = ({ channel }: Pick<Entry, 'channel'>) =>
+  delivery.channels.find(({ id }) => id === channel) ?? null
+
+export type Asked = 'codigo' | 'nombre' | 'telefono' | 'email' | 'direccion'
+
+/** What is asked of the customer: all but the code, unless the channel says otherwise. */
+export const isAsked = (entry: Entry, field: Asked) =>
+  channelOf(entry)?.campos_requeridos?.includes(field) ?? field !== 'codigo'
+
+/** The platform takes the money, and pays the restaurant later. */
+export const isOfPlatform = (entry: Pick<Entry, 'channel'>) => channelOf(entry)?.tipo_cobro === 'plataforma'
+
+/** In a straight line; null while nobody knows where the street is. */
+export const kmTo = ({ place }: Pick<Entry, 'place'>) =>
+  place && delivery.point ? distanceKm(delivery.point, place) : null
+
+/** A platform that brings the order itself says nothing of the address. */
+export const hasAddress = (entry: Entry) => entry.type === 'Domicilio' && isAsked(entry, 'direccion')
+
+export const zoneOf = (entry: Entry) =>
+  hasAddress(entry) ? zoneFor(delivery.zones, kmTo(entry), entry.zone) : null
+
+/** The address is known to lie beyond all zones. */
+export function isTooFar(entry: Entry) {
+  const km = hasAddress(entry) ? kmTo(entry) : null
+  return km !== null && delivery.zones.length > 0 && !findZoneForDistance(km, delivery.zones)
+}
+
+export function figuresOf(entry: Entry) {
+  const { decimals } = currency()
+  const products = totalOfCart(linesOf(entry))
+  const zone = zoneOf(entry)
+  const fee = deliveryFee(zone, products)
+  // a changed order keeps what came off it otherwise
+  const { cashback_consumido = 0, descuento_cobro = 0 } = entry.order?.datos_cliente ?? {}
+  const share = 1 - discountIn(entry.form.values) / 100
+  const discounted = roundMoney(Math.max(0, products * share - cashback_consumido), decimals)
+  const tip = tipIn(entry.form.values)
+  return {
+    ...{ products, zone, fee, tip },
+    off: roundMoney(products - discounted, decimals),
+    isFree: zone !== null && isFree(zone, products),
+    total: Math.max(0, sumMoney([discounted, tip, fee, -descuento_cobro], decimals)),
+  }
+}

@@ -1,0 +1,94 @@
+/** Opens the screen on which an order for outside is taken. What was left half typed is there again. */
+import { backendClient } from '../../shared/backend/index.ts'
+import { menuTree } from '../../shared/dining-room/restaurant.ts'
+import { redraw } from '../../shared/draw.ts'
+import { confirmDelete, openLayer } from '../../shared/kit/index.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { carts, leaveOutsideCart, startOutsideCart } from '../quick-add/cart.ts'
+import { selectQuickCategory } from '../quick-add/catalogue.ts'
+import { isRegisterOpen } from '../register/opening.ts'
+import { clearSearch } from './customers.ts'
+import { _loadDeliveryChannelsAndZones } from './delivery.ts'
+import {
+  dropEntry,
+  type Entry,
+  entries,
+  isBegun,
+  newEntry,
+  type OrderType,
+  type StoredOrder,
+} from './entry.ts'
+import { screen } from './screen.ts'
+import { cartOf, entryOf } from './stored-order.ts'
+
+let close: (() => void) | undefined
+let shown: Entry | undefined
+
+/** `order`: the stored one that is to be changed. */
+export async function openTakeawayModal(kind: string, order?: Pick<StoredOrder, 'id'>) {
+  if (!isRegisterOpen()) return
+  _loadDeliveryChannelsAndZones()
+  if (order) return changeOrder(order.id)
+  const type = kind === 'Domicilio' ? 'Domicilio' : 'Para Llevar'
+  show(entries.find(entry => entry.type === type && !entry.order && !entry.sending) ?? newEntry(type))
+}
+
+/** Read afresh: the kitchen, a rider or a colleague may have gone on with it. */
+async function changeOrder(id: string) {
+  const { data, error } = await backendClient.from('comandas').select().eq('id', id).maybeSingle()
+  if (!data) return mostrarNotificacion(`❌ Error: ${error?.message ?? 'el pedido ya no existe'}`, 'error')
+  const begun = entries.find(entry => entry.order?.id === id)
+  if (begun?.sending || (begun && asOrdered(begun.order) === asOrdered(data))) return show(begun)
+  if (begun) dropEntry(begun)
+  const entry = entryOf(data)
+  startOutsideCart(entry.id)
+  carts.get(entry.id)?.lines.push(...cartOf(data.items))
+  show(entry)
+}
+
+const asOrdered = (order: StoredOrder | null) =>
+  JSON.stringify(
+    order?.items.map(line => [line.nombre, line.cantidad, line.notas, line.estado_item === 'cancelado']),
+  )
+
+function show(entry: Entry) {
+  shown = entry
+  startOutsideCart(entry.id)
+  // few set menus are taken along
+  selectQuickCategory(menuTree().roots[0]?.id ?? null)
+  close ??= openLayer(
+    () => draw(),
+    () => {
+      close = undefined
+      shown = undefined
+      clearSearch()
+      leaveOutsideCart()
+    },
+  )
+}
+
+/** Once the order is stored there is nothing more to see. */
+function draw() {
+  if (shown && entries.includes(shown)) return screen(shown, { leave: closeTakeawayWizard, startAgain, turn })
+  queueMicrotask(closeTakeawayWizard)
+  return ''
+}
+
+/** What has been typed waits for the next time. */
+export function closeTakeawayWizard() {
+  if (shown && !shown.sending && !isBegun(shown)) dropEntry(shown)
+  close?.()
+}
+
+async function startAgain(entry: Entry) {
+  const question = entry.order ? '¿Dejar el pedido como estaba?' : '¿Borrar lo escrito y empezar de nuevo?'
+  if (!(await confirmDelete(question, '🧹', entry.order ? 'Dejarlo' : 'Empezar de nuevo'))) return
+  dropEntry(entry)
+  if (!entry.order) show(newEntry(entry.type))
+}
+
+/** The customer comes by after all, or does not. */
+function turn(entry: Entry, type: OrderType) {
+  entry.type = type
+  redraw()
+}

@@ -1,0 +1,171 @@
+/** What has been picked, what it comes to, and how it is sent. */
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import { nameOf, totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
+import { redraw } from '../../shared/draw.ts'
+import { icon } from '../../shared/icon.ts'
+import { type Form, isBusy, text } from '../../shared/kit/index.ts'
+import { cartRow } from '../quick-add/cart-column.ts'
+import { orderTheUsual, usualOf } from './customers.ts'
+import { type Entry, linesOf } from './entry.ts'
+import { extrasFields } from './extras.ts'
+import { channelOf, discountIn, figuresOf, isOfPlatform, numberIn } from './figures.ts'
+import { _submitTakeawayOrder, payNow } from './send.ts'
+
+export function orderColumn(entry: Entry) {
+  const lines = linesOf(entry)
+  return html`<aside class="flex w-92 shrink-0 flex-col border-l border-base-300 bg-base-100" aria-label="Pedido">
+    <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain border-b border-base-300">
+      ${
+        lines.length
+          ? html`<ul class="divide-y divide-base-200">${repeat(
+              lines,
+              line => line,
+              line => cartRow(line, false),
+            )}</ul>`
+          : empty(entry)
+      }
+    </div>
+    <footer class="grid gap-2 p-3">
+      ${more(entry)} ${entry.type === 'Domicilio' && !isOfPlatform(entry) ? atTheDoor(entry) : nothing}
+      ${totals(entry)} ${endings(entry)}
+    </footer>
+  </aside>`
+}
+
+function empty(entry: Entry) {
+  const usual = usualOf(entry)
+  if (!usual.length) return html`<p class="px-8 py-12 text-center opacity-70">Carrito vacío</p>`
+  return html`<button
+    class="btn m-3 h-auto min-h-16 w-[calc(100%-1.5rem)] flex-col items-start gap-1 py-3 text-left font-normal"
+    @click=${() => orderTheUsual(entry)}
+  >
+    <b class="flex w-full justify-between">Lo de la última vez <span class="money">${formatPrice(totalOfCart(usual))}</span></b>
+    <span class="text-sm opacity-75">${usual.map(line => `${line.quantity} ${nameOf(line)}`).join(' · ')}</span>
+  </button>`
+}
+
+// ---------------------------------------------------------------- what few orders need
+
+/** The entry for which they are shown. */
+let shownFor: string | null = null
+
+function more(entry: Entry) {
+  const isOpen = shownFor === entry.id
+  const { form } = entry
+  const { notas_pedido, propina } = form.values
+  const discount = discountIn(form.values)
+  const said = [
+    discount ? `−${discount}%` : '',
+    numberIn(propina) ? `Propina ${formatPrice(numberIn(propina))}` : '',
+    notas_pedido.trim() ? `📝 ${notas_pedido}` : '',
+  ].filter(Boolean)
+  return html`
+    <button
+      class="btn btn-ghost h-11 justify-start px-2 font-normal"
+      aria-expanded=${isOpen}
+      @click=${() => {
+        shownFor = isOpen ? null : entry.id
+        redraw()
+      }}
+    >
+      ${icon(isOpen ? 'expand_more' : 'chevron_right')}
+      <span class="min-w-0 truncate">${said.join(' · ') || 'Descuento, propina, notas'}</span>
+    </button>
+    ${
+      isOpen
+        ? html`${extrasFields(form as unknown as Form<{ descuento: string; propina: string }>)}
+            ${text(form, 'notas_pedido', { label: 'Notas generales del pedido', placeholder: 'Ej: alérgico al marisco' })}`
+        : nothing
+    }`
+}
+
+// ---------------------------------------------------------------- how the rider is paid
+
+function atTheDoor(entry: Entry) {
+  const { form, paysRider } = entry
+  const { total } = figuresOf(entry)
+  const given = numberIn(form.values.paga_con)
+  return html`<div class="flex items-center gap-2" role="group" aria-label="¿Cómo paga el cliente?">
+      ${(['Efectivo', 'Tarjeta'] as const).map(
+        method => html`<button
+          class="btn h-12 flex-1 ${paysRider === method ? 'btn-neutral' : ''}"
+          aria-pressed=${paysRider === method}
+          @click=${() => {
+            entry.paysRider = method
+            redraw()
+          }}
+        >${icon(method === 'Efectivo' ? 'payments' : 'credit_card')} ${method}</button>`,
+      )}
+    </div>
+    ${
+      paysRider === 'Efectivo'
+        ? html`<label class="flex items-center gap-2 text-sm">
+            <span class="flex-1">
+              Cliente paga con
+              ${given >= total && total ? html`<b class="block">Cambio a devolver ${formatPrice(given - total)}</b>` : nothing}
+            </span>
+            <input
+              class="input money h-12 w-28 text-right text-lg"
+              inputmode="decimal"
+              autocomplete="off"
+              placeholder=${currency().symbol}
+              .value=${form.values.paga_con}
+              @input=${({ target }: Event) => {
+                form.values.paga_con = (target as HTMLInputElement).value
+                redraw()
+              }}
+            />
+          </label>`
+        : nothing
+    }`
+}
+
+// ---------------------------------------------------------------- the sum, and the end of the call
+
+function totals(entry: Entry) {
+  const { products, off, tip, fee, isFree, total } = figuresOf(entry)
+  const parts = [
+    ['Subtotal', formatPrice(products), off || tip || fee || isFree],
+    ['Descuento', `-${formatPrice(off)}`, off],
+    ['Propina', formatPrice(tip), tip],
+    ['Envío', isFree ? 'GRATIS 🎁' : formatPrice(fee), fee || isFree],
+  ] as const
+  return html`
+    <dl class="grid grid-cols-[1fr_auto] text-sm opacity-75">
+      ${parts.map(([words, value, counts]) => (counts ? html`<dt>${words}</dt><dd class="money text-right">${value}</dd>` : nothing))}
+    </dl>
+    <p class="flex items-baseline justify-between">
+      <span>TOTAL <small class="opacity-75">${unitsIn(linesOf(entry))} items</small></span>
+      <output class="money text-4xl" aria-live="polite">${formatPrice(total)}</output>
+    </p>`
+}
+
+function endings(entry: Entry) {
+  const { order, type } = entry
+  const waits = entry.sending !== null || isBusy(entry)
+  const isPlatform = isOfPlatform(entry)
+  const words = order
+    ? 'GUARDAR PEDIDO'
+    : isPlatform
+      ? 'ENVIAR A COCINA'
+      : type === 'Domicilio'
+        ? 'ENVIAR PEDIDO'
+        : 'COBRAR AL RECOGER'
+  const canPayNow = type === 'Para Llevar' && !isPlatform && !order?.pagado
+  return html`
+    ${isPlatform ? html`<p class="text-center text-sm">Pago gestionado por ${channelOf(entry)?.nombre}</p>` : nothing}
+    <div class="flex gap-2">
+      ${
+        canPayNow
+          ? html`<button class="btn btn-xl px-4 text-base" ?disabled=${waits} @click=${() => payNow(entry)}>PAGAR AHORA</button>`
+          : nothing
+      }
+      <button
+        class="btn btn-primary btn-xl flex-1 px-2 text-base"
+        ?disabled=${waits}
+        @click=${() => _submitTakeawayOrder(entry)}
+      >${waits ? html`<span class="loading loading-spinner"></span> Enviando...` : words}</button>
+    </div>`
+}

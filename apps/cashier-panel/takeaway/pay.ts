@@ -1,0 +1,123 @@
+/** "Cobrar Para Llevar": what is to be paid for an order, and the ways of paying it. */
+import { html, nothing } from 'lit-html'
+import { roundMoney } from '../../../domain/money.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import { icon } from '../../shared/icon.ts'
+import { type Form, newForm, openDialog } from '../../shared/kit/index.ts'
+import { paymentMethods } from '../../shared/payment-methods.ts'
+import { openRegaloRedeemModal } from '../gift-cards/redeem.ts'
+import type { OutsideOrder } from '../payment/checkout.ts'
+import { openSimplePayModal } from '../payment/index.ts'
+import { dueFor } from '../payment/outside-orders.ts'
+import { isRegisterOpen } from '../register/opening.ts'
+import type { Entry } from './entry.ts'
+import { extrasFields } from './extras.ts'
+import { discountIn, figuresOf, tipIn } from './figures.ts'
+import { orderOf } from './order.ts'
+
+interface Extras {
+  descuento: string
+  propina: string
+}
+
+interface Sale {
+  title: string
+  form: Form<Extras>
+  amount: () => number
+  checkout: () => OutsideOrder
+}
+
+/** An order that is being taken: it is stored when its money is. */
+export const payEntry = (entry: Entry) => {
+  const title = [entry.type, entry.form.values.nombre.trim()].filter(Boolean).join(' · ')
+  const amount = () => figuresOf(entry).total
+  return choosePayment({
+    ...{ title, amount, form: entry.form as unknown as Form<Extras> },
+    checkout: () => ({
+      ...{ table: null, title, amount: amount() },
+      pays: {
+        ...{ kind: 'order', order: entry.order?.id ?? null, entry: entry.id, discount: 0, tip: 0 },
+        save: { p_pedido: orderOf(entry, { isPaidFirst: true }), p_clave: entry.key },
+      },
+    }),
+  })
+}
+
+type Owing = Pick<Rows['comandas'], 'id' | 'tipo' | 'estado' | 'total' | 'pagado' | 'datos_cliente'>
+
+/** A stored order that is still to be paid, or what it costs more since it was. */
+export function openTakeawayPayModal(order: Owing) {
+  if (!isRegisterOpen()) return
+  const { id, tipo, datos_cliente: customer } = order
+  const title = [tipo, customer.nombre || customer.codigo_pedido].filter(Boolean).join(' · ')
+  const form = newForm<Extras>('takeaway-pay', { descuento: '', propina: '' })
+  const amount = () => dueFor(order, discountIn(form.values), tipIn(form.values))
+  return choosePayment({
+    ...{ title, amount, form },
+    checkout: () => ({
+      ...{ table: null, title, amount: amount() },
+      pays: {
+        ...{ kind: 'order', order: id, save: null, entry: null },
+        ...{ discount: discountIn(form.values), tip: tipIn(form.values) },
+      },
+    }),
+  })
+}
+
+// ---------------------------------------------------------------- the dialog
+
+/** Only the names are noted: no card terminal is driven for these. */
+const otherWays: [method: string, words: string, sign: string][] = [
+  ['Stripe Terminal', 'STRIPE TERMINAL', 'contactless'],
+  ['Datáfono Banco', 'DATÁFONO BANCO', 'credit_card'],
+  ['myPOS Terminal', 'myPOS Terminal', 'point_of_sale'],
+  ['NFC / Tap to Pay', 'TAP TO PAY / NFC', 'contactless'],
+]
+
+const signs: Record<string, string> = { efectivo: 'payments', tarjeta: 'credit_card' }
+
+function choosePayment({ title, form, amount, checkout }: Sale) {
+  return openDialog(close => {
+    const choose = (open: (checkout: OutsideOrder) => unknown) => () => {
+      close()
+      open(checkout())
+    }
+    const way = (
+      method: string,
+      words = method,
+      sign = signs[method.toLowerCase()] ?? 'account_balance_wallet',
+    ) => html`
+      <button
+        class="btn btn-xl h-auto min-h-16 py-2 text-base wrap-anywhere"
+        @click=${choose(sale => openSimplePayModal(method, sale))}
+      >${icon(sign)} ${words}</button>`
+    const net = roundMoney(amount() / 1.1, currency().decimals)
+    return {
+      title: 'Cobrar Para Llevar',
+      close,
+      body: html`
+        <p class="opacity-75">${title}</p>
+        <div class="flex items-end justify-between gap-4 py-4">
+          <dl class="grid grid-cols-[auto_auto] gap-x-3 text-sm opacity-75">
+            <dt>Subtotal Neto</dt><dd class="money text-right">${formatPrice(net)}</dd>
+            <dt>${currency().taxName} (10%)</dt><dd class="money text-right">${formatPrice(amount() - net)}</dd>
+          </dl>
+          <p class="text-right leading-none" aria-live="polite">
+            <span class="text-sm font-medium">TOTAL</span>
+            <output class="money block text-5xl">${formatPrice(amount())}</output>
+          </p>
+        </div>
+        ${extrasFields(form)}
+        <p class="pt-5 pb-2 text-sm font-medium">MÉTODO DE PAGO</p>
+        <div class="grid grid-cols-2 gap-3 pb-3">
+          ${paymentMethods().map(method => way(method))}
+          ${otherWays.map(other => way(...other))}
+          <button class="btn btn-xl col-span-2 min-h-16 text-base" @click=${choose(openRegaloRedeemModal)}>
+            ${icon('redeem')} TARJETA REGALO
+          </button>
+        </div>`,
+      actions: nothing,
+    }
+  })
+}

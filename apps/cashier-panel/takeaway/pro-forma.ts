@@ -1,0 +1,20 @@
+/** "Imprimir pre-cuenta": what the order comes to, on paper, before it is sent. */
+import { mostrarNotificacion } from '../notice.ts'
+import { _printTakeawayTicket } from '../printing/takeaway-tickets.ts'
+import { type Entry, linesOf } from './entry.ts'
+import { figuresOf } from './figures.ts'
+import { orderOf } from './order.ts'
+
+export async function tawPrintProforma(entry: Entry) {
+  if (!linesOf(entry).length)
+    return mostrarNotificacion('Añade productos antes de imprimir la pre-cuenta', 'warning')
+  const { items, datos_cliente: customer } = orderOf(entry)
+  await _printTakeawayTicket({
+    ...{ items, tipo: entry.type, total: figuresOf(entry).total, isProforma: true },
+    datos_cliente: {
+      nombre: customer.nombre || 'Cliente',
+      telefono: customer.telefono,
+      numero_ticket: customer.codigo_pedido ? `REF: ${customer.codigo_pedido}` : '',
+    },
+  })
+}

@@ -1,0 +1,66 @@
+/** One screen for a whole call: who it is, what it shall be, and what becomes of it. */
+import { html, nothing } from 'lit-html'
+import { icon, iconButton } from '../../shared/icon.ts'
+import { dialogBox } from '../../shared/kit/index.ts'
+import { catalogue } from '../quick-add/catalogue.ts'
+import { customerColumn } from './customer-column.ts'
+import { type Entry, isBegun, type OrderType } from './entry.ts'
+import { orderColumn } from './order-column.ts'
+import { tawPrintProforma } from './pro-forma.ts'
+
+interface Ways {
+  leave: () => void
+  startAgain: (entry: Entry) => void
+  turn: (entry: Entry, type: OrderType) => void
+}
+
+const titles: Record<OrderType, string> = { 'Para Llevar': 'PARA LLEVAR', Domicilio: 'PEDIDO A DOMICILIO' }
+
+export const screen = (entry: Entry, { leave, startAgain, turn }: Ways) =>
+  dialogBox(
+    {
+      id: 'takeaway-modal',
+      title: titles[entry.type],
+      close: leave,
+      look: 'm-0 h-dvh max-h-none w-screen max-w-none bg-base-200 text-base-content',
+    },
+    html`<div class="flex h-full flex-col">
+      <header class="flex items-center gap-3 border-b border-base-300 bg-base-100 px-4 py-2">
+        <h1 class="w-60 text-xl font-bold">${titles[entry.type]}</h1>
+        <div class="join" role="group" aria-label="Tipo de pedido">
+          ${(['Para Llevar', 'Domicilio'] as const).map(
+            type => html`<button
+              class="btn btn-lg join-item text-base ${type === entry.type ? 'btn-neutral' : ''}"
+              aria-pressed=${type === entry.type}
+              ?disabled=${entry.sending !== null}
+              @click=${() => turn(entry, type)}
+            >${icon(type === 'Domicilio' ? 'two_wheeler' : 'takeout_dining')} ${type}</button>`,
+          )}
+        </div>
+        ${entry.order ? html`<p class="badge badge-lg">Pedido #${entry.order.id.slice(-4)}</p>` : nothing}
+        <span class="flex-1"></span>
+        <div data-urgente-toggle="compact"></div>
+        ${iconButton('receipt_long', 'Imprimir pre-cuenta', () => tawPrintProforma(entry), 'size-12')}
+        ${
+          isBegun(entry) && !entry.sending
+            ? iconButton('restart_alt', 'Empezar de nuevo', () => startAgain(entry), 'size-12')
+            : nothing
+        }
+        <button class="btn btn-ghost btn-lg" @click=${leave}>${icon('close')} Cerrar</button>
+      </header>
+      <div class="flex min-h-0 flex-1" ?inert=${entry.sending !== null}>
+        ${customerColumn(entry)} ${catalogue('w-44')} ${orderColumn(entry)}
+      </div>
+      ${entry.sending ? waiting(entry) : nothing}
+    </div>`,
+  )
+
+const waiting = ({ sending }: Entry) =>
+  sending?.isUnanswered
+    ? html`<p class="flex items-center justify-center gap-4 bg-warning/30 p-4" role="status">
+        <span class="loading loading-spinner"></span>
+        <span>
+          <b>Sin respuesta: se sigue intentando.</b> No lo escribas otra vez. Puedes cerrar y atender la siguiente llamada.
+        </span>
+      </p>`
+    : nothing

@@ -1,0 +1,91 @@
+/** Stores what has been typed as one order, however often it is sent, and whatever becomes of the answers. */
+import { backendClient } from '../../shared/backend/index.ts'
+import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
+import { redraw } from '../../shared/draw.ts'
+import { once } from '../../shared/kit/index.ts'
+import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
+import { device } from '../device.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { isRegisterOpen } from '../register/opening.ts'
+import { faultOf } from './checks.ts'
+import { saveCustomer } from './customers.ts'
+import { type Entry, entries } from './entry.ts'
+import { isOfPlatform } from './figures.ts'
+import { orderOf } from './order.ts'
+import { openTakeawayPayModal, payEntry } from './pay.ts'
+import { finishOrder, tellRefund } from './sent.ts'
+
+/** Says what is missing, and leads to the field. */
+export function isComplete(entry: Entry) {
+  const fault = faultOf(entry)
+  if (!fault) return true
+  mostrarNotificacion(`⚠️ ${fault.words}`, 'error')
+  if (fault.field) {
+    entry.form.wrong = { [fault.field]: fault.words }
+    redraw()
+    document.getElementById(`${entry.form.name}-${fault.field}`)?.focus()
+  }
+  return false
+}
+
+/** "COBRAR AL RECOGER", "ENVIAR PEDIDO", "ENVIAR A COCINA": who pays later, or pays a platform. */
+export const _submitTakeawayOrder = (entry: Entry) =>
+  once(entry, async () => {
+    if (entry.sending || !isRegisterOpen() || !isComplete(entry)) return
+    await saveCustomer(entry)
+    const urgent = _consumeUrgenteFlag()
+    entry.sending = { asked: orderOf(entry, { urgent }), isUnanswered: false }
+    if (!(await send(entry)) && urgent) returnUrgentMark()
+  })
+
+/** "PAGAR AHORA" */
+export const payNow = (entry: Entry) =>
+  once(entry, async () => {
+    if (entry.sending || !isRegisterOpen() || !isComplete(entry)) return
+    await saveCustomer(entry)
+    payEntry(entry)
+  })
+
+async function send(entry: Entry) {
+  const isNew = !entry.order
+  const wanted = { p_pedido: entry.sending?.asked, p_clave: entry.key }
+  const { data, error } = await untilAnswered(
+    () => backendClient.rpc('rpc_guardar_pedido', wanted),
+    () => tellWaiting(entry),
+  )
+  entry.sending = null
+  redraw()
+  if (!data) {
+    console.error('Error creating takeaway order:', error)
+    mostrarNotificacion(`❌ Error: ${error?.message}`, 'error', 8000)
+    return false
+  }
+  const { comanda, diferencia } = data
+  const order = isOfPlatform(entry) && !comanda.pagado ? await payByPlatform(comanda) : comanda
+  finishOrder(order, entry, { isNew })
+  if (diferencia < 0) tellRefund(-diferencia)
+  if (diferencia > 0) openTakeawayPayModal(order)
+  return true
+}
+
+function tellWaiting({ sending }: Entry) {
+  if (sending) sending.isUnanswered = true
+  redraw()
+}
+
+type Stored = Parameters<typeof finishOrder>[0]
+
+/** What cannot be booked now is booked when the order is closed. */
+async function payByPlatform(order: Stored): Promise<Stored> {
+  const { data, error } = await backendClient.rpc('rpc_cobrar_pedido', {
+    ...{ p_comanda_id: order.id, p_importe: order.total, p_metodo_pago: 'Plataforma' },
+    ...{ p_clave: `takeaway_ahora_${order.id}`, p_terminal: device.terminal, p_device: device.id },
+  })
+  if (error) console.error('[Pago]', error.message)
+  return data ?? order
+}
+
+/** What was on its way when the page was left. */
+export function sendLeftOrders() {
+  for (const entry of [...entries]) if (entry.sending) send(entry)
+}

@@ -1,0 +1,72 @@
+/** What follows once an order is stored: kitchen, bag and customer get their papers, and the next one can be taken. */
+import { html } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { orders } from '../../shared/dining-room/live.ts'
+import { openDialog } from '../../shared/kit/index.ts'
+import { countWaiting } from '../badges.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { handleAutoPrint } from '../printing/auto-print.ts'
+import { wantsTicket } from '../printing/receipts.ts'
+import { _printTakeawayChecklist, _printTakeawayTicket } from '../printing/takeaway-tickets.ts'
+import { dropEntry, type Entry, entryWith } from './entry.ts'
+
+type Stored = Rows['comandas']
+
+/** It was taken at this till. */
+export async function finishOrder(order: Stored, entry: Entry, { isNew = true } = {}) {
+  takeUp(order)
+  dropEntry(entry)
+  const { tipo, items, total, datos_cliente: customer, pagado } = order
+  mostrarNotificacion(`✅ ${tipo} · ${nameOf(order)} · ${formatPrice(total)}`, 'success')
+  _printTakeawayChecklist({
+    ...{ tipo, items, total, nombre: customer.nombre, telefono: customer.telefono, datosCliente: customer },
+    ...{ horaRecogida: customer.hora_recogida, isPaid: pagado, metodo: customer.metodo_pago },
+    shortCode: isNew ? `#${order.id.slice(-4)}` : '',
+  })
+  if (tipo === 'Domicilio') await printReceipt(order)
+  else if (pagado && isNew) await offerReceipt(order)
+}
+
+/** `entry`: what was typed for it, when it was taken and paid in one go. */
+export function finishPaidOrder(order: Stored, entry: string | null) {
+  const typed = entryWith(entry)
+  if (typed) return finishOrder(order, typed)
+  takeUp(order)
+  mostrarNotificacion('✅ Pago registrado correctamente', 'success')
+  return offerReceipt(order)
+}
+
+function takeUp(order: Stored) {
+  orders.take(order)
+  countWaiting()
+  handleAutoPrint(order)
+}
+
+const nameOf = ({ datos_cliente: { nombre, codigo_pedido } }: Pick<Stored, 'datos_cliente'>) =>
+  nombre || codigo_pedido || 'Cliente'
+
+const offerReceipt = async (order: Stored) => (await wantsTicket(order.total)) && printReceipt(order)
+
+function printReceipt(order: Stored) {
+  const { id, tipo, items, total, datos_cliente } = order
+  return _printTakeawayTicket({
+    id,
+    tipo,
+    items,
+    total,
+    datos_cliente: { ...datos_cliente, nombre: nameOf(order) },
+  })
+}
+
+/** A paid order that costs less by now: the customer gets the difference. */
+export const tellRefund = (amount: number) =>
+  openDialog(close => ({
+    title: 'Hay que devolver dinero',
+    size: 'small',
+    close,
+    body: html`
+      <p>El pedido ya estaba pagado y ahora cuesta menos. Devuelve al cliente:</p>
+      <p class="money py-4 text-center text-6xl">${formatPrice(amount)}</p>`,
+    actions: html`<button class="btn btn-primary btn-xl btn-block" @click=${() => close()}>Devuelto</button>`,
+  }))

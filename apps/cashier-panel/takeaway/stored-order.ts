@@ -1,0 +1,120 @@
+/** A stored order as it is entered: its customer back in the fields, its lines back in the cart. */
+
+import { sumMoney } from '../../../domain/money.ts'
+import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.ts'
+import { quantityOf, unitPrice, weighedPrice } from '../../../domain/orders/prices.ts'
+import { noteOf } from '../../../domain/orders/readers.ts'
+import type { CartLine, ProductLine } from '../../shared/dining-room/cart-lines.ts'
+import type { Product } from '../../shared/dining-room/records.ts'
+import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
+import { type Entry, newEntry, type StoredOrder, type Typed } from './entry.ts'
+
+export function entryOf(order: StoredOrder): Entry {
+  const bag = order.datos_cliente
+  const [fecha, hora] = hourIn(bag.hora_recogida)
+  const entry = newEntry(
+    order.tipo === 'Domicilio' ? 'Domicilio' : 'Para Llevar',
+    {
+      ...{ fecha, hora, telefono: text(bag.telefono), nombre: text(bag.nombre), email: text(bag.email) },
+      ...{ codigo: text(bag.codigo_pedido), notas_pedido: text(bag.notas_pedido) },
+      ...{ ...addressIn(bag.direccion, bag.direccion_formato), notas_reparto: text(bag.notas_reparto) },
+      ...{ descuento: text(bag.descuento_pct), propina: text(bag.propina), paga_con: text(bag.cambio_de) },
+    },
+    order,
+  )
+  const { direccion_lat: lat, direccion_lng: lng, direccion_formato: formatted } = bag
+  return Object.assign(entry, {
+    channel: bag.canal_reparto ?? null,
+    zone: bag.zona_reparto ?? null,
+    place: lat && lng && formatted ? { lat, lng, formatted, place_id: null } : null,
+    client: bag.client_id ? { id: bag.client_id, nombre: text(bag.nombre), email: text(bag.email) } : null,
+    paysRider: bag.metodo_pago_cliente ?? 'Efectivo',
+  })
+}
+
+const text = (value: string | number | null | undefined) => (value ? String(value) : '')
+
+function hourIn(pickUp: CustomerBag['hora_recogida']) {
+  const [day, hour] = pickUp?.includes('T') ? pickUp.split('T') : ['', pickUp ?? '']
+  return [day, hour.slice(0, 5)]
+}
+
+/** Street and floor stand behind each other in one text. What the map wrote is the street, whatever commas it has. */
+export function addressIn(
+  address = '' as string | null,
+  formatted?: string | null,
+): Pick<Typed, 'calle' | 'piso'> {
+  const whole = address ?? ''
+  const end = formatted && whole.startsWith(formatted) ? formatted.length : whole.indexOf(',')
+  if (end < 0) return { calle: whole, piso: '' }
+  return { calle: whole.slice(0, end).trim(), piso: whole.slice(end).replace(/^[,\s]+/, '') }
+}
+
+// ---------------------------------------------------------------- lines
+
+export function cartOf(items: OrderLine[]): CartLine[] {
+  const menus = new Set<string>()
+  return items
+    .filter(({ estado_item }) => estado_item !== 'cancelado')
+    .flatMap((line, _place, all): CartLine[] => {
+      const id = line.es_menu ? line.parent_menu_id : undefined
+      if (!id) return [productLine(line)]
+      if (menus.has(id)) return []
+      menus.add(id)
+      return [
+        menuLine(
+          id,
+          all.filter(one => one.parent_menu_id === id),
+        ),
+      ]
+    })
+}
+
+function menuLine(id: string, subItems: OrderLine[]): CartLine {
+  const [{ menu_nombre = 'Menú', menu_id }] = subItems
+  return {
+    ...{ id, nombre: menu_nombre, menu_id, cantidad: 1, isMenuHeader: true, subItems },
+    ...{ precio_base: sumMoney(subItems.map(unitPrice)), quantity: 1, course: 1 },
+  }
+}
+
+/** Its name, price and note are those of the order, whatever the menu says by now. */
+const productLine = (line: OrderLine): ProductLine => ({
+  product: { ...blankProduct, ...productWith(line.producto_id), ...ownOf(line) },
+  quantity: quantityOf(line),
+  course: line.pase ?? 1,
+  modifiers: [],
+  note: noteOf(line),
+  _precioOverride: unitPrice(line),
+  _stored: line,
+})
+
+const ownOf = ({ producto_id, nombre, categoria_id, estacion_id, estaciones_ids }: OrderLine) => ({
+  ...{ id: (producto_id ?? null) as string, nombre, categoria_id: categoria_id ?? null },
+  ...{ estacion_id: estacion_id ?? null, estaciones_ids: estaciones_ids ?? [] },
+})
+
+const blankProduct: Omit<Product, 'id' | 'nombre'> = {
+  ...{ precio_base: 0, imagen_url: '', categoria_id: null, estacion_id: null, estaciones_ids: [] },
+  ...{ modificadores_ids: [], activo: true, solo_menus: false, precio_tipo: 'fijo' },
+  ...{ precio_por_kg: null, unidad_peso: null },
+}
+
+// ---------------------------------------------------------------- the same once more
+
+/** What is still on the menu, at today's prices. Set menus change, and are put together anew. */
+export const orderedAgain = (items: OrderLine[]): CartLine[] =>
+  items.flatMap(line => {
+    const product = line.es_menu ? undefined : productWith(line.producto_id)
+    if (!product || product.activo === false || product.solo_menus) return []
+    const offered = optionsOf(product).flatMap(({ opciones }) => opciones)
+    const words = noteOf(line).split(' | ').filter(Boolean)
+    const grams = product.precio_tipo === 'peso' ? Number.parseInt(words.shift() ?? '', 10) : 0
+    const modifiers = offered.filter(({ nombre }) => words.includes(nombre))
+    const note = words.filter(word => !modifiers.some(({ nombre }) => nombre === word)).join(' | ')
+    return {
+      ...{ product, quantity: quantityOf(line), course: 1, note },
+      modifiers: modifiers.map(({ nombre, precio }) => ({ nombre, precio: Number(precio) || 0 })),
+      ...(grams && { _pesoGramos: grams, _precioOverride: weighedPrice(product, grams) }),
+    }
+  })

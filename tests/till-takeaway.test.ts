@@ -1,0 +1,166 @@
+/** Orders taken at the till on the telephone and at the counter, over a good line and a bad one. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { CustomerBag, OrderLine } from '../domain/orders/order-line.ts'
+import { openBrowser } from './support/browser.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { cutLine, openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([
+    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    openBrowser(),
+  ])
+  const restaurant = await openRestaurant(service)
+  await sql(
+    `with menu as (
+       insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id
+     ), place as (
+       update locales set delivery_lat = 36.78, delivery_lng = -6.35 where id = $1::text::uuid
+     ), zone as (
+       insert into zonas_reparto (local_id, nombre, km_max, coste_envio, pedido_minimo, envio_gratis_desde)
+       values ($1::text::uuid, 'Centro', 2, 2.5, 20, 60)
+     ), customer as (
+       insert into clientes (local_id, nombre, telefono, direccion, direccion_normalizada, direccion_lat, direccion_lng)
+       values ($1::text::uuid, 'Marta Gil', '600 000 311', 'Calle Ancha, 5, 11540 Sanlúcar, 2.º B',
+         'Calle Ancha, 5, 11540 Sanlúcar', 36.781, -6.351)
+     )
+     insert into productos (local_id, categoria_id, nombre, precio_base)
+     select $1::text::uuid, menu.id, dish.* from menu, (values ('Croquetas', 9.5), ('Tortilla', 8), ('Dorada', 14)) dish`,
+    [restaurant],
+  )
+  page = await openTill(browser, service, restaurant)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+interface Placed {
+  id: string
+  tipo: string
+  estado: string
+  pagado: boolean
+  total: number
+  items: OrderLine[]
+  datos_cliente: CustomerBag
+}
+const ordersFor = (name: string) =>
+  sql<Placed>(
+    `select id, tipo, estado, pagado, total::float, items, datos_cliente from comandas
+     where datos_cliente ->> 'nombre' = $1 order by creado_el`,
+    [name],
+  )
+
+const press = (name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' }).click()
+const field = (label: string) => page.getByRole('textbox', { name: label })
+const isClosed = () => page.locator('#takeaway-modal').waitFor({ state: 'detached' })
+
+async function begin(board: 'Llevar' | 'Reparto') {
+  await page
+    .getByRole('button', { name: new RegExp(board) })
+    .first()
+    .click()
+  await press(/Nuevo pedido/)
+  await field('Teléfono').waitFor()
+}
+
+test('a known customer calls: three digits, three dishes, and the order is in the kitchen with zone and fee', async () => {
+  await begin('Reparto')
+  await field('Teléfono').pressSequentially('311')
+  await press(/^Marta Gil/)
+  await page.getByText('Centro').waitFor()
+  for (const dish of [/^Croquetas/, /^Tortilla/]) await press(dish)
+  await press('ENVIAR PEDIDO')
+  await page.getByText('Pedido por debajo del mínimo de 20.00€').waitFor()
+
+  // another customer wants to pay at a table, and the page is loaded anew
+  await press(/Cerrar/)
+  await page.reload()
+  await begin('Reparto')
+  expect(await field('Nombre del cliente').inputValue()).toBe('Marta Gil')
+  await press(/^Dorada/)
+  await field('Cliente paga con').fill('50')
+  await page.getByText('Cambio a devolver 16.00€').waitFor()
+  await press('ENVIAR PEDIDO')
+  await isClosed()
+
+  const [order, ...others] = await ordersFor('Marta Gil')
+  expect(others).toEqual([])
+  expect(order).toMatchObject({ tipo: 'Domicilio', estado: 'en_cocina', pagado: false, total: 34 })
+  expect(order.items.map(({ nombre }) => nombre)).toEqual(['Croquetas', 'Tortilla', 'Dorada'])
+  expect(order.datos_cliente).toMatchObject({
+    ...{ direccion: 'Calle Ancha, 5, 11540 Sanlúcar, 2.º B', coste_envio: 2.5, cambio_de: 50, cambio: 16 },
+  })
+})
+
+test('an order whose answer is lost is stored once, also when the page is loaded anew', async () => {
+  await begin('Llevar')
+  await field('Teléfono').fill('611 222 333')
+  await field('Nombre del cliente').fill('Hugo')
+  await press(/^Dorada/)
+  const mend = await cutLine(page, 'rpc_guardar_pedido')
+  await press('COBRAR AL RECOGER')
+  await page.getByText('Sin respuesta: se sigue intentando.').waitFor()
+  await mend()
+  await page.reload()
+  await page.getByText('✅ Para Llevar · Hugo · 14.00€').waitFor()
+  expect(await ordersFor('Hugo')).toMatchObject([{ estado: 'en_cocina', pagado: false, total: 14 }])
+
+  // who has called once is known
+  await begin('Llevar')
+  await field('Teléfono').pressSequentially('611222')
+  await press(/^Hugo/)
+  await press(/^Lo de la última vez/)
+  await page.getByRole('complementary', { name: 'Pedido' }).getByText('Dorada').waitFor()
+  await press(/Empezar de nuevo/)
+  await page.locator('#zv-confirm-ok').click()
+  await press(/Cerrar/)
+})
+
+test('an order that is paid at once waits for its payment; one that fails is repeated on the same order', async () => {
+  await begin('Llevar')
+  await field('Teléfono').fill('622 333 444')
+  await field('Nombre del cliente').fill('Olga')
+  await press(/^Croquetas/)
+  await press(/^Croquetas/)
+  await press('PAGAR AHORA')
+  await press('Descuento 10%')
+  let refused = 0
+  await page.route('**/rpc/rpc_cobrar_pedido', route =>
+    refused++
+      ? route.fallback()
+      : route.fulfill({ status: 400, json: { code: 'P0001', message: 'No hay caja.' } }),
+  )
+  const dialog = page.getByRole('dialog', { name: 'Cobrar Para Llevar' })
+  await dialog.getByText('17.10€').waitFor()
+  await dialog.getByRole('button', { name: 'Tarjeta', exact: true }).click()
+  await press('Cobrar')
+  await page.getByText('No se pudo registrar el cobro. No hay caja.').waitFor()
+  expect(await ordersFor('Olga')).toMatchObject([{ estado: 'pendiente_pago', pagado: false, total: 17.1 }])
+
+  await press('Cancelar')
+  await press(/^Tortilla/)
+  await press('PAGAR AHORA')
+  await dialog.getByRole('button', { name: 'Efectivo', exact: true }).click()
+  await press('50€')
+  await press('Cobrar Efectivo')
+  await page.getByRole('dialog', { name: 'CAMBIO' }).getByText('25.70€').waitFor()
+  await press('HE ENTREGADO EL CAMBIO')
+  await press('No, gracias')
+  await isClosed()
+  const orders = await ordersFor('Olga')
+  expect(orders).toMatchObject([{ estado: 'en_cocina', pagado: true, total: 24.3 }])
+  expect(
+    await sql(
+      'select importe::float as amount, metodo_pago as method from pagos where comanda_id::text = $1',
+      [orders[0].id],
+    ),
+  ).toEqual([{ amount: 24.3, method: 'Efectivo' }])
+})
