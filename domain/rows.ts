@@ -1505,6 +1505,7 @@ export interface Functions {
     args: {
       p_comanda_id: string | null
       p_nombre: string | null
+      p_hora?: string | null
     }
     answer: Rows['comandas']
   }
@@ -1709,6 +1710,7 @@ export interface Functions {
   rpc_entregar_reparto: {
     args: {
       p_comanda_id: string | null
+      p_hora?: string | null
     }
     answer: Rows['comandas']
   }
@@ -1753,6 +1755,7 @@ export interface Functions {
   rpc_recoger_reparto: {
     args: {
       p_comanda_id: string | null
+      p_hora?: string | null
     }
     answer: Rows['comandas']
   }

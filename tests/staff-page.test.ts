@@ -36,6 +36,7 @@ async function signInEva(restaurant: string, { rol = 'Camarero', logo = '' } = {
 }
 
 const open = (page: Page, path: string) => page.goto(service.url + path)
+const pill = (page: Page, name: string) => page.getByRole('button', { name: `${name}: cambiar de panel` })
 
 test('a page shows the brand of a restaurant with a logo, and its own look for the others', async () => {
   const logo = '/shared/logo.svg?casa'
@@ -80,7 +81,6 @@ test('a second tab stays with its person when somebody else enters in the first,
     first.context().waitForEvent('page'),
     first.evaluate(() => void window.open('/cashier-panel/index')),
   ])
-  const pill = (page: Page, name: string) => page.getByRole('button', { name: `${name}: cambiar de panel` })
   await pill(second, 'Eva').waitFor()
 
   await pill(first, 'Eva').click()
@@ -105,11 +105,11 @@ test('only an operator of the service opens a restaurant by its address', async 
   const [{ id }] = await sql(
     `insert into locales (nombre, config_fiscal) values ('Casa Rosa', '{"moneda_simbolo":"$"}') returning id`,
   )
-  const { page } = await signInEva('Casa Pau', { rol: 'Repartidor' })
-  const address = `/rider-panel/index?impersonate_local_id=${id}&impersonate_local_name=Rosa`
+  const { page } = await signInEva('Casa Pau')
+  const address = `/waiter-panel/index?impersonate_local_id=${id}&impersonate_local_name=Rosa`
   const sessionHere = () => page.evaluate(() => JSON.parse(sessionStorage.getItem('zv_session') ?? 'null'))
   await open(page, address)
-  await page.getByText('todavía no está disponible').waitFor()
+  await pill(page, 'Eva').waitFor()
   expect(await sessionHere()).toMatchObject({ restaurant: 'Casa Pau', nombre: 'Eva' })
 
   await page.evaluate(async () => {
@@ -121,7 +121,7 @@ test('only an operator of the service opens a restaurant by its address', async 
   await sql(`update private.accounts set confirmed_at = now()`)
   await sql(`insert into superadmins (email, nombre) values ('operadora@zantivo.es', 'Operadora')`)
   await open(page, address)
-  await page.getByText('todavía no está disponible').waitFor()
+  await pill(page, 'Superadmin').waitFor()
   expect(await sessionHere()).toMatchObject({
     restaurant: 'Rosa',
     local_id: id,
@@ -131,8 +131,8 @@ test('only an operator of the service opens a restaurant by its address', async 
 })
 
 test('the confirmation answers what was pressed and shows texts as they are', async () => {
-  const { page } = await signInEva('Casa Olga', { rol: 'Repartidor' })
-  await page.getByText('todavía no está disponible').waitFor()
+  const { page } = await signInEva('Casa Olga')
+  await pill(page, 'Eva').waitFor()
   const ask = (...texts: string[]) =>
     page.evaluateHandle(given => {
       const { confirmDelete } = globalThis as unknown as {
@@ -155,8 +155,8 @@ test('the confirmation answers what was pressed and shows texts as they are', as
 })
 
 test('a nervous second tap does nothing: on the same button, or on what has come under the finger since', async () => {
-  const { page } = await signInEva('Casa Nuria', { rol: 'Repartidor' })
-  await page.getByText('todavía no está disponible').waitFor()
+  const { page } = await signInEva('Casa Nuria')
+  await pill(page, 'Eva').waitFor()
   const taken = await page.evaluate(() => {
     document.body.innerHTML = '<button id="a"></button><button id="b"></button>'
     /** Whether the page lets a tap pass. */

@@ -25,9 +25,15 @@ begin
   end if;
 end $$;
 
+/** When the rider did it. A phone without a signal tells it later, and its clock may be wrong. */
+create function private.done_at(placed public.comandas, told timestamptz) returns timestamptz
+  language sql stable set search_path = '' as $$
+  select greatest(placed.creado_el, least(coalesce(told, now()), now()))
+$$;
+
 /** Takes a delivery. Of two riders one gets it, and the other one hears who has it. */
-create function public.rpc_aceptar_reparto(p_comanda_id uuid, p_nombre text) returns public.comandas
-  language plpgsql security definer set search_path = '' as $$
+create function public.rpc_aceptar_reparto(p_comanda_id uuid, p_nombre text, p_hora timestamptz default now())
+  returns public.comandas language plpgsql security definer set search_path = '' as $$
 declare placed public.comandas := private.lock_delivery(p_comanda_id);
 begin
   p_nombre := coalesce(nullif(trim(p_nombre), ''), 'Repartidor');
@@ -42,13 +48,13 @@ begin
     raise 'El pedido ya está entregado.';
   end if;
   update public.comandas set datos_cliente = datos_cliente || jsonb_build_object('repartidor_nombre', p_nombre,
-    'repartidor_id', access.employee(), 'hora_aceptacion', now(), 'estado_reparto', 'asignado')
+    'repartidor_id', access.employee(), 'hora_aceptacion', private.done_at(placed, p_hora), 'estado_reparto', 'asignado')
   where id = placed.id returning * into placed;
   return placed;
 end $$;
 
 /** The rider has the food. It may still have been "en cocina" for the till. */
-create function public.rpc_recoger_reparto(p_comanda_id uuid) returns public.comandas
+create function public.rpc_recoger_reparto(p_comanda_id uuid, p_hora timestamptz default now()) returns public.comandas
   language plpgsql security definer set search_path = '' as $$
 declare placed public.comandas := private.lock_delivery(p_comanda_id);
 begin
@@ -57,22 +63,25 @@ begin
     return placed;
   end if;
   update public.comandas set estado = 'en_reparto',
-    datos_cliente = datos_cliente || jsonb_build_object('recogido_el', now(), 'estado_reparto', 'en_camino')
+    datos_cliente = datos_cliente
+      || jsonb_build_object('recogido_el', private.done_at(placed, p_hora), 'estado_reparto', 'en_camino')
   where id = placed.id returning * into placed;
   return placed;
 end $$;
 
 /** The customer has the food. Who had not paid has paid the rider, except for what a platform collects. */
-create function public.rpc_entregar_reparto(p_comanda_id uuid) returns public.comandas
+create function public.rpc_entregar_reparto(p_comanda_id uuid, p_hora timestamptz default now()) returns public.comandas
   language plpgsql security definer set search_path = '' as $$
-declare placed public.comandas := private.lock_delivery(p_comanda_id);
+declare
+  placed public.comandas := private.lock_delivery(p_comanda_id);
+  moment timestamptz := private.done_at(placed, p_hora);
 begin
   perform private.must_be_mine(placed);
   if placed.estado = 'entregado' then
     return placed;
   end if;
-  update public.comandas set estado = 'entregado', entregado_el = now(), datos_cliente = datos_cliente
-    || jsonb_build_object('entregado_el', now(), 'cobrado_por_rider', not pagado and not private.is_of_platform(placed))
+  update public.comandas set estado = 'entregado', entregado_el = moment, datos_cliente = datos_cliente
+    || jsonb_build_object('entregado_el', moment, 'cobrado_por_rider', not pagado and not private.is_of_platform(placed))
   where id = placed.id returning * into placed;
   return placed;
 end $$;

@@ -1,0 +1,79 @@
+/** Tells the rider of new and ready deliveries: by a buzz, a beep, a message on the page and one of the phone. */
+import { html } from 'lit-html'
+import { redraw } from '../shared/draw.ts'
+import logo from '../shared/logo.svg'
+import { openDialog } from '../shared/modal.ts'
+import { playTones } from '../shared/tones.ts'
+import { customerOf, type Order, riderOf, shortCode, stageOf } from './order.ts'
+import { page } from './state.ts'
+import { myName, refusedSteps, unsentSteps } from './steps.ts'
+
+export function tellNews(before: Order | undefined, now: Order | undefined) {
+  if (page.askedFor || now?.tipo !== 'Domicilio' || before?.estado === now.estado) return
+  if (!before) return stageOf(now) === 'pending' ? tellNew(now) : undefined
+  if (now.estado === 'listo') tellReady(now)
+  else if (now.estado === 'cancelada' && riderOf(now) === myName()) tellCancelled(now)
+}
+
+let clearing: ReturnType<typeof setTimeout> | undefined
+
+function tellNew(order: Order) {
+  const [code, name, address] = [shortCode(order), customerOf(order), order.datos_cliente.direccion || '']
+  page.newOrder = { id: order.id, code, name, address }
+  clearTimeout(clearing)
+  clearing = setTimeout(hideNewOrder, 6000)
+  redraw()
+  call([200, 100, 200])
+  notify(`Nuevo pedido ${code}`, `${name} — ${address || 'Sin dirección'}`, `new-order-${order.id}`)
+}
+
+export function hideNewOrder() {
+  page.newOrder = null
+  redraw()
+}
+
+function tellReady(order: Order) {
+  const [code, name] = [shortCode(order), customerOf(order)]
+  call([200, 100, 200, 100, 200])
+  notify(`¡Pedido ${code} listo!`, `Entra a recoger el pedido de ${name}`, `ready-${order.id}`)
+  tell('¡Pedido listo!', code, `El pedido de ${name} está listo para recoger.`)
+}
+
+/** He may be on his way with it. When he has just done something with it, the refusal says so. */
+function tellCancelled(order: Order) {
+  if ([...unsentSteps(), ...refusedSteps()].some(step => step.order === order.id)) return
+  const code = shortCode(order)
+  call([200, 100, 200, 100, 200])
+  notify(`Pedido ${code} cancelado`, `No lo entregues: ${customerOf(order)}`, `cancelled-${order.id}`)
+  tell('Pedido cancelado', code, `El pedido de ${customerOf(order)} se ha cancelado. No lo entregues.`)
+}
+
+const tell = (title: string, code: string, text: string) =>
+  openDialog(close => ({
+    title,
+    body: html`<p class="money text-3xl">${code}</p><p class="pb-2 text-xl wrap-break-word">${text}</p>`,
+    actions: html`<button class="btn btn-primary h-16 w-full text-xl" @click=${() => close()}>Entendido</button>`,
+  }))
+
+function call(buzz: number[]) {
+  navigator.vibrate?.(buzz)
+  // the browser keeps a page quiet that nobody has touched yet
+  playTones([{ notes: [[0, 900]], volume: 1, lasts: 0.018 }]).catch(() => {})
+}
+
+/** Phones show messages only through the page's worker, other devices without one as well. */
+async function notify(title: string, body: string, tag: string) {
+  if (globalThis.Notification?.permission !== 'granted') return
+  const worker = await navigator.serviceWorker?.getRegistration()
+  try {
+    await (worker?.showNotification(title, { body, tag, icon: logo }) ??
+      new Notification(title, { body, tag, icon: logo }))
+  } catch (refusal) {
+    console.warn('El aviso no se ha podido mostrar:', refusal)
+  }
+}
+
+/** Browsers let a page ask only after a tap. */
+export function askToNotify() {
+  if (globalThis.Notification?.permission === 'default') Notification.requestPermission()
+}

@@ -1,0 +1,65 @@
+/** What a delivery means to its rider: how far it is, what he collects, and what each of his steps makes of it. */
+import type { Rows } from '../../domain/rows.ts'
+
+export type Order = Rows['comandas']
+
+export type StepName = 'aceptar' | 'recoger' | 'entregar'
+
+/** Something that a rider has done, at the time at which he did it. */
+export interface Step {
+  order: string
+  what: StepName
+  at: string
+  rider: string
+  /** Why it could not be stored, until the rider has read it. */
+  refused?: string
+}
+
+export const shortCode = ({ id }: Pick<Order, 'id'>) => `#${id.slice(-4)}`
+export const customerOf = ({ datos_cliente }: Order) => datos_cliente.nombre || 'Cliente'
+export const riderOf = ({ datos_cliente }: Order) => datos_cliente.repartidor_nombre || null
+
+/** How far its rider is with it. */
+export function stageOf(order: Order): 'pending' | 'accepted' | 'collected' | 'delivered' | 'ended' {
+  if (order.estado === 'entregado') return 'delivered'
+  if (['pagada', 'cancelada', 'cancelado'].includes(order.estado)) return 'ended'
+  if (order.datos_cliente.recogido_el) return 'collected'
+  return riderOf(order) ? 'accepted' : 'pending'
+}
+
+/** What the customer still has to pay at the door. A platform collects for itself. */
+export function owedAtDoor({ pagado, total, datos_cliente }: Order) {
+  if (datos_cliente.tipo_cobro === 'plataforma') return 0
+  return pagado ? Math.max(0, datos_cliente.por_cobrar ?? 0) : total
+}
+
+export const paysByCard = ({ datos_cliente }: Order) => datos_cliente.metodo_pago_cliente === 'Tarjeta'
+
+/** The change to take along, for the note with which the customer will pay; null when none was named. */
+export function changeFor(order: Order) {
+  const note = order.datos_cliente.cambio_de
+  const owed = owedAtDoor(order)
+  return note && owed && !paysByCard(order) ? Math.max(0, note - owed) : null
+}
+
+/** The order as it stands once the step is stored. */
+export function withStep(order: Order, { what, at, rider }: Step): Order {
+  const { datos_cliente } = order
+  if (what === 'aceptar')
+    return {
+      ...order,
+      datos_cliente: {
+        ...datos_cliente,
+        repartidor_nombre: rider,
+        hora_aceptacion: at,
+        estado_reparto: 'asignado',
+      },
+    }
+  if (what === 'recoger')
+    return {
+      ...order,
+      estado: 'en_reparto',
+      datos_cliente: { ...datos_cliente, recogido_el: at, estado_reparto: 'en_camino' },
+    }
+  return { ...order, estado: 'entregado', datos_cliente: { ...datos_cliente, entregado_el: at } }
+}

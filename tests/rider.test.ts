@@ -1,0 +1,131 @@
+/** Riders on their phones: who gets an order, and what becomes of their steps where there is no signal. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { CustomerBag } from '../domain/orders/order-line.ts'
+import type { Rows } from '../domain/rows.ts'
+import { openBrowser } from './support/browser.ts'
+import { enterPin } from './support/pin.ts'
+import { testService } from './support/service.ts'
+import { openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openRestaurant(service)
+  for (const [name, pin] of [
+    ['Ana', '1357'],
+    ['Iván', '9753'],
+  ])
+    await sql(
+      `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, $2, 'Repartidor', $3)`,
+      ...[restaurant, name, pin],
+    )
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row = Rows['comandas']>(text: string, ...values: string[]) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const stored = async (id: string) => (await sql('select * from comandas where id = $1::text::uuid', id))[0]
+
+async function aDelivery(direccion: string, more: Partial<CustomerBag> = {}) {
+  const [{ id }] = await sql(
+    `insert into comandas (local_id, tipo, estado, items, datos_cliente)
+     values ($1::text::uuid, 'Domicilio', 'listo', '[{"nombre": "Paella", "precio_unitario": 20}]', $2::text::jsonb)
+     returning id`,
+    ...[restaurant, JSON.stringify({ nombre: 'Marta', direccion, ...more })],
+  )
+  return id
+}
+
+/** A rider at his list of deliveries. */
+async function signIn(pin: string, { live = true } = {}) {
+  const viewport = { width: 360, height: 640 }
+  const context = await browser.newContext({ viewport, hasTouch: true, isMobile: true })
+  context.setDefaultTimeout(20_000)
+  if (!live) await context.routeWebSocket('**/live', feed => feed.close())
+  const page = await context.newPage()
+  await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, pin)
+  await press(page, 'Continuar')
+  return page
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
+const sees = (page: Page, text: string) => page.getByText(text).first().waitFor()
+
+test('of two riders who accept one order one has it; the other one hears who, and sees it no more', async () => {
+  const order = await aDelivery('Calle Sol 3')
+  const [ana, ivan] = await Promise.all([signIn('1357'), signIn('9753', { live: false })])
+  for (const page of [ana, ivan]) await press(page, 'Calle Sol 3')
+  // he hears of nothing until he presses
+  let isDeaf = true
+  await ivan.route('**/rest/comandas*', route => (isDeaf ? route.abort() : route.continue()))
+  ivan.on('request', request => {
+    if (request.url().includes('rpc_aceptar')) isDeaf = false
+  })
+  await press(ana, 'ACEPTAR SERVICIO')
+  await sees(ana, 'Pedido Aceptado')
+  await press(ivan, 'ACEPTAR SERVICIO')
+  await sees(ivan, 'Este pedido lo lleva Ana.')
+  await press(ivan, 'Entendido')
+  await press(ivan, 'Volver al inicio')
+  await sees(ivan, 'No hay pedidos pendientes.')
+  expect((await stored(order)).datos_cliente).toMatchObject({
+    repartidor_nombre: 'Ana',
+    estado_reparto: 'asignado',
+  })
+  await Promise.all([ana, ivan].map(page => page.context().close()))
+  await sql(`update comandas set estado = 'pagada' where id = $1::text::uuid`, order)
+})
+
+test('what is done without a signal outlives the page, and is stored in its order when the signal is back', async () => {
+  const [paid, cancelled] = [
+    await aDelivery('Calle Luna 5', { cambio_de: 50 }),
+    await aDelivery('Plaza Mayor 1'),
+  ]
+  const page = await signIn('1357')
+  const context = page.context()
+  await press(page, 'Plaza Mayor 1')
+  await press(page, 'ACEPTAR SERVICIO')
+  await press(page, 'Todos los pedidos')
+  await press(page, 'Calle Luna 5')
+  await press(page, 'ACEPTAR SERVICIO')
+  await sees(page, 'Pedido Aceptado')
+  // the phone has the page by now
+  await page.waitForFunction(async () => {
+    const [name] = await caches.keys()
+    return name && (await (await caches.open(name)).match('/rider-panel/index'))
+  })
+
+  await context.setOffline(true)
+  const left = Date.now()
+  await press(page, 'Confirmar Recogida')
+  await press(page, 'Marcar como Entregado')
+  await sees(page, '¡Pedido Entregado!')
+  await press(page, 'Volver al inicio')
+  await press(page, 'Plaza Mayor 1')
+  await press(page, 'Confirmar Recogida')
+  await sees(page, 'Sin enviar todavía: 2 pedidos.')
+  const done = Date.now()
+  await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, cancelled)
+
+  await page.reload()
+  await sees(page, 'Sin enviar todavía: 2 pedidos.')
+  await press(page, 'Calle Luna 5')
+  await sees(page, '¡Pedido Entregado!')
+  await sees(page, 'Cambio: 30.00€')
+  expect((await stored(paid)).estado).toBe('listo')
+
+  await context.setOffline(false)
+  await sees(page, 'El pedido ya está cancelado.')
+  const { estado, datos_cliente: bag } = await stored(paid)
+  expect([estado, bag.cobrado_por_rider]).toEqual(['entregado', true])
+  const times = [left, bag.recogido_el, bag.entregado_el, done].map(time => +new Date(time as string))
+  expect(times).toEqual([...times].sort((a, b) => a - b))
+  expect((await stored(cancelled)).datos_cliente.recogido_el).toBeUndefined()
+  await press(page, 'Entendido')
+  await page.getByText('Sin enviar todavía').first().waitFor({ state: 'detached' })
+})
