@@ -72,14 +72,14 @@ test('whoever has no session, no post at the back office, or has left the team i
 })
 
 test('a second tab stays with its person when somebody else enters in the first, and asks when it is loaded again', async () => {
-  const { page: first, id } = await signInEva('Casa Mar', { rol: 'Cajero' })
+  const { page: first, id } = await signInEva('Casa Mar')
   await sql(
-    `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Leo', 'Cajero', '1357')`,
+    `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Leo', 'Camarero', '1357')`,
     id,
   )
   const [second] = await Promise.all([
     first.context().waitForEvent('page'),
-    first.evaluate(() => void window.open('/cashier-panel/index')),
+    first.evaluate(() => void window.open('/waiter-panel/index')),
   ])
   await pill(second, 'Eva').waitFor()
 

@@ -39,7 +39,7 @@ const nothingToDo = () => html`
     ${icon('two_wheeler', 'text-6xl opacity-50')}
     <h1 class="text-2xl font-bold">No hay pedidos pendientes.</h1>
     <p>Se actualizará automáticamente.</p>
-    ${page.isReached ? html`<p class="text-success">● Escuchando pedidos</p>` : nothing}
+    ${page.isReached ? html`<p class="flex items-center gap-2 text-success"><span class="size-2.5 rounded-full bg-current"></span>Escuchando pedidos</p>` : nothing}
     ${refreshButton()}
   </div>`
 

@@ -50,7 +50,7 @@ const header = () => html`
           </button>`
         : html`<p class="min-w-0 flex-1 truncate pl-2 font-display text-xl font-bold">Central de Reparto</p>`
     }
-    ${page.isReached && page.readAt ? html`<span class="flex items-center gap-1 font-semibold text-success"><span class="animate-pulse motion-reduce:animate-none">●</span>Online</span>` : nothing}
+    ${page.isReached && page.readAt ? html`<span class="flex items-center gap-1.5 font-semibold text-success"><span class="size-2.5 animate-pulse rounded-full bg-current motion-reduce:animate-none"></span>Online</span>` : nothing}
     <div id="zv-topbar-slot"></div>
   </header>`
 
