@@ -56,8 +56,8 @@ export function delivery(order: Order) {
 }
 
 /** The kitchen takes a quarter of an hour. */
-const minutesToPickUp = ({ en_cocina_el }: Order) =>
-  Math.min(15, Math.max(0, 15 - Math.floor((serviceTime() - Date.parse(en_cocina_el)) / 60_000)))
+const minutesToPickUp = ({ en_cocina_el, creado_el }: Order) =>
+  Math.min(15, Math.max(0, 15 - Math.floor((serviceTime() - Date.parse(en_cocina_el ?? creado_el)) / 60_000)))
 
 function money(order: Order) {
   const owed = owedAtDoor(order)
