@@ -25,7 +25,10 @@ import { showCashierView } from './views.ts'
 
 const bar = 'flex w-16 shrink-0 flex-col items-center gap-1 bg-neutral py-2 text-neutral-content xl:w-18'
 
-export const leftBar = () => html`<nav class=${bar} aria-label="Sala">
+/** Nobody could answer a tap yet. */
+const isStarting = () => page.start === 'loading'
+
+export const leftBar = () => html`<nav class=${bar} aria-label="Sala" ?inert=${isStarting()}>
   ${barButton({ sign: 'table_restaurant', label: 'Salón', use: () => showCashierView('salon'), isOn: page.view === 'salon' })}
   ${barButton({ sign: 'event', label: 'Reservas', use: () => mostrarNotificacion('El panel de reservas todavía no está disponible'), badge: counts.bookings })}
   ${barButton({ sign: 'redeem', label: 'Regalo', use: openRegaloModal, title: 'Tarjetas Regalo' })}
@@ -36,7 +39,7 @@ export const leftBar = () => html`<nav class=${bar} aria-label="Sala">
 
 export function rightBar() {
   const isOpen = cashSession.opening !== null
-  return html`<nav class=${bar} aria-label="Pedidos y caja">
+  return html`<nav class=${bar} aria-label="Pedidos y caja" ?inert=${isStarting()}>
     ${barButton({ sign: 'takeout_dining', label: 'Llevar', use: () => showCashierView('takeaway'), badge: counts.takeaway, isOn: page.view === 'takeaway' })}
     ${barButton({ sign: 'two_wheeler', label: 'Reparto', use: () => showCashierView('delivery'), badge: counts.delivery, isOn: page.view === 'delivery' })}
     ${barButton({ sign: 'skillet', label: 'Cocina', use: openKitchen })}

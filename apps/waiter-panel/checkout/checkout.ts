@@ -131,16 +131,17 @@ async function pay(method: string, takeCard?: () => Promise<void>) {
 
 /** Only what stands on the screen is charged. When the table owes something else by now, that is shown instead. */
 async function billAsShown(checkout: Checkout) {
-  const shown = checkout.bill
+  const before = checkout.bill
   await readInto(checkout)
   const { bill } = checkout
   if (!bill) return null
-  if (bill.amount === shown?.amount && bill.seating === shown.seating && bill.orderIds.length) return bill
-  alert(
-    bill.orderIds.length
-      ? 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.'
-      : 'No hay comandas activas en esta mesa.',
-  )
+  if (!bill.orderIds.length) {
+    alert('No hay comandas activas en esta mesa.')
+    if (shown === checkout) close()
+    return null
+  }
+  if (bill.amount === before?.amount && bill.seating === before.seating) return bill
+  alert('La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.')
   return null
 }
 
