@@ -51,10 +51,10 @@ begin
           when written > own + case when carried then whole else 0 end then 2 else 0 end, place) > 1 as again
       from dishes window of_menu as (partition by menu)
     )
-    select jsonb_agg(line || case
+    select coalesce(jsonb_agg(line || case
         when not private.is_menu_dish(line) or private.is_cancelled(line) or line ->> 'pagado_el' is not null then '{}'
         else jsonb_build_object('_menu_base_charged', coalesce(carries, false), 'precio_unitario',
           coalesce(own + case when carries then whole else 0 end + case when again then repeated else 0 end, 0))
-      end order by place)
+      end order by place), '[]')
     from jsonb_array_elements(lines) with ordinality all_lines (line, place) left join placed using (place));
 end $$;

@@ -30,6 +30,15 @@ begin
   end if;
 end $$;
 
+/** Money that is taken or given back while every till is closed would be in no closing. Who keeps no till has none. */
+create function private.must_have_open_till(restaurant uuid) returns void language plpgsql set search_path = '' as $$
+begin
+  if exists (select from public.apertura_caja where local_id = restaurant)
+    and not exists (select from public.apertura_caja where local_id = restaurant and activa) then
+    raise 'La caja está cerrada. Ábrela y vuelve a intentarlo.';
+  end if;
+end $$;
+
 /**
  * The payment that was registered with this key, if any. A call that comes at the same time waits for the other one.
  * A key stands for one payment: another amount or method under it, or other guests, were not charged yet and must not
@@ -46,6 +55,7 @@ begin
   elsif payment.id is null then
     -- before anything else is locked: a closing changes the orders too
     perform private.pay_into_till(restaurant);
+    perform private.must_have_open_till(restaurant);
   end if;
   return payment;
 end $$;

@@ -29,7 +29,8 @@ begin
   payment.idempotency_key := key;
   payment.items := private.owed_of(private.lines_charged(placed, decimals))
     || private.adjustment('Ya cobrado', amount - placed.total);
-  payment.datos_cliente := placed.datos_cliente || jsonb_build_object('metodo_pago', method, 'pagado_el', now(),
+  -- which gift card paid, and gets it back, is said by the payment alone
+  payment.datos_cliente := placed.datos_cliente - 'tarjeta_regalo' || jsonb_build_object('metodo_pago', method, 'pagado_el', now(),
     'pagado_en', now(), 'cobrado_por_terminal', terminal, 'cobrado_por_device', device) || more;
   return private.register_payment(payment, array[placed.id]);
 end $$;
@@ -53,6 +54,7 @@ end $$;
 create function private.pay_by_platform(placed public.comandas) returns public.comandas
   language plpgsql set search_path = '' as $$
 begin
+  perform private.must_have_open_till(placed.local_id);
   return private.mark_paid(placed, private.pay_for(placed, private.owed_for(placed), 'Plataforma', null));
 end $$;
 
@@ -158,6 +160,7 @@ begin
     order by creado_el desc, id
   loop
     exit when private.taken_for(placed.id) <= keep;
+    perform private.must_have_open_till(placed.local_id);
     update public.pagos set estado = 'anulado', anulado_el = clock_timestamp() where id = payment.id;
     perform private.correct_ticket(t, reason) from public.tickets_fiscales t
     where id = payment.ticket_fiscal_id and not exists (select from public.tickets_fiscales where rectifica_id = t.id);

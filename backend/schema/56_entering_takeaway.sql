@@ -108,11 +108,11 @@ begin
   perform private.check_lines(p_pedido -> 'items');
   placed.items := private.with_progress(p_pedido -> 'items', coalesce(stored.items, '[]'));
   placed.tipo := p_pedido ->> 'tipo';
-  placed.datos_cliente := coalesce(p_pedido -> 'datos_cliente', '{}') || coalesce(private.added_later(stored.datos_cliente)
+  placed.datos_cliente := (coalesce(p_pedido -> 'datos_cliente', '{}') || coalesce(private.added_later(stored.datos_cliente)
     -- an order from the web page stays one, and what was paid was paid in one way
     || private.only_keys(stored.datos_cliente, variadic array_remove(array[
       case when stored.datos_cliente ->> 'canal_reparto' = 'web' then 'canal_reparto' end,
-      case when stored.pagado then 'metodo_pago' end], null)), '{}') - 'por_cobrar';
+      case when stored.pagado then 'metodo_pago' end], null)), '{}')) - 'por_cobrar';
   if placed.items = '[]' then
     raise 'El pedido no tiene productos.';
   elsif placed.tipo not in ('Para Llevar', 'Domicilio') or placed.tipo is null then

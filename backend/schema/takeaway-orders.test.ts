@@ -256,6 +256,16 @@ test('a paid order keeps its payment when it is changed: only the difference is 
   ).toEqual([{ sum: 0, issued: 3, corrected: 3 }])
 })
 
+test('a dish that is taken off a paid order again leaves nothing to collect', async () => {
+  const { comanda: order } = await save({})
+  await pay(order, 20)
+  const { comanda: dearer } = await save({ id: order.id, items: [dish('Paella', 20), dish('Flan', 5)] })
+  // the page sends the customer's data as it has read them
+  const { datos_cliente } = dearer
+  expect(await save({ id: order.id, datos_cliente })).toMatchObject({ diferencia: 0 })
+  await expect(pay(order, 5)).rejects.toThrow('ya está cobrado')
+})
+
 test('nobody changes an order over what a colleague has changed', async () => {
   const { comanda: order } = await save({})
   const visto = order.items

@@ -207,6 +207,22 @@ test('money given back while the till is closed is missing in that closing or in
   expect(Number(closing.total_ventas) + next.total_ventas).toBe(0)
 })
 
+test('while every till is closed nobody takes money or gives it back: it would be in no closing', async () => {
+  const till = await open()
+  const [{ id }] = await run<{ id: string }>(`insert into comandas (local_id, tipo, items)
+    values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]') returning id`)
+  const paid = { p_comanda_id: id, p_importe: 10, p_metodo_pago: 'Efectivo', p_clave: randomUUID() }
+  await call('rpc_cobrar_pedido', paid)
+  await close(till, await read(till))
+  const cancel = () => call('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: true })
+  await expect(sell(10)).rejects.toThrow('La caja está cerrada')
+  await expect(cancel()).rejects.toThrow('La caja está cerrada')
+  const next = await open()
+  await sell(3)
+  await cancel()
+  expect(await read(next)).toMatchObject({ total_ventas: -7, efectivo_teorico: 93 })
+})
+
 test('a till whose opening began before the last closing counts only what comes after', async () => {
   const till = await open()
   const opening = db
