@@ -164,3 +164,38 @@ test('an order that is paid at once waits for its payment; one that fails is rep
     ),
   ).toEqual([{ amount: 24.3, method: 'Efectivo' }])
 })
+
+test('a paid order is changed: what it costs more is collected, and what a colleague changed is not overwritten', async () => {
+  const change = (id: string) =>
+    page.evaluate(
+      order =>
+        (globalThis as unknown as { openTakeawayModal: (...asked: unknown[]) => void }).openTakeawayModal(
+          'Llevar',
+          order,
+        ),
+      { id },
+    )
+  const [{ id }] = await ordersFor('Olga')
+  await change(id)
+  await press('Más Tortilla')
+  await sql(
+    `update comandas set items = items || '[{"nombre": "Pan", "precio_unitario": 0}]' where id::text = $1`,
+    [id],
+  )
+  await press('GUARDAR PEDIDO')
+  await page.getByText('Otra persona ha cambiado este pedido mientras tanto.').waitFor()
+  await press(/Cerrar/)
+
+  await change(id)
+  await page.getByRole('complementary', { name: 'Pedido' }).getByText('Pan').waitFor()
+  await press('Más Tortilla')
+  await press('GUARDAR PEDIDO')
+  const dialog = page.getByRole('dialog', { name: 'Cobrar Para Llevar' })
+  await dialog.getByText('7.20€').waitFor()
+  await dialog.getByRole('button', { name: 'Tarjeta', exact: true }).click()
+  await press('Cobrar')
+  await press('No, gracias')
+  const paid = await sql('select sum(importe)::float as amount from pagos where comanda_id::text = $1', [id])
+  expect(paid).toEqual([{ amount: 31.5 }])
+  expect(await ordersFor('Olga')).toMatchObject([{ pagado: true, total: 31.5 }])
+})

@@ -25,6 +25,13 @@ export function payWithGiftCard(code: string, checkout: Checkout | OutsideOrder)
   if (!running) take(payment)
 }
 
+/** Shows the payment that is on its way there, and answers whether there is one. */
+export function showRunning(spot: string) {
+  const running = paymentAt(spot)
+  if (running) show(running)
+  return running !== undefined
+}
+
 /** What has no answer yet comes first, also a card that another till has put on the terminal. */
 function runningAt(checkout: AnyCheckout) {
   const running = paymentAt(spotOf(checkout))

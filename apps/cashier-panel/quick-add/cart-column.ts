@@ -5,6 +5,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import {
   type CartLine,
   isProduct,
+  type MenuLine,
   nameOf,
   totalOfCart,
   unitsIn,
@@ -93,8 +94,14 @@ function group({ title, holds }: (typeof groups)[number]) {
   </section>`
 }
 
-/** What is taken along has no courses. */
-export function cartRow(line: CartLine, byCourse = true) {
+interface RowLook {
+  /** What is taken along has no courses. */
+  byCourse?: boolean
+  /** Draws the dishes of a set menu. */
+  dishes?: (menu: MenuLine) => unknown
+}
+
+export function cartRow(line: CartLine, { byCourse = true, dishes }: RowLook = {}) {
   const position = cart.lines.indexOf(line)
   const name = nameOf(line)
   return html`<li id="quick-line-${position}" class="grid gap-1 py-2 pr-2 pl-4">
@@ -102,7 +109,7 @@ export function cartRow(line: CartLine, byCourse = true) {
       <span class="min-w-0 flex-1 leading-snug font-medium break-words">${name}${weightOf(line)}</span>
       <span class="money">${formatPrice(totalOfCart([line]))}</span>
     </div>
-    ${chosenWith(line)}
+    ${dishes && line.isMenuHeader ? dishes(line) : chosenWith(line)}
     <div class="flex items-center gap-1">
       ${less({ words: `Menos ${name}`, take: () => quickAddRowQty(position, -1), look: 'size-11' })}
       <b class="money min-w-7 text-center">${line.quantity}</b>

@@ -6,11 +6,13 @@ import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { text } from '../../shared/kit/index.ts'
+import { mostrarNotificacion } from '../notice.ts'
 import { requiredOf } from './checks.ts'
 import {
   _clearClubMember,
   _selectTakeawayClient,
   type Customer,
+  clearSearch,
   search,
   searchCustomers,
 } from './customers.ts'
@@ -20,7 +22,7 @@ import { figuresOf, hasAddress, isAsked, isTooFar, kmTo } from './figures.ts'
 import { hourFields } from './hour.ts'
 
 export const customerColumn = (entry: Entry) => html`
-  <section class="grid w-80 shrink-0 grid-cols-[minmax(0,1fr)] content-start gap-3 overflow-y-auto border-r border-base-300 bg-base-100 p-4" aria-label="Cliente">
+  <section class="grid w-80 shrink-0 grid-cols-[minmax(0,1fr)] content-start gap-3 overflow-y-auto border-r border-base-300 bg-base-100 p-4" aria-label="Cliente" @focusin=${leaveSearch}>
     ${delivery.channels.length ? channels(entry) : nothing}
     ${isAsked(entry, 'codigo') ? code(entry) : nothing}
     ${isAsked(entry, 'telefono') ? searched(entry, 'telefono') : nothing}
@@ -74,11 +76,18 @@ const fields = {
 const searched = (entry: Entry, name: keyof typeof fields) => html`
   <div
     class="relative"
+    data-search=${name}
     @input=${({ target }: Event) => searchCustomers(name, (target as HTMLInputElement).value)}
   >
     ${text(entry.form, name, { ...fields[name], required: requiredOf(entry)[name], atOnce: name === 'telefono' })}
     ${search.field === name && search.found.length ? results(entry) : nothing}
   </div>`
+
+/** Whoever types on in another field has not found the customer. */
+function leaveSearch({ target }: Event) {
+  const at = (target as Element).closest<HTMLElement>('[data-search]')?.dataset.search
+  if (search.found.length && at !== search.field) clearSearch()
+}
 
 const results = (entry: Entry) => html`
   <ul class="absolute inset-x-0 top-full z-10 mt-1 grid gap-1 rounded-box border border-base-300 bg-base-100 p-1 shadow-lg" aria-label="Clientes conocidos">
@@ -112,6 +121,11 @@ const address = (entry: Entry) => html`
     place: entry.place,
     picked: place => {
       entry.place = place
+      if (place && !delivery.point)
+        mostrarNotificacion(
+          '⚠️ Configura primero la dirección del restaurante (Admin → Llevar y Reparto → Zonas)',
+          'warning',
+        )
       redraw()
     },
   })}

@@ -78,6 +78,10 @@ export const linesOf = ({ id }: Entry) => carts.get(id)?.lines ?? []
 export const isBegun = (entry: Entry) =>
   linesOf(entry).length > 0 || Object.values(entry.form.values).some(text => text.trim())
 
+/** Whose order it is, for whoever has several in hand. */
+export const labelOf = ({ form: { values }, type }: Entry) =>
+  values.nombre.trim() || values.codigo.trim() || values.telefono.trim() || type
+
 /** It is stored, or not wanted any more. */
 export function dropEntry(entry: Entry) {
   if (entries.includes(entry)) entries.splice(entries.indexOf(entry), 1)

@@ -52,6 +52,7 @@ const asOrdered = (order: StoredOrder | null) =>
   )
 
 function show(entry: Entry) {
+  clearSearch()
   shown = entry
   startOutsideCart(entry.id)
   // few set menus are taken along
@@ -69,7 +70,12 @@ function show(entry: Entry) {
 
 /** Once the order is stored there is nothing more to see. */
 function draw() {
-  if (shown && entries.includes(shown)) return screen(shown, { leave: closeTakeawayWizard, startAgain, turn })
+  if (shown && entries.includes(shown)) {
+    const others = entries.filter(
+      entry => entry !== shown && !entry.order && (entry.sending || isBegun(entry)),
+    )
+    return screen(shown, { others, show, leave: closeTakeawayWizard, startAgain, turn })
+  }
   queueMicrotask(closeTakeawayWizard)
   return ''
 }

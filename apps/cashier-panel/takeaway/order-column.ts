@@ -11,6 +11,7 @@ import { orderTheUsual, usualOf } from './customers.ts'
 import { type Entry, linesOf } from './entry.ts'
 import { extrasFields } from './extras.ts'
 import { channelOf, discountIn, figuresOf, isOfPlatform, numberIn } from './figures.ts'
+import { menuDishes } from './menu-dish.ts'
 import { _submitTakeawayOrder, payNow } from './send.ts'
 
 export function orderColumn(entry: Entry) {
@@ -22,7 +23,7 @@ export function orderColumn(entry: Entry) {
           ? html`<ul class="divide-y divide-base-200">${repeat(
               lines,
               line => line,
-              line => cartRow(line, false),
+              line => cartRow(line, { byCourse: false, dishes: menuDishes }),
             )}</ul>`
           : empty(entry)
       }

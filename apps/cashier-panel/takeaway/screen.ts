@@ -4,11 +4,14 @@ import { icon, iconButton } from '../../shared/icon.ts'
 import { dialogBox } from '../../shared/kit/index.ts'
 import { catalogue } from '../quick-add/catalogue.ts'
 import { customerColumn } from './customer-column.ts'
-import { type Entry, isBegun, type OrderType } from './entry.ts'
+import { type Entry, isBegun, labelOf, type OrderType } from './entry.ts'
 import { orderColumn } from './order-column.ts'
 import { tawPrintProforma } from './pro-forma.ts'
 
 interface Ways {
+  /** Orders of other customers that are half typed or on their way. */
+  others: Entry[]
+  show: (entry: Entry) => void
   leave: () => void
   startAgain: (entry: Entry) => void
   turn: (entry: Entry, type: OrderType) => void
@@ -16,7 +19,7 @@ interface Ways {
 
 const titles: Record<OrderType, string> = { 'Para Llevar': 'PARA LLEVAR', Domicilio: 'PEDIDO A DOMICILIO' }
 
-export const screen = (entry: Entry, { leave, startAgain, turn }: Ways) =>
+export const screen = (entry: Entry, { others, show, leave, startAgain, turn }: Ways) =>
   dialogBox(
     {
       id: 'takeaway-modal',
@@ -26,8 +29,8 @@ export const screen = (entry: Entry, { leave, startAgain, turn }: Ways) =>
     },
     html`<div class="flex h-full flex-col">
       <header class="flex items-center gap-3 border-b border-base-300 bg-base-100 px-4 py-2">
-        <h1 class="w-60 text-xl font-bold">${titles[entry.type]}</h1>
-        <div class="join" role="group" aria-label="Tipo de pedido">
+        <h1 class="w-56 shrink-0 text-xl font-bold">${titles[entry.type]}</h1>
+        <div class="join shrink-0" role="group" aria-label="Tipo de pedido">
           ${(['Para Llevar', 'Domicilio'] as const).map(
             type => html`<button
               class="btn btn-lg join-item text-base ${type === entry.type ? 'btn-neutral' : ''}"
@@ -37,8 +40,15 @@ export const screen = (entry: Entry, { leave, startAgain, turn }: Ways) =>
             >${icon(type === 'Domicilio' ? 'two_wheeler' : 'takeout_dining')} ${type}</button>`,
           )}
         </div>
-        ${entry.order ? html`<p class="badge badge-lg">Pedido #${entry.order.id.slice(-4)}</p>` : nothing}
-        <span class="flex-1"></span>
+        ${entry.order ? html`<p class="badge badge-lg shrink-0">Pedido #${entry.order.id.slice(-4)}</p>` : nothing}
+        <div class="flex min-w-0 flex-1 gap-2 overflow-x-auto">
+          ${others.map(
+            other => html`<button class="btn h-12 max-w-40 shrink-0 flex-nowrap" @click=${() => show(other)}>
+              ${other.sending ? html`<span class="loading loading-spinner loading-sm"></span>` : icon('edit')}
+              <span class="truncate">${labelOf(other)}</span>
+            </button>`,
+          )}
+        </div>
         <div data-urgente-toggle="compact"></div>
         ${iconButton('receipt_long', 'Imprimir pre-cuenta', () => tawPrintProforma(entry), 'size-12')}
         ${

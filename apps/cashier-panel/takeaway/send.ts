@@ -6,10 +6,11 @@ import { once } from '../../shared/kit/index.ts'
 import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
 import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
+import { showRunning } from '../payment/index.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { faultOf } from './checks.ts'
 import { saveCustomer } from './customers.ts'
-import { type Entry, entries } from './entry.ts'
+import { type Entry, entries, labelOf } from './entry.ts'
 import { isOfPlatform } from './figures.ts'
 import { orderOf } from './order.ts'
 import { openTakeawayPayModal, payEntry } from './pay.ts'
@@ -28,10 +29,14 @@ export function isComplete(entry: Entry) {
   return false
 }
 
+/** What is on its way already, be it the order or its payment, is not sent again in another form. */
+const mayGo = (entry: Entry) =>
+  !entry.sending && !showRunning(entry.id) && isRegisterOpen() && isComplete(entry)
+
 /** "COBRAR AL RECOGER", "ENVIAR PEDIDO", "ENVIAR A COCINA": who pays later, or pays a platform. */
 export const _submitTakeawayOrder = (entry: Entry) =>
   once(entry, async () => {
-    if (entry.sending || !isRegisterOpen() || !isComplete(entry)) return
+    if (!mayGo(entry)) return
     await saveCustomer(entry)
     const urgent = _consumeUrgenteFlag()
     entry.sending = { asked: orderOf(entry, { urgent }), isUnanswered: false }
@@ -41,7 +46,7 @@ export const _submitTakeawayOrder = (entry: Entry) =>
 /** "PAGAR AHORA" */
 export const payNow = (entry: Entry) =>
   once(entry, async () => {
-    if (entry.sending || !isRegisterOpen() || !isComplete(entry)) return
+    if (!mayGo(entry)) return
     await saveCustomer(entry)
     payEntry(entry)
   })
@@ -57,7 +62,8 @@ async function send(entry: Entry) {
   redraw()
   if (!data) {
     console.error('Error creating takeaway order:', error)
-    mostrarNotificacion(`❌ Error: ${error?.message}`, 'error', 8000)
+    // by now the next customer may be on the screen
+    mostrarNotificacion(`❌ Error: ${error?.message} (${labelOf(entry)})`, 'error', 8000)
     return false
   }
   const { comanda, diferencia } = data
