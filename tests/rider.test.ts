@@ -31,13 +31,18 @@ const sql = <Row = Rows['comandas']>(text: string, ...values: string[]) =>
 
 const stored = async (id: string) => (await sql('select * from comandas where id = $1::text::uuid', id))[0]
 
-async function aDelivery(direccion: string, more: Partial<CustomerBag> = {}) {
+async function aDelivery(direccion: string, more: Partial<CustomerBag> = {}, estado = 'listo') {
   const [{ id }] = await sql(
     `insert into comandas (local_id, tipo, estado, items, datos_cliente)
-     values ($1::text::uuid, 'Domicilio', 'listo', '[{"nombre": "Paella", "precio_unitario": 20}]', $2::text::jsonb)
+     values ($1::text::uuid, 'Domicilio', $3, '[{"nombre": "Paella", "precio_unitario": 20}]', $2::text::jsonb)
      returning id`,
-    ...[restaurant, JSON.stringify({ nombre: 'Marta', direccion, ...more })],
+    ...[restaurant, JSON.stringify({ nombre: 'Marta', direccion, ...more }), estado],
   )
+  return id
+}
+
+async function elsewhere() {
+  const [{ id }] = await sql(`insert into locales (nombre) values ('Casa Luis') returning id`)
   return id
 }
 
@@ -128,4 +133,26 @@ test('what is done without a signal outlives the page, and is stored in its orde
   expect((await stored(cancelled)).datos_cliente.recogido_el).toBeUndefined()
   await press(page, 'Entendido')
   await page.getByText('Sin enviar todavía').first().waitFor({ state: 'detached' })
+})
+
+test('new and ready deliveries are told; a link opens one, but none of another restaurant', async () => {
+  const page = await signIn('9753')
+  await sees(page, 'Online')
+  const order = await aDelivery('Calle Ancha 7', { tipo_cobro: 'plataforma' }, 'en_cocina')
+  await sees(page, `Nuevo pedido #${order.slice(-4)}`)
+  await sql(`update comandas set estado = 'listo' where id = $1::text::uuid`, order)
+  await sees(page, 'El pedido de Marta está listo para recoger.')
+  await press(page, 'Entendido')
+
+  await page.goto(`${service.url}/rider-panel/index?oid=${order}`)
+  await sees(page, 'Pagado')
+  await press(page, 'ACEPTAR SERVICIO')
+  await sees(page, 'Pedido Aceptado')
+  await sql(
+    `update comandas set local_id = $2::text::uuid where id = $1::text::uuid`,
+    order,
+    await elsewhere(),
+  )
+  await page.reload()
+  await sees(page, 'El pedido solicitado no existe o ya no está disponible.')
 })

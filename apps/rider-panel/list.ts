@@ -76,11 +76,12 @@ function card(order: Order) {
 }
 
 function moneyBadges(order: Order) {
+  const owed = owedAtDoor(order)
   const change = changeFor(order)
   return html`
     ${
-      owedAtDoor(order)
-        ? html`<span class="badge badge-accent badge-lg font-bold">Cobrar</span>`
+      owed
+        ? html`<span class="badge badge-accent badge-lg font-bold">Cobrar${owed === order.total ? nothing : ` ${formatPrice(owed)}`}</span>`
         : html`<span class="badge badge-soft badge-success badge-lg font-bold">Pagado</span>`
     }
     ${change === null ? nothing : html`<span class="badge badge-outline badge-lg font-bold">Cambio: ${formatPrice(change)}</span>`}`

@@ -23,7 +23,8 @@ export const riderOf = ({ datos_cliente }: Order) => datos_cliente.repartidor_no
 export function stageOf(order: Order): 'pending' | 'accepted' | 'collected' | 'delivered' | 'ended' {
   if (order.estado === 'entregado') return 'delivered'
   if (['pagada', 'cancelada', 'cancelado'].includes(order.estado)) return 'ended'
-  if (order.datos_cliente.recogido_el) return 'collected'
+  // with another dish it has gone back to the kitchen, and is collected again
+  if (order.estado === 'en_reparto' && order.datos_cliente.recogido_el) return 'collected'
   return riderOf(order) ? 'accepted' : 'pending'
 }
 

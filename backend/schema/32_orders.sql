@@ -105,7 +105,7 @@ create policy "staff see the orders" on public.comandas for select to zantivo_ac
 create policy "riders see their deliveries, and those that nobody has taken" on public.comandas
   for select to zantivo_staff
   using (tipo = 'Domicilio' and local_id in (select access.restaurants_as('Repartidor'))
-    and (datos_cliente ->> 'repartidor_nombre' is null
+    and (datos_cliente ->> 'repartidor_nombre' is null and estado not in ('pagada', 'cancelada')
       or datos_cliente ->> 'repartidor_id' = (select access.rider())::text));
 create policy "staff send orders" on public.comandas for insert to zantivo_account, zantivo_staff
   with check (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
