@@ -25,9 +25,12 @@ export const tables = liveRows<'mesas', Table>('mesas', {
   changed: redraw,
 })
 
-const liveStates = ['abierta', 'en_cocina', 'listo', 'pendiente_pago', 'en_espera', 'parcial']
+const liveStates = [
+  ...['abierta', 'en_cocina', 'listo', 'pendiente_pago', 'en_espera', 'parcial'],
+  ...['en_reparto', 'entregado'],
+]
 
-/** The orders that are neither paid nor cancelled, the oldest first: those of tables, takeaway and deliveries. */
+/** The orders that are neither closed nor cancelled, the oldest first: those of tables, takeaway and deliveries. */
 export const orders = liveRows<'comandas', Order>('comandas', {
   read: () =>
     backendClient
@@ -62,9 +65,10 @@ export const unpaidOrdersOf = ({ id }: Pick<Table, 'id'>): Order[] => unpaidByTa
 export const liveOrdersOf = (table: Table) =>
   unpaidOrdersOf(table).filter(order => isLiveAtTable(order, table, serviceTime()))
 
-/** All orders of this evening, and what is taken along or delivered. */
+/** All orders of this evening, and what is taken along or delivered, until it has left. */
 export const liveOrders = () =>
   orders.all().filter(order => {
+    if (['en_reparto', 'entregado'].includes(order.estado)) return false
     const table = tables.get(order.mesa_id)
     return !table || isLiveAtTable(order, table, serviceTime())
   })

@@ -1,0 +1,189 @@
+/** One order on a board: who gets it, what it costs, and the next thing to be done with it. */
+import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { quantityOf } from '../../../domain/orders/prices.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import type { Order } from '../../shared/dining-room/records.ts'
+import { icon } from '../../shared/icon.ts'
+import { isBusy } from '../../shared/kit/index.ts'
+import { openTakeawayModal } from '../takeaway/index.ts'
+import {
+  type Handover,
+  handoverOf,
+  isDelivery,
+  isOfPlatform,
+  isSettled,
+  isWithRider,
+  linesOf,
+  methodOfRider,
+  stateAfter,
+} from './life.ts'
+import { _collectTakeawayPayment, _confirmRiderCash, _deleteTakeawayOrder } from './money.ts'
+import { _printOrderProforma } from './pro-forma.ts'
+import {
+  _advanceTakeawayOrder,
+  _deliverTakeawayOrder,
+  _endLongPress,
+  _shipDeliveryOrder,
+  _startLongPress,
+} from './steps.ts'
+import { orderOnBoard } from './still.ts'
+import { messageTo } from './whatsapp.ts'
+
+/** Drawn anew only when something about the order has changed. */
+export const orderCard = (order: Order) =>
+  guard([order, isBusy(order.id)], () => renderTakeawayOrderCard(order))
+
+function renderTakeawayOrderCard(order: Order) {
+  const { id, total, datos_cliente: customer } = order
+  const name = customer.nombre || 'Sin nombre'
+  const code = `#${id.slice(-4)}`
+  return html`<article
+    class="order-card"
+    aria-label="${name} ${code}"
+    aria-busy=${isBusy(id)}
+    data-offers=${[order.estado, handoverOf(order)].join()}
+    @pointerdown=${(event: Event) => _startLongPress(event, id)}
+    @pointerup=${_endLongPress}
+    @pointerleave=${_endLongPress}
+    @pointercancel=${_endLongPress}
+  >
+    <p class="flex flex-wrap items-center gap-x-2 gap-y-1 text-sm">
+      <time class="money opacity-75">${timeOf(order.creado_el)}</time>
+      <span class="money opacity-75">${code}</span>
+      ${customer.hora_recogida ? pickUp(customer.hora_recogida) : nothing} ${payment(order)} ${road(order)}
+    </p>
+    <div class="flex items-start gap-2">
+      <h3 class="line-clamp-2 min-w-0 flex-1 text-lg leading-tight font-semibold wrap-anywhere">
+        ${name}
+      </h3>
+      <p class="text-right leading-tight">
+        <b class="money text-xl">${formatPrice(total)}</b>
+        ${
+          isOfPlatform(order) && customer.comision_pct
+            ? html`<small class="block">-${customer.comision_pct}% · Neto: ${formatPrice(customer.neto_restaurante)}</small>`
+            : nothing
+        }
+      </p>
+    </div>
+    <p class="line-clamp-2 text-sm wrap-anywhere">${contentsOf(order)}</p>
+    <p class="line-clamp-3 text-sm wrap-anywhere opacity-75">${whereaboutsOf(order).join(' · ')}</p>
+    <div class="flex flex-wrap gap-1.5 pt-1">
+      <div class="flex flex-[1_1_11rem] gap-1.5">${next(order)} ${whatsAppLink(order)}</div>
+      <div class="flex flex-[1_1_9.75rem] gap-1.5">${others(order)}</div>
+    </div>
+  </article>`
+}
+
+// ---------------------------------------------------------------- words
+
+const hour = { hour: '2-digit', minute: '2-digit' } as const
+const timeOf = (moment: string | number) => new Date(moment).toLocaleTimeString('es-ES', hour)
+
+/** "21:30", and the day when it is another one. */
+function pickUp(moment: string) {
+  const [day, time = day] = moment.split('T')
+  const today = new Date(serviceTime()).toLocaleDateString('sv')
+  const isToday = day === time || day === today
+  return html`<b class="badge badge-neutral badge-soft gap-1 px-2" title="Hora de recogida">
+    ${icon('schedule', 'text-sm/none')}
+    <span class="money">${isToday ? '' : `${day.slice(8)}/${day.slice(5, 7)} `}${time.slice(0, 5)}</span>
+  </b>`
+}
+
+const badge = (
+  words: string,
+  look: string,
+  draws = false,
+) => html`<span class="badge gap-1.5 px-2 font-medium ${look}">
+  ${draws ? html`<span class="status animate-pulse bg-current"></span>` : nothing} ${words}
+</span>`
+
+function payment(order: Order) {
+  const { pagado, estado, datos_cliente: customer } = order
+  if (isOfPlatform(order))
+    return badge(`💳 ${customer.canal_nombre || 'Plataforma'}`, 'badge-secondary badge-soft')
+  if (isWithRider(order)) return badge(`${methodOfRider(order)} pendiente`, 'badge-warning', true)
+  if (!pagado) return badge('Pendiente', 'badge-warning', true)
+  if (!isSettled(order)) return badge(`Faltan ${formatPrice(customer.por_cobrar)}`, 'badge-warning', true)
+  return badge(estado === 'entregado' ? '✓ Cobrado' : '✓ Pagado', 'badge-success badge-soft')
+}
+
+function road({ estado }: Order) {
+  if (estado === 'entregado') return badge('✓ Entregado', 'badge-success badge-soft')
+  return estado === 'en_reparto' ? badge('En camino', 'badge-info', true) : nothing
+}
+
+function contentsOf(order: Order) {
+  const lines = linesOf(order)
+  const first = lines.slice(0, 3).map(line => `${quantityOf(line)}x ${line.nombre}`)
+  return first.join(' · ') + (lines.length > 3 ? ` +${lines.length - 3} más` : '')
+}
+
+const whereaboutsOf = (order: Order) => {
+  const { telefono, direccion, repartidor_nombre } = order.datos_cliente
+  return [
+    telefono || 'Sin teléfono',
+    ...(isDelivery(order) ? [direccion || 'Sin dirección'] : []),
+    ...(repartidor_nombre ? [`🛵 ${repartidor_nombre}`] : []),
+  ]
+}
+
+// ---------------------------------------------------------------- buttons
+
+const handovers: Record<Handover, [words: string, use: (id: string) => unknown, look: string]> = {
+  send: ['ENTREGAR', _shipDeliveryOrder, 'btn-primary'],
+  charge: ['COBRAR', _collectTakeawayPayment, 'btn-primary'],
+  confirm: ['CONFIRMAR COBRO', _confirmRiderCash, 'btn-primary'],
+  close: ['ENTREGADO', _deliverTakeawayOrder, 'btn-success'],
+}
+
+function next(order: Order) {
+  const handover = handoverOf(order)
+  if (handover) {
+    const [words, use, look] = handovers[handover]
+    return mainButton(
+      order,
+      handover === 'close' && order.estado !== 'listo' ? 'CERRAR PEDIDO' : words,
+      use,
+      look,
+    )
+  }
+  if (!stateAfter(order)) return nothing
+  const words = order.estado === 'en_cocina' ? 'Marcar Listo' : 'Enviar a Cocina'
+  return mainButton(order, words, _advanceTakeawayOrder, 'btn-primary btn-soft')
+}
+
+const mainButton = ({ id }: Order, words: string, use: (id: string) => unknown, look: string) => html`
+  <button class="btn ${look} h-14 min-w-0 flex-1 px-2 text-base leading-tight" @click=${() => use(id)}>
+    ${isBusy(id) ? html`<span class="loading loading-spinner loading-sm"></span>` : nothing} ${words}
+  </button>`
+
+function whatsAppLink(order: Order) {
+  const message = order.estado === 'listo' ? messageTo(order) : null
+  if (!message) return nothing
+  return html`<a
+    class="btn h-14 w-12 px-0 text-success"
+    href=${message}
+    target="_blank"
+    rel="noopener"
+    draggable="false"
+    aria-label="Enviar WhatsApp"
+    title="Enviar WhatsApp"
+  >${icon('chat')}</a>`
+}
+
+const others = ({ id }: Order) => html`
+  ${smallButton('edit', 'Editar', () => _editTakeawayOrder(id))}
+  ${smallButton('receipt_long', 'Imprimir ticket de venta (proforma)', () => _printOrderProforma(id))}
+  ${smallButton('delete', 'Eliminar', () => _deleteTakeawayOrder(id))}`
+
+const smallButton = (sign: string, words: string, use: () => unknown) => html`
+  <button class="btn h-14 min-w-12 flex-1 px-0" aria-label=${words} title=${words} @click=${use}>${icon(sign)}</button>`
+
+/** "Editar": it is taken once more, with all that is known of it. */
+export function _editTakeawayOrder(id: string) {
+  const order = orderOnBoard(id)
+  if (order) openTakeawayModal(order.tipo, order)
+}

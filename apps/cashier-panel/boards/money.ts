@@ -1,0 +1,93 @@
+/** Money of the orders on the boards: collecting it, taking what a rider brings, giving it back. */
+import { html } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import type { Answer } from '../../shared/backend/rows.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { orders } from '../../shared/dining-room/live.ts'
+import type { Order } from '../../shared/dining-room/records.ts'
+import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
+import { confirmDelete, once, openDialog } from '../../shared/kit/index.ts'
+import { patiently } from '../../shared/toast.ts'
+import { device } from '../device.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { abrirCajonMonedero } from '../register/index.ts'
+import { isRegisterOpen } from '../register/opening.ts'
+import { openTakeawayPayModal } from '../takeaway/index.ts'
+import { methodOfRider } from './life.ts'
+import { orderOnBoard } from './still.ts'
+
+/** "COBRAR" */
+export function _collectTakeawayPayment(id: string) {
+  const order = orderOnBoard(id)
+  if (order) openTakeawayPayModal(order)
+}
+
+/** "CONFIRMAR COBRO": booked in the way in which the customer has paid the rider. */
+export async function _confirmRiderCash(id: string) {
+  const order = orderOnBoard(id)
+  if (!order || !isRegisterOpen()) return
+  const method = methodOfRider(order)
+  if (!(await askForMoney(order, method))) return
+  const done = await change(id, 'Error al confirmar cobro', () =>
+    backendClient.rpc('rpc_cobrar_pedido', {
+      ...{ p_comanda_id: id, p_importe: order.total, p_metodo_pago: method },
+      ...{ p_clave: `rider_cash_${id}`, p_terminal: device.terminal, p_device: device.id },
+    }),
+  )
+  if (!done) return
+  mostrarNotificacion('✅ Cobro confirmado', 'success')
+  if (method === 'Efectivo') abrirCajonMonedero()
+}
+
+const askForMoney = ({ total, datos_cliente: customer }: Order, method: string) =>
+  openDialog<boolean>(close => ({
+    title: customer.repartidor_nombre || 'Repartidor',
+    size: 'small',
+    close,
+    body: html`
+      <p class="money py-4 text-center text-6xl">${formatPrice(total)}</p>
+      <p class="pb-4 text-center text-lg">
+        ${
+          method === 'Efectivo'
+            ? '¿Confirmar que el repartidor ha entregado el efectivo?'
+            : `¿Confirmar que el repartidor ha cobrado con ${method}?`
+        }
+      </p>`,
+    actions: html`
+      <button class="btn btn-xl flex-1 text-lg" @click=${() => close()}>Cancelar</button>
+      <button class="btn btn-primary btn-xl flex-1 text-lg" @click=${() => close(true)}>Confirmar</button>`,
+  }))
+
+/** Cancels an order; what was paid for it goes back. */
+export async function _deleteTakeawayOrder(id: string) {
+  const order = orderOnBoard(id)
+  if (!order || (order.pagado && !isRegisterOpen())) return
+  const paid = formatPrice(order.total - (order.datos_cliente.por_cobrar ?? 0))
+  const agreed = order.pagado
+    ? await confirmDelete(
+        `⚠️ Este pedido YA está cobrado (${paid}).
+
+Cancelarlo registrará una DEVOLUCIÓN: se anulará el cobro y dejará de contar en la caja. ¿Continuar?`,
+        '💶',
+        'Cancelar y devolver',
+      )
+    : await confirmDelete('¿Estás seguro de eliminar este pedido? Esta acción no se puede deshacer.')
+  if (!agreed) return
+  const done = await change(id, 'Error al eliminar pedido', () =>
+    backendClient.rpc('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: order.pagado }),
+  )
+  if (done && order.pagado)
+    mostrarNotificacion('✅ Pedido cancelado y cobro anulado (devolución)', 'success', 8000)
+}
+
+/** Asked again until there is an answer: each is done once. Answers whether it was. */
+async function change(id: string, failure: string, ask: () => PromiseLike<Answer<Rows['comandas']>>) {
+  const answer = await once(id, () => patiently(untilAnswered(ask, () => {})))
+  if (answer?.data) orders.take(answer.data)
+  if (!answer?.error) return !!answer
+  console.error(`${failure}:`, answer.error)
+  mostrarNotificacion(`❌ ${failure}. ${answer.error.message}`, 'error', 8000)
+  orders.refresh()
+  return false
+}

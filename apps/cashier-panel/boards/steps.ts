@@ -1,0 +1,64 @@
+/** Moves an order along its life. What the cashier has seen is named: a colleague may have been faster. */
+import { backendClient } from '../../shared/backend/index.ts'
+import { orders } from '../../shared/dining-room/live.ts'
+import { once } from '../../shared/kit/index.ts'
+import { patiently } from '../../shared/toast.ts'
+import { mostrarNotificacion } from '../notice.ts'
+import { isRegisterOpen } from '../register/opening.ts'
+import { isOfPlatform, stateAfter, stateBefore } from './life.ts'
+import { letGo, orderOnBoard } from './still.ts'
+
+/** `failure`: what stands before the reason when it is refused. */
+function move(id: string, to: string | undefined, failure = 'Error al mover pedido') {
+  const seen = orderOnBoard(id)
+  if (!seen || !to) return
+  return once(id, async () => {
+    const { data, error } = await patiently(
+      backendClient.rpc('rpc_pasar_pedido', { p_comanda_id: id, p_desde: seen.estado, p_hasta: to }),
+    )
+    if (data) return orders.take(data)
+    console.error(`${failure}:`, error)
+    mostrarNotificacion(`❌ ${failure}. ${error?.message ?? ''}`, 'error')
+    orders.refresh()
+  })
+}
+
+/** "Enviar a Cocina", "Marcar Listo" */
+export function _advanceTakeawayOrder(id: string) {
+  const order = orderOnBoard(id)
+  return order && move(id, stateAfter(order))
+}
+
+/** A long press */
+export function _rewindTakeawayOrder(id: string) {
+  const order = orderOnBoard(id)
+  return order && move(id, stateBefore(order))
+}
+
+/** "ENTREGAR": the rider takes it along. */
+export const _shipDeliveryOrder = (id: string) => move(id, 'en_reparto', 'Error al enviar a reparto')
+
+/** "ENTREGADO", "CERRAR PEDIDO": nothing is left to do for it. What a platform collects is booked at the latest now. */
+export function _deliverTakeawayOrder(id: string) {
+  const order = orderOnBoard(id)
+  if (order && isOfPlatform(order) && !order.pagado && !isRegisterOpen()) return
+  return move(id, 'pagada', 'Error al entregar pedido')
+}
+
+// ---------------------------------------------------------------- back
+
+/** Milliseconds after which a press counts as a long one. */
+const longPress = 600
+let pressing: ReturnType<typeof setTimeout> | undefined
+
+/** On the card, not on its buttons. */
+export function _startLongPress(event: Event, id: string) {
+  _endLongPress()
+  if ((event as PointerEvent).button > 0 || (event.target as Element).closest('button, a')) return
+  pressing = setTimeout(() => {
+    _rewindTakeawayOrder(id)
+    letGo()
+  }, longPress)
+}
+
+export const _endLongPress = () => clearTimeout(pressing)

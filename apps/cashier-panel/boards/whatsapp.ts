@@ -1,0 +1,36 @@
+/** What the customer is told on WhatsApp when the order is ready. */
+import { lineAmount, quantityOf } from '../../../domain/orders/prices.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import type { Order } from '../../shared/dining-room/records.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { whatsApp } from '../../shared/whatsapp.ts'
+import { chargesOf } from './charges.ts'
+import { isDelivery, isSettled } from './life.ts'
+
+/** Null when nobody has noted a telephone. */
+export function messageTo(order: Order) {
+  const digits = (order.datos_cliente.telefono ?? '').replace(/\D/g, '')
+  if (!digits) return null
+  // a number without its country is one from here
+  return whatsApp(digits.length > 9 ? digits : `34${digits}`, wordsFor(order))
+}
+
+function wordsFor(order: Order) {
+  const place = restaurant.name || 'nuestro restaurante'
+  const hello = `Hola ${order.datos_cliente.nombre || 'cliente'}, tu pedido de *${place}* ya está listo`
+  if (isDelivery(order)) return `${hello} y va de camino. ¡Llegará en breve! 🛵`
+  if (isSettled(order)) return `${hello}. ¡Puedes pasar a recogerlo! 🎉`
+  const lines = chargesOf(order).map(
+    line => `• ${quantityOf(line)}x ${line.nombre} — ${formatPrice(lineAmount(line, currency().decimals))}`,
+  )
+  return [
+    `${hello}. Te adjuntamos el detalle de tu cuenta para abonar al recoger:`,
+    lines.join('\n'),
+    `*TOTAL A PAGAR: ${formatPrice(owedFor(order))}*`,
+    'Ya puedes pasar por él. ¡Te esperamos! 😊',
+  ].join('\n\n')
+}
+
+/** Of a paid order that was changed, what it costs more. */
+const owedFor = ({ pagado, total, datos_cliente }: Order) =>
+  pagado ? (datos_cliente.por_cobrar ?? 0) : total
