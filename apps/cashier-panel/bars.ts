@@ -10,6 +10,7 @@ import logo from '../shared/logo.svg'
 import { addressOf } from '../shared/panels.ts'
 import { counts } from './badges.ts'
 import { barButton } from './bar-button.ts'
+import { ordersFor } from './boards/columns.ts'
 import { passButton } from './floor/pass.ts'
 import { roomsWithTab, shownRoom, switchSalon } from './floor/rooms.ts'
 import { crearMesaVirtual } from './floor/virtual-table.ts'
@@ -40,8 +41,8 @@ export const leftBar = () => html`<nav class=${bar} aria-label="Sala" ?inert=${i
 export function rightBar() {
   const isOpen = cashSession.opening !== null
   return html`<nav class=${bar} aria-label="Pedidos y caja" ?inert=${isStarting()}>
-    ${barButton({ sign: 'takeout_dining', label: 'Llevar', use: () => showCashierView('takeaway'), badge: counts.takeaway, isOn: page.view === 'takeaway' })}
-    ${barButton({ sign: 'two_wheeler', label: 'Reparto', use: () => showCashierView('delivery'), badge: counts.delivery, isOn: page.view === 'delivery' })}
+    ${barButton({ sign: 'takeout_dining', label: 'Llevar', use: () => showCashierView('takeaway'), badge: ordersFor('takeaway').length, isOn: page.view === 'takeaway' })}
+    ${barButton({ sign: 'two_wheeler', label: 'Reparto', use: () => showCashierView('delivery'), badge: ordersFor('delivery').length, isOn: page.view === 'delivery' })}
     ${barButton({ sign: 'skillet', label: 'Cocina', use: openKitchen })}
     <span class="flex-1"></span>
     ${barButton({ sign: 'inbox', label: 'Cajón', use: abrirCajonMonedero })}

@@ -222,7 +222,6 @@ async function init() {
   tables.onNews(ringForCall)
   tables.onNews(leaveEmptyBar)
   orders.onNews(printNewOrder)
-  orders.onNews((before, now) => (now ?? before)?.tipo !== 'Mesa' && countWaiting())
   orders.onNews(watchPass)
   orders.onNews(settleQuickAdd)
   tables.onNews(hearOfTable)

@@ -76,7 +76,7 @@ export function receiptTicket(receipt: Receipt, paper: Paper, now: Date): Part[]
     ...customerOf(issued),
     ruler(),
     priced(
-      `Mesa: ${table ? tableLabel({ numero_mesa: table }) : '--'}`,
+      table ? `Mesa: ${tableLabel({ numero_mesa: table })}` : '',
       dateAndTime(issued ? new Date(issued.fecha_emision) : now),
     ),
     ruler(),

@@ -36,6 +36,7 @@ const tellFailure = (what: unknown, change: (pauses: ServicePauses) => ServicePa
 export const pausesSection = () => html`
   <section class="grid content-start gap-3">
     <h3 class="text-lg font-semibold">Pausar servicios</h3>
+    <p class="-mt-2 text-sm">Pausa temporal: el cliente verá un aviso al intentar pedir.</p>
     ${known.failure ? unreadable() : known.pauses ? services(known.pauses) : loading}
   </section>`
 
