@@ -5,7 +5,7 @@
  *   table/       the panel of one table (panel.ts): its bill, divided or whole, and the ways of paying
  *   quick-add/   adds products to a table; set-menus/ puts set menus together for it
  *   payment/     takes the money
- *   takeaway/    takes orders that are picked up or delivered
+ *   takeaway/    takes orders that are picked up or delivered; boards/ follows them
  *   club/        the club's member at a table, and what there is for that person; gift-cards/ sells and redeems them
  *   register/    opens, counts and closes the register
  *   printing/    kitchen tickets and receipts
@@ -38,6 +38,17 @@ import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { countWaiting } from './badges.ts'
+import {
+  _advanceTakeawayOrder,
+  _collectTakeawayPayment,
+  _confirmRiderCash,
+  _deleteTakeawayOrder,
+  _deliverTakeawayOrder,
+  _editTakeawayOrder,
+  _printOrderProforma,
+  _rewindTakeawayOrder,
+  _shipDeliveryOrder,
+} from './boards/index.ts'
 import { followBookings } from './bookings.ts'
 import { openClubCashbackModal } from './club/cashback.ts'
 import { _hideAutoFreeMenuBanner, unlinkMesaClub } from './club/panel.ts'
@@ -187,6 +198,10 @@ publish({
   },
   ...{ applyDiscountPreset, salirManteniendoSplit: closeTableOverlay },
   ...{ openTakeawayModal, closeTakeawayWizard, openTakeawayPayModal },
+  ...{ loadTakeawayBoard: orders.refresh, loadDeliveryBoard: orders.refresh },
+  ...{ _advanceTakeawayOrder, _rewindTakeawayOrder, _shipDeliveryOrder, _deliverTakeawayOrder },
+  ...{ _collectTakeawayPayment, _confirmRiderCash, _deleteTakeawayOrder },
+  ...{ _editTakeawayOrder, _printOrderProforma },
   ...{ switchSalon, crearMesaVirtual, _cashierAskPax },
   ...{ toggleCashierPaseDropdown, cashierMarcarServido, cashierServirTodoMesa },
   ...{ quickAddMenu, closeCashierDmModal: leaveMenus, cashierDmConfirm },

@@ -16,18 +16,22 @@ export interface Column {
   look: string
 }
 
-const waiting = { states: ['pendiente_pago', 'abierta'], look: 'bg-neutral/40' }
-const cooking = { states: ['en_cocina'], look: 'bg-info', empty: 'La cocina no tiene ninguno.' }
-const ready = { states: ['listo'], look: 'bg-success', empty: 'Ninguno espera aquí.' }
+const waiting = {
+  states: ['pendiente_pago', 'abierta'],
+  look: 'bg-neutral/40',
+  empty: 'Ninguno espera. El siguiente se toma con «Nuevo pedido».',
+}
+const cooking = { states: ['en_cocina'], look: 'bg-info', empty: 'Ninguno está en cocina.' }
+const ready = { states: ['listo'], look: 'bg-success', empty: 'Ninguno está listo.' }
 
 export const columns: Record<Board, Column[]> = {
   takeaway: [
-    { ...waiting, id: 'bag', title: 'Bolsa de Pedidos', empty: 'Ninguno espera a su hora.' },
+    { ...waiting, id: 'bag', title: 'Bolsa de Pedidos' },
     { ...cooking, id: 'kitchen', title: 'En Cocina' },
     { ...ready, id: 'ready', title: 'Listo para Recoger' },
   ],
   delivery: [
-    { ...waiting, id: 'delivery-bag', title: 'Pendientes', empty: 'Ninguno espera a su hora.' },
+    { ...waiting, id: 'delivery-bag', title: 'Pendientes' },
     { ...cooking, id: 'delivery-kitchen', title: 'Cocina' },
     { ...ready, id: 'delivery-ready', title: 'Listo Reparto' },
     {
@@ -35,7 +39,7 @@ export const columns: Record<Board, Column[]> = {
       title: 'Entregados',
       states: ['en_reparto', 'entregado'],
       look: 'bg-secondary',
-      empty: 'Nadie está de camino.',
+      empty: 'Ninguno está en camino.',
     },
   ],
 }

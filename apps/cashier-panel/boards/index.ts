@@ -16,6 +16,16 @@ import { orderCard } from './card.ts'
 import { type Board, type Column, columns } from './columns.ts'
 import { comeDown, leave, ordersOnBoard, tapped } from './still.ts'
 
+export { _editTakeawayOrder } from './card.ts'
+export { _collectTakeawayPayment, _confirmRiderCash, _deleteTakeawayOrder } from './money.ts'
+export { _printOrderProforma } from './pro-forma.ts'
+export {
+  _advanceTakeawayOrder,
+  _deliverTakeawayOrder,
+  _rewindTakeawayOrder,
+  _shipDeliveryOrder,
+} from './steps.ts'
+
 export function ordersScreen(board: Board) {
   const orders = ordersOnBoard(board)
   return html`<main
@@ -43,7 +53,7 @@ const columnOf = ({ id, title, look, empty }: Column, orders: Order[], foot: unk
       <span id="title-${id}" class="min-w-0 flex-1 truncate">${title}</span>
       <span id="count-${id}" class="badge money font-semibold">${orders.length}</span>
     </h2>
-    <div id="list-${id}" class="relative flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain">
+    <div id="list-${id}" class="order-list flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain">
       ${page.start === 'loading' ? loading : orders.length ? cards(orders) : nothingHere(empty)}
     </div>
     ${foot}

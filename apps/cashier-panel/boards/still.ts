@@ -68,8 +68,9 @@ export function tapped(event: MouseEvent) {
 const places = new WeakMap<Element, { place: string; since: number }>()
 
 afterDrawing(() => {
-  for (const card of document.querySelectorAll<HTMLElement>('.order-card')) {
-    const place = [card.offsetLeft, card.offsetTop, card.dataset.offers].join()
-    if (places.get(card)?.place !== place) places.set(card, { place, since: Date.now() })
-  }
+  for (const list of document.querySelectorAll('.order-list'))
+    for (const [nth, card] of [...list.children].entries()) {
+      const place = `${nth} ${(card as HTMLElement).dataset.offers}`
+      if (places.get(card)?.place !== place) places.set(card, { place, since: Date.now() })
+    }
 })

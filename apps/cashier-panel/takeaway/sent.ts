@@ -4,7 +4,6 @@ import type { Rows } from '../../../domain/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { openDialog } from '../../shared/kit/index.ts'
-import { countWaiting } from '../badges.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { handleAutoPrint } from '../printing/auto-print.ts'
 import { wantsTicket } from '../printing/receipts.ts'
@@ -39,7 +38,6 @@ export function finishPaidOrder(order: Stored, entry: string | null) {
 
 function takeUp(order: Stored) {
   orders.take(order)
-  countWaiting()
   handleAutoPrint(order)
 }
 
