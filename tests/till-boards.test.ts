@@ -60,13 +60,16 @@ const allMiss = (name: string) =>
 test('an order that two tills move at once takes one step; it is paid at the counter and leaves both boards', async () => {
   const [one, other] = tills
   await show('Llevar')
-  await order('Para Llevar', 'en_cocina', { nombre: 'Marta' })
+  await order('Para Llevar', 'abierta', { nombre: 'Marta' })
+  await allSee('Bolsa de Pedidos', 'Marta')
+  // a finger that is down presses what it came for, whatever has become of it meanwhile
+  await cardIn(other, 'Bolsa de Pedidos', 'Marta').getByRole('button', { name: 'Enviar a Cocina' }).hover()
+  await other.mouse.down()
+  await cardIn(one, 'Bolsa de Pedidos', 'Marta').getByRole('button', { name: 'Enviar a Cocina' }).click()
+  await cardIn(one, 'En Cocina', 'Marta').waitFor()
+  await other.mouse.up()
   await allSee('En Cocina', 'Marta')
-  await Promise.all(
-    tills.map(till =>
-      cardIn(till, 'En Cocina', 'Marta').getByRole('button', { name: 'Marcar Listo' }).click(),
-    ),
-  )
+  await cardIn(other, 'En Cocina', 'Marta').getByRole('button', { name: 'Marcar Listo' }).click()
   await allSee('Listo para Recoger', 'Marta')
 
   // not ready after all
