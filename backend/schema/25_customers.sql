@@ -75,7 +75,8 @@ begin
   insert into private.balance_changes (customer, key) values (customer, key) on conflict do nothing;
   if found then
     update public.clientes
-    set puntos = greatest(puntos + points, 0), saldo_cashback = greatest(saldo_cashback + round(cashback, 2), 0)
+    set puntos = greatest(puntos + points, 0), saldo_cashback = greatest(saldo_cashback
+      + (select private.money(l, cashback) from public.locales l where id = local_id), 0)
     where id = customer;
   end if;
   select * into changed from public.clientes where id = customer;

@@ -37,6 +37,7 @@ call private.feed('apertura_caja');
  */
 create function private.open_till() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  perform private.must_be_payable(new.fondo_caja);
   perform from public.apertura_caja where local_id = new.local_id and terminal_id = new.terminal_id and activa
     for key share;
   if new.abierto_el = now() then
@@ -90,6 +91,7 @@ begin
   if not found then
     raise 'La caja ya está cerrada.';
   end if;
+  perform private.must_be_payable(new.importe);
   return new;
 end $$;
 create trigger must_be_open before insert on public.retiradas_caja

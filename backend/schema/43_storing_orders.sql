@@ -179,7 +179,7 @@ create trigger change_order before update on public.comandas for each row execut
 create function private.hold_to_work() returns trigger language plpgsql set search_path = '' as $$
 begin
   if current_user = 'zantivo_staff' and new.local_id not in (select access.restaurants_as(variadic tg_argv)) then
-    raise insufficient_privilege using message = 'No tienes permiso para cobrar ni anular comandas.';
+    raise insufficient_privilege using message = 'No tienes permiso para cobrar, descontar ni anular.';
   end if;
   return null;
 end $$;
@@ -197,3 +197,14 @@ create trigger only_tills_mark_paid after update on public.comandas
 create trigger only_waiters_change_amounts after update on public.comandas
   for each row when (new.total <> old.total or (new.estado = 'cancelada') > (old.estado = 'cancelada'))
   execute function private.hold_to_work('Cajero', 'Camarero');
+-- Who earns points, and what is still to be collected and by whom, belongs to the till as well, like a table's discount.
+create trigger only_tills_change_the_account after update on public.comandas
+  for each row when ((new.tipo, new.cliente_id, new.datos_cliente -> 'por_cobrar', new.datos_cliente -> 'tipo_cobro',
+      new.datos_cliente -> 'cobrado_por_rider')
+    is distinct from (old.tipo, old.cliente_id, old.datos_cliente -> 'por_cobrar', old.datos_cliente -> 'tipo_cobro',
+      old.datos_cliente -> 'cobrado_por_rider'))
+  execute function private.hold_to_work('Cajero');
+create trigger only_tills_give_discounts after update on public.mesas
+  for each row when ((new.cliente_id, new.descuento_aplicado, new.valor_descuento_actual)
+    is distinct from (old.cliente_id, old.descuento_aplicado, old.valor_descuento_actual))
+  execute function private.hold_to_work('Cajero');

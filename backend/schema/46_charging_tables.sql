@@ -149,14 +149,15 @@ begin
   return payment;
 end $$;
 
-/** What the pages call. */
+/** What the pages call. Waiters charge what the table owes; discounts are given at the till. */
 create function public.rpc_cobrar_mesa(
   p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text,
   p_idempotency_key text, p_terminal text default null, p_device text default null,
   p_descuento_pct numeric default null, p_propina numeric default null
 ) returns public.pagos language plpgsql security definer set search_path = '' as $$
 begin
-  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero', 'Camarero');
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero',
+    case when coalesce(p_descuento_pct, 0) = 0 then 'Camarero' else 'Cajero' end);
   return private.charge_table(p_mesa_id, p_sesion_id, p_comandas, p_importe, p_metodo_pago, p_idempotency_key,
     p_terminal, p_device, p_descuento_pct, p_propina);
 end $$;

@@ -79,7 +79,7 @@ begin
   benefit.stamps := 0;
 
   if p_tipo = 'cashback' then
-    price := round(p_importe, 2);
+    price := (select private.money(l, p_importe) from public.locales l where id = at_table.local_id);
     if (price > 0 and price <= member.saldo_cashback) is not true then
       raise 'Importe mayor que el saldo disponible';
     end if;
@@ -202,13 +202,15 @@ $$;
 /** What a member earns with an amount that was paid, or loses with one that was given back. */
 create function private.credit_spending(member uuid, restaurant uuid, amount numeric, visits integer) returns void
   language plpgsql set search_path = '' as $$
-declare rules public.config_marketing;
+declare
+  rules public.config_marketing;
+  decimals integer := (select private.decimals(config_fiscal) from public.locales where id = restaurant);
 begin
   select * into rules from public.config_marketing where local_id = restaurant;
   update public.clientes set
     puntos = greatest(0, puntos + round(amount * coalesce(nullif(rules.puntos_por_euro, 0), 10))),
     saldo_cashback = greatest(0,
-      saldo_cashback + round(amount * coalesce(nullif(rules.porcentaje_cashback, 0), 5) / 100, 2)),
+      saldo_cashback + round(amount * coalesce(nullif(rules.porcentaje_cashback, 0), 5) / 100, decimals)),
     visitas = greatest(0, visitas + visits), total_gastado = greatest(0, total_gastado + amount),
     ultima_visita = case when amount > 0 then now() else ultima_visita end
   where id = member and amount <> 0;

@@ -116,6 +116,14 @@ test('cashback comes off the bill and the balance, once for its key, and never m
   ])
 })
 
+test('where money has no cents, cashback has none either', async () => {
+  await sql(`update locales set config_fiscal = '{"moneda_decimales": 0}' where id = '${restaurant}'`)
+  await order([dish('Paella', 30)])
+  await redeem(await read(), cashback(4.5))
+  expect(await read()).toMatchObject({ pendiente: 25 })
+  expect(await balance()).toMatchObject({ cashback: 7 })
+})
+
 test('what is deleted after the cashback was spent does not cost the member', async () => {
   const id = await order([dish('Paella', 30), dish('Café', 2)])
   await redeem(await read(), cashback(12))

@@ -90,7 +90,7 @@ test('devices that open a table at once share one seating, and the next guests g
     pax: 4,
   })
 
-  await db.as(waiter, query =>
+  await db.as(await staff(db, restaurant, 'Cajero'), query =>
     query(
       `update mesas set descuento_aplicado = true, valor_descuento_actual = '-10%', llamada_camarero = true`,
     ),
@@ -304,8 +304,17 @@ test('nobody closes a bill but the till and payments: waiters mark nothing as pa
     [waiter, `items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04T20:00:00Z"')`],
     [kitchen, `items = jsonb_set(items, '{0,precio_unitario}', '3')`],
     [kitchen, `estado = 'cancelada'`],
+    [kitchen, `tipo = 'Para Llevar'`],
+    [waiter, `datos_cliente = '{"tipo_cobro": "plataforma"}'`],
   ] as const)
     await expect(change(caller, set)).rejects.toMatchObject({ code: '42501' })
+  const discounts = [
+    `update mesas set descuento_aplicado = true, valor_descuento_actual = '-100%' where id = $1::text::uuid`,
+    `select rpc_cobrar_mesa(id, sesion_actual_id, array['${id}'::uuid], 0, 'Efectivo', 'free', p_descuento_pct => 100)
+     from mesas where id = $1::text::uuid`,
+  ]
+  for (const discount of discounts)
+    await expect(db.as(waiter, query => query(discount, [table]))).rejects.toMatchObject({ code: '42501' })
   await expect(order(table, 30, '{"estado": "pagada"}')).rejects.toMatchObject({ code: '42501' })
 
   expect(await change(kitchen, `estado = 'listo'`)).toEqual([{ estado: 'listo' }])

@@ -132,6 +132,16 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
   )
 })
 
+test('a till holds no amount that is none: it could never be closed', async () => {
+  const till = await open()
+  const take = (amount: string) =>
+    run(
+      `insert into retiradas_caja (local_id, apertura_id, importe, motivo) values ($here, '${till}', ${amount}, 'Pan')`,
+    )
+  await expect(take(`'NaN'`)).rejects.toThrow('no es válido')
+  await expect(take('1e300')).rejects.toThrow('no es válido')
+})
+
 test('a till that is closed by several at once has one closing, which goes only with its restaurant', async () => {
   const till = await open()
   const seen = await read(till)
