@@ -77,6 +77,26 @@ test('a member is found again, spends cashback, has it back when the line is tak
   ).toEqual([{ nombre: 'Eva 100% (Paz)', puntos: 250, cashback: 3, visitas: 1 }])
 })
 
+test('a gift card pays what it has, and the guest the rest', async () => {
+  await sql(
+    `insert into tarjetas_regalo (local_id, codigo, saldo_actual) select id, 'RG-AAAA-BBBB', 20 from locales`,
+  )
+  await sendOrder(service, '5', [{ nombre: 'Paella', precio_unitario: 30 }])
+  const table = await open(one, 5)
+  await table.amount('30.00€')
+  await table.press('TARJETA REGALO')
+  await one.getByRole('dialog').getByRole('textbox').fill('RG-AAAA-BBBB')
+  await press(one, 'Aceptar')
+  await press(one, 'Cobrar 20.00€')
+  await press(one, 'No, gracias')
+  await table.amount('10.00€')
+  await table.press(/Tarjeta$/)
+  await press(one, 'Cobrar')
+  await press(one, 'No, gracias')
+  expect(await sql('select estado from tarjetas_regalo')).toEqual([{ estado: 'agotada' }])
+  await sql('delete from tarjetas_regalo')
+})
+
 test('a gift card is sold with its picture, and two tills that take it at once get its money once', async () => {
   await one.getByRole('button', { name: 'Regalo', exact: true }).tap()
   await one.getByLabel('WhatsApp del Comprador').fill('600 000 406')

@@ -61,6 +61,7 @@ comment on column public.mesas.forma is
 comment on column public.mesas.qr_code_data is
   'The token in the table''s QR code. Whoever sends it sits at the table. Walls have none.';
 comment on column public.mesas.valor_descuento_actual is '"-10%" or "-5€".';
+comment on column public.mesas.tipo_descuento is 'Of a gift code''s discount: the call that redeemed it.';
 comment on column public.mesas.split_config is
   'A bill divided among the guests: {"id", "partes": how many, "total": of all parts, "comandas": the orders divided}.';
 comment on column public.mesas.barra_ofrecida_el is

@@ -79,7 +79,9 @@ begin
       then (select cliente_id from public.mesas where id = mesa_id) end),
     datos_cliente = datos_cliente || private.stamp_of(payment)
   where id = any (orders);
-  perform private.reward(m, taken, private.owed_of(private.lines_of(orders))) from public.mesas m
+  -- the member earns with all that was handed in
+  perform private.reward(m, taken + coalesce(private.number_in(payment.datos_cliente, 'propina'), 0),
+    private.owed_of(private.lines_of(orders))) from public.mesas m
   where id = (select mesa_id from public.comandas where id = orders[1]) and cliente_id is not null;
 end $$;
 

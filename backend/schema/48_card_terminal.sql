@@ -87,19 +87,15 @@ begin
   return charge;
 end $$;
 
-/**
- * The table owes something else by now. What a card paid for its whole bill comes off it, as long as the same guests owe as
- * much. Null when nobody does.
- */
-create function private.pay_on_account(charge public.cobros_datafono) returns uuid
+/** A payment for a part of a whole bill comes off it, as long as the same guests owe as much. Null when nobody does. */
+create function private.pay_on_account(wanted jsonb) returns uuid
   language plpgsql set search_path = '' as $$
 declare
-  wanted jsonb := charge.cobro;
   at_table public.mesas;
   payment public.pagos;
   bill record;
 begin
-  select * into at_table from public.mesas where id = charge.mesa_id for no key update;
+  select * into at_table from public.mesas where id = (wanted ->> 'p_mesa_id')::uuid for no key update;
   bill := private.bill_of(at_table);
   if not wanted ? 'p_comandas' or bill.due < (wanted -> 'p_importe')::numeric
     or (at_table.sesion_actual_id::text = wanted ->> 'p_sesion_id') is not true
@@ -107,8 +103,8 @@ begin
     return null;
   end if;
   payment := private.table_payment('parcial_por_partes', at_table.id, at_table.sesion_actual_id,
-    (wanted -> 'p_importe')::numeric, wanted ->> 'p_metodo_pago', charge.id::text, wanted ->> 'p_terminal',
-    wanted ->> 'p_device');
+    (wanted -> 'p_importe')::numeric, wanted ->> 'p_metodo_pago', wanted ->> 'p_idempotency_key',
+    wanted ->> 'p_terminal', wanted ->> 'p_device');
   payment.items := jsonb_build_array(
     jsonb_build_object('nombre', 'A cuenta', 'cantidad', 1, 'precio_unitario', payment.importe));
   payment := private.register_payment(payment, bill.orders);
@@ -128,7 +124,8 @@ begin
   begin
     charge.pago_id := private.charge_as_wanted(charge.cobro);
   exception when raise_exception then
-    charge.pago_id := private.pay_on_account(charge);
+    -- the table owes something else by now
+    charge.pago_id := private.pay_on_account(charge.cobro);
   end;
   update public.cobros_datafono set pago_id = charge.pago_id, autorizacion = authorisation, transaccion = transaction_id,
     estado = case when charge.pago_id is null then 'por_devolver' else 'registrado' end, motivo = null

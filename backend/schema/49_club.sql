@@ -127,14 +127,18 @@ end $$;
 
 grant execute on function public.rpc_canjear_club to zantivo_account, zantivo_staff;
 
+/** The calls that put benefits of the club and free dishes on an order. */
 create function private.benefits_on(placed public.comandas) returns setof uuid
   language sql immutable set search_path = '' as $$
-  select (line -> 'club_meta' ->> 'clave')::uuid from jsonb_array_elements(placed.items) line
-  where placed.estado <> 'cancelada' and line -> 'es_club_discount' = 'true' and not private.is_cancelled(line)
-    and line -> 'club_meta' ->> 'clave' ~ '^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$'
+  select key::uuid from jsonb_array_elements(placed.items) line, coalesce(line -> 'club_meta' ->> 'clave', line ->> 'canje') key
+  where placed.estado <> 'cancelada' and not private.is_cancelled(line)
+    and key ~ '^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$'
 $$;
 
-/** However a benefit leaves its bill (deleted, or cancelled with its order or table), the member has it again. */
+/**
+ * However a benefit leaves its bill (deleted, or cancelled with its order or table), the member has it again, and the code of
+ * a free dish is good again.
+ */
 create function private.return_benefits() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare benefit private.club_benefits;
@@ -149,11 +153,13 @@ begin
       total_redeemed_menus = greatest(0, total_redeemed_menus - 1), updated_at = now()
     where id = benefit.card;
   end loop;
+  update public.tarjetas_regalo set estado = 'activa', canje = null
+  where canje in (select private.benefits_on(old) except select private.benefits_on(new));
   return null;
 end $$;
 create trigger return_benefits after update on public.comandas for each row
   when (old.estado <> 'cancelada' and (new.items <> old.items or new.estado = 'cancelada')
-    and old.items @? '$[*] ? (@.es_club_discount == true)')
+    and old.items @? '$[*] ? (@.es_club_discount == true || exists (@.canje))')
   execute function private.return_benefits();
 
 /** The cashback on these orders. It pays for them like money: a table's discount is reckoned without it. */

@@ -85,7 +85,8 @@ end $$;
 
 /**
  * Pays at a table out of a card's balance. `p_cobro` is the payment as the functions take it that charge the whole bill,
- * lines or a part of it. Payment and balance change together, once for each key.
+ * lines or a part of it. With `p_a_cuenta` the bill stays open for what the card lacks. Payment and balance change together,
+ * once for each key.
  */
 create function public.rpc_cobrar_con_tarjeta_regalo(p_mesa_id uuid, p_codigo text, p_cobro jsonb) returns jsonb
   language plpgsql security definer set search_path = '' as $$
@@ -101,18 +102,23 @@ begin
   payment := (private.registered_payment(restaurant.id, p_cobro ->> 'p_idempotency_key',
     private.money(restaurant, private.number_in(p_cobro, 'p_importe')), method, (p_cobro ->> 'p_sesion_id')::uuid)).id;
   if payment is null then
-    payment := private.charge_as_wanted(p_cobro);
+    payment := case when p_cobro -> 'p_a_cuenta' = 'true' then private.pay_on_account(p_cobro)
+      else private.charge_as_wanted(p_cobro) end;
+    if payment is null then
+      raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+    end if;
     perform private.spend_card(restaurant.id, p_codigo, price);
   end if;
   return private.partial_payment(payment);
 end $$;
 
-/** Puts a free dish on the newest unpaid order of a table, or on a new one. */
-create function private.give_dish(at_table public.mesas, card public.tarjetas_regalo) returns void
+/** Puts a free dish on the newest unpaid order of a table, or on a new one. `use` is the call that redeems its code. */
+create function private.give_dish(at_table public.mesas, card public.tarjetas_regalo, use uuid) returns void
   language plpgsql set search_path = '' as $$
 declare
   dish jsonb := (select jsonb_build_array(jsonb_build_object('id', gen_random_uuid(), 'nombre', nombre || ' (🎁 REGALO)',
-    'cantidad', 1, 'precio_unitario', 0, 'precio_base', 0, 'es_regalo', true, 'producto_id', id, 'creado_el', now()))
+    'cantidad', 1, 'precio_unitario', 0, 'precio_base', 0, 'es_regalo', true, 'producto_id', id, 'creado_el', now(),
+    'canje', use))
     from public.productos where id = card.producto_id and local_id = card.local_id);
 begin
   if dish is null then
@@ -146,12 +152,12 @@ begin
   if card.estado <> 'activa' then
     raise 'Este código ya fue canjeado.';
   elsif card.tipo_regalo = 'plato_gratis' and card.producto_nombre is not null then
-    perform private.give_dish(at_table, card);
+    perform private.give_dish(at_table, card, p_clave);
   elsif card.tipo_descuento is not null and card.valor_descuento > 0 then
     if at_table.descuento_aplicado then
       raise 'La mesa ya tiene un descuento: %.', at_table.valor_descuento_actual;
     end if;
-    update public.mesas set descuento_aplicado = true, valor_descuento_actual = '-' || trim_scale(card.valor_descuento)
+    update public.mesas set descuento_aplicado = true, tipo_descuento = p_clave, valor_descuento_actual = '-' || trim_scale(card.valor_descuento)
       || case when card.tipo_descuento = 'percent' then '%' else (
         select coalesce(nullif(config_fiscal ->> 'moneda_simbolo', ''), '€') from public.locales where id = local_id) end
     where id = at_table.id;
@@ -161,6 +167,19 @@ begin
   update public.tarjetas_regalo set estado = 'agotada', saldo_actual = least(saldo_actual, 0), canje = p_clave
   where id = card.id;
 end $$;
+
+/** A code whose discount leaves its table before anybody has paid is good again. Moved guests have it at their new table. */
+create function private.return_discount() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.tarjetas_regalo set estado = 'activa', canje = null
+  where local_id = old.local_id and canje::text = old.tipo_descuento
+    and not exists (select from public.mesas where local_id = old.local_id and tipo_descuento = old.tipo_descuento)
+    and not exists (select from public.comandas where sesion_id = old.sesion_actual_id and pagado);
+  return null;
+end $$;
+create trigger return_discount after update on public.mesas for each row
+  when (old.tipo_descuento is not null and new.tipo_descuento is distinct from old.tipo_descuento)
+  execute function private.return_discount();
 
 grant execute on function public.rpc_vender_tarjeta_regalo, public.rpc_cobrar_con_tarjeta_regalo,
   public.rpc_canjear_regalo to zantivo_account, zantivo_staff;

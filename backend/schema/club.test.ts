@@ -266,15 +266,18 @@ const sell = (amount: number, id: string = randomUUID()) =>
     ...{ p_local_id: restaurant, p_id: id, p_importe: amount, p_metodo_pago: 'Efectivo' },
   })
 
-const payWith = (codigo: string, bill: TableBill, key?: string) =>
+const payWith = (codigo: string, bill: TableBill, key?: string, more: Record<string, unknown> = {}) =>
   call<{ pago: { id: string }; liberada: boolean }>('rpc_cobrar_con_tarjeta_regalo', {
     ...{ p_mesa_id: bill.mesa_id, p_codigo: codigo },
-    p_cobro: { ...checkout(bill, key), p_comandas: ordersOf(bill) },
+    p_cobro: { ...checkout(bill, key), p_comandas: ordersOf(bill), ...more },
   })
 
 const card = async (codigo: string) =>
   (
-    await sql(`select estado, saldo_actual::float as saldo from tarjetas_regalo where codigo = '${codigo}'`)
+    await sql(
+      `select estado, saldo_actual::float as saldo from tarjetas_regalo
+       where codigo = '${codigo}' and local_id = '${restaurant}'`,
+    )
   )[0]
 
 test('a card is sold once, and pays as long as it lasts', async () => {
@@ -300,6 +303,23 @@ test('a card is sold once, and pays as long as it lasts', async () => {
   expect(await card(codigo)).toEqual({ estado: 'activa', saldo: 20 })
   await payWith(codigo, await read())
   expect(await card(codigo)).toEqual({ estado: 'agotada', saldo: 0 })
+})
+
+test('a card that has less than the table owes pays what it has, and the rest stays owed', async () => {
+  const { codigo } = (await sell(20)).tarjeta
+  await order([dish('Paella', 30)])
+  const bill = await read()
+  const part = { p_importe: 20, p_a_cuenta: true }
+  await payWith(codigo, bill, 'lost answer', part)
+  expect(await payWith(codigo, bill, 'lost answer', part)).toMatchObject({ liberada: false })
+  expect(await card(codigo)).toEqual({ estado: 'agotada', saldo: 0 })
+  const rest = await read()
+  expect(rest).toMatchObject({ pendiente: 10, pagado_en_partes: 20 })
+  await expect(payWith((await sell(50)).tarjeta.codigo, bill, undefined, part)).rejects.toThrow('ha cambiado')
+  await charge(rest)
+  expect(await sql(`select total::float, pagado from comandas where mesa_id = '${table}'`)).toEqual([
+    { total: 30, pagado: true },
+  ])
 })
 
 test('two tills that pay with one card at the same moment take its money once', async () => {
@@ -347,4 +367,47 @@ test('codes for a dish and for a discount are used once, and not at all when the
     ...{ p_mesa_id: table, p_sesion_id: next.sesion_id, p_codigo: 'SEVEN', p_clave: randomUUID() },
   })
   expect(await read()).toMatchObject({ descuento: { texto: '-7.5€' }, pendiente: 37.5 })
+})
+
+test('a code is good again when its table is cancelled, its dish deleted or its discount lost, until somebody has paid', async () => {
+  const product = await add('productos', { nombre: 'Flan', precio_base: 4 })
+  await add('tarjetas_regalo', {
+    ...{ codigo: 'FLAN', tipo_regalo: 'plato_gratis', producto_nombre: 'Flan', producto_id: product },
+  })
+  await add('tarjetas_regalo', { codigo: 'TEN', tipo_descuento: 'percent', valor_descuento: 10 })
+  const use = async (at: string, ...codes: string[]) => {
+    const { sesion_id } = await read(at)
+    for (const p_codigo of codes)
+      await call('rpc_canjear_regalo', {
+        ...{ p_mesa_id: at, p_sesion_id: sesion_id, p_codigo, p_clave: randomUUID() },
+      })
+  }
+  const states = async () => [(await card('FLAN')).estado, (await card('TEN')).estado]
+  const move = async (from: string, to: string, join: boolean) =>
+    call('rpc_cambiar_mesa', { p_mesa_origen: from, p_mesa_destino: to, p_juntar: join })
+
+  await order([dish('Paella', 30)])
+  await use(table, 'FLAN', 'TEN')
+  const other = await aTable()
+  await move(table, other, false)
+  expect(await states()).toEqual(['agotada', 'agotada'])
+  const moved = await read(other)
+  expect(moved).toMatchObject({ pendiente: 27 })
+  await call('rpc_cancelar_mesa', {
+    ...{ p_mesa_id: other, p_sesion_id: moved.sesion_id, p_comandas: `{${ordersOf(moved)}}` },
+  })
+  expect(await states()).toEqual(['activa', 'activa'])
+
+  const id = await order([dish('Paella', 30)])
+  await use(table, 'FLAN', 'TEN')
+  await sql(`update comandas set items = items - 1 where id = '${id}'`)
+  expect(await states()).toEqual(['activa', 'agotada'])
+  // those whom they join have no discount
+  await order([dish('Café', 2)], other)
+  await move(table, other, true)
+  expect(await states()).toEqual(['activa', 'activa'])
+
+  await use(other, 'FLAN', 'TEN')
+  await charge(await read(other))
+  expect(await states()).toEqual(['agotada', 'agotada'])
 })

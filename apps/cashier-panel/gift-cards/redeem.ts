@@ -11,7 +11,7 @@ import { askText, openDialog } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import type { Checkout, OutsideOrder } from '../payment/checkout.ts'
 import { payWithGiftCard } from '../payment/index.ts'
-import { readBillAgain } from '../table/bill.ts'
+import { readBillAgain, visit } from '../table/bill.ts'
 
 type GiftCard = Rows['tarjetas_regalo']
 
@@ -69,14 +69,15 @@ async function giveDish(card: GiftCard, checkout: Checkout) {
 
 async function giveDiscount(card: GiftCard, checkout: Checkout) {
   if (card.estado !== 'activa') return tell('⚠️ Este código de descuento ya fue canjeado.')
-  const { amount } = checkout
+  // it is the whole table's, whatever is picked
+  const { total = 0, pendiente = 0 } = visit?.bill ?? {}
   const value = Number(card.valor_descuento)
   const isPercent = card.tipo_descuento === 'percent'
-  const off = isPercent ? (amount * value) / 100 : Math.min(value, amount)
+  const off = isPercent ? (total * value) / 100 : Math.min(value, total)
   const agreed = await ask(
     [
       `✅ Descuento aplicado a la mesa: ${formatPrice(off)} (-${value}${isPercent ? '%' : currency().symbol})`,
-      `Total a cobrar ahora: ${formatPrice(amount - off)}`,
+      `Total a cobrar ahora: ${formatPrice(Math.max(0, pendiente - off))}`,
       'El cliente deberá pagar ese importe con otro método.',
       '¿Confirmar canje?',
     ],
@@ -109,11 +110,7 @@ async function payFrom({ codigo, estado, saldo_actual }: GiftCard, checkout: Che
   const { amount } = checkout
   if (estado !== 'activa' || balance <= 0)
     return tell('⚠️ Esta tarjeta regalo ya no tiene saldo o está desactivada.')
-  if (balance < amount)
-    return tell(
-      `⚠️ La tarjeta solo tiene ${formatPrice(balance)} y esta cuenta es de ${formatPrice(amount)}.
-La función de pago mixto está en desarrollo. Por ahora, debes aplicar manualmente un Descuento de ${formatPrice(balance)} a esta mesa/pedido y cobrarle el resto al cliente por tarjeta o efectivo. Una vez hecho, marca la Tarjeta Regalo como agotada manualmente.`,
-    )
+  if (balance < amount) return payPartFrom(codigo, balance, checkout)
   const agreed = await ask(
     [
       html`✅ Saldo suficiente. Se descontarán <b class="money">${formatPrice(amount)}</b> de la tarjeta.`,
@@ -122,4 +119,24 @@ La función de pago mixto está en desarrollo. Por ahora, debes aplicar manualme
     `Cobrar ${formatPrice(amount)}`,
   )
   if (agreed) payWithGiftCard(codigo, checkout)
+}
+
+/** The card pays what it has, and the guest the rest in another way. */
+async function payPartFrom(code: string, balance: number, checkout: Checkout) {
+  const { amount, pays } = checkout
+  const lacks = `⚠️ La tarjeta solo tiene ${formatPrice(balance)} y esta cuenta es de ${formatPrice(amount)}.`
+  if (pays.kind !== 'whole' || pays.discount || pays.tip)
+    return tell(
+      `${lacks}
+Su saldo se puede descontar de la cuenta entera de la mesa: quita la selección, la división, el descuento y la propina, y vuelve a intentarlo.`,
+    )
+  const agreed = await ask(
+    [
+      lacks,
+      html`Se cobrarán <b class="money">${formatPrice(balance)}</b> de la tarjeta.`,
+      html`Quedarán <b class="money">${formatPrice(amount - balance)}</b> por cobrar con otro método.`,
+    ],
+    `Cobrar ${formatPrice(balance)}`,
+  )
+  if (agreed) payWithGiftCard(code, { ...checkout, amount: balance, pays: { ...pays, onAccount: true } })
 }

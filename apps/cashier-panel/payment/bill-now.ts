@@ -17,6 +17,7 @@ export function asOwedNow(checkout: Checkout, bill: TableBill): Checkout | null 
     const part = bill.division?.id === pays.division && bill.division.partes[pays.part - 1]
     return part && part.estado === 'pendiente' ? { ...checkout, amount: part.importe } : null
   }
+  if (pays.onAccount) return bill.pendiente >= checkout.amount ? checkout : null
   const { decimals = 2 } = currency()
   const off = roundMoney((bill.pendiente * pays.discount) / 100, decimals)
   return {

@@ -18,6 +18,8 @@ interface WholeBill {
   /** Per cent, typed at the till. */
   discount: number
   tip: number
+  /** The amount is all that the guest's gift card has. The bill stays open for the rest. */
+  onAccount?: boolean
 }
 
 interface PickedLines {

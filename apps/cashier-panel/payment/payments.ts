@@ -183,8 +183,8 @@ export async function finish(payment: Payment) {
     return isOutside(checkout) && finishPaidOrder(registered.order, checkout.pays.entry)
   if (!checkout.table) return
   const { payment: stored } = registered
-  const isOnAccount = stored.tipo_pago === 'parcial_por_partes' && !stored.split_parte_num
-  if (isOnAccount)
+  const { pays } = checkout
+  if (pays.kind === 'whole' && !pays.onAccount && stored.tipo_pago === 'parcial_por_partes')
     mostrarNotificacion('⚠️ Entró algo nuevo durante el cobro: la mesa todavía lo debe.', 'warning', 8000)
   else mostrarNotificacion('✅ Pago registrado correctamente', 'success')
   askPrintTicket({

@@ -46,6 +46,7 @@ export function chargeOf({ checkout, method, key }: Wanted) {
       p_comandas: pays.orders,
       p_descuento_pct: pays.discount,
       p_propina: pays.tip,
+      ...(pays.onAccount && { p_a_cuenta: true }),
     },
   }
 }

@@ -6,6 +6,7 @@ import { html } from 'lit-html'
 import { sumMoney } from '../../../domain/money.ts'
 import type { TillSummary } from '../../../domain/till.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
@@ -96,6 +97,7 @@ const dialog = (closing: Closing, close: () => void) => ({
           >${place + 1}. ${name}</li>`,
         )}
       </ol>
+      <p class="text-sm">${today()}</p>
       <button
         class="btn h-14"
         type="button"
@@ -107,6 +109,12 @@ const dialog = (closing: Closing, close: () => void) => ({
     ${steps[closing.step].body(closing)}`,
   actions: steps[closing.step].actions(closing, close),
 })
+
+/** "viernes, 1 de enero, 23:45" */
+const today = () =>
+  new Date(serviceTime()).toLocaleString('es-ES', {
+    ...{ weekday: 'long', day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' },
+  })
 
 const steps = {
   1: {
