@@ -30,11 +30,11 @@ export async function openRegaloRedeemModal(checkout: Checkout | OutsideOrder) {
   if (!card) return tell('❌ Código no válido o no encontrado en la base de datos.')
   if (card.fecha_caducidad && Date.parse(card.fecha_caducidad) < serviceTime())
     return tell('⚠️ Este código ha caducado.')
-  // dishes and discounts are for a table's bill
-  if (!checkout.table) return payFrom(card, checkout)
-  if (card.tipo_regalo === 'plato_gratis' && card.producto_nombre) return giveDish(card, checkout)
-  if (card.tipo_descuento && card.valor_descuento) return giveDiscount(card, checkout)
-  return payFrom(card, checkout)
+  const isDish = card.tipo_regalo === 'plato_gratis' && card.producto_nombre
+  if (!isDish && !(card.tipo_descuento && card.valor_descuento)) return payFrom(card, checkout)
+  if (!checkout.table)
+    return tell(`⚠️ Selecciona una mesa primero para aplicar el ${isDish ? 'regalo' : 'descuento'}.`)
+  return isDish ? giveDish(card, checkout) : giveDiscount(card, checkout)
 }
 
 const tell = (words: string) =>
@@ -122,9 +122,12 @@ async function payFrom({ codigo, estado, saldo_actual }: GiftCard, checkout: Che
 }
 
 /** The card pays what it has, and the guest the rest in another way. */
-async function payPartFrom(code: string, balance: number, checkout: Checkout) {
-  const { amount, pays } = checkout
+async function payPartFrom(code: string, balance: number, checkout: Checkout | OutsideOrder) {
+  const { amount } = checkout
   const lacks = `⚠️ La tarjeta solo tiene ${formatPrice(balance)} y esta cuenta es de ${formatPrice(amount)}.`
+  if (!checkout.table)
+    return tell(`${lacks}\nUn pedido se cobra entero: cóbralo con otro método. La tarjeta conserva su saldo.`)
+  const { pays } = checkout
   if (pays.kind !== 'whole' || pays.discount || pays.tip)
     return tell(
       `${lacks}
