@@ -139,9 +139,11 @@ test('what was picked for a table outlives the page, and waits while others are 
   await page.reload()
   await addAt('4')
   await picker().getByText('Selecciona platos de la carta').waitFor()
+  await picker().getByRole('button', { name: 'Urgente' }).click()
   await press('Cerrar')
   await addAt('3')
   await picker().getByText('Total a añadir 9.50€').waitFor()
+  await picker().getByRole('button', { name: 'Urgente', pressed: false }).waitFor()
 })
 
 test('guests whom a colleague has moved get what was picked for them at their new table', async () => {

@@ -3,6 +3,7 @@ import { isWall } from '../../../domain/tables.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'
+import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { tellUnfinishedMenus } from '../set-menus/unfinished.ts'
 import { page } from '../state.ts'
@@ -22,6 +23,8 @@ export async function selectMesa(id: string) {
   }
   // a second tap changes nothing of what has been picked or typed there
   if (page.tableId === id) return
+  // what is urgent at one table is not at the next
+  _consumeUrgenteFlag()
   page.tableId = id
   clearPicks()
   closeStrip()
@@ -32,6 +35,7 @@ export async function selectMesa(id: string) {
 }
 
 export function closeTableOverlay() {
+  _consumeUrgenteFlag()
   page.tableId = null
   endVisit()
   redraw()
