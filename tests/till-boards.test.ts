@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import type { CustomerBag } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
+import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
@@ -139,6 +140,9 @@ test('an order for later reaches kitchen and printer by itself; paid and cancell
   await till.getByRole('button', { name: 'Cancelar y devolver' }).click()
   await allMiss('Rosa')
   expect(await storedFor('Rosa')).toEqual({ estado: 'cancelada', paid: 0, payments: 'Tarjeta anulado' })
+  await expect
+    .poll(async () => (await ticketsOf(service))[0].text)
+    .toMatch(/LLEVAR #[\s\S]*X 2x CROQUETAS[\s\S]*NO PREPARAR/)
 })
 
 test('a finger on its way to a card does not press the one that has just taken its place', async () => {

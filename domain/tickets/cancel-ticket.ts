@@ -12,11 +12,12 @@ const large = (size: 2 | 3, em = true): Style => ({
   em,
 })
 
-export const cancelTicket = (table: string, dishes: OrderLine[], now: Date): Part[] => [
+/** `place`: "MESA 4" */
+export const cancelTicket = (place: string, dishes: OrderLine[], now: Date): Part[] => [
   line('  CANCELADA  ', { align: 'center', reverse: true }),
   blank({ reverse: false }),
   feed(1),
-  line(`MESA ${table}`, large(3)),
+  line(place, large(3)),
   line(hourAndMinutes(now), large(2, false)),
   line('ANULADA', large(2)),
   feed(1),

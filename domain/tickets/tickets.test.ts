@@ -132,7 +132,7 @@ test('a dish goes to the stations that it names, else to those of its product, e
 })
 
 test('a cancellation names the dishes and strikes them through', () => {
-  expect(read(cancelTicket('4', [{ nombre: 'Sopa', cantidad: 2 }], now))).toEqual([
+  expect(read(cancelTicket('MESA 4', [{ nombre: 'Sopa', cantidad: 2 }], now))).toEqual([
     ...['  CANCELADA', 'MESA 4', '13:05', 'ANULADA', 'X 2x SOPA', 'NO PREPARAR'],
   ])
 })

@@ -9,6 +9,7 @@ import { icon } from '../../shared/icon.ts'
 import { isBusy } from '../../shared/kit/index.ts'
 import { openTakeawayModal } from '../takeaway/index.ts'
 import {
+  codeOf,
   type Handover,
   handoverOf,
   isDelivery,
@@ -38,7 +39,7 @@ export const orderCard = (order: Order) =>
 function renderTakeawayOrderCard(order: Order) {
   const { id, total, datos_cliente: customer } = order
   const name = customer.nombre || 'Sin nombre'
-  const code = `#${id.slice(-4)}`
+  const code = codeOf(order)
   return html`<article
     class="order-card"
     aria-label="${name} ${code}"

@@ -1,4 +1,4 @@
-/** What makes up an order's total: its products, and what was added or taken off. */
+/** What makes up the amount of an order: its products, what was added or taken off, and what is paid already. */
 import { roundMoney } from '../../../domain/money.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { totalOf } from '../../../domain/orders/prices.ts'
@@ -8,10 +8,11 @@ import { linesOf } from './life.ts'
 
 export function chargesOf(order: Pick<Order, 'items' | 'total' | 'datos_cliente'>): OrderLine[] {
   const { decimals } = currency()
-  const { coste_envio: delivery = 0, propina: tip = 0 } = order.datos_cliente
+  const { coste_envio: delivery = 0, propina: tip = 0, por_cobrar: rest = 0 } = order.datos_cliente
   const lines = linesOf(order)
   const off = roundMoney(order.total - totalOf(lines, decimals) - delivery - tip, decimals)
-  const extras = { Descuento: off, Propina: tip, Envío: delivery }
+  const paid = rest ? roundMoney(order.total - rest, decimals) : 0
+  const extras = { Descuento: off, Propina: tip, Envío: delivery, 'Ya pagado': -paid }
   return [
     ...lines,
     ...Object.entries(extras).flatMap(([nombre, precio_unitario]) =>

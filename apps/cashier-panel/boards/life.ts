@@ -17,6 +17,9 @@ export const isSettled = (order: Standing) =>
 export const isWithRider = (order: Standing) =>
   order.estado === 'entregado' && order.datos_cliente.cobrado_por_rider === true && !isSettled(order)
 
+/** By which bag and papers are called: "#AB12" */
+export const codeOf = ({ id }: Pick<Order, 'id'>) => `#${id.slice(-4).toUpperCase()}`
+
 export const linesOf = ({ items }: Pick<Order, 'items'>) => items.filter(isOwed)
 
 // ---------------------------------------------------------------- steps

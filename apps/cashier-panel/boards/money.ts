@@ -1,5 +1,6 @@
 /** Money of the orders on the boards: collecting it, taking what a rider brings, giving it back. */
 import { html } from 'lit-html'
+import { isDone } from '../../../domain/orders/states.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { Answer } from '../../shared/backend/rows.ts'
@@ -11,10 +12,12 @@ import { confirmDelete, once, openDialog } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
+import { dueFor } from '../payment/outside-orders.ts'
+import { printCancellation } from '../printing/cancel-ticket.ts'
 import { abrirCajonMonedero } from '../register/index.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { openTakeawayPayModal } from '../takeaway/index.ts'
-import { methodOfRider } from './life.ts'
+import { codeOf, isDelivery, linesOf, methodOfRider } from './life.ts'
 import { orderOnBoard } from './still.ts'
 
 /** "COBRAR" */
@@ -31,7 +34,7 @@ export async function _confirmRiderCash(id: string) {
   if (!(await askForMoney(order, method))) return
   const done = await change(id, 'Error al confirmar cobro', () =>
     backendClient.rpc('rpc_cobrar_pedido', {
-      ...{ p_comanda_id: id, p_importe: order.total, p_metodo_pago: method },
+      ...{ p_comanda_id: id, p_importe: dueFor(order), p_metodo_pago: method },
       ...{ p_clave: `rider_cash_${id}`, p_terminal: device.terminal, p_device: device.id },
     }),
   )
@@ -40,13 +43,13 @@ export async function _confirmRiderCash(id: string) {
   if (method === 'Efectivo') abrirCajonMonedero()
 }
 
-const askForMoney = ({ total, datos_cliente: customer }: Order, method: string) =>
+const askForMoney = (order: Order, method: string) =>
   openDialog<boolean>(close => ({
-    title: customer.repartidor_nombre || 'Repartidor',
+    title: order.datos_cliente.repartidor_nombre || 'Repartidor',
     size: 'small',
     close,
     body: html`
-      <p class="money py-4 text-center text-6xl">${formatPrice(total)}</p>
+      <p class="money py-4 text-center text-6xl">${formatPrice(dueFor(order))}</p>
       <p class="pb-4 text-center text-lg">
         ${
           method === 'Efectivo'
@@ -77,8 +80,13 @@ Cancelarlo registrará una DEVOLUCIÓN: se anulará el cobro y dejará de contar
   const done = await change(id, 'Error al eliminar pedido', () =>
     backendClient.rpc('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: order.pagado }),
   )
-  if (done && order.pagado)
-    mostrarNotificacion('✅ Pedido cancelado y cobro anulado (devolución)', 'success', 8000)
+  if (!done) return
+  if (order.estado === 'en_cocina')
+    void printCancellation(
+      `${isDelivery(order) ? 'REPARTO' : 'LLEVAR'} ${codeOf(order)}`,
+      linesOf(order).filter(line => !isDone(line)),
+    )
+  if (order.pagado) mostrarNotificacion('✅ Pedido cancelado y cobro anulado (devolución)', 'success', 8000)
 }
 
 /** Asked again until there is an answer: each is done once. Answers whether it was. */

@@ -3,7 +3,7 @@ import { once } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { printTicket } from '../printing/receipts.ts'
 import { chargesOf } from './charges.ts'
-import { isDelivery, linesOf } from './life.ts'
+import { codeOf, isDelivery, linesOf } from './life.ts'
 import { orderOnBoard } from './still.ts'
 
 export const _printOrderProforma = (id: string) =>
@@ -11,9 +11,8 @@ export const _printOrderProforma = (id: string) =>
     const order = orderOnBoard(id)
     if (!order) return mostrarNotificacion('❌ No se ha podido cargar el pedido', 'error')
     if (!linesOf(order).length) return mostrarNotificacion('⚠️ Este pedido no tiene productos', 'warning')
-    const code = `#${id.slice(-4).toUpperCase()}`
     await printTicket({
-      title: `PROFORMA · ${isDelivery(order) ? 'DOMICILIO' : 'LLEVAR'} ${code}`,
+      title: `PROFORMA · ${isDelivery(order) ? 'DOMICILIO' : 'LLEVAR'} ${codeOf(order)}`,
       lines: chargesOf(order),
     })
   })

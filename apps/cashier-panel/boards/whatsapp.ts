@@ -4,6 +4,7 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { whatsApp } from '../../shared/whatsapp.ts'
+import { dueFor } from '../payment/outside-orders.ts'
 import { chargesOf } from './charges.ts'
 import { isDelivery, isSettled } from './life.ts'
 
@@ -26,11 +27,7 @@ function wordsFor(order: Order) {
   return [
     `${hello}. Te adjuntamos el detalle de tu cuenta para abonar al recoger:`,
     lines.join('\n'),
-    `*TOTAL A PAGAR: ${formatPrice(owedFor(order))}*`,
+    `*TOTAL A PAGAR: ${formatPrice(dueFor(order))}*`,
     'Ya puedes pasar por él. ¡Te esperamos! 😊',
   ].join('\n\n')
 }
-
-/** Of a paid order that was changed, what it costs more. */
-const owedFor = ({ pagado, total, datos_cliente }: Order) =>
-  pagado ? (datos_cliente.por_cobrar ?? 0) : total

@@ -14,9 +14,11 @@ import { barPrinter, kitchenPrinter, print, printerStations, problemOf } from '.
 /** Milliseconds between the tries, while a printer cannot be reached. */
 const waits = [2000, 5000]
 
-/** The word goes to the stations that cook the dishes, else to the kitchen. */
-export async function _printCancelTicket(tableNumber: string, lines: OrderLine[]) {
-  const table = tableLabel({ numero_mesa: tableNumber })
+export const _printCancelTicket = (tableNumber: string, lines: OrderLine[]) =>
+  printCancellation(`MESA ${tableLabel({ numero_mesa: tableNumber })}`, lines)
+
+/** The word goes to the stations that cook the dishes, else to the kitchen. `place`: "MESA 4", "LLEVAR #AB12" */
+export async function printCancellation(place: string, lines: OrderLine[]) {
   const stations = printerStations()
   const printers = new Map<string, OrderLine[]>()
   for (const dish of lines.flatMap(dishesOf).filter(line => isDish(line) && !isToBeChosen(line))) {
@@ -28,9 +30,9 @@ export async function _printCancelTicket(tableNumber: string, lines: OrderLine[]
   const now = new Date(serviceTime())
   await Promise.all(
     [...printers].map(async ([address, dishes]) => {
-      const result = await print(address, cancelTicket(table, dishes, now), waits)
+      const result = await print(address, cancelTicket(place, dishes, now), waits)
       if (result.outcome === 'printed') return
-      const words = `⚠️ Avisa a cocina: mesa ${table}, no preparar ${dishes.map(({ nombre }) => nombre).join(', ')}`
+      const words = `⚠️ Avisa a cocina: ${place}, no preparar ${dishes.map(({ nombre }) => nombre).join(', ')}`
       mostrarNotificacion(`${words}. ${problemOf(address, result)}`, 'error', 15_000)
     }),
   )

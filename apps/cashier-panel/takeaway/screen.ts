@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { dialogBox } from '../../shared/kit/index.ts'
+import { codeOf } from '../boards/life.ts'
 import { catalogue } from '../quick-add/catalogue.ts'
 import { customerColumn } from './customer-column.ts'
 import { type Entry, isBegun, labelOf, type OrderType } from './entry.ts'
@@ -40,7 +41,7 @@ export const screen = (entry: Entry, { others, show, leave, startAgain, turn }: 
             >${icon(type === 'Domicilio' ? 'two_wheeler' : 'takeout_dining')} ${type}</button>`,
           )}
         </div>
-        ${entry.order ? html`<p class="badge badge-lg shrink-0">Pedido #${entry.order.id.slice(-4)}</p>` : nothing}
+        ${entry.order ? html`<p class="badge badge-lg shrink-0">Pedido ${codeOf(entry.order)}</p>` : nothing}
         <div class="flex min-w-0 flex-1 gap-2 overflow-x-auto">
           ${others.map(
             other => html`<button class="btn h-12 max-w-40 shrink-0 flex-nowrap" @click=${() => show(other)}>

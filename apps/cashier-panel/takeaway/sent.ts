@@ -4,6 +4,7 @@ import type { Rows } from '../../../domain/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { openDialog } from '../../shared/kit/index.ts'
+import { codeOf } from '../boards/life.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { handleAutoPrint } from '../printing/auto-print.ts'
 import { wantsTicket } from '../printing/receipts.ts'
@@ -21,7 +22,7 @@ export async function finishOrder(order: Stored, entry: Entry, { isNew = true } 
   _printTakeawayChecklist({
     ...{ tipo, items, total, nombre: customer.nombre, telefono: customer.telefono, datosCliente: customer },
     ...{ horaRecogida: customer.hora_recogida, isPaid: pagado, metodo: customer.metodo_pago },
-    shortCode: isNew ? `#${order.id.slice(-4)}` : '',
+    shortCode: isNew ? codeOf(order) : '',
   })
   if (tipo === 'Domicilio') await printReceipt(order)
   else if (pagado && isNew) await offerReceipt(order)
@@ -33,7 +34,7 @@ export function finishPaidOrder(order: Stored, entry: string | null) {
   if (typed) return finishOrder(order, typed)
   takeUp(order)
   mostrarNotificacion('✅ Pago registrado correctamente', 'success')
-  return offerReceipt(order)
+  return order.tipo === 'Domicilio' ? printReceipt(order) : offerReceipt(order)
 }
 
 function takeUp(order: Stored) {
