@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import type { CustomerBag, OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
+import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
 import { cutLine, openRestaurant } from './support/waiter.ts'
@@ -98,6 +99,10 @@ test('a known customer calls: three digits, three dishes, and the order is in th
   expect(order.datos_cliente).toMatchObject({
     ...{ direccion: 'Calle Ancha, 5, 11540 Sanlúcar, 2.º B', coste_envio: 2.5, cambio_de: 50, cambio: 16 },
   })
+  // the kitchen's ticket, the list for the bag, and the customer's receipt
+  await expect.poll(() => ticketsOf(service).then(tickets => tickets.length), { timeout: 10_000 }).toBe(3)
+  const bag = (await ticketsOf(service)).find(({ text }) => text.includes('CHECKLIST BOLSA'))
+  expect(bag?.text).toMatch(/CAMBIO: 16[.,]00/)
 })
 
 test('an order whose answer is lost is stored once, also when the page is loaded anew', async () => {

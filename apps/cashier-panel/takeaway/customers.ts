@@ -70,7 +70,7 @@ const lastOrders = new Map<string, Rows['comandas']['items']>()
 export function _selectTakeawayClient(entry: Entry, customer: Customer) {
   clearSearch()
   const { id, nombre, email, telefono, direccion, direccion_normalizada: formatted } = customer
-  entry.client = { id, nombre, email }
+  entry.client = { id, nombre, telefono, email }
   Object.assign(entry.form.values, {
     ...{ nombre: nombre ?? '', telefono: telefono ?? '', email: email ?? '' },
     ...(direccion && addressIn(direccion, formatted)),
@@ -137,9 +137,13 @@ export const saveCustomer = (entry: Entry) =>
   Promise.race([store(entry), new Promise(resolve => setTimeout(resolve, 2000))])
 
 async function store(entry: Entry) {
-  const { form, place, client } = entry
+  const { form, place } = entry
   const { nombre, telefono, email } = form.values
   if (!nombre.trim()) return
+  // neither the name nor the number is that of the customer who was chosen: somebody else calls
+  if (entry.client && entry.client.nombre !== nombre && entry.client.telefono !== telefono)
+    entry.client = null
+  const { client } = entry
   const address = addressOf(form.values)
   const row = {
     nombre: nombre.trim(),
@@ -158,7 +162,7 @@ async function store(entry: Entry) {
     ? await backendClient.from('clientes').update(row).eq('id', id)
     : await backendClient.from('clientes').insert({ ...row, id: entry.id, local_id: restaurant.id })
   if (error) console.error('[CLIENT SAVE]', error.message)
-  else entry.client ??= { id: id ?? entry.id, nombre: row.nombre, email: row.email ?? null }
+  else entry.client ??= { id: id ?? entry.id, nombre: row.nombre, telefono, email }
 }
 
 /** The same phone, else the same e-mail. Of several the oldest counts. */

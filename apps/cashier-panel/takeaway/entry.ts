@@ -43,7 +43,7 @@ export interface Entry {
   /** What the street means on the map. */
   place: Place | null
   /** The known customer. */
-  client: Pick<Rows['clientes'], 'id' | 'nombre' | 'email'> | null
+  client: Pick<Rows['clientes'], 'id' | 'nombre' | 'telefono' | 'email'> | null
   /** How a delivery is paid at the door. */
   paysRider: 'Efectivo' | 'Tarjeta'
   /** The stored order that is changed, as it was read. */

@@ -38,7 +38,10 @@ async function changeOrder(id: string) {
   const { data, error } = await backendClient.from('comandas').select().eq('id', id).maybeSingle()
   if (!data) return mostrarNotificacion(`❌ Error: ${error?.message ?? 'el pedido ya no existe'}`, 'error')
   const begun = entries.find(entry => entry.order?.id === id)
-  if (begun?.sending || (begun && asOrdered(begun.order) === asOrdered(data))) return show(begun)
+  if (begun && (begun.sending || isAsRead(begun.order, data))) {
+    begun.order = data
+    return show(begun)
+  }
   if (begun) dropEntry(begun)
   const entry = entryOf(data)
   startOutsideCart(entry.id)
@@ -46,10 +49,14 @@ async function changeOrder(id: string) {
   show(entry)
 }
 
-const asOrdered = (order: StoredOrder | null) =>
-  JSON.stringify(
+/** Only then do changes that were left half done still fit. The kitchen's steps do not matter. */
+const isAsRead = (read: StoredOrder | null, now: StoredOrder) => asEntered(read) === asEntered(now)
+
+const asEntered = (order: StoredOrder | null) =>
+  JSON.stringify([
     order?.items.map(line => [line.nombre, line.cantidad, line.notas, line.estado_item === 'cancelado']),
-  )
+    order?.datos_cliente,
+  ])
 
 function show(entry: Entry) {
   clearSearch()

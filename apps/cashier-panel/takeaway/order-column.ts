@@ -1,6 +1,7 @@
 /** What has been picked, what it comes to, and how it is sent. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { roundMoney } from '../../../domain/money.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { nameOf, totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -12,6 +13,7 @@ import { type Entry, linesOf } from './entry.ts'
 import { extrasFields } from './extras.ts'
 import { channelOf, discountIn, figuresOf, isOfPlatform, numberIn } from './figures.ts'
 import { menuDishes } from './menu-dish.ts'
+import { isWaiting } from './order.ts'
 import { _submitTakeawayOrder, payNow } from './send.ts'
 
 export function orderColumn(entry: Entry) {
@@ -140,20 +142,29 @@ function totals(entry: Entry) {
     <p class="flex items-baseline justify-between">
       <span>TOTAL <small class="opacity-75">${unitsIn(linesOf(entry))} items</small></span>
       <output class="money text-4xl" aria-live="polite">${formatPrice(total)}</output>
-    </p>`
+    </p>
+    ${entry.order?.pagado ? difference(roundMoney(total - entry.order.total, currency().decimals)) : nothing}`
 }
+
+/** Of an order that is paid already. */
+const difference = (
+  more: number,
+) => html`<p class="rounded-field bg-warning/20 p-2 text-center text-sm" role="status">
+  Ya pagado${more ? html` · ${more > 0 ? 'faltan por cobrar' : 'hay que devolver'} <b class="money">${formatPrice(Math.abs(more))}</b>` : nothing}
+</p>`
 
 function endings(entry: Entry) {
   const { order, type } = entry
   const waits = entry.sending !== null || isBusy(entry)
   const isPlatform = isOfPlatform(entry)
-  const words = order
-    ? 'GUARDAR PEDIDO'
-    : isPlatform
-      ? 'ENVIAR A COCINA'
-      : type === 'Domicilio'
-        ? 'ENVIAR PEDIDO'
-        : 'COBRAR AL RECOGER'
+  const words =
+    order?.pagado || !isWaiting(entry)
+      ? 'GUARDAR PEDIDO'
+      : isPlatform
+        ? 'ENVIAR A COCINA'
+        : type === 'Domicilio'
+          ? 'ENVIAR PEDIDO'
+          : 'COBRAR AL RECOGER'
   const canPayNow = type === 'Para Llevar' && !isPlatform && !order?.pagado
   return html`
     ${isPlatform ? html`<p class="text-center text-sm">Pago gestionado por ${channelOf(entry)?.nombre}</p>` : nothing}

@@ -2,6 +2,7 @@
 import type { CustomerBag } from '../../../domain/orders/order-line.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { orderLinesOf } from '../../shared/dining-room/cart-lines.ts'
+import { orders } from '../../shared/dining-room/live.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { wallClock } from './delivery.ts'
 import { type Entry, linesOf, type Typed } from './entry.ts'
@@ -22,10 +23,13 @@ interface Sent {
   urgent?: boolean
 }
 
+/** The kitchen knows nothing of it yet. */
+export const isWaiting = ({ order }: Entry) =>
+  !order || (orders.get(order.id) ?? order).estado === 'pendiente_pago'
+
 export function orderOf(entry: Entry, { isPaidFirst = false, urgent }: Sent = {}) {
   const { order } = entry
-  const waits =
-    pickUpTime(entry.form.values) || (isPaidFirst && (!order || order.estado === 'pendiente_pago'))
+  const waits = pickUpTime(entry.form.values) || (isPaidFirst && isWaiting(entry))
   return {
     ...(order && { id: order.id, visto: order.items }),
     local_id: restaurant.id,

@@ -27,7 +27,9 @@ export function entryOf(order: StoredOrder): Entry {
     channel: bag.canal_reparto ?? null,
     zone: bag.zona_reparto ?? null,
     place: lat && lng && formatted ? { lat, lng, formatted, place_id: null } : null,
-    client: bag.client_id ? { id: bag.client_id, nombre: text(bag.nombre), email: text(bag.email) } : null,
+    client: bag.client_id
+      ? { id: bag.client_id, nombre: text(bag.nombre), telefono: text(bag.telefono), email: text(bag.email) }
+      : null,
     paysRider: bag.metodo_pago_cliente ?? 'Efectivo',
   })
 }
