@@ -137,7 +137,7 @@ test('an order for later reaches kitchen and printer by itself; paid and cancell
   await card.getByText('✓ Pagado').waitFor()
   await card.getByRole('button', { name: 'Eliminar' }).click()
   await till.getByText('Este pedido YA está cobrado (19.00€)').waitFor()
-  await till.getByRole('button', { name: 'Cancelar y devolver' }).click()
+  await till.getByRole('button', { name: 'Sí, devolver' }).click()
   await allMiss('Rosa')
   expect(await storedFor('Rosa')).toEqual({ estado: 'cancelada', paid: 0, payments: 'Tarjeta anulado' })
   await expect

@@ -66,16 +66,23 @@ const askForMoney = (order: Order, method: string) =>
 export async function _deleteTakeawayOrder(id: string) {
   const order = orderOnBoard(id)
   if (!order || (order.pagado && !isRegisterOpen())) return
+  const whose = `${order.datos_cliente.nombre || 'Sin nombre'} ${codeOf(order)}`
   const paid = formatPrice(order.total - (order.datos_cliente.por_cobrar ?? 0))
   const agreed = order.pagado
     ? await confirmDelete(
-        `⚠️ Este pedido YA está cobrado (${paid}).
+        `${whose}
+
+⚠️ Este pedido YA está cobrado (${paid}).
 
 Cancelarlo registrará una DEVOLUCIÓN: se anulará el cobro y dejará de contar en la caja. ¿Continuar?`,
         '💶',
-        'Cancelar y devolver',
+        'Sí, devolver',
       )
-    : await confirmDelete('¿Estás seguro de eliminar este pedido? Esta acción no se puede deshacer.')
+    : await confirmDelete(
+        `${whose}
+
+¿Estás seguro de eliminar este pedido? Esta acción no se puede deshacer.`,
+      )
   if (!agreed) return
   const done = await change(id, 'Error al eliminar pedido', () =>
     backendClient.rpc('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: order.pagado }),
