@@ -43,7 +43,7 @@ export function delivery(order: Order) {
         <p class="text-2xl leading-tight font-bold wrap-break-word short:text-xl">${direccion || 'Sin dirección'}</p>
         ${notas_reparto ? html`<p class="pt-1 text-lg wrap-break-word">${notas_reparto}</p>` : nothing}
       </section>
-      ${money(order)}
+      ${stageOf(order) === 'ended' ? nothing : money(order)}
       <section class="rounded-box bg-base-100 p-3 shadow-sm">
         <h2 class="text-sm">Pedido de</h2>
         <p class="text-xl font-bold wrap-break-word">${customerOf(order)}</p>

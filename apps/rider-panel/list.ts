@@ -39,7 +39,7 @@ const nothingToDo = () => html`
     ${icon('two_wheeler', 'text-6xl opacity-50')}
     <h1 class="text-2xl font-bold">No hay pedidos pendientes.</h1>
     <p>Se actualizará automáticamente.</p>
-    ${page.isReached ? html`<p class="flex items-center gap-2 text-success"><span class="size-2.5 rounded-full bg-current"></span>Escuchando pedidos</p>` : nothing}
+    ${page.isReached && page.readAt ? html`<p class="flex items-center gap-2 text-success"><span class="size-2.5 rounded-full bg-current"></span>Escuchando pedidos</p>` : nothing}
     ${refreshButton()}
   </div>`
 
@@ -68,7 +68,7 @@ function card(order: Order) {
       <span class="line-clamp-2 wrap-break-word">${customerOf(order)} · ${counted(order.items.length, 'artículo')}</span>
       <span class="flex flex-wrap items-center gap-1.5">
         ${moneyBadges(order)}
-        ${rider ? html`<span class="flex min-w-0 items-center gap-1">${icon('two_wheeler', 'text-lg')}<span class="truncate">${rider}</span></span>` : nothing}
+        ${rider ? html`<span class="flex min-w-0 items-center gap-1">${icon('two_wheeler')}<span class="truncate">${rider}</span></span>` : nothing}
         <span class="ml-auto">Hace ${minutes}min</span>
       </span>
       ${unsentLine(order)}

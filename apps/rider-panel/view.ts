@@ -50,9 +50,12 @@ const header = () => html`
           </button>`
         : html`<p class="min-w-0 flex-1 truncate pl-2 font-display text-xl font-bold">Central de Reparto</p>`
     }
-    ${page.isReached && page.readAt ? html`<span class="flex items-center gap-1.5 font-semibold text-success"><span class="size-2.5 animate-pulse rounded-full bg-current motion-reduce:animate-none"></span>Online</span>` : nothing}
+    ${isOnline() ? html`<span class="flex items-center gap-1.5 font-semibold text-success"><span class="size-2.5 animate-pulse rounded-full bg-current motion-reduce:animate-none"></span>Online</span>` : nothing}
     <div id="zv-topbar-slot"></div>
   </header>`
+
+/** A weak signal may give no answer for long, and no error either. */
+const isOnline = () => page.isReached && Date.now() - page.readAt < 30_000 && !unsentSteps().length
 
 /** Whether others know what the rider sees here, and he what they have done. */
 function signal() {
