@@ -45,6 +45,9 @@ export interface KitchenSettings {
 /** `datos_fiscales` */
 export interface BusinessData {
   nif?: string
+  /** Where it is, as given when it was registered. */
+  direccion?: string
+  /** The address on its tickets. */
   address?: string
   phone?: string
   /** The tax rate in per cent. */

@@ -99,7 +99,7 @@ function line(brush: Brush, y: number, from: number, to: number) {
 
 function drawWords(brush: Brush, card: Rows['tarjetas_regalo'], phrase: string) {
   const { codigo, importe_inicial, comprador_nombre, destinatario_nombre, fecha_caducidad } = card
-  const { address } = restaurant.business
+  const address = restaurant.business.direccion || restaurant.business.address
   brush.textAlign = 'center'
   const write = (words: string, y: number, font: string, colour: string, glow = 0) => {
     Object.assign(brush, { font, fillStyle: colour, shadowColor: gold, shadowBlur: glow })
