@@ -51,6 +51,7 @@ import {
 } from './boards/index.ts'
 import { followBookings } from './bookings.ts'
 import { openClubCashbackModal } from './club/cashback.ts'
+import { _loadMesaClubClient } from './club/member.ts'
 import { _hideAutoFreeMenuBanner, unlinkMesaClub } from './club/panel.ts'
 import { openClubFreeMenuModal, openClubPrizesModal } from './club/prizes.ts'
 import { openMesaClubCreate, openMesaClubModal } from './club/search.ts'
@@ -167,7 +168,7 @@ publish({
   ...{ mostrarNotificacion, showCashierView, toggleFullScreen, openSettings },
   ...{ openChangeTableModal, liberarMesa, cancelarComanda },
   ...{ openSimplePayModal, openMyPOSPayment, openRegaloModal, openRegaloRedeemModal },
-  ...{ openMesaClubModal, openMesaClubCreate, unlinkMesaClub, _hideAutoFreeMenuBanner },
+  ...{ _loadMesaClubClient, openMesaClubModal, openMesaClubCreate, unlinkMesaClub, _hideAutoFreeMenuBanner },
   ...{ openClubCashbackModal, openClubPrizesModal, openClubFreeMenuModal },
   ...{ openQuickAddMenu, closeQuickAddMenu, confirmQuickAdd, _resolveMesaPaxForInsert },
   ...{ selectQuickCategory, setQuickAddSubcategory, clearQuickAddSubcategory, setCashierCourse },
@@ -180,7 +181,7 @@ publish({
     openRetiradaModal,
     abrirCajonMonedero,
   },
-  ...{ checkAperturaCaja, _checkPendingReservas: countWaiting },
+  ...{ checkAperturaCaja, checkCajaStale, _checkPendingReservas: countWaiting },
   ...{ handleAutoPrint, reenviarComandaActual, printTicket, askPrintTicket },
   ...{ openTerminalSetupModal, getReceiptPrinterConfig, _syncTerminalToBackend },
   ...{ _printCancelTicket, _printTakeawayTicket, _printTakeawayChecklist },
