@@ -6,7 +6,7 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { nameOf, totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import { type Form, isBusy, text } from '../../shared/kit/index.ts'
+import { change, type Form, isBusy, text } from '../../shared/kit/index.ts'
 import { cartRow } from '../quick-add/cart-column.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
 import { type Entry, linesOf } from './entry.ts'
@@ -102,27 +102,20 @@ function atTheDoor(entry: Entry) {
         >${icon(method === 'Efectivo' ? 'payments' : 'credit_card')} ${method}</button>`,
       )}
     </div>
-    ${
-      paysRider === 'Efectivo'
-        ? html`<label class="flex items-center gap-2 text-sm">
-            <span class="flex-1">
-              Cliente paga con
-              ${given >= total && total ? html`<b class="block">Cambio a devolver ${formatPrice(given - total)}</b>` : nothing}
-            </span>
-            <input
-              class="input money h-12 w-28 text-right text-lg"
-              inputmode="decimal"
-              autocomplete="off"
-              placeholder=${currency().symbol}
-              .value=${form.values.paga_con}
-              @input=${({ target }: Event) => {
-                form.values.paga_con = (target as HTMLInputElement).value
-                redraw()
-              }}
-            />
-          </label>`
-        : nothing
-    }`
+    <label class="flex items-center gap-2 text-sm ${paysRider === 'Efectivo' ? '' : 'invisible'}">
+      <span class="flex-1">
+        Cliente paga con
+        ${given >= total && total ? html`<b class="block">Cambio a devolver ${formatPrice(given - total)}</b>` : nothing}
+      </span>
+      <input
+        class="input money h-12 w-28 text-right text-lg"
+        inputmode="decimal"
+        autocomplete="off"
+        placeholder=${currency().symbol}
+        .value=${form.values.paga_con}
+        @input=${({ target }: Event) => change(form, 'paga_con', (target as HTMLInputElement).value)}
+      />
+    </label>`
 }
 
 // ---------------------------------------------------------------- the sum, and the end of the call
