@@ -93,12 +93,15 @@ function pickUp(moment: string) {
   </b>`
 }
 
+/** It draws the eye, while what is to be read or pressed keeps still. */
+const beat = html`<span class="size-2 animate-pulse rounded-full bg-current"></span>`
+
 const badge = (
   words: string,
   look: string,
   draws = false,
 ) => html`<span class="badge gap-1.5 px-2 font-medium ${look}">
-  ${draws ? html`<span class="status animate-pulse bg-current"></span>` : nothing} ${words}
+  ${draws ? beat : nothing} ${words}
 </span>`
 
 function payment(order: Order) {
@@ -133,10 +136,10 @@ const whereaboutsOf = (order: Order) => {
 
 // ---------------------------------------------------------------- buttons
 
-const handovers: Record<Handover, [words: string, use: (id: string) => unknown, look: string]> = {
+const handovers: Record<Handover, [words: unknown, use: (id: string) => unknown, look: string]> = {
   send: ['ENTREGAR', _shipDeliveryOrder, 'btn-primary'],
-  charge: ['COBRAR', _collectTakeawayPayment, 'btn-primary'],
-  confirm: ['CONFIRMAR COBRO', _confirmRiderCash, 'btn-primary'],
+  charge: [html`${beat} COBRAR`, _collectTakeawayPayment, 'btn-primary'],
+  confirm: [html`${beat} CONFIRMAR COBRO`, _confirmRiderCash, 'btn-primary'],
   close: ['ENTREGADO', _deliverTakeawayOrder, 'btn-success'],
 }
 
@@ -156,7 +159,7 @@ function next(order: Order) {
   return mainButton(order, words, _advanceTakeawayOrder, 'btn-primary btn-soft')
 }
 
-const mainButton = ({ id }: Order, words: string, use: (id: string) => unknown, look: string) => html`
+const mainButton = ({ id }: Order, words: unknown, use: (id: string) => unknown, look: string) => html`
   <button class="btn ${look} h-14 min-w-0 flex-1 px-2 text-base leading-tight" @click=${() => use(id)}>
     ${isBusy(id) ? html`<span class="loading loading-spinner loading-sm"></span>` : nothing} ${words}
   </button>`
