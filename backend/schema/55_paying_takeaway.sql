@@ -162,8 +162,11 @@ begin
     exit when private.taken_for(placed.id) <= keep;
     perform private.must_have_open_till(placed.local_id);
     update public.pagos set estado = 'anulado', anulado_el = clock_timestamp() where id = payment.id;
+    -- one that was taken back before may have been followed by another, which no payment names
     perform private.correct_ticket(t, reason) from public.tickets_fiscales t
-    where id = payment.ticket_fiscal_id and not exists (select from public.tickets_fiscales where rectifica_id = t.id);
+    where (id = payment.ticket_fiscal_id or comandas_ids @> array[placed.id] and rectifica_id is null
+        and not exists (select from public.pagos where comanda_id = placed.id and ticket_fiscal_id = t.id))
+      and not exists (select from public.tickets_fiscales where rectifica_id = t.id);
     if private.taken_for(placed.id) < keep then
       rest := private.pay_for(placed, keep - private.taken_for(placed.id), payment.metodo_pago, null,
         payment.datos_cliente ->> 'cobrado_por_terminal', payment.datos_cliente ->> 'cobrado_por_device',

@@ -256,6 +256,32 @@ test('a paid order keeps its payment when it is changed: only the difference is 
   ).toEqual([{ sum: 0, issued: 3, corrected: 3 }])
 })
 
+test('of an order that is given back no ticket is left, whichever replaced the one of its payment', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  const { comanda: order } = await save({})
+  const { datos_cliente } = await pay(order, 20)
+  await call('rpc_emitir_rectificativa', { p_ticket_original_id: datos_cliente.ticket_fiscal_id as string })
+  await call('rpc_emitir_ticket_fiscal', {
+    ...{
+      p_local_id: restaurant,
+      p_codigo_serie: '001',
+      p_ejercicio: 2026,
+      p_total: 20,
+      p_items: order.items,
+    },
+    ...{
+      p_base_imponible: 18.18,
+      p_cuota_iva: 1.82,
+      p_iva_desglose: [{ tipo: 10, base: 18.18, cuota: 1.82 }],
+    },
+    p_comandas_ids: `{${order.id}}` as unknown as string[],
+  })
+  await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
+  expect(await sql('select sum(total)::float as sum from tickets_fiscales where local_id = $here')).toEqual([
+    { sum: 0 },
+  ])
+})
+
 test('a dish that is taken off a paid order again leaves nothing to collect', async () => {
   const { comanda: order } = await save({})
   await pay(order, 20)
