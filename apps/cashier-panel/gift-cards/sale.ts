@@ -1,5 +1,6 @@
 /** Sells a gift card: what stands on it, who buys it, and how it is paid. */
 import { html, nothing } from 'lit-html'
+import { roundMoney } from '../../../domain/money.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
@@ -23,7 +24,8 @@ const phrases = [
 const blank = { amount: '50', phrase: phrases[0], buyer: '', recipient: '', phone: '' }
 type Entries = typeof blank
 
-const amountOf = ({ amount }: Entries) => Number(amount.replace(',', '.')) || 0
+const amountOf = ({ amount }: Entries) =>
+  roundMoney(Number(amount.replace(',', '.')) || 0, currency().decimals)
 
 export async function openRegaloModal() {
   if (!isRegisterOpen()) return

@@ -178,11 +178,12 @@ const declared = (form: Form<Entries>, name: 'tarjeta' | 'otros', label: string)
     label: `${label} (${currency().symbol})`,
     keyboard: 'decimal',
     placeholder: '0.00',
-    check: value =>
-      value.trim() && typedAmount(value) === undefined ? 'El importe no es válido.' : undefined,
+    check: value => (value.trim() && typedHere(value) === undefined ? 'El importe no es válido.' : undefined),
   })
 
-const amountOf = ({ values }: Form<Entries>, name: 'tarjeta' | 'otros') => typedAmount(values[name]) ?? 0
+const typedHere = (text: string) => typedAmount(text, currency().decimals)
+
+const amountOf = ({ values }: Form<Entries>, name: 'tarjeta' | 'otros') => typedHere(values[name]) ?? 0
 
 function areAmounts(form: Form<Entries>) {
   const wrong = [...form.checks].flatMap(([name, check]) => {

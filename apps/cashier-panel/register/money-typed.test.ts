@@ -12,3 +12,6 @@ test.each([
   ['1,2,3', undefined],
   ['', undefined],
 ])('%s', (text, amount) => expect(typedAmount(text)).toBe(amount))
+
+test('where money has thousandths, a point before three digits is no mark of thousands', () =>
+  expect(['1.250', '1.250,5', '1,25'].map(text => typedAmount(text, 3))).toEqual([1.25, 1250.5, 1.25]))

@@ -1,6 +1,7 @@
 /** Takes cash out of the open register, with the reason. */
 import { roundMoney } from '../../../domain/money.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { currency } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { newForm, openForm, text } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
@@ -14,7 +15,8 @@ export async function openRetiradaModal() {
   const { opening } = cashSession
   if (!opening) return alert('No hay ninguna caja abierta. Abre la caja primero.')
   const form = newForm('retirada', { importe: '', motivo: '' })
-  const amount = () => roundMoney(typedAmount(form.values.importe) ?? 0)
+  const { decimals } = currency()
+  const amount = () => roundMoney(typedAmount(form.values.importe, decimals) ?? 0, decimals)
   const stored = await openForm(form, {
     title: 'Retirada de Caja',
     button: 'Registrar Retirada',
