@@ -97,6 +97,16 @@ const standing = async () =>
     )
   )[0]
 
+test('the terminal charges in the currency of the restaurant', async () => {
+  await all(`update locales set config_fiscal = '{"moneda": "COP"}' where id = $1::text::uuid`)
+  const answer = ask(await wholeBill())
+  await onTerminal().toEqual([30])
+  const orders: TrialOrder[] = await (await fetch(address())).json()
+  expect(orders[0]).toMatchObject({ amount: 30, currency: 'COP' })
+  await guest(true)
+  await answer
+})
+
 test('an approved card pays the table, once however often it is asked for', async () => {
   const asked = await wholeBill({ p_propina: 2 })
   const answers = [ask(asked), ask(asked)]

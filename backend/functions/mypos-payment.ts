@@ -40,7 +40,7 @@ const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller
 
   const [shop] = await db.as(caller, query =>
     query<Shop>(
-      `select config_fiscal ->> 'moneda_codigo' as currency, config_impresoras -> 'integraciones' as card
+      `select config_fiscal ->> 'moneda' as currency, config_impresoras -> 'integraciones' as card
        from locales where id = (select local_id from mesas where id = $1::text::uuid)
          and id in (select access.restaurants_as('Cajero'))`,
       [payment.p_mesa_id ?? null],
