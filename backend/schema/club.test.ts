@@ -116,6 +116,19 @@ test('cashback comes off the bill and the balance, once for its key, and never m
   ])
 })
 
+test('the line of a benefit is neither copied nor revived: the member would have its worth twice', async () => {
+  const id = await order([dish('Paella', 30)])
+  await redeem(await read(), cashback(5))
+  const write = (text: string) => db.as(cashier, query => query(text))
+  const copy = `insert into comandas (local_id, mesa_id, items) select local_id, mesa_id, items from comandas where id = '${id}'`
+  await expect(write(copy)).rejects.toMatchObject({ code: '42501' })
+  const mark = (state: string) =>
+    write(`update comandas set items = jsonb_set(items, '{1,estado_item}', '"${state}"') where id = '${id}'`)
+  await mark('cancelado')
+  expect(await balance()).toMatchObject({ cashback: 12 })
+  await expect(mark('servido')).rejects.toMatchObject({ code: '42501' })
+})
+
 test('where money has no cents, cashback has none either', async () => {
   await sql(`update locales set config_fiscal = '{"moneda_decimales": 0}' where id = '${restaurant}'`)
   await order([dish('Paella', 30)])
