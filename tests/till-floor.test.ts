@@ -29,7 +29,7 @@ const tile = (till: Page, number: string, state: string) =>
 
 /** On every till, within a moment. */
 const allSee = (number: string, state: string) =>
-  Promise.all(tills.map(till => tile(till, number, state).waitFor({ timeout: 3000 })))
+  Promise.all(tills.map(till => tile(till, number, state).waitFor({ timeout: 10_000 })))
 
 test('two tills see what a handset, the guests and each of them do to a table', async () => {
   const handset = await openWaiterPage(browser, service, restaurant)

@@ -16,205 +16,32 @@
  */
 import '../shared/debug-console.ts'
 import '../shared/update-detector.ts'
+import './published.ts'
 import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
 import { orders, tables } from '../shared/dining-room/live.ts'
 import { restaurant } from '../shared/dining-room/restaurant.ts'
-import { leaveMenus } from '../shared/dining-room/set-menus/controls.ts'
-import { openDishOptions, splitDish } from '../shared/dining-room/set-menus/dish-options.ts'
-import {
-  changeDish,
-  changeFormat,
-  changeSize,
-  changeUnits,
-  doubleDishes,
-  takeWithOptions,
-} from '../shared/dining-room/set-menus/dishes.ts'
-import { openOtherCourses, takeFromOtherCourse } from '../shared/dining-room/set-menus/other-courses.ts'
-import { openProductPicker, takeProduct } from '../shared/dining-room/set-menus/products.ts'
-import { showCourse } from '../shared/dining-room/set-menus/run.ts'
 import { afterDrawing, redraw, startDrawing } from '../shared/draw.ts'
-import { toggleFullScreen } from '../shared/full-screen.ts'
-import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { countWaiting } from './badges.ts'
-import {
-  _advanceTakeawayOrder,
-  _collectTakeawayPayment,
-  _confirmRiderCash,
-  _deleteTakeawayOrder,
-  _deliverTakeawayOrder,
-  _editTakeawayOrder,
-  _printOrderProforma,
-  _rewindTakeawayOrder,
-  _shipDeliveryOrder,
-} from './boards/index.ts'
 import { followBookings } from './bookings.ts'
-import { openClubCashbackModal } from './club/cashback.ts'
-import { _loadMesaClubClient } from './club/member.ts'
-import { _hideAutoFreeMenuBanner, unlinkMesaClub } from './club/panel.ts'
-import { openClubFreeMenuModal, openClubPrizesModal } from './club/prizes.ts'
-import { openMesaClubCreate, openMesaClubModal } from './club/search.ts'
 import { _verifyPendingTablePayments } from './diner-payments.ts'
 import { ringForCall } from './floor/calls.ts'
-import { _cashierAskPax } from './floor/diners.ts'
-import { cancelarComanda, liberarMesa } from './floor/free-table.ts'
-import { openChangeTableModal } from './floor/move-table.ts'
-import {
-  cashierMarcarServido,
-  cashierServirTodoMesa,
-  toggleCashierPaseDropdown,
-  watchPass,
-} from './floor/pass.ts'
-import { leaveEmptyBar, stayInRoom, switchSalon } from './floor/rooms.ts'
-import { crearMesaVirtual } from './floor/virtual-table.ts'
-import { openRegaloRedeemModal } from './gift-cards/redeem.ts'
-import { openRegaloModal } from './gift-cards/sale.ts'
+import { watchPass } from './floor/pass.ts'
+import { leaveEmptyBar, stayInRoom } from './floor/rooms.ts'
 import { mostrarNotificacion } from './notice.ts'
-import { openMyPOSPayment, openSimplePayModal, startPayments } from './payment/index.ts'
-import { handleAutoPrint } from './printing/auto-print.ts'
-import { _printCancelTicket } from './printing/cancel-ticket.ts'
-import {
-  _emitirRectificativa,
-  _emitirTicketFiscal,
-  _formatTicketFiscalNumero,
-} from './printing/fiscal-tickets.ts'
+import { startPayments } from './payment/index.ts'
 import { startPrinting } from './printing/index.ts'
-import { askPrintTicket, printTicket } from './printing/receipts.ts'
-import { reenviarComandaActual } from './printing/resend.ts'
-import { _printTakeawayChecklist, _printTakeawayTicket } from './printing/takeaway-tickets.ts'
-
-import {
-  _syncTerminalToBackend,
-  getReceiptPrinterConfig,
-  openTerminalSetupModal,
-} from './printing/terminal.ts'
-import {
-  clearQuickAddSubcategory,
-  selectQuickCategory,
-  setQuickAddSubcategory,
-} from './quick-add/catalogue.ts'
-
-import { _resolveMesaPaxForInsert } from './quick-add/diners.ts'
-import {
-  openQuickAddNoteModal,
-  quickAddProduct,
-  quickAddRowQty,
-  removeQuickAddItem,
-  setCashierCourse,
-  setQuickAddItemPase,
-} from './quick-add/lines.ts'
-import { openQuickAddMenu } from './quick-add/open.ts'
-import { confirmQuickAdd, settleQuickAdd } from './quick-add/send.ts'
-import { closeQuickAddMenu } from './quick-add/sheet.ts'
-import { openCierreCajaModal } from './register/closing.ts'
-import {
-  abrirCajonMonedero,
-  handleCajaBtn,
-  openHistorialCierres,
-  openRetiradaModal,
-} from './register/index.ts'
-import { openAperturaModal } from './register/opening.ts'
+import { settleQuickAdd } from './quick-add/send.ts'
 import { checkAperturaCaja, followRegisters } from './register/session.ts'
 import { checkCajaStale } from './register/stale.ts'
-import { quickAddMenu } from './set-menus/builder.ts'
-import {
-  cashierDmConfirm,
-  cashierDmSendPase,
-  cashierDmSendPases,
-  cashierDmSendReady,
-} from './set-menus/sending.ts'
-import {
-  _cashierResumeIncompleteMenu,
-  _cashierShowIncompleteMenusPopup,
-  _debugVerifactuIncompleteMenus,
-} from './set-menus/unfinished.ts'
-import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
 import { followSync, printNewOrder } from './sync.ts'
 import { hearOfOrder, hearOfTable, onBill, readBillAgain } from './table/bill.ts'
-import { editCashierMesaPax } from './table/diners.ts'
-import {
-  clearSplitSelection,
-  confirmSplitInline,
-  selectSplitTag,
-  sgDecrementInline,
-  sgIncrementInline,
-  splitEqually,
-} from './table/division.ts'
-import {
-  _toggleItemUrgente,
-  deleteFromSummary,
-  deleteSelectedItems,
-  inviteItem,
-} from './table/line-changes.ts'
-import { closeTableOverlay, selectMesa } from './table/open.ts'
 import { freePaidTable } from './table/paid-up.ts'
-import { toggleItemSelection } from './table/picks.ts'
-import { forceSendSharedCart } from './table/shared-cart.ts'
-import { applyDiscountPreset } from './table/strip.ts'
 import { followOpenTable } from './table-news.ts'
-import {
-  closeTakeawayWizard,
-  openTakeawayModal,
-  openTakeawayPayModal,
-  sendLeftOrders,
-} from './takeaway/index.ts'
+import { sendLeftOrders } from './takeaway/index.ts'
 import { view } from './view.ts'
-import { showCashierView } from './views.ts'
-
-/** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
-publish({
-  ...{ mostrarNotificacion, showCashierView, toggleFullScreen, openSettings },
-  ...{ openChangeTableModal, liberarMesa, cancelarComanda },
-  ...{ openSimplePayModal, openMyPOSPayment, openRegaloModal, openRegaloRedeemModal },
-  ...{ _loadMesaClubClient, openMesaClubModal, openMesaClubCreate, unlinkMesaClub, _hideAutoFreeMenuBanner },
-  ...{ openClubCashbackModal, openClubPrizesModal, openClubFreeMenuModal },
-  ...{ openQuickAddMenu, closeQuickAddMenu, confirmQuickAdd, _resolveMesaPaxForInsert },
-  ...{ selectQuickCategory, setQuickAddSubcategory, clearQuickAddSubcategory, setCashierCourse },
-  ...{ quickAddProduct, quickAddRowQty, removeQuickAddItem, setQuickAddItemPase, openQuickAddNoteModal },
-  ...{
-    handleCajaBtn,
-    openAperturaModal,
-    openCierreCajaModal,
-    openHistorialCierres,
-    openRetiradaModal,
-    abrirCajonMonedero,
-  },
-  ...{ checkAperturaCaja, checkCajaStale, _checkPendingReservas: countWaiting },
-  ...{ handleAutoPrint, reenviarComandaActual, printTicket, askPrintTicket },
-  ...{ openTerminalSetupModal, getReceiptPrinterConfig, _syncTerminalToBackend },
-  ...{ _printCancelTicket, _printTakeawayTicket, _printTakeawayChecklist },
-  ...{ _emitirTicketFiscal, _emitirRectificativa, _formatTicketFiscalNumero },
-
-  ...{ selectMesa, closeTableOverlay, editCashierMesaPax, forceSendSharedCart },
-  ...{ toggleItemSelection, deleteSelectedItems, deleteFromSummary, inviteItem, _toggleItemUrgente },
-  ...{
-    sgIncrementInline,
-    sgDecrementInline,
-    confirmSplitInline,
-    splitEqually,
-    selectSplitTag,
-    clearSplitSelection,
-  },
-  ...{ applyDiscountPreset, salirManteniendoSplit: closeTableOverlay },
-  ...{ openTakeawayModal, closeTakeawayWizard, openTakeawayPayModal },
-  ...{ loadTakeawayBoard: orders.refresh, loadDeliveryBoard: orders.refresh },
-  ...{ _advanceTakeawayOrder, _rewindTakeawayOrder, _shipDeliveryOrder, _deliverTakeawayOrder },
-  ...{ _collectTakeawayPayment, _confirmRiderCash, _deleteTakeawayOrder },
-  ...{ _editTakeawayOrder, _printOrderProforma },
-  ...{ switchSalon, crearMesaVirtual, _cashierAskPax },
-  ...{ toggleCashierPaseDropdown, cashierMarcarServido, cashierServirTodoMesa },
-  ...{ quickAddMenu, closeCashierDmModal: leaveMenus, cashierDmConfirm },
-  ...{ cashierDmSendPase, cashierDmSendPases, cashierDmSendReady },
-  ...{ cashierDmUpdateBatch: changeSize, cashierDmSelectType: changeFormat, _cashierDmGoToIdx: showCourse },
-  ...{ cashierDmToggleRepeat: doubleDishes, cashierDmUpdateQty: changeDish },
-  ...{ cashierDmAddVariantFromItem: takeWithOptions, cashierDmUpdateVariantQty: changeUnits },
-  ...{ cashierDmOpenPickCustomizer: openDishOptions, cashierDmSplitPick: splitDish },
-  ...{ cashierDmOpenProductPicker: openProductPicker, cashierDmSelectProduct: takeProduct },
-  ...{ cashierDmOpenCross: openOtherCourses, cashierDmCrossSelect: takeFromOtherCourse },
-  ...{ _cashierShowIncompleteMenusPopup, _cashierResumeIncompleteMenu, _debugVerifactuIncompleteMenus },
-})
 
 startDrawing(view)
 const session = await openStaffPage()
@@ -235,14 +62,9 @@ async function init() {
   afterLoading(settleQuickAdd)
   await Promise.all([fetchData(), checkAperturaCaja()])
   // what was there when the page was opened is no news
-  tables.onNews(ringForCall)
-  tables.onNews(leaveEmptyBar)
-  orders.onNews(printNewOrder)
-  orders.onNews(watchPass)
-  orders.onNews(settleQuickAdd)
-  tables.onNews(hearOfTable)
-  orders.onNews(hearOfOrder)
   afterLoading(readBillAgain)
+  for (const hear of [ringForCall, leaveEmptyBar, hearOfTable]) tables.onNews(hear)
+  for (const hear of [printNewOrder, watchPass, settleQuickAdd, hearOfOrder]) orders.onNews(hear)
   onBill(freePaidTable)
   followChanges('cashier-panel-changes', 4000)
   followSync()

@@ -1,6 +1,5 @@
 /** What a table owes, read afresh: other devices may have sent orders since the last load. */
 import { backendClient } from '../../shared/backend/index.ts'
-import type { Order } from '../../shared/dining-room/records.ts'
 
 export interface Bill {
   /** The guests whose bill it is. */
@@ -19,10 +18,6 @@ export const readUnpaidOrders = (tableId: string) =>
     .eq('pagado', false)
     .not('estado', 'in', ['cancelada', 'pagada'])
     .order('creado_el')
-
-/** The empty order of a table just opened is no bill. */
-export const isToBePaid = ({ items, total }: Pick<Order, 'items' | 'total'>) =>
-  items.length > 0 || total !== 0
 
 export async function readBill(tableId: string) {
   const { data, error } = await backendClient.rpc('rpc_cuenta_mesa', { p_mesa_id: tableId })
