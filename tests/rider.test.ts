@@ -5,7 +5,7 @@ import type { Service } from '../backend/server/server.ts'
 import type { CustomerBag } from '../domain/orders/order-line.ts'
 import type { Rows } from '../domain/rows.ts'
 import { openBrowser } from './support/browser.ts'
-import { enterPin } from './support/pin.ts'
+import { signInRider } from './support/rider.ts'
 import { testService } from './support/service.ts'
 import { openRestaurant } from './support/waiter.ts'
 
@@ -47,16 +47,7 @@ async function elsewhere() {
 }
 
 /** A rider at his list of deliveries. */
-async function signIn(pin: string, { live = true } = {}) {
-  const viewport = { width: 360, height: 640 }
-  const context = await browser.newContext({ viewport, hasTouch: true, isMobile: true })
-  context.setDefaultTimeout(20_000)
-  if (!live) await context.routeWebSocket('**/live', feed => feed.close())
-  const page = await context.newPage()
-  await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, pin)
-  await press(page, 'Continuar')
-  return page
-}
+const signIn = (pin: string, how?: { live: boolean }) => signInRider(browser, service, restaurant, pin, how)
 
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
 const sees = (page: Page, text: string) => page.getByText(text).first().waitFor()
