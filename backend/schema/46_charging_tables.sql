@@ -139,7 +139,7 @@ begin
     || private.adjustment(reason, -bill.discount - typed)
     || private.adjustment('Ya pagado en partes', -bill.parts)
     || private.adjustment('Descuento sin usar', bill.due - (bill.total - bill.discount - bill.parts));
-  payment.datos_cliente := (select datos_cliente from public.comandas where id = bill.orders[1])
+  payment.datos_cliente := (select datos_cliente - 'propina' from public.comandas where id = bill.orders[1])
     || payment.datos_cliente;
   if p_propina <> 0 then
     perform private.must_be_payable(p_propina);

@@ -94,7 +94,6 @@ declare
   restaurant public.locales;
   method constant text := 'Tarjeta Regalo';
   payment uuid;
-  price numeric := coalesce(private.number_in(p_cobro, 'p_importe'), 0) + coalesce(private.number_in(p_cobro, 'p_propina'), 0);
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
   select l.* into restaurant from public.locales l join public.mesas m on m.local_id = l.id where m.id = p_mesa_id;
@@ -107,7 +106,9 @@ begin
     if payment is null then
       raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
     end if;
-    perform private.spend_card(restaurant.id, p_codigo, price);
+    -- what was registered, with its tip
+    perform private.spend_card(restaurant.id, p_codigo,
+      (select importe + coalesce(private.number_in(datos_cliente, 'propina'), 0) from public.pagos where id = payment));
   end if;
   return private.partial_payment(payment);
 end $$;

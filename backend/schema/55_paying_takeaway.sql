@@ -53,9 +53,12 @@ end $$;
 /** Books what a platform collects for an order. */
 create function private.pay_by_platform(placed public.comandas) returns public.comandas
   language plpgsql set search_path = '' as $$
+declare payment public.pagos;
 begin
   perform private.must_have_open_till(placed.local_id);
-  return private.mark_paid(placed, private.pay_for(placed, private.owed_for(placed), 'Plataforma', null));
+  payment := private.pay_for(placed, private.owed_for(placed), 'Plataforma', null);
+  perform private.credit_spending(placed.cliente_id, placed.local_id, payment.importe, (not placed.pagado)::integer);
+  return private.mark_paid(placed, payment);
 end $$;
 
 /**

@@ -322,7 +322,8 @@ test('a card that has less than the table owes pays what it has, and the rest st
   const { codigo } = (await sell(20)).tarjeta
   await order([dish('Paella', 30)])
   const bill = await read()
-  const part = { p_importe: 20, p_a_cuenta: true }
+  // a tip goes with a whole bill only; the card gives what is registered
+  const part = { p_importe: 20, p_a_cuenta: true, p_propina: -5 }
   await payWith(codigo, bill, 'lost answer', part)
   expect(await payWith(codigo, bill, 'lost answer', part)).toMatchObject({ liberada: false })
   expect(await card(codigo)).toEqual({ estado: 'agotada', saldo: 0 })

@@ -433,10 +433,18 @@ test('another address reaches the rider; another dish goes to the kitchen', asyn
 })
 
 test('what a platform collects is never the rider’s cash, and is booked when the order is closed', async () => {
-  const order = await aDelivery({ tipo_cobro: 'plataforma' })
+  const [{ id: member }] = await sql<{ id: string }>(
+    `insert into clientes (local_id, nombre, puntos) values ($here, 'Eva', 500) returning id`,
+  )
+  const points = () => sql(`select puntos from clientes where id = '${member}'`)
+  const order = await aDelivery({ tipo_cobro: 'plataforma', club_member_id: member })
   await ride('aceptar', order)
   const delivered = await ride('entregar', order)
   expect(delivered.datos_cliente.cobrado_por_rider).toBe(false)
   expect(await step(delivered, 'pagada')).toMatchObject({ estado: 'pagada', pagado: true })
   expect(await payments(order)).toMatchObject([{ importe: 20, metodo: 'Plataforma', tipo: 'takeaway' }])
+  // the member earns with it, and loses no more than that when it is cancelled
+  expect(await points()).toEqual([{ puntos: 700 }])
+  await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
+  expect(await points()).toEqual([{ puntos: 500 }])
 })
