@@ -8,11 +8,15 @@ import { type Asked, channelOf, figuresOf, isTooFar, kmTo } from './figures.ts'
 export function requiredOf(entry: Entry): Partial<Record<keyof Typed, string>> {
   const list = channelOf(entry)?.campos_requeridos
   if (list?.length === 0) return {}
-  if (list?.includes('codigo')) return { codigo: 'Introduce el código del pedido' }
   const needs = (field: Asked) => !list || list.includes(field)
   return {
-    ...(needs('telefono') && { telefono: 'Introduce el teléfono del cliente' }),
-    nombre: 'Introduce el nombre del cliente',
+    // the platform's code stands for its customer
+    ...(list?.includes('codigo')
+      ? { codigo: 'Introduce el código del pedido' }
+      : {
+          ...(needs('telefono') && { telefono: 'Introduce el teléfono del cliente' }),
+          nombre: 'Introduce el nombre del cliente',
+        }),
     ...(entry.type === 'Domicilio' && needs('direccion') && { calle: 'Introduce la dirección de entrega' }),
   }
 }
