@@ -28,6 +28,7 @@ import {
   _editTakeawayOrder,
   _printOrderProforma,
   _rewindTakeawayOrder,
+  _sendTakeawayWhatsApp,
   _shipDeliveryOrder,
 } from './boards/index.ts'
 import { openClubCashbackModal } from './club/cashback.ts'
@@ -162,7 +163,7 @@ publish({
   ...{ loadTakeawayBoard: orders.refresh, loadDeliveryBoard: orders.refresh },
   ...{ _advanceTakeawayOrder, _rewindTakeawayOrder, _shipDeliveryOrder, _deliverTakeawayOrder },
   ...{ _collectTakeawayPayment, _confirmRiderCash, _deleteTakeawayOrder },
-  ...{ _editTakeawayOrder, _printOrderProforma },
+  ...{ _editTakeawayOrder, _printOrderProforma, _sendTakeawayWhatsApp },
 
   // the register
   ...{ handleCajaBtn, openAperturaModal, openCierreCajaModal, openHistorialCierres },

@@ -6,7 +6,7 @@ import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { icon } from '../../shared/icon.ts'
-import { isBusy } from '../../shared/kit/index.ts'
+import { isBusy, openDialog } from '../../shared/kit/index.ts'
 import { openTakeawayModal } from '../takeaway/index.ts'
 import {
   codeOf,
@@ -30,7 +30,7 @@ import {
   _startLongPress,
 } from './steps.ts'
 import { orderOnBoard } from './still.ts'
-import { messageTo } from './whatsapp.ts'
+import { _sendTakeawayWhatsApp, canBeTold } from './whatsapp.ts'
 
 /** Drawn anew only when something about the order has changed. */
 export const orderCard = (order: Order) =>
@@ -38,7 +38,7 @@ export const orderCard = (order: Order) =>
 
 function renderTakeawayOrderCard(order: Order) {
   const { id, total, datos_cliente: customer } = order
-  const name = customer.nombre || 'Sin nombre'
+  const name = nameOf(order)
   const code = codeOf(order)
   return html`<article
     class="order-card"
@@ -50,14 +50,13 @@ function renderTakeawayOrderCard(order: Order) {
     @pointerleave=${_endLongPress}
     @pointercancel=${_endLongPress}
   >
-    <p class="flex flex-wrap items-center gap-x-2 gap-y-1 text-sm">
+    <p class="flex flex-wrap items-center gap-x-1.5 gap-y-1 text-sm">
       <time class="money opacity-75">${timeOf(order.creado_el)}</time>
-      <span class="money opacity-75">${code}</span>
       ${customer.hora_recogida ? pickUp(customer.hora_recogida) : nothing} ${payment(order)} ${road(order)}
     </p>
     <div class="flex items-start gap-2">
       <h3 class="line-clamp-2 min-w-0 flex-1 text-lg leading-tight font-semibold wrap-anywhere">
-        ${name}
+        ${name} <span class="money text-sm opacity-75">${code}</span>
       </h3>
       <p class="text-right leading-tight">
         <b class="money text-xl">${formatPrice(total)}</b>
@@ -68,16 +67,15 @@ function renderTakeawayOrderCard(order: Order) {
         }
       </p>
     </div>
-    <p class="line-clamp-2 text-sm wrap-anywhere">${contentsOf(order)}</p>
-    <p class="line-clamp-3 text-sm wrap-anywhere opacity-75">${whereaboutsOf(order).join(' · ')}</p>
-    <div class="flex flex-wrap gap-1.5 pt-1">
-      <div class="flex flex-[1_1_11rem] gap-1.5">${next(order)} ${whatsAppLink(order)}</div>
-      <div class="flex flex-[1_1_9.75rem] gap-1.5">${others(order)}</div>
-    </div>
+    <p class="line-clamp-2 text-sm wrap-anywhere @max-xs:line-clamp-1">${contentsOf(order)}</p>
+    <p class="line-clamp-2 text-sm wrap-anywhere opacity-75">${whereaboutsOf(order).join(' · ')}</p>
+    <div class="flex gap-1.5 pt-1">${next(order)} ${others(order)}</div>
   </article>`
 }
 
 // ---------------------------------------------------------------- words
+
+const nameOf = ({ datos_cliente }: Order) => datos_cliente.nombre || 'Sin nombre'
 
 const hour = { hour: '2-digit', minute: '2-digit' } as const
 const timeOf = (moment: string | number) => new Date(moment).toLocaleTimeString('es-ES', hour)
@@ -128,9 +126,9 @@ function contentsOf(order: Order) {
 const whereaboutsOf = (order: Order) => {
   const { telefono, direccion, repartidor_nombre } = order.datos_cliente
   return [
+    ...(repartidor_nombre ? [`🛵 ${repartidor_nombre}`] : []),
     telefono || 'Sin teléfono',
     ...(isDelivery(order) ? [direccion || 'Sin dirección'] : []),
-    ...(repartidor_nombre ? [`🛵 ${repartidor_nombre}`] : []),
   ]
 }
 
@@ -160,31 +158,45 @@ function next(order: Order) {
 }
 
 const mainButton = ({ id }: Order, words: unknown, use: (id: string) => unknown, look: string) => html`
-  <button class="btn ${look} h-14 min-w-0 flex-1 px-2 text-base leading-tight" @click=${() => use(id)}>
+  <button class="btn ${look} h-12 min-w-0 flex-1 px-2 text-base leading-tight" @click=${() => use(id)}>
     ${isBusy(id) ? html`<span class="loading loading-spinner loading-sm"></span>` : nothing} ${words}
   </button>`
 
-function whatsAppLink(order: Order) {
-  const message = order.estado === 'listo' ? messageTo(order) : null
-  if (!message) return nothing
-  return html`<a
-    class="btn h-14 w-12 px-0 text-success"
-    href=${message}
-    target="_blank"
-    rel="noopener"
-    draggable="false"
-    aria-label="Enviar WhatsApp"
-    title="Enviar WhatsApp"
-  >${icon('chat')}</a>`
-}
+const others = (order: Order) => html`
+  ${canBeTold(order) ? smallButton('chat', 'Enviar WhatsApp', () => _sendTakeawayWhatsApp(order.id), 'text-success') : nothing}
+  <span class="contents @max-xs:hidden">${changes(order)}</span>
+  <span class="contents @xs:hidden">${smallButton('more_vert', 'Más', () => showChanges(order))}</span>`
 
-const others = ({ id }: Order) => html`
+const changes = ({ id }: Order) => html`
   ${smallButton('edit', 'Editar', () => _editTakeawayOrder(id))}
   ${smallButton('receipt_long', 'Imprimir ticket de venta (proforma)', () => _printOrderProforma(id))}
   ${smallButton('delete', 'Eliminar', () => _deleteTakeawayOrder(id))}`
 
-const smallButton = (sign: string, words: string, use: () => unknown) => html`
-  <button class="btn h-14 min-w-12 flex-1 px-0" aria-label=${words} title=${words} @click=${use}>${icon(sign)}</button>`
+const smallButton = (sign: string, words: string, use: () => unknown, look = '') => html`
+  <button class="btn size-12 px-0 ${look}" aria-label=${words} title=${words} @click=${use}>${icon(sign)}</button>`
+
+/** In a narrow column they have no place on the card. */
+const showChanges = (order: Order) =>
+  openDialog(close => {
+    const button = (sign: string, words: string, use: (id: string) => unknown) => html`
+      <button
+        class="btn btn-xl justify-start text-lg"
+        @click=${() => {
+          close()
+          use(order.id)
+        }}
+      >${icon(sign)} ${words}</button>`
+    return {
+      title: `${nameOf(order)} ${codeOf(order)}`,
+      size: 'small',
+      close,
+      body: html`<div class="grid gap-3">
+        ${button('edit', 'Editar', _editTakeawayOrder)} ${button('receipt_long', 'Imprimir proforma', _printOrderProforma)}
+        ${button('delete', 'Eliminar', _deleteTakeawayOrder)}
+      </div>`,
+      actions: nothing,
+    }
+  })
 
 /** "Editar": it is taken once more, with all that is known of it. */
 export function _editTakeawayOrder(id: string) {

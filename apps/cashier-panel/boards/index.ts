@@ -25,6 +25,7 @@ export {
   _rewindTakeawayOrder,
   _shipDeliveryOrder,
 } from './steps.ts'
+export { _sendTakeawayWhatsApp } from './whatsapp.ts'
 
 export function ordersScreen(board: Board) {
   const orders = ordersOnBoard(board)

@@ -4,16 +4,24 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { whatsApp } from '../../shared/whatsapp.ts'
+import { mostrarNotificacion } from '../notice.ts'
 import { dueFor } from '../payment/outside-orders.ts'
 import { chargesOf } from './charges.ts'
 import { isDelivery, isSettled } from './life.ts'
+import { orderOnBoard } from './still.ts'
 
-/** Null when nobody has noted a telephone. */
-export function messageTo(order: Order) {
-  const digits = (order.datos_cliente.telefono ?? '').replace(/\D/g, '')
-  if (!digits) return null
+const phoneOf = ({ datos_cliente }: Order) => (datos_cliente.telefono ?? '').replace(/\D/g, '')
+
+export const canBeTold = (order: Order) => order.estado === 'listo' && phoneOf(order) !== ''
+
+/** "Enviar WhatsApp" */
+export function _sendTakeawayWhatsApp(id: string) {
+  const order = orderOnBoard(id)
+  if (!order) return
+  const digits = phoneOf(order)
+  if (!digits) return mostrarNotificacion('⚠️ Sin teléfono', 'error')
   // a number without its country is one from here
-  return whatsApp(digits.length > 9 ? digits : `34${digits}`, wordsFor(order))
+  open(whatsApp(digits.length > 9 ? digits : `34${digits}`, wordsFor(order)), '_blank', 'noopener')
 }
 
 function wordsFor(order: Order) {
