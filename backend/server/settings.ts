@@ -39,6 +39,8 @@ export interface Settings {
    * so limit it there to the site's address. Without it some trial streets stand beside the trial printers.
    */
   mapsBrowserKey: string | null
+  /** WHATSAPP_URL: where a conversation on WhatsApp opens, with the phone after it. Without it https://wa.me. */
+  whatsAppUrl: string | null
   /** SITE_URL: the address under which people reach the service, for links in mails and on tickets. */
   siteUrl: string
   /** MAIL_URL: the mail server, smtp://user:password@host:port. Without it mails are kept in DATA_DIR/mail. */
@@ -82,6 +84,7 @@ export function readSettings(given: Record<string, string | undefined> = process
       (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
     cardService: cardService(given),
     mapsBrowserKey: mapsBrowserKey(given),
+    whatsAppUrl: address(given, 'WHATSAPP_URL', ['http:', 'https:']),
     siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
     mailFrom: given.MAIL_FROM || 'Zantivo <no-reply@localhost>',

@@ -50,6 +50,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   debugConsole: settings.debugConsole,
   mapsBrowserKey: settings.mapsBrowserKey ?? '',
   trialStreets: !settings.mapsBrowserKey && settings.trialPrinters,
+  whatsAppUrl: settings.whatsAppUrl ?? '',
 })
 
 /** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. */
