@@ -131,11 +131,15 @@ begin
       and id::text = coalesce(p_pedido ->> 'cliente_id', placed.datos_cliente ->> 'club_member_id'));
   end if;
   placed.estado := case
-    when p_pedido ->> 'estado' = 'pendiente_pago' and (private.kitchen_time(placed) <= now()) is not true then 'pendiente_pago'
     -- another address sends nothing back to the stove
     when stored.estado in ('listo', 'en_reparto', 'entregado') and not exists (
       select from private.ordered_in(placed.items) a left join private.ordered_in(stored.items) b using (ordered, nth)
       where b.place is null) then stored.estado
+    when p_pedido ->> 'estado' = 'pendiente_pago' and (private.kitchen_time(placed) <= now()) is not true
+      -- what the kitchen was given before its time stays there, unless it is for another hour now
+      and (stored.estado in ('abierta', 'pendiente_pago')
+        or placed.datos_cliente -> 'hora_recogida' is distinct from stored.datos_cliente -> 'hora_recogida') is not false
+      then 'pendiente_pago'
     else 'en_cocina' end;
   if placed.estado <> stored.estado then
     -- the rider comes for it once more

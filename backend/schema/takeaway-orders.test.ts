@@ -164,6 +164,16 @@ test('an order for later goes to the kitchen once, 15 minutes before its hour, w
   const { visto_el } = (await register(till)).pendientes
   await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: visto_el })
   await close(till)
+  // begun early, it stays in the kitchen when a dish is added
+  const early = await step(await planned(await clock(90)), 'en_cocina')
+  const { datos_cliente } = early
+  const more = {
+    id: early.id,
+    estado: 'pendiente_pago',
+    datos_cliente,
+    items: [dish('Paella', 20), dish('Flan', 5)],
+  }
+  expect((await save(more)).comanda).toMatchObject({ estado: 'en_cocina', total: 25 })
   const nonsense = await planned('25:99')
   expect((await planned(await clock(10))).estado).toBe('en_cocina')
 
