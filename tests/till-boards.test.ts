@@ -106,6 +106,22 @@ test('what a rider has collected is booked as the customer has paid it', async (
   await till.getByRole('button', { name: 'Confirmar', exact: true }).click()
   await allMiss('Luis')
   expect(await storedFor('Luis')).toEqual({ estado: 'pagada', paid: 21.5, payments: 'Tarjeta confirmado' })
+
+  // a rider comes back with the cash of several orders, and leaves that of his colleague alone
+  for (const [nombre, repartidor_nombre] of [
+    ['Olga', 'Iván'],
+    ['Raúl', 'Iván'],
+    ['Sara', 'Ana'],
+  ])
+    await order('Domicilio', 'entregado', { nombre, repartidor_nombre, cobrado_por_rider: true })
+  await cardIn(till, 'Entregados', 'Sara').waitFor()
+  await cardIn(till, 'Entregados', 'Olga').getByRole('button', { name: 'CONFIRMAR COBRO' }).click()
+  await till
+    .getByRole('dialog', { name: 'Iván' })
+    .getByRole('button', { name: 'Sus 2 pedidos: 38.00€' })
+    .click()
+  for (const name of ['Olga', 'Raúl']) await allMiss(name)
+  expect([await storedFor('Raúl'), await storedFor('Sara')]).toMatchObject([{ paid: 19 }, { paid: 0 }])
 })
 
 test('an order for later reaches kitchen and printer by itself; paid and cancelled, its money goes back', async () => {

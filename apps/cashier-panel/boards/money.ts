@@ -1,5 +1,6 @@
 /** Money of the orders on the boards: collecting it, taking what a rider brings, giving it back. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
+import { sumMoney } from '../../../domain/money.ts'
 import { isDone } from '../../../domain/orders/states.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -17,7 +18,7 @@ import { printCancellation } from '../printing/cancel-ticket.ts'
 import { abrirCajonMonedero } from '../register/index.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { openTakeawayPayModal } from '../takeaway/index.ts'
-import { codeOf, isDelivery, linesOf, methodOfRider } from './life.ts'
+import { codeOf, isDelivery, isWithRider, linesOf, methodOfRider } from './life.ts'
 import { orderOnBoard } from './still.ts'
 
 /** "COBRAR" */
@@ -26,41 +27,61 @@ export function _collectTakeawayPayment(id: string) {
   if (order) openTakeawayPayModal(order)
 }
 
-/** "CONFIRMAR COBRO": booked in the way in which the customer has paid the rider. */
+/** "CONFIRMAR COBRO": booked in the way in which the customers have paid the rider, who brings it all in one hand. */
 export async function _confirmRiderCash(id: string) {
   const order = orderOnBoard(id)
   if (!order || !isRegisterOpen()) return
   const method = methodOfRider(order)
-  if (!(await askForMoney(order, method))) return
-  const done = await change(id, 'Error al confirmar cobro', () =>
-    backendClient.rpc('rpc_cobrar_pedido', {
-      ...{ p_comanda_id: id, p_importe: dueFor(order), p_metodo_pago: method },
-      ...{ p_clave: `rider_cash_${id}`, p_terminal: device.terminal, p_device: device.id },
-    }),
-  )
-  if (!done) return
+  const brought = await askForMoney(order, method)
+  if (!brought) return
+  for (const { id, ...one } of brought) {
+    const done = await change(id, 'Error al confirmar cobro', () =>
+      backendClient.rpc('rpc_cobrar_pedido', {
+        ...{ p_comanda_id: id, p_importe: dueFor(one), p_metodo_pago: method },
+        ...{ p_clave: `rider_cash_${id}`, p_terminal: device.terminal, p_device: device.id },
+      }),
+    )
+    if (!done) return
+  }
   mostrarNotificacion('✅ Cobro confirmado', 'success')
   if (method === 'Efectivo') abrirCajonMonedero()
 }
 
+/** Answers the orders whose money is there. */
 const askForMoney = (order: Order, method: string) =>
-  openDialog<boolean>(close => ({
-    title: order.datos_cliente.repartidor_nombre || 'Repartidor',
-    size: 'small',
-    close,
-    body: html`
-      <p class="money py-4 text-center text-6xl">${formatPrice(dueFor(order))}</p>
-      <p class="pb-4 text-center text-lg">
+  openDialog<Order[]>(close => {
+    const rider = order.datos_cliente.repartidor_nombre
+    const all = orders
+      .all()
+      .filter(
+        one =>
+          isWithRider(one) && one.datos_cliente.repartidor_nombre === rider && methodOfRider(one) === method,
+      )
+    return {
+      title: rider || 'Repartidor',
+      size: 'small',
+      close,
+      body: html`
+        <p class="money py-4 text-center text-6xl">${formatPrice(dueFor(order))}</p>
+        <p class="pb-4 text-center text-lg">
+          ${
+            method === 'Efectivo'
+              ? '¿Confirmar que el repartidor ha entregado el efectivo?'
+              : `¿Confirmar que el repartidor ha cobrado con ${method}?`
+          }
+        </p>
         ${
-          method === 'Efectivo'
-            ? '¿Confirmar que el repartidor ha entregado el efectivo?'
-            : `¿Confirmar que el repartidor ha cobrado con ${method}?`
-        }
-      </p>`,
-    actions: html`
-      <button class="btn btn-xl flex-1 text-lg" @click=${() => close()}>Cancelar</button>
-      <button class="btn btn-primary btn-xl flex-1 text-lg" @click=${() => close(true)}>Confirmar</button>`,
-  }))
+          rider && all.length > 1
+            ? html`<button class="btn btn-xl btn-block text-lg" @click=${() => close(all)}>
+                Sus ${all.length} pedidos: <span class="money">${formatPrice(sumMoney(all.map(one => dueFor(one))))}</span>
+              </button>`
+            : nothing
+        }`,
+      actions: html`
+        <button class="btn btn-xl flex-1 text-lg" @click=${() => close()}>Cancelar</button>
+        <button class="btn btn-primary btn-xl flex-1 text-lg" @click=${() => close([order])}>Confirmar</button>`,
+    }
+  })
 
 /** Cancels an order; what was paid for it goes back. */
 export async function _deleteTakeawayOrder(id: string) {
