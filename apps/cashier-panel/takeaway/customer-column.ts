@@ -23,7 +23,7 @@ import { hourFields } from './hour.ts'
 
 export const customerColumn = (entry: Entry) => html`
   <section class="grid w-80 shrink-0 grid-cols-[minmax(0,1fr)] content-start gap-3 overflow-y-auto border-r border-base-300 bg-base-100 p-4" aria-label="Cliente" @focusin=${leaveSearch}>
-    ${delivery.channels.length ? channels(entry) : nothing}
+    ${channels(entry)}
     ${isAsked(entry, 'codigo') ? code(entry) : nothing}
     ${isAsked(entry, 'telefono') ? searched(entry, 'telefono') : nothing}
     ${isAsked(entry, 'nombre') ? searched(entry, 'nombre') : nothing}
@@ -36,9 +36,11 @@ export const customerColumn = (entry: Entry) => html`
 
 // ---------------------------------------------------------------- channel
 
-const channels = (entry: Entry) => html`
-  <div class="flex flex-wrap gap-2" role="group" aria-label="Canal">
-    ${delivery.channels.map(channel => {
+function channels(entry: Entry) {
+  const offered = delivery.channels.filter(({ id, activo }) => activo || id === entry.channel)
+  if (!offered.length) return nothing
+  return html`<div class="flex flex-wrap gap-2" role="group" aria-label="Canal">
+    ${offered.map(channel => {
       const isChosen = channel.id === entry.channel
       return html`<button
         class="btn h-11 border-2 px-3"
@@ -48,6 +50,7 @@ const channels = (entry: Entry) => html`
       >${channel.nombre}${channel.comision_pct ? ` (${channel.comision_pct}%)` : ''}</button>`
     })}
   </div>`
+}
 
 /** A second tap takes it back. */
 function _selectDeliveryChannel(entry: Entry, { id }: Channel) {

@@ -12,7 +12,7 @@ export type Channel = Rows['canales_reparto']
 export type Zone = Rows['zonas_reparto']
 
 export const delivery = {
-  /** Those that are switched on, the oldest first. */
+  /** The oldest first. One that is switched off takes no new orders, and keeps those it has. */
   channels: [] as Channel[],
   /** Those that are switched on, the nearest first. */
   zones: [] as Zone[],
@@ -24,7 +24,7 @@ export const delivery = {
 export const _loadDeliveryChannelsAndZones = oneAtATime(async () => {
   const { id } = restaurant
   const [channels, zones, config, own] = await Promise.all([
-    backendClient.from('canales_reparto').select().eq('local_id', id).eq('activo', true).order('created_at'),
+    backendClient.from('canales_reparto').select().eq('local_id', id).order('created_at'),
     backendClient.from('zonas_reparto').select().eq('local_id', id).eq('activo', true).order('km_min'),
     backendClient.rpc('get_delivery_config', { p_local_id: id }),
     backendClient.from('locales').select('zona_horaria').eq('id', id).maybeSingle(),

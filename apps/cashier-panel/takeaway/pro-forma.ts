@@ -1,4 +1,5 @@
 /** "Imprimir pre-cuenta": what the order comes to, on paper, before it is sent. */
+import { chargesOf } from '../boards/charges.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { _printTakeawayTicket } from '../printing/takeaway-tickets.ts'
 import { type Entry, linesOf } from './entry.ts'
@@ -9,8 +10,10 @@ export async function tawPrintProforma(entry: Entry) {
   if (!linesOf(entry).length)
     return mostrarNotificacion('Añade productos antes de imprimir la pre-cuenta', 'warning')
   const { items, datos_cliente: customer } = orderOf(entry)
+  const { total } = figuresOf(entry)
   await _printTakeawayTicket({
-    ...{ items, tipo: entry.type, total: figuresOf(entry).total, isProforma: true },
+    ...{ tipo: entry.type, total, isProforma: true },
+    items: chargesOf({ items, total, datos_cliente: customer }),
     datos_cliente: {
       nombre: customer.nombre || 'Cliente',
       telefono: customer.telefono,

@@ -4,6 +4,7 @@ import type { Rows } from '../../../domain/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { openDialog } from '../../shared/kit/index.ts'
+import { chargesOf } from '../boards/charges.ts'
 import { codeOf } from '../boards/life.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { handleAutoPrint } from '../printing/auto-print.ts'
@@ -48,12 +49,11 @@ const nameOf = ({ datos_cliente: { nombre, codigo_pedido } }: Pick<Stored, 'dato
 const offerReceipt = async (order: Stored) => (await wantsTicket(order.total)) && printReceipt(order)
 
 function printReceipt(order: Stored) {
-  const { id, tipo, items, total, datos_cliente } = order
+  const { id, tipo, total, datos_cliente } = order
   return _printTakeawayTicket({
-    id,
-    tipo,
-    items,
-    total,
+    ...{ id, tipo, total },
+    // also when a part of it was paid before
+    items: chargesOf({ ...order, datos_cliente: { ...datos_cliente, por_cobrar: 0 } }),
     datos_cliente: { ...datos_cliente, nombre: nameOf(order) },
   })
 }
