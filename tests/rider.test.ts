@@ -126,6 +126,33 @@ test('what is done without a signal outlives the page, and is stored in its orde
   await page.getByText('Sin enviar todavía').first().waitFor({ state: 'detached' })
 })
 
+test('a customer who pays at the till and at the door, and one whose order is cancelled, are told with their money', async () => {
+  const [paid, cancelled] = [await aDelivery('Calle Luna 5'), await aDelivery('Plaza Mayor 1')]
+  const page = await signIn('1357')
+  for (const address of ['Calle Luna 5', 'Plaza Mayor 1']) {
+    await press(page, address)
+    await press(page, 'ACEPTAR SERVICIO')
+    await sees(page, 'Pedido Aceptado')
+    await press(page, 'Todos los pedidos')
+  }
+  await page.context().setOffline(true)
+  for (const address of ['Calle Luna 5', 'Plaza Mayor 1']) {
+    await press(page, address)
+    await press(page, 'Confirmar Recogida')
+    await press(page, 'Marcar como Entregado')
+    await press(page, 'Volver al inicio')
+  }
+  await sql('update comandas set pagado = true where id = $1::text::uuid', paid)
+  await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, cancelled)
+  await page.context().setOffline(false)
+  await sees(page, 'había que cobrar 0.00€, no 20.00€. Dilo en caja.')
+  await press(page, 'Entendido')
+  await sees(page, 'El pedido ya está cancelado. Si has cobrado 20.00€ en la puerta, dilo en caja.')
+  await press(page, 'Entendido')
+  expect((await stored(paid)).estado).toBe('entregado')
+  await page.context().close()
+})
+
 test('new and ready deliveries are told; a link opens one, but none of another restaurant', async () => {
   const page = await signIn('9753')
   await sees(page, 'Online')

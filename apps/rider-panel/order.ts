@@ -11,8 +11,12 @@ export interface Step {
   what: StepName
   at: string
   rider: string
+  /** What the screen told him to collect at the door. */
+  owed?: number
   /** Why it could not be stored, until the rider has read it. */
   refused?: string
+  /** It was, but not as he thought: `refused` says what is different. */
+  isStored?: boolean
 }
 
 export const shortCode = ({ id }: Pick<Order, 'id'>) => `#${id.slice(-4)}`

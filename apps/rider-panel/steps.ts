@@ -5,10 +5,11 @@
 import { backendClient } from '../shared/backend/index.ts'
 import type { BackendError } from '../shared/backend/request.ts'
 import { serviceTime } from '../shared/clock.ts'
+import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { showToast } from '../shared/toast.ts'
-import { type Order, riderOf, type Step, type StepName, withStep } from './order.ts'
+import { type Order, owedAtDoor, riderOf, type Step, type StepName, withStep } from './order.ts'
 import { orders } from './orders.ts'
 import { page } from './state.ts'
 
@@ -67,7 +68,11 @@ const patience = 4000
 export async function takeStep(id: string, what: StepName) {
   if (page.pressing) return
   navigator.vibrate?.(what === 'entregar' ? 100 : 50)
-  const step = { order: id, what, at: new Date(serviceTime()).toISOString(), rider: myName() }
+  const order = orderNow(id)
+  const step = {
+    ...{ order: id, what, at: new Date(serviceTime()).toISOString(), rider: myName() },
+    ...(what === 'entregar' && order && { owed: owedAtDoor(order) }),
+  }
   page.pressing = step
   changeSteps(all => [...all.filter(one => !isSame(one, step)), step])
   await Promise.race([sendSteps(), new Promise(resolve => setTimeout(resolve, patience))])
@@ -116,7 +121,13 @@ export const sendSteps = oneAtATime(async () => {
     page.isReached = true
     if (data) {
       orders.take(data)
-      forgetStep(step)
+      const owed = owedAtDoor(data)
+      if ((step.owed ?? owed) === owed) forgetStep(step)
+      else
+        tellLater(step, {
+          isStored: true,
+          refused: `El pedido ha cambiado: había que cobrar ${formatPrice(owed)}, no ${formatPrice(step.owed)}. Dilo en caja.`,
+        })
       const said = thanks[step.what]
       if (said) showToast(said)
     } else if (!isRefusal(error) || !(await settle(step, error.message))) {
@@ -139,11 +150,19 @@ async function settle(step: Step, refused: string) {
   // it is somebody else's now
   else orders.refresh()
   if (step.what === 'entregar' && data?.datos_cliente.entregado_el) forgetStep(step)
-  else
-    changeSteps(all =>
-      all
-        .filter(one => one.order !== step.order || one.refused || isSame(one, step))
-        .map(one => (isSame(one, step) ? { ...one, refused } : one)),
-    )
+  else tellLater(step, { refused: refused + cashFor(step) })
   return true
+}
+
+const tellLater = (step: Step, told: Pick<Step, 'refused' | 'isStored'>) =>
+  changeSteps(all =>
+    all
+      .filter(one => one.order !== step.order || one.refused || isSame(one, step))
+      .map(one => (isSame(one, step) ? { ...one, ...told } : one)),
+  )
+
+/** Money that he may have been given for an order that knows nothing of it. */
+function cashFor({ order }: Step) {
+  const owed = steps.find(step => step.order === order && step.owed)?.owed
+  return owed ? ` Si has cobrado ${formatPrice(owed)} en la puerta, dilo en caja.` : ''
 }

@@ -96,7 +96,7 @@ const failures = {
 /** What was pressed without a signal may have been refused long after: it stays until it is read. */
 const refusal = (step: Step) =>
   modal({
-    title: `${failures[step.what]} #${step.order.slice(-4)}`,
+    title: `${step.isStored ? 'Pedido entregado' : failures[step.what]} #${step.order.slice(-4)}`,
     body: html`<p class="pb-2 text-xl wrap-break-word">${step.refused}</p>`,
     actions: html`<button class="btn btn-primary h-16 w-full text-xl" @click=${() => forgetStep(step)}>Entendido</button>`,
   })

@@ -66,7 +66,9 @@ begin
   return (
     with unpaid as (
       select * from public.comandas o
-      where local_id = till.local_id and estado not in ('pagada', 'cancelada') and not pagado
+      where local_id = till.local_id and estado not in ('pagada', 'cancelada')
+        -- a paid one may cost more since it was changed
+        and (not pagado or private.extra(o, 'por_cobrar') > 0)
         and greatest(creado_el, en_cocina_el) >= till.abierto_el and (items <> '[]' or total <> 0)
         and not private.is_for_later(o)
     ), owing as (
@@ -79,7 +81,7 @@ begin
       'comandas', (select count(*) from unpaid),
       'domicilios', (select count(*) from unpaid where tipo = 'Domicilio'),
       'total', (select coalesce(sum((private.bill_of(m)).due), 0) from owing)
-        + (select coalesce(sum(total), 0) from unpaid where mesa_id is null),
+        + (select coalesce(sum(private.owed_for(u)), 0) from unpaid u where mesa_id is null),
       'visto_el', clock_timestamp()));
 end $$;
 
@@ -158,7 +160,7 @@ end $$;
 
 /**
  * Cancels whatever is unpaid in the restaurant, and frees its tables. What came in after the person had looked stays,
- * with its table.
+ * with its table. What a paid order costs more since it was changed is let off.
  */
 create function public.rpc_cancelar_pendientes(p_local_id uuid, p_visto_el timestamptz) returns void
   language plpgsql security definer set search_path = '' as $$
@@ -176,6 +178,10 @@ begin
   update public.comandas o set estado = 'cancelada'
   where local_id = p_local_id and not pagado and estado not in ('pagada', 'cancelada') and creado_el <= p_visto_el
     and not private.is_for_later(o) and not exists (select from public.mesas where id = o.mesa_id and estado = 'ocupada');
+  update public.comandas o set total = total - private.extra(o, 'por_cobrar'), datos_cliente = datos_cliente - 'por_cobrar'
+    || jsonb_build_object('descuento_cobro', private.extra(o, 'descuento_cobro') + private.extra(o, 'por_cobrar'))
+  where local_id = p_local_id and pagado and estado not in ('pagada', 'cancelada') and creado_el <= p_visto_el
+    and private.extra(o, 'por_cobrar') > 0 and not private.is_for_later(o);
 end $$;
 
 grant execute on function public.rpc_resumen_caja, public.rpc_cerrar_caja, public.rpc_cancelar_pendientes

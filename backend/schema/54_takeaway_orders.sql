@@ -26,13 +26,17 @@ begin
   return placed.tipo <> 'Mesa' and placed.estado = 'pendiente_pago' and coalesce(private.kitchen_time(placed) > now(), false);
 end $$;
 
-/** Sends what was ordered for later to the kitchen when its time has come. Every process of the service asks for it. */
+/**
+ * Sends what was ordered for later to the kitchen when its time has come. Every process of the service asks for it. What was
+ * taken back from the kitchen after that is sent by hand.
+ */
 create function private.send_due_orders() returns void language plpgsql set search_path = '' as $$
 begin
   update public.comandas set estado = 'en_cocina', en_cocina_el = now(), kds_archivada = false
   where id in (
     select id from public.comandas o
     where tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago') and private.kitchen_time(o) <= now()
+      and (en_cocina_el >= private.kitchen_time(o)) is not true
     order by id for no key update skip locked);
 end $$;
 
@@ -94,7 +98,8 @@ begin
     raise 'Faltan % por cobrar.', private.owed_for(placed);
   end if;
   update public.comandas set estado = p_hasta,
-    en_cocina_el = case when p_hasta = 'en_cocina' and estado <> 'listo' then now() else en_cocina_el end,
+    en_cocina_el = case when p_hasta = 'en_cocina' and estado <> 'listo' then now()
+      when p_hasta = 'abierta' then coalesce(en_cocina_el, creado_el) else en_cocina_el end,
     kds_archivada = kds_archivada and p_hasta <> 'en_cocina',
     entregado_el = case when p_hasta = 'pagada' then coalesce(entregado_el, now()) else entregado_el end
   where id = placed.id returning * into placed;

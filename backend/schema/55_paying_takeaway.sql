@@ -65,8 +65,8 @@ end $$;
  * Charges an order. `p_importe` is what the screen showed: the order's total, or the rest after a paid one was changed.
  * `p_descuento_pct` comes off that and `p_propina` is added to it; both go into the order, whose total is what was taken.
  * `p_clave` is made by the page for one checkout. With `p_tarjeta`, the code of a gift card, its balance pays. An order that
- * is still to be cooked or carried stays where it is; one that is handed over or on its way is closed, and one that waited
- * for nothing but its payment goes to the kitchen.
+ * is still to be cooked or carried stays where it is, also with a rider who tells of its delivery; one that is handed over or
+ * on its way without such a rider is closed, and one that waited for nothing but its payment goes to the kitchen.
  */
 create function public.rpc_cobrar_pedido(
   p_comanda_id uuid, p_importe numeric, p_metodo_pago text, p_clave text, p_terminal text default null,
@@ -135,7 +135,8 @@ begin
   if p_tarjeta is not null then
     perform private.spend_card(restaurant.id, p_tarjeta, p_importe);
   end if;
-  if placed.estado in ('en_reparto', 'entregado') or placed.estado = 'listo' and placed.tipo = 'Para Llevar' then
+  if placed.estado = 'entregado' or placed.estado = 'en_reparto' and not placed.datos_cliente ? 'recogido_el'
+    or placed.estado = 'listo' and placed.tipo = 'Para Llevar' then
     placed.estado := 'pagada';
   elsif placed.estado = 'pendiente_pago' and (private.kitchen_time(placed) > now()) is not true then
     -- it waited for its payment alone

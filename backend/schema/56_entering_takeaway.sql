@@ -134,7 +134,7 @@ begin
     -- another address sends nothing back to the stove
     when stored.estado in ('listo', 'en_reparto', 'entregado') and not exists (
       select from private.ordered_in(placed.items) a left join private.ordered_in(stored.items) b using (ordered, nth)
-      where b.place is null) then stored.estado
+      where b.place is null) then case placed.tipo when 'Domicilio' then stored.estado else 'listo' end
     when p_pedido ->> 'estado' = 'pendiente_pago' and (private.kitchen_time(placed) <= now()) is not true
       -- what the kitchen was given before its time stays there, unless it is for another hour now
       and (stored.estado in ('abierta', 'pendiente_pago')
@@ -146,6 +146,10 @@ begin
     placed.entregado_el := null;
     placed.datos_cliente := placed.datos_cliente - '{recogido_el,entregado_el,cobrado_por_rider}'::text[]
       || case when placed.datos_cliente ? 'estado_reparto' then '{"estado_reparto": "asignado"}' else '{}'::jsonb end;
+  end if;
+  if placed.tipo = 'Para Llevar' then
+    placed.datos_cliente := placed.datos_cliente
+      - '{repartidor_nombre,repartidor_id,hora_aceptacion,estado_reparto}'::text[];
   end if;
 
   if stored.id is null then

@@ -69,7 +69,7 @@ begin
   return placed;
 end $$;
 
-/** The customer has the food. Who had not paid has paid the rider, except for what a platform collects. */
+/** The customer has the food. What was still owed the rider has, except for what a platform collects. */
 create function public.rpc_entregar_reparto(p_comanda_id uuid, p_hora timestamptz default now()) returns public.comandas
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -81,7 +81,8 @@ begin
     return placed;
   end if;
   update public.comandas set estado = 'entregado', entregado_el = moment, datos_cliente = datos_cliente
-    || jsonb_build_object('entregado_el', moment, 'cobrado_por_rider', not pagado and not private.is_of_platform(placed))
+    || jsonb_build_object('entregado_el', moment, 'cobrado_por_rider',
+      (not pagado or private.owed_for(placed) > 0) and not private.is_of_platform(placed))
   where id = placed.id returning * into placed;
   return placed;
 end $$;

@@ -191,6 +191,25 @@ test('an order for later goes to the kitchen once, 15 minutes before its hour, w
     expect(await stand(waiting)).toMatchObject({ estado: 'pendiente_pago', en_cocina_el: null })
 })
 
+test('what was sent by hand before its hour is not cooked twice; what is taken back after it stays back', async () => {
+  const customer = { nombre: 'Eva', hora_recogida: await clock(60) }
+  const { comanda: early } = await save({ estado: 'pendiente_pago', datos_cliente: customer })
+  const change = async (datos_cliente: CustomerBag) =>
+    (await save({ id: early.id, estado: 'pendiente_pago', datos_cliente })).comanda.estado
+  await step(early, 'en_cocina')
+  expect(await change({ ...customer, telefono: '600 111 222' })).toBe('en_cocina')
+  // the kitchen has time again
+  const later = { ...customer, hora_recogida: await clock(90) }
+  expect(await change(later)).toBe('pendiente_pago')
+  await step(await step(early, 'en_cocina'), 'listo')
+  expect(await change({ ...later, hora_recogida: await clock(120) })).toBe('listo')
+
+  const { comanda: due } = await save({ datos_cliente: { hora_recogida: await clock(5) } })
+  await step(due, 'abierta')
+  await sql('select private.send_due_orders()')
+  expect(await sql(`select estado from comandas where id = '${due.id}'`)).toEqual([{ estado: 'abierta' }])
+})
+
 // ---------------------------------------------------------------- money
 
 test('an order is paid once, where it stands; what is handed over is closed', async () => {
@@ -440,6 +459,47 @@ test('another address reaches the rider; another dish goes to the kitchen', asyn
   expect(again).toMatchObject({ estado: 'en_cocina', entregado_el: null })
   expect(again.datos_cliente).toMatchObject({ repartidor_nombre: 'Iván', estado_reparto: 'asignado' })
   expect(again.datos_cliente).not.toHaveProperty('recogido_el')
+})
+
+test('a delivery that is paid at the till on its way still gets to its door; what it costs more the rider collects', async () => {
+  const till = await openTill()
+  const order = await aDelivery()
+  await ride('aceptar', order)
+  await ride('recoger', order)
+  expect(await pay(order, 20, { p_metodo_pago: 'Tarjeta' })).toMatchObject({
+    estado: 'en_reparto',
+    pagado: true,
+  })
+  await save({ id: order.id, tipo: 'Domicilio', datos_cliente: { coste_envio: 2.5 } })
+  const delivered = await ride('entregar', order)
+  expect(delivered).toMatchObject({ estado: 'entregado', datos_cliente: { cobrado_por_rider: true } })
+  // it is not closed over the rider's cash
+  expect((await register(till)).pendientes).toMatchObject({ comandas: 1, domicilios: 1, total: 2.5 })
+  expect(await pay(order, 2.5)).toMatchObject({ estado: 'pagada', total: 22.5 })
+  expect(await payments(order)).toMatchObject([
+    { importe: 20, tipo: 'takeaway' },
+    { importe: 2.5, tipo: 'domicilio' },
+  ])
+
+  // nobody will collect that any more
+  const { comanda: forgotten } = await save({})
+  await pay(forgotten, 20)
+  await save({ id: forgotten.id, items: [dish('Paella', 20), dish('Flan', 5)] })
+  const { visto_el } = (await register(till)).pendientes
+  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: visto_el })
+  expect(await sql(`select estado, total::float from comandas where id = '${forgotten.id}'`)).toEqual([
+    { estado: 'en_cocina', total: 20 },
+  ])
+  expect(await close(till)).toMatchObject({ total_ventas: 42.5, total_domicilio: 2.5 })
+})
+
+test('a delivery whose customer comes by after all waits at the counter, and is no rider’s any more', async () => {
+  const order = await aDelivery()
+  await ride('aceptar', order)
+  await ride('recoger', order)
+  const { comanda } = await save({ id: order.id, tipo: 'Para Llevar' })
+  expect(comanda.estado).toBe('listo')
+  expect(comanda.datos_cliente).not.toHaveProperty('repartidor_nombre')
 })
 
 test('what a platform collects is never the rider’s cash, and is booked when the order is closed', async () => {

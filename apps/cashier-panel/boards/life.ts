@@ -17,6 +17,10 @@ export const isSettled = (order: Standing) =>
 export const isWithRider = (order: Standing) =>
   order.estado === 'entregado' && order.datos_cliente.cobrado_por_rider === true && !isSettled(order)
 
+/** A rider has it, who will tell when it is delivered. */
+export const isCarried = ({ estado, datos_cliente }: Standing) =>
+  estado === 'en_reparto' && !!datos_cliente.recogido_el
+
 /** By which bag and papers are called: "#AB12" */
 export const codeOf = ({ id }: Pick<Order, 'id'>) => `#${id.slice(-4).toUpperCase()}`
 

@@ -1,11 +1,12 @@
 /** Moves an order along its life. What the cashier has seen is named: a colleague may have been faster. */
 import { backendClient } from '../../shared/backend/index.ts'
 import { orders } from '../../shared/dining-room/live.ts'
-import { once } from '../../shared/kit/index.ts'
+import type { Order } from '../../shared/dining-room/records.ts'
+import { confirmDelete, once } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { isRegisterOpen } from '../register/opening.ts'
-import { isOfPlatform, stateAfter, stateBefore } from './life.ts'
+import { isCarried, isOfPlatform, stateAfter, stateBefore } from './life.ts'
 import { letGo, orderOnBoard } from './still.ts'
 
 /** `failure`: what stands before the reason when it is refused. */
@@ -39,11 +40,20 @@ export function _rewindTakeawayOrder(id: string) {
 export const _shipDeliveryOrder = (id: string) => move(id, 'en_reparto', 'Error al enviar a reparto')
 
 /** "ENTREGADO", "CERRAR PEDIDO": nothing is left to do for it. What a platform collects is booked at the latest now. */
-export function _deliverTakeawayOrder(id: string) {
+export async function _deliverTakeawayOrder(id: string) {
   const order = orderOnBoard(id)
   if (order && isOfPlatform(order) && !order.pagado && !isRegisterOpen()) return
+  if (order && isCarried(order) && !(await isBackAlready(order))) return
   return move(id, 'pagada', 'Error al entregar pedido')
 }
+
+/** The rider's phone shows the way only as long as the order is open. */
+const isBackAlready = ({ datos_cliente: { nombre, repartidor_nombre } }: Order) =>
+  confirmDelete(
+    `${repartidor_nombre} no ha marcado todavía como entregado el pedido de ${nombre || 'Sin nombre'}. ¿Cerrarlo ya?`,
+    '🛵',
+    'Cerrar pedido',
+  )
 
 // ---------------------------------------------------------------- back
 
