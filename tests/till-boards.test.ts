@@ -118,7 +118,7 @@ test('what a rider has collected is booked as the customer has paid it', async (
   await cardIn(till, 'Entregados', 'Olga').getByRole('button', { name: 'CONFIRMAR COBRO' }).click()
   await till
     .getByRole('dialog', { name: 'Iván' })
-    .getByRole('button', { name: 'Sus 2 pedidos: 38.00€' })
+    .getByRole('button', { name: 'Confirmar los 2 pedidos: 38.00€' })
     .click()
   for (const name of ['Olga', 'Raúl']) await allMiss(name)
   expect([await storedFor('Raúl'), await storedFor('Sara')]).toMatchObject([{ paid: 19 }, { paid: 0 }])

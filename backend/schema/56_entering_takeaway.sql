@@ -30,6 +30,14 @@ create function private.ordered_in(lines jsonb) returns table (place bigint, lin
   from jsonb_array_elements(lines) with ordinality all_lines (line, place) where not private.is_cancelled(line)
 $$;
 
+/** Whether the customer gets something else by now. */
+create function private.are_other_lines(lines jsonb, earlier jsonb) returns boolean
+  language sql immutable set search_path = '' as $$
+  select exists (
+    select from private.ordered_in(lines) a full join private.ordered_in(earlier) b using (ordered, nth)
+    where a.place is null or b.place is null)
+$$;
+
 /** The new lines of a changed order. What stays keeps the steps that the kitchen has made. */
 create function private.with_progress(lines jsonb, earlier jsonb) returns jsonb
   language plpgsql immutable set search_path = '' as $$
@@ -80,6 +88,7 @@ declare
   saved private.saved_orders;
   payment public.pagos;
   difference numeric := 0;
+  is_reprinted boolean;
 begin
   select * into stored from public.comandas where id = (p_pedido ->> 'id')::uuid;
   placed.local_id := coalesce(stored.local_id, (p_pedido ->> 'local_id')::uuid);
@@ -96,10 +105,7 @@ begin
       raise 'Ese pedido ya no existe.';
     elsif stored.estado in ('pagada', 'cancelada') then
       raise 'El pedido ya está %.', private.where_it_is(stored.estado);
-    elsif p_pedido ? 'visto' and exists (
-      select from private.ordered_in(stored.items) a full join private.ordered_in(p_pedido -> 'visto') b using (ordered, nth)
-      where a.place is null or b.place is null)
-    then
+    elsif p_pedido ? 'visto' and private.are_other_lines(stored.items, p_pedido -> 'visto') then
       raise 'Otra persona ha cambiado este pedido mientras tanto. Ábrelo otra vez.';
     end if;
     placed := stored;
@@ -168,13 +174,16 @@ begin
         placed.datos_cliente := placed.datos_cliente || jsonb_build_object('por_cobrar', difference);
       end if;
     end if;
+    -- a kitchen that cooks from paper gets another ticket
+    is_reprinted := placed.estado = 'en_cocina' and private.are_other_lines(placed.items, stored.items);
     update public.comandas set tipo = placed.tipo, estado = placed.estado, items = placed.items, total = placed.total,
       datos_cliente = placed.datos_cliente, cliente_id = placed.cliente_id, urgente = placed.urgente,
       notas_pedido = placed.notas_pedido, nombre_cliente = placed.nombre_cliente, entregado_el = placed.entregado_el,
       numero_ticket = coalesce(payment.numero_ticket, numero_ticket),
       en_cocina_el = case when placed.estado = 'en_cocina' and stored.estado in ('abierta', 'pendiente_pago') then now()
         else en_cocina_el end,
-      kds_archivada = false
+      kds_archivada = false, impresa = impresa and not is_reprinted,
+      impresa_en = case when is_reprinted then '{}' else impresa_en end
     where id = placed.id returning * into placed;
     if difference > 0 and private.is_of_platform(placed) then
       placed := private.pay_by_platform(placed);

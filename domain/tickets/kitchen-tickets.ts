@@ -32,6 +32,8 @@ export interface KitchenTicket {
   rank: (dish: OrderLine) => number
   /** Another till may have printed it before it went out. */
   mayBeOut?: boolean
+  /** The customer wants something else than on an earlier ticket. */
+  isChanged?: boolean
 }
 
 const columns = 42
@@ -83,7 +85,7 @@ export function kitchenTicketCopy(ticket: KitchenTicket): Part[] {
 
 // ---------------------------------------------------------------- whose order it is
 
-function head({ order, table, station, mayBeOut }: KitchenTicket, before: string): Part[] {
+function head({ order, table, station, mayBeOut, isChanged }: KitchenTicket, before: string): Part[] {
   const sentAt = new Date(order.creado_el)
   const title = station ? capitals(station) : 'NUEVA COMANDA'
   return [
@@ -94,6 +96,12 @@ function head({ order, table, station, mayBeOut }: KitchenTicket, before: string
       ? [
           line(' POSIBLE DUPLICADO ', { ...large(2), reverse: true }),
           line('Mira si ya ha salido', { align: 'center' }),
+        ]
+      : []),
+    ...(isChanged
+      ? [
+          line(' PEDIDO CAMBIADO ', { ...large(2), reverse: true }),
+          line('Vale este ticket, no el anterior', { align: 'center' }),
         ]
       : []),
     ...(order.urgente ? [line(' ¡URGENTE! ', { ...large(3), reverse: true })] : []),

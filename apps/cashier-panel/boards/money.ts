@@ -73,7 +73,7 @@ const askForMoney = (order: Order, method: string) =>
         ${
           rider && all.length > 1
             ? html`<button class="btn btn-xl btn-block text-lg" @click=${() => close(all)}>
-                Sus ${all.length} pedidos: <span class="money">${formatPrice(sumMoney(all.map(one => dueFor(one))))}</span>
+                Confirmar los ${all.length} pedidos: <span class="money">${formatPrice(sumMoney(all.map(one => dueFor(one))))}</span>
               </button>`
             : nothing
         }`,

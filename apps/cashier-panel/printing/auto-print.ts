@@ -127,6 +127,7 @@ function ticketsOf(order: Rows['comandas']): Addressed[] {
     table: table ? tableLabel(table) : '—',
     rank: rankOf,
     mayBeOut: order.impresion_dudosa,
+    isChanged: !table && order.impresa_el !== null,
   }
   return [
     ...(whole ? [{ key: 'cocina', address: whole, dishes, station: undefined }] : []),

@@ -5,7 +5,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { chargesOf } from '../boards/charges.ts'
-import { codeOf } from '../boards/life.ts'
+import { codeOf, isSettled } from '../boards/life.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { handleAutoPrint } from '../printing/auto-print.ts'
 import { wantsTicket } from '../printing/receipts.ts'
@@ -22,7 +22,7 @@ export async function finishOrder(order: Stored, entry: Entry, { isNew = true } 
   mostrarNotificacion(`✅ ${tipo} · ${nameOf(order)} · ${formatPrice(total)}`, 'success')
   _printTakeawayChecklist({
     ...{ tipo, items, total, nombre: customer.nombre, telefono: customer.telefono, datosCliente: customer },
-    ...{ horaRecogida: customer.hora_recogida, isPaid: pagado, metodo: customer.metodo_pago },
+    ...{ horaRecogida: customer.hora_recogida, isPaid: isSettled(order), metodo: customer.metodo_pago },
     shortCode: isNew ? codeOf(order) : '',
   })
   if (tipo === 'Domicilio') await printReceipt(order)
