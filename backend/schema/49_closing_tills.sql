@@ -167,6 +167,10 @@ create function public.rpc_cancelar_pendientes(p_local_id uuid, p_visto_el times
 declare busy uuid;
 begin
   perform access.must_work_for(p_local_id, 'Cajero');
+  -- tables, orders, members: whoever charges locks them in this order too
+  perform from public.mesas where local_id = p_local_id and estado = 'ocupada' order by id for no key update;
+  perform from public.comandas where local_id = p_local_id and not pagado and estado not in ('pagada', 'cancelada')
+    order by id for no key update;
   for busy in select id from public.mesas where local_id = p_local_id and estado = 'ocupada' order by id
     for no key update
   loop
