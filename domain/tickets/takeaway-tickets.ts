@@ -27,6 +27,8 @@ export interface TakeawaySale {
   datos_cliente: CustomerBag
   /** A bill before it is paid. */
   isProforma?: boolean
+  /** The rider collects the money at the door. */
+  isUnpaid?: boolean
 }
 
 interface Paper {
@@ -38,7 +40,7 @@ interface Paper {
 }
 
 export function takeawayReceipt(sale: TakeawaySale, paper: Paper, now: Date): Part[] {
-  const { items, total, datos_cliente: customer, isProforma } = sale
+  const { items, total, datos_cliente: customer, isProforma, isUnpaid } = sale
   const { head, money, logo, invoiceAddress } = paper
   const whose = [capitals(sale.tipo || 'Llevar'), customer.nombre].filter(Boolean).join(' - ')
   return [
@@ -72,7 +74,11 @@ export function takeawayReceipt(sale: TakeawaySale, paper: Paper, now: Date): Pa
     ruler(),
     totalLine(isProforma ? 'TOTAL A PAGAR' : 'TOTAL', total, money),
     ruler(),
-    ...(!isProforma && customer.metodo_pago ? [line(`Pagado con: ${customer.metodo_pago}`, center)] : []),
+    ...(isUnpaid
+      ? [line('PENDIENTE DE COBRO', strong)]
+      : !isProforma && customer.metodo_pago
+        ? [line(`Pagado con: ${customer.metodo_pago}`, center)]
+        : []),
     blank(center),
     ...(isProforma
       ? [line('ESTE DOCUMENTO NO ES UN TICKET', strong), line('Solicite su ticket al pagar', center)]

@@ -212,6 +212,11 @@ test('the receipt of an order taken along; platforms send their own invoices', (
   const of = (more: object) => read(takeawayReceipt({ ...sale, datos_cliente: {}, ...more }, ways, now))
   expect(of({})).toContain('QR https://…')
   expect(of({ datos_cliente: { tipo_cobro: 'plataforma' } })).not.toContain('QR https://…')
+  const datos_cliente = { metodo_pago: 'Efectivo' }
+  expect(of({ datos_cliente })).toContain('Pagado con: Efectivo')
+  const atTheDoor = of({ datos_cliente, isUnpaid: true })
+  expect(atTheDoor).toContain('PENDIENTE DE COBRO')
+  expect(atTheDoor).not.toContain('Pagado con: Efectivo')
   expect(of({ isProforma: true })).toEqual([
     ...['CASA PACA', 'B1', 'PRE-CUENTA', '(DOCUMENTO NO FISCAL)', columns('DOMICILIO', '4/5/2026, 13:05:00')],
     ...[columns('1 Sopa', '11.00'), columns('Base imponible', '10.00 €'), columns('IVA (10%)', '1.00 €')],

@@ -49,9 +49,9 @@ const nameOf = ({ datos_cliente: { nombre, codigo_pedido } }: Pick<Stored, 'dato
 const offerReceipt = async (order: Stored) => (await wantsTicket(order.total)) && printReceipt(order)
 
 function printReceipt(order: Stored) {
-  const { id, tipo, total, datos_cliente } = order
+  const { id, tipo, total, datos_cliente, pagado } = order
   return _printTakeawayTicket({
-    ...{ id, tipo, total },
+    ...{ id, tipo, total, isUnpaid: !pagado },
     // also when a part of it was paid before
     items: chargesOf({ ...order, datos_cliente: { ...datos_cliente, por_cobrar: 0 } }),
     datos_cliente: { ...datos_cliente, nombre: nameOf(order) },
