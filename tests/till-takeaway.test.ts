@@ -110,6 +110,12 @@ test('an order whose answer is lost is stored once, also when the page is loaded
   await field('Teléfono').fill('611 222 333')
   await field('Nombre del cliente').fill('Hugo')
   await press(/^Dorada/)
+  // he had called before, for an hour that was still to come
+  await page.getByLabel('Hora', { exact: true }).fill('21:30')
+  await page.getByLabel('Día').fill('2026-07-30')
+  await press('COBRAR AL RECOGER')
+  await page.getByText('Las 21:30 ya han pasado.').waitFor()
+  await press('Ahora')
   const mend = await cutLine(page, 'rpc_guardar_pedido')
   await press('COBRAR AL RECOGER')
   await page.getByText('Sin respuesta: se sigue intentando.').waitFor()

@@ -1,8 +1,10 @@
 /** What an order still lacks before it can be sent. */
 import { shortOfMinimum } from '../../../domain/delivery.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { wallClock } from './delivery.ts'
 import { type Entry, linesOf, type Typed } from './entry.ts'
 import { type Asked, channelOf, figuresOf, isTooFar, kmTo } from './figures.ts'
+import { pickUpTime } from './order.ts'
 
 /** The fields that must not stay empty, and what is said when one does. */
 export function requiredOf(entry: Entry): Partial<Record<keyof Typed, string>> {
@@ -21,6 +23,13 @@ export function requiredOf(entry: Entry): Partial<Record<keyof Typed, string>> {
   }
 }
 
+/** Whoever hung up and calls again later has an hour that was good then. */
+function isOver({ order, form }: Entry) {
+  const wanted = pickUpTime(form.values)
+  const { date, time } = wallClock(-5)
+  return !order && wanted !== null && wanted < `${date}T${time}`
+}
+
 /** The first thing that is missing, and the field where it belongs. */
 export function faultOf(entry: Entry): { words: string; field?: keyof Typed } | undefined {
   const lines = linesOf(entry)
@@ -33,6 +42,8 @@ export function faultOf(entry: Entry): { words: string; field?: keyof Typed } | 
       field: 'calle',
       words: `Dirección fuera de zona (${kmTo(entry)?.toFixed(2)} km). Sugiere "Para Llevar" al cliente.`,
     }
+  if (isOver(entry))
+    return { words: `Las ${entry.form.values.hora} ya han pasado. Elige otra hora, o «Ahora».` }
   if (!lines.length) return { words: 'Añade al menos un producto' }
   if (lines.some(line => line.isMenuHeader && !line.subItems.length))
     return {

@@ -9,7 +9,7 @@ import { icon } from '../../shared/icon.ts'
 import { change, type Form, isBusy, text } from '../../shared/kit/index.ts'
 import { cartRow } from '../quick-add/cart-column.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
-import { type Entry, linesOf } from './entry.ts'
+import { type Entry, linesOf, type StoredOrder } from './entry.ts'
 import { extrasFields } from './extras.ts'
 import { channelOf, discountIn, figuresOf, isOfPlatform, numberIn } from './figures.ts'
 import { menuDishes } from './menu-dish.ts'
@@ -136,8 +136,10 @@ function totals(entry: Entry) {
       <span>TOTAL <small class="opacity-75">${unitsIn(linesOf(entry))} items</small></span>
       <output class="money text-4xl" aria-live="polite">${formatPrice(total)}</output>
     </p>
-    ${entry.order?.pagado ? difference(roundMoney(total - entry.order.total, currency().decimals)) : nothing}`
+    ${entry.order?.pagado ? difference(roundMoney(total - paidFor(entry.order), currency().decimals)) : nothing}`
 }
+
+const paidFor = ({ total, datos_cliente }: StoredOrder) => total - (datos_cliente.por_cobrar ?? 0)
 
 /** Of an order that is paid already. */
 const difference = (
