@@ -19,7 +19,7 @@ export const tableLooks = {
   busy: {
     box: 'border-error/40 bg-error/5',
     badge: 'badge-error badge-soft',
-    mark: '●',
+    mark: '•',
     words: 'ocupada',
     sign: '',
   },
