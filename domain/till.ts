@@ -40,9 +40,10 @@ export interface TillSummary {
   pendientes: {
     /** Numbers of the busy tables. */
     mesas: string[]
-    /** Unpaid orders since the opening, and how many of them are deliveries. */
+    /** Unpaid orders since the opening, and how many of them are deliveries or picked up. */
     comandas: number
     domicilios: number
+    para_llevar: number
     total: number
     /** When it was so. */
     visto_el: string

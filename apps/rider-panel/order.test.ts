@@ -11,6 +11,7 @@ test.each<[string, boolean, CustomerBag, number, number | null]>([
   ['paid already', true, inCash, 0, null],
   ['paid already, and a dish was added since', true, { ...inCash, por_cobrar: 6 }, 6, 44],
   ['paid already, and a dish was taken off since', true, { por_cobrar: -6 }, 0, null],
+  ['delivered, and brought another dish', false, { ...inCash, cobrado_en_puerta: 18 }, 6, 44],
   ['collected by the platform', false, { ...inCash, tipo_cobro: 'plataforma' }, 0, null],
 ])('what the rider collects at the door: %s', (_, pagado, datos_cliente, owed, change) => {
   const order = { total: 24, pagado, datos_cliente } as Order

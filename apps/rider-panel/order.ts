@@ -35,7 +35,9 @@ export function stageOf(order: Order): 'pending' | 'accepted' | 'collected' | 'd
 /** What the customer still has to pay at the door. A platform collects for itself. */
 export function owedAtDoor({ pagado, total, datos_cliente }: Order) {
   if (datos_cliente.tipo_cobro === 'plataforma') return 0
-  return pagado ? Math.max(0, datos_cliente.por_cobrar ?? 0) : total
+  const owed = pagado ? (datos_cliente.por_cobrar ?? 0) : total
+  // of what was delivered before another dish was ordered
+  return Math.max(0, owed - (datos_cliente.cobrado_en_puerta ?? 0))
 }
 
 export const paysByCard = ({ datos_cliente }: Order) => datos_cliente.metodo_pago_cliente === 'Tarjeta'

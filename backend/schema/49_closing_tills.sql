@@ -80,6 +80,7 @@ begin
         from owing where busy),
       'comandas', (select count(*) from unpaid),
       'domicilios', (select count(*) from unpaid where tipo = 'Domicilio'),
+      'para_llevar', (select count(*) from unpaid where mesa_id is null and tipo <> 'Domicilio'),
       'total', (select coalesce(sum((private.bill_of(m)).due), 0) from owing)
         + (select coalesce(sum(private.owed_for(u)), 0) from unpaid u where mesa_id is null),
       'visto_el', clock_timestamp()));

@@ -151,7 +151,9 @@ begin
     -- the rider comes for it once more
     placed.entregado_el := null;
     placed.datos_cliente := placed.datos_cliente - '{recogido_el,entregado_el,cobrado_por_rider}'::text[]
-      || case when placed.datos_cliente ? 'estado_reparto' then '{"estado_reparto": "asignado"}' else '{}'::jsonb end;
+      || case when placed.datos_cliente ? 'estado_reparto' then '{"estado_reparto": "asignado"}' else '{}'::jsonb end
+      || case when stored.datos_cliente -> 'cobrado_por_rider' = 'true'
+        then jsonb_build_object('cobrado_en_puerta', private.owed_for(stored)) else '{}' end;
   end if;
   if placed.tipo = 'Para Llevar' then
     placed.datos_cliente := placed.datos_cliente

@@ -457,7 +457,9 @@ test('another address reaches the rider; another dish goes to the kitchen', asyn
   await ride('entregar', order)
   const { comanda: again } = await change([dish('Paella', 20), dish('Flan', 5)])
   expect(again).toMatchObject({ estado: 'en_cocina', entregado_el: null })
-  expect(again.datos_cliente).toMatchObject({ repartidor_nombre: 'Iván', estado_reparto: 'asignado' })
+  expect(again.datos_cliente).toMatchObject({
+    ...{ repartidor_nombre: 'Iván', estado_reparto: 'asignado', cobrado_en_puerta: 20 },
+  })
   expect(again.datos_cliente).not.toHaveProperty('recogido_el')
 })
 

@@ -207,6 +207,8 @@ export interface CustomerBag {
   efectivo_recibido_el?: string | null
 
   repartidor_nombre?: string | null
+  /** What the rider has of it from an earlier ride: the order was delivered, and got another dish. */
+  cobrado_en_puerta?: number
   /** The employee who took it, as signed in on the phone. */
   repartidor_id?: string | null
   hora_aceptacion?: string | null

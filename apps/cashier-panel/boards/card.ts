@@ -106,7 +106,10 @@ function payment(order: Order) {
   const { pagado, estado, datos_cliente: customer } = order
   if (isOfPlatform(order))
     return badge(`💳 ${customer.canal_nombre || 'Plataforma'}`, 'badge-secondary badge-soft')
-  if (isWithRider(order)) return badge(`${methodOfRider(order)} pendiente`, 'badge-warning', true)
+  if (isWithRider(order)) {
+    const rest = customer.por_cobrar ? ` ${formatPrice(customer.por_cobrar)}` : ''
+    return badge(`${methodOfRider(order)} pendiente${rest}`, 'badge-warning', true)
+  }
   if (!pagado) return badge('Pendiente', 'badge-warning', true)
   if (!isSettled(order)) return badge(`Faltan ${formatPrice(customer.por_cobrar)}`, 'badge-warning', true)
   return badge(estado === 'entregado' ? '✓ Cobrado' : '✓ Pagado', 'badge-success badge-soft')

@@ -101,7 +101,7 @@ Cancelarlo registrará una DEVOLUCIÓN: se anulará el cobro y dejará de contar
       )
     : await confirmDelete(
         `${whose}
-
+${isWithRider(order) ? `\n⚠️ El cliente ya ha pagado ${formatPrice(dueFor(order))} al repartidor.\n` : ''}
 ¿Estás seguro de eliminar este pedido? Esta acción no se puede deshacer.`,
       )
   if (!agreed) return

@@ -24,11 +24,7 @@ export const _showCajaBlockedModal = (unpaid: Unpaid) =>
       </p>
       <ul class="max-h-72 divide-y divide-base-200 overflow-y-auto">
         ${unpaid.mesas.map(number => row(`Mesa ${number}`))}
-        ${
-          unpaid.domicilios
-            ? row(`${unpaid.domicilios} ${unpaid.domicilios > 1 ? 'pedidos' : 'pedido'} de domicilio`)
-            : nothing
-        }
+        ${orders(unpaid.domicilios, 'de domicilio')} ${orders(unpaid.para_llevar, 'para llevar')}
       </ul>
       ${
         unpaid.total > 0
@@ -53,6 +49,9 @@ export const _showCajaBlockedModal = (unpaid: Unpaid) =>
 const row = (what: string) => html`<li class="flex justify-between gap-4 py-3">
   <span class="font-medium">${what}</span><span class="text-error">Sin cobrar</span>
 </li>`
+
+const orders = (count: number, kind: string) =>
+  count ? row(`${count} ${count > 1 ? 'pedidos' : 'pedido'} ${kind}`) : nothing
 
 async function _forceCloseCaja({ visto_el }: Unpaid) {
   const agreed = await confirmDelete(
