@@ -40,7 +40,7 @@ import { followSync, printNewOrder } from './sync.ts'
 import { hearOfOrder, hearOfTable, onBill, readBillAgain } from './table/bill.ts'
 import { freePaidTable } from './table/paid-up.ts'
 import { followOpenTable } from './table-news.ts'
-import { sendLeftOrders } from './takeaway/index.ts'
+import { _loadDeliveryChannelsAndZones, sendLeftOrders } from './takeaway/index.ts'
 import { view } from './view.ts'
 
 startDrawing(view)
@@ -54,6 +54,7 @@ async function init() {
     redraw()
     return alert('Atención: No se ha configurado un local en la base de datos.')
   }
+  _loadDeliveryChannelsAndZones()
   afterLoading(() => {
     page.start = 'running'
   })

@@ -2,12 +2,11 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { quantityOf } from '../../../domain/orders/prices.ts'
-import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { icon } from '../../shared/icon.ts'
 import { isBusy, openDialog } from '../../shared/kit/index.ts'
-import { openTakeawayModal } from '../takeaway/index.ts'
+import { openTakeawayModal, wallClock, wallClockAt } from '../takeaway/index.ts'
 import {
   codeOf,
   type Handover,
@@ -51,7 +50,7 @@ function renderTakeawayOrderCard(order: Order) {
     @pointercancel=${_endLongPress}
   >
     <p class="flex flex-wrap items-center gap-x-1.5 gap-y-1 text-sm">
-      <time class="money opacity-75">${timeOf(order.creado_el)}</time>
+      <time class="money opacity-75">${wallClockAt(order.creado_el).time}</time>
       ${customer.hora_recogida ? pickUp(customer.hora_recogida) : nothing} ${payment(order)} ${road(order)}
     </p>
     <div class="flex items-start gap-2">
@@ -77,14 +76,10 @@ function renderTakeawayOrderCard(order: Order) {
 
 const nameOf = ({ datos_cliente }: Order) => datos_cliente.nombre || 'Sin nombre'
 
-const hour = { hour: '2-digit', minute: '2-digit' } as const
-const timeOf = (moment: string | number) => new Date(moment).toLocaleTimeString('es-ES', hour)
-
 /** "21:30", and the day when it is another one. */
 function pickUp(moment: string) {
   const [day, time = day] = moment.split('T')
-  const today = new Date(serviceTime()).toLocaleDateString('sv')
-  const isToday = day === time || day === today
+  const isToday = day === time || day === wallClock().date
   return html`<b class="badge badge-neutral badge-soft gap-1 px-2" title="Hora de recogida">
     ${icon('schedule', 'text-sm/none')}
     <span class="money">${isToday ? '' : `${day.slice(8)}/${day.slice(5, 7)} `}${time.slice(0, 5)}</span>

@@ -20,7 +20,7 @@ export const delivery = {
   timeZone: undefined as string | undefined,
 }
 
-/** Read whenever an order is begun. What cannot be read stays as it was. */
+/** Read at the start, and whenever an order is begun. What cannot be read stays as it was. */
 export const _loadDeliveryChannelsAndZones = oneAtATime(async () => {
   const { id } = restaurant
   const [channels, zones, config, own] = await Promise.all([
@@ -38,6 +38,8 @@ export const _loadDeliveryChannelsAndZones = oneAtATime(async () => {
   redraw()
 })
 
-/** The clock on the restaurant's wall, so many minutes from now. */
-export const wallClock = (minutes = 0) =>
-  momentOf(new Date(serviceTime() + minutes * 60_000), delivery.timeZone)
+/** What the clock on the restaurant's wall said then. */
+export const wallClockAt = (moment: string | number) => momentOf(new Date(moment), delivery.timeZone)
+
+/** And what it says so many minutes from now. */
+export const wallClock = (minutes = 0) => wallClockAt(serviceTime() + minutes * 60_000)

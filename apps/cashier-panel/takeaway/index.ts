@@ -7,6 +7,7 @@
  *   checks.ts        what is still missing
  *   send.ts, pay.ts  stores the order, or takes the money first; sent.ts: what follows
  */
+export { _loadDeliveryChannelsAndZones, wallClock, wallClockAt } from './delivery.ts'
 export { closeTakeawayWizard, openTakeawayModal } from './open.ts'
 export { openTakeawayPayModal } from './pay.ts'
 export { sendLeftOrders } from './send.ts'
