@@ -106,3 +106,19 @@ test('every table can be tapped, at any size of the window and beside the open p
     }
   }
 })
+
+test('a table that calls again is told anew, though the notice of its first call was closed', async () => {
+  const [till] = tills
+  const call = (calls: boolean) => sql(`update mesas set llamada_camarero = ${calls} where numero_mesa = '2'`)
+  const notice = till.getByRole('alert').filter({ hasText: 'Mesa 2' })
+  await till.clock.install()
+  await call(true)
+  await notice.getByRole('button', { name: 'Cerrar' }).click()
+  await call(false)
+  await tile(till, '2', 'espera para pagar').waitFor()
+  await till.clock.runFor(10_000)
+  await call(true)
+  await notice.waitFor()
+  await till.clock.runFor(7000)
+  expect(await notice.isVisible()).toBe(true)
+})

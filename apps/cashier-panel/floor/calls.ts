@@ -20,15 +20,15 @@ export function ringForCall(before?: Table, now?: Table) {
   playChime(0, 0.5, 1)
   // an open dialog hides the notice
   if (topDialog()) mostrarNotificacion(`🔔 Llamada de mesa: Mesa ${tableLabel(now)}`, 'warning', 6000)
-  clearTimeout(announced.get(now.id))
+  dismiss(now.id)
   announced.set(
     now.id,
     setTimeout(() => dismiss(now.id), shownFor),
   )
-  redraw()
 }
 
 function dismiss(id: string) {
+  clearTimeout(announced.get(id))
   announced.delete(id)
   redraw()
 }
