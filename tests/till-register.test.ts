@@ -16,21 +16,20 @@ let till: Page
 
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([
-    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    testService({ dev: true, settings: { TRIAL_PRINTERS: '1', WHATSAPP_URL: 'https://chat.example' } }),
     openBrowser(),
   ])
   restaurant = await openRestaurant(service)
-  await all('delete from apertura_caja')
-  await all('update mesas set pos_x = 120 * numero_mesa::integer, pos_y = 100')
-  await all(
+  await sql('delete from apertura_caja')
+  await sql('update mesas set pos_x = 120 * numero_mesa::integer, pos_y = 100')
+  await sql(
     `insert into employees (local_id, nombre, rol, pin) values ('${restaurant}', 'Carla', 'Cajero', '8642')`,
   )
   till = await signIn()
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
-const all = <Row = Record<string, unknown>>(sql: string) =>
-  service.ground.db.withAllRights(query => query<Row>(sql))
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 /** On a till that has no name yet. */
 async function signIn() {
@@ -40,7 +39,7 @@ async function signIn() {
   await context.addInitScript(() => {
     window.print = () => {}
   })
-  await context.route('https://wa.me/**', route => route.fulfill({ body: 'WhatsApp' }))
+  await context.route('https://chat.example/**', route => route.fulfill({ body: 'WhatsApp' }))
   const page = await context.newPage()
   await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, '8642')
   await page.waitForURL('**/cashier-panel/index')
@@ -79,7 +78,7 @@ test('no table opens before the register; a second till takes up the open one', 
   const [adopted] = await agreeTo(other, () => press(other, 'Confirmar Apertura'))
   expect(adopted).toContain('Ya había una caja abierta para "Caja 1"')
   await other.close()
-  expect(await all('select fondo_caja::float, cajero_nombre, activa from apertura_caja')).toEqual([
+  expect(await sql('select fondo_caja::float, cajero_nombre, activa from apertura_caja')).toEqual([
     { fondo_caja: 120.5, cajero_nombre: 'Carla', activa: true },
   ])
 })
@@ -119,7 +118,7 @@ test('the day is closed: blind count, result, Z report, history', async () => {
   await next('Guardar, Imprimir y Enviar')
   await till.getByText(/^Cierre de caja —/).waitFor()
   const sent = new URL((await message).url())
-  expect(sent.pathname).toBe('/34600123123')
+  expect(sent.origin + sent.pathname).toBe('https://chat.example/34600123123')
   expect(sent.searchParams.get('text')).toContain('Hielo & limones: 20.50€')
 
   const [ticket] = await ticketsOf(service)

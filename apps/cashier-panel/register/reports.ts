@@ -4,6 +4,7 @@ import { type Closing, closingTicket, takingsTicket } from '../../../domain/tick
 import type { TillSummary } from '../../../domain/till.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { whatsApp } from '../../shared/whatsapp.ts'
 import { printForCustomer } from '../printing/receipts.ts'
 
 export const printClosing = (closing: Closing) =>
@@ -13,8 +14,7 @@ export const printTakings = (till: TillSummary) =>
   printForCustomer('Resumen X', async () => takingsTicket(till, new Date(serviceTime())))
 
 /** Opens the conversation with the boss, the message written. */
-export const whatsAppLink = (closing: Closing) => {
-  const phone = (closing.telefono_jefe ?? '').replace(/[^\d+]/g, '')
-  const text = closingMessage(closing, formatPrice, new Date(serviceTime()))
-  return phone && `https://wa.me/${phone.replace(/^\+|^00/, '')}?text=${encodeURIComponent(text)}`
+export function whatsAppLink(closing: Closing) {
+  const phone = (closing.telefono_jefe ?? '').replace(/\D/g, '').replace(/^00/, '')
+  return phone && whatsApp(phone, closingMessage(closing, formatPrice, new Date(serviceTime())))
 }
