@@ -20,7 +20,6 @@ beforeAll(async () => {
     openBrowser(),
   ])
   const restaurant = await openRestaurant(service)
-  await sql('update mesas set pos_x = 120 * numero_mesa::integer, pos_y = 100')
   one = await openTill(browser, service, restaurant)
   two = await openTill(browser, service, restaurant, 'Caja 2')
   for (const till of [one, two])

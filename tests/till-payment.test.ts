@@ -19,34 +19,28 @@ beforeAll(async () => {
   ])
   restaurant = await openRestaurant(service)
   const card = { mypos_enabled: true, mypos_tid: '80', mypos_wallet: '40', mypos_api_user: 'paca' }
-  await all(
+  await sql(
     `update locales set config_impresoras = config_impresoras || '${JSON.stringify({ integraciones: card })}'`,
   )
   till = await openTill(browser, service, restaurant)
 })
-afterAll(async () => {
-  await browser?.close()
-  await service?.close()
-})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
-const all = <Row = Record<string, unknown>>(sql: string) =>
-  service.ground.db.withAllRights(query => query<Row>(sql))
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 const order = (table: number, price: number) =>
-  all(`insert into comandas (local_id, mesa_id, items)
+  sql(`insert into comandas (local_id, mesa_id, items)
     select local_id, id, '[{"nombre": "Paella", "precio_unitario": ${price}}]' from mesas where numero_mesa = '${table}'`)
 
 const paid = (table: number) =>
-  all(`select importe::float as amount, metodo_pago as method, m.estado as table
+  sql(`select importe::float as amount, metodo_pago as method, m.estado as table
     from pagos p join mesas m on m.id = mesa_id where numero_mesa = '${table}' order by p.creado_el`)
 
 const press = (name: string) => till.getByRole('button', { name, exact: true }).click()
 
 async function openTable(table: number, price: number) {
   await order(table, price)
-  const tile = new RegExp(`^Mesa ${table}, .*${price.toFixed(2)}`)
-  // the tables of this restaurant have not been put in their places yet
-  await till.getByRole('button', { name: tile }).dispatchEvent('click')
+  await till.getByRole('button', { name: new RegExp(`^Mesa ${table}, .*${price.toFixed(2)}`) }).click()
 }
 
 /** The ticket is offered once the payment is over. */

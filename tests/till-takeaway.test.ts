@@ -97,7 +97,10 @@ test('a known customer calls: three digits, three dishes, and the order is in th
   expect(order).toMatchObject({ tipo: 'Domicilio', estado: 'en_cocina', pagado: false, total: 34 })
   expect(order.items.map(({ nombre }) => nombre)).toEqual(['Croquetas', 'Tortilla', 'Dorada'])
   expect(order.datos_cliente).toMatchObject({
-    ...{ direccion: 'Calle Ancha, 5, 11540 Sanlúcar, 2.º B', coste_envio: 2.5, cambio_de: 50, cambio: 16 },
+    direccion: 'Calle Ancha, 5, 11540 Sanlúcar, 2.º B',
+    coste_envio: 2.5,
+    cambio_de: 50,
+    cambio: 16,
   })
   // the kitchen's ticket, the list for the bag, and the customer's receipt
   await expect.poll(() => ticketsOf(service).then(tickets => tickets.length), { timeout: 10_000 }).toBe(3)
