@@ -4,13 +4,14 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { tables } from '../shared/dining-room/live.ts'
 import type { Room } from '../shared/dining-room/records.ts'
 import { isOpenIn } from '../shared/dining-room/tiles.ts'
+import { redraw } from '../shared/draw.ts'
 import { toggleFullScreen } from '../shared/full-screen.ts'
 import { icon, iconButton } from '../shared/icon.ts'
 import logo from '../shared/logo.svg'
 import { addressOf } from '../shared/panels.ts'
-import { counts } from './badges.ts'
 import { barButton } from './bar-button.ts'
 import { ordersFor } from './boards/columns.ts'
+import { pendingBookings } from './bookings.ts'
 import { passButton } from './floor/pass.ts'
 import { roomsWithTab, shownRoom, switchSalon } from './floor/rooms.ts'
 import { crearMesaVirtual } from './floor/virtual-table.ts'
@@ -20,7 +21,12 @@ import { abrirCajonMonedero, handleCajaBtn, openRetiradaModal } from './register
 import { cashSession } from './register/session.ts'
 import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
-import { showCashierView } from './views.ts'
+
+/** Puts another view between the bars. The panel of the open table belongs to the floor. */
+export function showCashierView(view: typeof page.view) {
+  page.view = view
+  redraw()
+}
 
 // ---------------------------------------------------------------- at the sides
 
@@ -31,7 +37,7 @@ const isStarting = () => page.start === 'loading'
 
 export const leftBar = () => html`<nav class=${bar} aria-label="Sala" ?inert=${isStarting()}>
   ${barButton({ sign: 'table_restaurant', label: 'Salón', use: () => showCashierView('salon'), isOn: page.view === 'salon' })}
-  ${barButton({ sign: 'event', label: 'Reservas', use: () => mostrarNotificacion('El panel de reservas todavía no está disponible'), badge: counts.bookings })}
+  ${barButton({ sign: 'event', label: 'Reservas', use: () => mostrarNotificacion('El panel de reservas todavía no está disponible'), badge: pendingBookings })}
   ${barButton({ sign: 'redeem', label: 'Regalo', use: openRegaloModal, title: 'Tarjetas Regalo' })}
   ${barButton({ sign: 'local_bar', label: 'Mesa Virtual', use: crearMesaVirtual })} ${passButton()}
   <span class="flex-1"></span>

@@ -1,11 +1,29 @@
-/** News of bookings: the pending ones are counted, and the floor hears when one is cancelled. */
+/** Bookings: how many wait to be confirmed, and a notice when one is cancelled. */
 import type { Rows } from '../../domain/rows.ts'
 import type { Change } from '../shared/backend/channel.ts'
 import { backendClient } from '../shared/backend/index.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { restaurant } from '../shared/dining-room/restaurant.ts'
-import { countWaiting, today } from './badges.ts'
+import { redraw } from '../shared/draw.ts'
+import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { playChime } from './chime.ts'
 import { mostrarNotificacion } from './notice.ts'
+
+export let pendingBookings = 0
+
+const today = () => new Date(serviceTime()).toISOString().slice(0, 10)
+
+/** Those of today and later. Without an answer the old number stands. */
+export const countPendingBookings = oneAtATime(async () => {
+  const { count } = await backendClient
+    .from('reservas')
+    .select('id', { count: 'exact', head: true })
+    .eq('local_id', restaurant.id)
+    .eq('estado', 'pendiente')
+    .gte('fecha', today())
+  pendingBookings = count ?? pendingBookings
+  redraw()
+})
 
 export const followBookings = () =>
   backendClient
@@ -14,7 +32,7 @@ export const followBookings = () =>
     .join()
 
 function hear(change: Change<Rows['reservas']>) {
-  countWaiting()
+  countPendingBookings()
   if (change.event !== 'UPDATE') return
   const { old: before, new: booking } = change
   if (before.estado === 'cancelada' || booking.estado !== 'cancelada' || booking.fecha < today()) return

@@ -23,8 +23,7 @@ import { restaurant } from '../shared/dining-room/restaurant.ts'
 import { afterDrawing, redraw, startDrawing } from '../shared/draw.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
-import { countWaiting } from './badges.ts'
-import { followBookings } from './bookings.ts'
+import { countPendingBookings, followBookings } from './bookings.ts'
 import { _verifyPendingTablePayments } from './diner-payments.ts'
 import { ringForCall } from './floor/calls.ts'
 import { watchPass } from './floor/pass.ts'
@@ -77,7 +76,7 @@ async function init() {
   startPayments()
   sendLeftOrders()
   setInterval(redraw, 1000) // the clock
-  repeat(countWaiting, 0, 30_000)
+  repeat(countPendingBookings, 0, 30_000)
   repeat(_verifyPendingTablePayments, 5000, 45_000)
 }
 

@@ -1,6 +1,6 @@
 /**
- * What scripts and the console reach by name, room by room. A dialog's own buttons are not among it: they live as long as it is
- * open.
+ * What scripts and the console reach by name, room by room. A dialog's own buttons are not among it: they live as long as
+ * it is open.
  */
 import { orders } from '../shared/dining-room/live.ts'
 import { leaveMenus } from '../shared/dining-room/set-menus/controls.ts'
@@ -18,7 +18,7 @@ import { openProductPicker, takeProduct } from '../shared/dining-room/set-menus/
 import { showCourse } from '../shared/dining-room/set-menus/run.ts'
 import { toggleFullScreen } from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
-import { countWaiting } from './badges.ts'
+import { showCashierView } from './bars.ts'
 import {
   _advanceTakeawayOrder,
   _collectTakeawayPayment,
@@ -31,6 +31,7 @@ import {
   _sendTakeawayWhatsApp,
   _shipDeliveryOrder,
 } from './boards/index.ts'
+import { countPendingBookings } from './bookings.ts'
 import { openClubCashbackModal } from './club/cashback.ts'
 import { _loadMesaClubClient } from './club/member.ts'
 import { _hideAutoFreeMenuBanner, unlinkMesaClub } from './club/panel.ts'
@@ -121,7 +122,6 @@ import { toggleItemSelection } from './table/picks.ts'
 import { forceSendSharedCart } from './table/shared-cart.ts'
 import { applyDiscountPreset } from './table/strip.ts'
 import { closeTakeawayWizard, openTakeawayModal, openTakeawayPayModal } from './takeaway/index.ts'
-import { showCashierView } from './views.ts'
 
 publish({
   ...{ mostrarNotificacion, showCashierView, toggleFullScreen, openSettings },
@@ -168,7 +168,7 @@ publish({
   // the register
   ...{ handleCajaBtn, openAperturaModal, openCierreCajaModal, openHistorialCierres },
   ...{ openRetiradaModal, abrirCajonMonedero },
-  ...{ checkAperturaCaja, checkCajaStale, _checkPendingReservas: countWaiting },
+  ...{ checkAperturaCaja, checkCajaStale, _checkPendingReservas: countPendingBookings },
 
   // printing
   ...{ handleAutoPrint, reenviarComandaActual, printTicket, askPrintTicket },

@@ -42,7 +42,7 @@ export function openMesaClubModal() {
   }))
 }
 
-export async function searchMesaClubMembers(typed: string) {
+async function searchMesaClubMembers(typed: string) {
   const words = typed.trim()
   search.typed = words
   search.state = words.length < 2 ? 'idle' : 'searching'
@@ -94,7 +94,7 @@ function results(close: () => void) {
   </ul>`
 }
 
-export const linkMesaClubClient = (id: string, done: () => void = () => {}, seating = seatingHere()) =>
+const linkMesaClubClient = (id: string, done: () => void, seating: typeof search.seating) =>
   once('club link', async () => {
     const fault = await link(id, seating)
     if (fault) return mostrarNotificacion(`Error al asociar el cliente: ${fault}`, 'error')

@@ -1,7 +1,9 @@
 /** Asks how many sit at a table. */
-
 import { html } from 'lit-html'
+import { tableLabel } from '../../../domain/tables.ts'
 import { clearPax, dinersPad, setPax, typedPax } from '../../shared/dining-room/diners-pad.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 
@@ -11,6 +13,15 @@ interface Question {
   label?: string
   initial?: number
 }
+
+/** For a table, by its name and its room. */
+export const askDiners = (table: Table, label: string, initial?: number) =>
+  _cashierAskPax({
+    titulo: `Mesa ${tableLabel(table)}`,
+    salon: restaurant.rooms.find(({ id }) => id === table.salon_id)?.nombre,
+    label,
+    initial,
+  })
 
 /** Null when the question was left. */
 export async function _cashierAskPax({ titulo = 'Mesa --', salon, label = 'ABRIR MESA', initial }: Question) {

@@ -110,5 +110,5 @@ function question(payment: Payment, close: () => void) {
   })
 }
 
-export const noticeLine = (notice: string) =>
+const noticeLine = (notice: string) =>
   notice ? html`<p class="rounded-field bg-warning/20 p-3 text-center" role="alert">${notice}</p>` : nothing

@@ -8,16 +8,9 @@ import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
 import { device } from '../device.ts'
 import { entryWith, tieToOrder } from '../takeaway/entry.ts'
 import type { OutsideOrder } from './checkout.ts'
+import type { PaymentOf } from './payments.ts'
 
-interface Wanted {
-  checkout: OutsideOrder
-  method: string
-  key: string
-  /** Of the gift card that pays. */
-  code?: string
-}
-
-export async function chargeOrder({ checkout, method, key, code }: Wanted) {
+export async function chargeOrder({ checkout, method, key, code }: PaymentOf<OutsideOrder>) {
   const { pays, amount } = checkout
   if (pays.save) {
     pays.save.p_pedido.urgente ||= _consumeUrgenteFlag()
@@ -50,7 +43,7 @@ export function dueFor({ total, pagado, datos_cliente }: Owing, discount = 0, ti
   return roundMoney(due * (1 - discount / 100) + tip, decimals)
 }
 
-export type Owing = Pick<Rows['comandas'], 'total' | 'pagado' | 'datos_cliente' | 'estado'>
+type Owing = Pick<Rows['comandas'], 'total' | 'pagado' | 'datos_cliente'>
 
 /** The checkout as the order stands by now; null when there is nothing left to pay. */
 export async function orderNow(checkout: OutsideOrder): Promise<OutsideOrder | null | undefined> {

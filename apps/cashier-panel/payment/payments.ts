@@ -2,11 +2,11 @@
  * The payments on their way at this till, one at a table at most. Each is registered once: until its answer is there nothing
  * else is charged at that table here, also after the page was loaded anew.
  */
-
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
 import { fetchData } from '../../shared/dining-room/data.ts'
+import { readBill } from '../../shared/dining-room/free-table.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import { tellPayment } from '../../shared/dining-room/sync.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
@@ -20,7 +20,7 @@ import { page } from '../state.ts'
 import { closeTableOverlay } from '../table/open.ts'
 import { clearPicks } from '../table/picks.ts'
 import { finishPaidOrder } from '../takeaway/sent.ts'
-import { asOwedNow, readBill } from './bill-now.ts'
+import { asOwedNow } from './bill-now.ts'
 import { type CardReceipt, chargeCard } from './card-terminal.ts'
 import { type AnyCheckout, type Checkout, isOutside, spotOf } from './checkout.ts'
 import { chargeOrder, orderNow } from './outside-orders.ts'
@@ -32,8 +32,8 @@ export interface Payment {
   /** Under this name the payment is registered once, however often it is asked for. */
   key: string
   /**
-   * The cashier still agrees on it with the guest. It is on its way; when no answer comes, it may be registered all the
-   * same. It is registered, and the guest gets the change.
+   * "agreeing": the cashier still talks it over with the guest. "paying": it is on its way. "unanswered": it may be
+   * registered or not. "paid": it is registered, and the guest gets the change.
    */
   step: 'agreeing' | 'paying' | 'unanswered' | 'paid'
   /** The card is charged on the terminal that the backend drives. */
@@ -52,6 +52,11 @@ export interface Payment {
   registered: Registered | { order: Rows['comandas'] } | null
 }
 
+/** What is told to whoever charges it. */
+export type PaymentOf<Kind extends AnyCheckout> = Pick<Payment, 'method' | 'key' | 'code'> & {
+  checkout: Kind
+}
+
 /** By table, or by the order that is taken along. Gift cards are sold one at a time. */
 const payments = new Map<string, Payment>()
 
@@ -66,8 +71,17 @@ export function newPayment(
   key = idempotencyKey(),
 ) {
   const payment: Payment = {
-    ...{ checkout, method, key, step: 'agreeing', notice: '', isVoid: false, typed: '' },
-    ...{ onTerminal, card: null, refusal: null, registered: null },
+    checkout,
+    method,
+    key,
+    step: 'agreeing',
+    onTerminal,
+    card: null,
+    notice: '',
+    refusal: null,
+    isVoid: false,
+    typed: '',
+    registered: null,
   }
   payments.set(placeIn(payment), payment)
   return payment
@@ -156,7 +170,7 @@ export async function bringUpToDate(payment: Payment, read?: TableBill) {
 /** Null when there is nothing left to pay, undefined when nobody can say. */
 async function asItStands(checkout: AnyCheckout, read?: TableBill) {
   if (isOutside(checkout)) return orderNow(checkout)
-  const bill = checkout.table && (read ?? (await readBill(checkout.table.id)))
+  const bill = checkout.table && (read ?? (await readBill(checkout.table)).data)
   return checkout.table && bill ? asOwedNow(checkout, bill) : undefined
 }
 

@@ -5,6 +5,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { device } from '../device.ts'
 import type { CardSale, Checkout } from './checkout.ts'
+import type { PaymentOf } from './payments.ts'
 
 export interface Registered {
   payment: Rows['pagos']
@@ -14,16 +15,8 @@ export interface Registered {
   card?: Rows['tarjetas_regalo']
 }
 
-interface Wanted {
-  checkout: Checkout | CardSale
-  method: string
-  key: string
-  /** Of the gift card that pays. */
-  code?: string
-}
-
 /** The function that charges a checkout, and what it is told. */
-export function chargeOf({ checkout, method, key }: Wanted) {
+export function chargeOf({ checkout, method, key }: PaymentOf<Checkout | CardSale>) {
   if (!checkout.table) return { rpc_vender_tarjeta_regalo: saleOf(checkout, method, key) }
   const { table, seating, amount, pays } = checkout
   const bill = {
@@ -61,14 +54,16 @@ const saleOf = ({ amount, buyer, recipient, phone }: CardSale, method: string, k
   p_destinatario_nombre: recipient || null,
 })
 
-export async function register(wanted: Wanted) {
+export async function register(wanted: PaymentOf<Checkout | CardSale>) {
   const { checkout, code } = wanted
   const [[name, args]] = Object.entries(chargeOf(wanted)) as [
     ['rpc_cobrar_mesa', Functions['rpc_cobrar_mesa']['args']],
   ]
   const { data, error } = code
     ? await backendClient.rpc('rpc_cobrar_con_tarjeta_regalo', {
-        ...{ p_mesa_id: checkout.table?.id ?? null, p_codigo: code, p_cobro: args },
+        p_mesa_id: checkout.table?.id ?? null,
+        p_codigo: code,
+        p_cobro: args,
       })
     : await backendClient.rpc(name, args)
   return { data: data && asRegistered(data), error }

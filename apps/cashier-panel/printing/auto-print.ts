@@ -22,6 +22,7 @@ import { device } from '../device.ts'
 import {
   barPrinter,
   kitchenPrinter,
+  kitchenWaits,
   print,
   printerStations,
   printsForKitchen,
@@ -35,8 +36,6 @@ const thisPage = `${device.id} ${idempotencyKey()}`
 const underWay = new Set<string>()
 export const isPrinting = (id: string) => underWay.has(id)
 
-/** Milliseconds between the tries, while a printer cannot be reached. */
-const waits = [2000, 5000]
 /** An order is this page's for half a minute; a slow printer may take longer. */
 const renewedEvery = 10_000
 
@@ -75,7 +74,7 @@ async function printOrder(order: Rows['comandas']) {
   const renewing = setInterval(() => take(order.id), renewedEvery)
   const tickets = await Promise.all(
     ticketsOf(order).map(async ({ key, address, ticket }) => {
-      const result = await print(address, ticket, waits)
+      const result = await print(address, ticket, kitchenWaits)
       return { key, isOut: result.outcome === 'printed', result, problem: problemOf(address, result) }
     }),
   )

@@ -9,10 +9,7 @@ import { serviceTime } from '../../shared/clock.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import type { SyncMessages } from '../../shared/dining-room/sync.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { barPrinter, kitchenPrinter, print, printerStations, problemOf } from './printers.ts'
-
-/** Milliseconds between the tries, while a printer cannot be reached. */
-const waits = [2000, 5000]
+import { barPrinter, kitchenPrinter, kitchenWaits, print, printerStations, problemOf } from './printers.ts'
 
 export const _printCancelTicket = (tableNumber: string, lines: OrderLine[]) =>
   printCancellation(`MESA ${tableLabel({ numero_mesa: tableNumber })}`, lines)
@@ -30,7 +27,7 @@ export async function printCancellation(place: string, lines: OrderLine[]) {
   const now = new Date(serviceTime())
   await Promise.all(
     [...printers].map(async ([address, dishes]) => {
-      const result = await print(address, cancelTicket(place, dishes, now), waits)
+      const result = await print(address, cancelTicket(place, dishes, now), kitchenWaits)
       if (result.outcome === 'printed') return
       const words = `⚠️ Avisa a cocina: ${place}, no preparar ${dishes.map(({ nombre }) => nombre).join(', ')}`
       mostrarNotificacion(`${words}. ${problemOf(address, result)}`, 'error', 15_000)

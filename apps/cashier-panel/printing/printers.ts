@@ -19,6 +19,9 @@ export const printerStations = () =>
 /** Some kitchens work with screens alone. */
 export const printsForKitchen = () => Boolean(kitchenPrinter() ?? barPrinter() ?? printerStations()[0])
 
+/** How long the kitchen's tickets wait before each further try. */
+export const kitchenWaits = [2000, 5000]
+
 /** `waits` are the milliseconds before each further try, while the printer cannot be reached. */
 export function print(address: string, ticket: Part[], waits: number[] = []): Promise<PrintResult> {
   const timeout = restaurant.printers.print_timeout_ms

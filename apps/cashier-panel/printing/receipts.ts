@@ -13,8 +13,6 @@ import { prepareLogoRaster } from './logo.ts'
 import { print, problemOf } from './printers.ts'
 import { _syncTerminalToBackend, receiptPrinter } from './terminal.ts'
 
-export type { Receipt }
-
 /** Asks whether the customer wants the ticket, and prints it. */
 export async function askPrintTicket(receipt: Receipt) {
   if (await wantsTicket(receipt.payment?.importe)) await printTicket(receipt)
@@ -44,7 +42,10 @@ async function receiptOf(receipt: Receipt) {
   return receiptTicket(
     receipt,
     {
-      ...{ head: letterheadOf(restaurant), money: currency(), logo, issued },
+      head: letterheadOf(restaurant),
+      money: currency(),
+      logo,
+      issued,
       invoiceAddress: payment?.comanda_id ? invoiceAddressOf(payment.comanda_id) : undefined,
     },
     new Date(serviceTime()),

@@ -1,10 +1,10 @@
 /** The kitchen has lost its ticket: prints the newest order of the open table again. */
-import { html } from 'lit-html'
 import { dishesOfOrder } from '../../../domain/tickets/kitchen-tickets.ts'
 import { orders, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
-import { once, openDialog } from '../../shared/kit/index.ts'
+import { once } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
+import { ask } from '../question.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { handleAutoPrint } from './auto-print.ts'
 import { printsForKitchen } from './printers.ts'
@@ -25,19 +25,9 @@ const isEmptyOrToCook = ({ items }: Order) => !items.length || dishesOfOrder(ite
 
 /** An older order is not printed in its place: its dishes are in the kitchen, those of this one nowhere. */
 async function cancelEmpty({ id }: Order) {
-  const agreed = await openDialog<boolean>(close => ({
-    title: 'Comanda vacía',
-    size: 'small',
-    close,
-    body: html`<p>
-      Esta comanda está vacía en la BD (posible error al enviar). ¿Quieres marcarla como cancelada para poder enviar una
-      nueva?
-    </p>`,
-    actions: html`
-      <button class="btn btn-lg" @click=${() => close()}>No</button>
-      <button class="btn btn-primary btn-lg" @click=${() => close(true)}>Sí, cancelar</button>`,
-  }))
-  if (!agreed) return
+  const question =
+    'Esta comanda está vacía en la BD (posible error al enviar). ¿Quieres marcarla como cancelada para poder enviar una nueva?'
+  if (!(await ask('Comanda vacía', question, 'Sí, cancelar', 'No'))) return
   const { error } = await orders.change(id, ({ items }) => (items.length ? null : { estado: 'cancelada' }))
   if (error) mostrarNotificacion(`❌ No se pudo cancelar la comanda vacía: ${error.message}`, 'error')
 }

@@ -4,7 +4,7 @@
  */
 import type { MenuHeader } from '../../../domain/set-menus/index.ts'
 import { type Cart, newCart, putMenu as putMenuInto } from '../../shared/dining-room/cart-lines.ts'
-import { unpaidOrdersOf } from '../../shared/dining-room/live.ts'
+import { tables, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'
 import { remember, remembered } from '../../shared/tab-memory.ts'
@@ -24,7 +24,9 @@ export interface TableCart extends Cart {
 
 const cartFor = (tableId = '', seating: string | null = null): TableCart => ({
   ...newCart(seating),
-  ...{ tableId, diners: 0, course: 1 },
+  tableId,
+  diners: 0,
+  course: 1,
 })
 
 /** The one at hand. */
@@ -72,6 +74,13 @@ export function putMenu(menu: MenuHeader) {
   if (table && !cart.isOutside) startCart(table)
   putMenuInto(cart.lines, menu, cart.course)
   redraw()
+}
+
+/** What has been picked for the guests who sit at a table now. */
+export function linesFor(tableId: string) {
+  const seating = tables.get(tableId)?.sesion_actual_id ?? null
+  const begun = carts.get(tableId)
+  return begun && (begun.seating ?? seating) === seating ? begun.lines : []
 }
 
 /** The set menus in the cart, with their dishes. */

@@ -1,18 +1,11 @@
 /** How many sit at a table for which something is ordered. */
-import { tableLabel } from '../../../domain/tables.ts'
 import { unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
-import { restaurant } from '../../shared/dining-room/restaurant.ts'
-import { _cashierAskPax } from '../floor/diners.ts'
+import { askDiners } from '../floor/diners.ts'
 
 /** The table's own number, else that of its oldest order, else what the cashier answers; null when the question is left. */
 export async function _resolveMesaPaxForInsert(table: Table, mayAsk = true): Promise<number | null> {
   const known = table.pax || unpaidOrdersOf(table)[0]?.datos_cliente.comensales
   if (known) return known
-  if (!mayAsk) return 1
-  return _cashierAskPax({
-    titulo: `Mesa ${tableLabel(table)}`,
-    salon: restaurant.rooms.find(({ id }) => id === table.salon_id)?.nombre,
-    label: 'ABRIR MESA',
-  })
+  return mayAsk ? askDiners(table, 'ABRIR MESA') : 1
 }

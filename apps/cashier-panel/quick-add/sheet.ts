@@ -1,5 +1,4 @@
 /** The picker as a window over the till: whom it is open for, and how it is closed. */
-
 import { unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { confirmDelete, openLayer } from '../../shared/kit/index.ts'
 import { cart, emptyCart } from './cart.ts'

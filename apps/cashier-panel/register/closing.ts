@@ -54,16 +54,21 @@ export const openCierreCajaModal = () => once('reading-till', begin)
 async function begin() {
   const till = await readTill()
   if (!till) return
-  if (isUnpaid(till.pendientes)) {
-    void _showCajaBlockedModal(till.pendientes).then(done => done && openCierreCajaModal())
-    return
-  }
+  if (isUnpaid(till.pendientes)) return void clearUnpaid(till)
   const entries = { tarjeta: '', otros: '', notas: '', telefono: localStorage.getItem(phoneKey) ?? '' }
   const closing: Closing = {
-    ...{ id: idempotencyKey(), step: 1, till, refusal: '' },
+    id: idempotencyKey(),
+    step: 1,
+    till,
     form: newForm('cierre', entries),
+    refusal: '',
   }
   void openDialog(close => dialog(closing, close))
+}
+
+/** The closing begins anew once nothing is left to be paid. */
+async function clearUnpaid({ pendientes }: TillSummary) {
+  if (await _showCajaBlockedModal(pendientes)) openCierreCajaModal()
 }
 
 async function readTill() {
@@ -113,7 +118,11 @@ const dialog = (closing: Closing, close: () => void) => ({
 /** "viernes, 1 de enero, 23:45" */
 const today = () =>
   new Date(serviceTime()).toLocaleString('es-ES', {
-    ...{ weekday: 'long', day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' },
+    weekday: 'long',
+    day: 'numeric',
+    month: 'long',
+    hour: '2-digit',
+    minute: '2-digit',
   })
 
 const steps = {
@@ -244,8 +253,7 @@ async function explain(closing: Closing, reason: string, close: () => void) {
   if (!till) return redraw()
   if (isUnpaid(till.pendientes)) {
     close()
-    void _showCajaBlockedModal(till.pendientes).then(done => done && openCierreCajaModal())
-    return
+    return void clearUnpaid(till)
   }
   const isOther =
     sumMoney([till.efectivo_teorico, till.total_ventas]) !==

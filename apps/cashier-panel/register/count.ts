@@ -21,7 +21,7 @@ export const newCount = (typed: string) => ({
   /** What stands there is an earlier count: the first digit takes its place. */
   isEarlier: true,
 })
-export type Count = ReturnType<typeof newCount>
+type Count = ReturnType<typeof newCount>
 
 const face = (value: number, small = 'c') =>
   value < 1 ? `${roundMoney(value * 100)}${small}` : `${value}${currency().symbol}`

@@ -21,11 +21,11 @@ import { hasOnlyComplete } from '../../shared/dining-room/set-menus/unfinished.t
 import { iconButton } from '../../shared/icon.ts'
 import { dialogBox } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { cart, putMenu, type TableCart } from '../quick-add/cart.ts'
+import { cart, linesFor, putMenu, type TableCart } from '../quick-add/cart.ts'
 import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { coursePanel } from './course.ts'
-import { cartOf, cashierDmConfirm } from './sending.ts'
+import { cashierDmConfirm } from './sending.ts'
 
 /** Opens the builder on a set menu. With `resume` it goes on with those that the table has begun, and sends at once. */
 export async function quickAddMenu(menuId: string, resume = false) {
@@ -34,7 +34,7 @@ export async function quickAddMenu(menuId: string, resume = false) {
   if (!table) return
   const guests = {
     table,
-    cart: () => cartOf(table.id),
+    cart: () => linesFor(table.id),
     putInCart: putMenu,
     areAtHand: () => page.tableId === table.id,
     sendAtOnce: resume,

@@ -7,22 +7,13 @@ import {
   menusFor,
   startedCourses,
 } from '../../../domain/set-menus/index.ts'
-import { tables } from '../../shared/dining-room/live.ts'
 import { endRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
 import { sendCourses } from '../../shared/dining-room/set-menus/send-courses.ts'
 import { confirmDelete } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { handleAutoPrint } from '../printing/auto-print.ts'
-import { carts } from '../quick-add/cart.ts'
 import { _resolveMesaPaxForInsert } from '../quick-add/diners.ts'
 import { confirmQuickAdd } from '../quick-add/send.ts'
-
-/** What has been picked for the guests who sit at a table now. */
-export function cartOf(tableId: string) {
-  const seating = tables.get(tableId)?.sesion_actual_id ?? null
-  const cart = carts.get(tableId)
-  return cart && (cart.seating ?? seating) === seating ? cart.lines : []
-}
 
 // ---------------------------------------------------------------- into the cart
 

@@ -8,9 +8,9 @@ import { chooseUnfinished } from '../../shared/dining-room/set-menus/in-progress
 import { findIncompleteMenus, printUnfinished } from '../../shared/dining-room/set-menus/unfinished.ts'
 import { icon } from '../../shared/icon.ts'
 import { topDialog } from '../../shared/kit/index.ts'
+import { linesFor } from '../quick-add/cart.ts'
 import { page } from '../state.ts'
 import { quickAddMenu } from './builder.ts'
-import { cartOf } from './sending.ts'
 
 /** For whoever has just opened the panel of a table. */
 export async function tellUnfinishedMenus(tableId: string) {
@@ -23,7 +23,7 @@ export async function tellUnfinishedMenus(tableId: string) {
 const seatingAt = (tableId: string) => tables.get(tableId)?.sesion_actual_id ?? null
 
 const unfinishedMenusAt = (tableId: string, seating = seatingAt(tableId)) =>
-  findIncompleteMenus(tableId, seating, cartOf(tableId))
+  findIncompleteMenus(tableId, seating, linesFor(tableId))
 
 export async function _cashierShowIncompleteMenusPopup(unfinished: UnfinishedMenu[]) {
   if (!unfinished.length) return
@@ -57,7 +57,7 @@ function dishesBehind(menuId: string) {
   const { tableId } = page
   if (!tableId) return null
   const sent = unpaidOrdersOf({ id: tableId }).flatMap(order => order.items)
-  const picked = cartOf(tableId).flatMap(line => (line.isMenuHeader ? line.subItems : []))
+  const picked = linesFor(tableId).flatMap(line => (line.isMenuHeader ? line.subItems : []))
   const [bd, cart] = [sent, picked].map(lines => lines.filter(line => line.menu_id === menuId))
   return {
     batches: [...new Set([...bd, ...cart].map(batchOf))],

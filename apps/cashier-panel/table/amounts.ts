@@ -3,6 +3,7 @@ import { roundMoney } from '../../../domain/money.ts'
 import { linesToPay } from '../../../domain/orders/bill-lines.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
+import { wholeBill } from '../payment/bill-now.ts'
 import type { Checkout } from '../payment/checkout.ts'
 import { activePart } from './division.ts'
 import { pickedAmount, pickedLines } from './picks.ts'
@@ -14,6 +15,7 @@ export const typed = { discount: '', tip: '' }
 const numberIn = (text: string) => Math.max(0, Number(text.replace(',', '.')) || 0)
 
 export const typedDiscount = () => Math.min(100, numberIn(typed.discount))
+export const typedTip = () => roundMoney(numberIn(typed.tip), currency().decimals)
 
 /** What is charged, and what of it is the tip. Discount and tip belong to the whole bill only. */
 export function dueNow(bill: TableBill): Pick<Checkout, 'amount' | 'pays'> & { tip: number } {
@@ -25,16 +27,8 @@ export function dueNow(bill: TableBill): Pick<Checkout, 'amount' | 'pays'> & { t
     const { amount, ...part } = next
     return { amount, tip: 0, pays: { kind: 'part', ...part } }
   }
-  const { decimals } = currency()
-  const discount = typedDiscount()
-  const tip = roundMoney(numberIn(typed.tip), decimals)
-  const off = roundMoney((bill.pendiente * discount) / 100, decimals)
-  const orders = bill.comandas.map(order => order.id)
-  return {
-    amount: roundMoney(bill.pendiente - off + tip, decimals),
-    tip,
-    pays: { kind: 'whole', orders, discount, tip },
-  }
+  const tip = typedTip()
+  return { ...wholeBill(bill, typedDiscount(), tip), tip }
 }
 
 /** An amount as it stands on the ticket: without its tax, and the tax. */

@@ -1,5 +1,4 @@
 /** What the cashier changes in the lines of a bill. A line is found again by what it is: other devices change it too. */
-
 import { html } from 'lit-html'
 import { deleteUnits, inviteUnit } from '../../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
@@ -8,9 +7,10 @@ import { type SeenLine, seeLine } from '../../../domain/orders/seen-line.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
 import { markUrgent } from '../../shared/dining-room/urgent-line.ts'
-import { confirmDelete, openDialog } from '../../shared/kit/index.ts'
+import { confirmDelete } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { _printCancelTicket } from '../printing/cancel-ticket.ts'
+import { ask } from '../question.ts'
 import { readBillAgain, visit } from './bill.ts'
 import { clearPicks, pickedLines } from './picks.ts'
 
@@ -46,16 +46,8 @@ export async function inviteItem(orderId: string, position: number) {
   if (!seen) return
   const held = ordersHolding(orderId, seen)
   const name = seen.line.parent_menu_id ? seen.line.menu_nombre : seen.line.nombre
-  const agreed = await openDialog<boolean>(close => ({
-    title: 'Invitar Producto',
-    size: 'small',
-    close,
-    body: html`<p>¿Invitar a <b>${name}</b>? Se queda en la cuenta sin precio.</p>`,
-    actions: html`
-      <button class="btn btn-lg" @click=${() => close()}>Cancelar</button>
-      <button class="btn btn-primary btn-lg" @click=${() => close(true)}>Invitar</button>`,
-  }))
-  if (!agreed) return
+  const question = html`¿Invitar a <b>${name}</b>? Se queda en la cuenta sin precio.`
+  if (!(await ask('Invitar Producto', question, 'Invitar'))) return
   const results = await Promise.all(held.map(id => orders.change(id, order => inviteUnit(order, seen))))
   const error = results.find(result => result.error)?.error
   if (error) mostrarNotificacion(`❌ Error al invitar: ${error.message}`, 'error')

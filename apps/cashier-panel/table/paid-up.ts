@@ -14,7 +14,9 @@ export async function freePaidTable(_: unknown, { mesa_id, sesion_id, comandas, 
   if (!sesion_id || !isSettled || tried === attempt || paymentAt(mesa_id)) return
   tried = attempt
   const { error } = await backendClient.rpc('rpc_liberar_mesa', {
-    ...{ p_mesa_id: mesa_id, p_modo: 'estricto', p_sesion_id: sesion_id },
+    p_mesa_id: mesa_id,
+    p_modo: 'estricto',
+    p_sesion_id: sesion_id,
   })
   if (error) console.warn('La mesa pagada sigue ocupada:', error.message)
 }

@@ -3,8 +3,15 @@ import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { rowsOf } from './rows.ts'
 
 const bill = (...orders: OrderLine[][]) => ({
-  ...{ mesa_id: '', sesion_id: '', total: 0, descuento: null, pagado: 0, pagado_en_partes: 0 },
-  ...{ pendiente: 0, division: null, comensales: 0 },
+  mesa_id: '',
+  sesion_id: '',
+  total: 0,
+  descuento: null,
+  pagado: 0,
+  pagado_en_partes: 0,
+  pendiente: 0,
+  division: null,
+  comensales: 0,
   comandas: orders.map((items, i) => ({ id: `${i}`, estado: 'en_cocina', creado_el: '', version: 0, items })),
 })
 const line = (nombre: string, more: Partial<OrderLine> = {}): OrderLine => ({

@@ -3,8 +3,9 @@ import { html, nothing } from 'lit-html'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { icon } from '../../shared/icon.ts'
-import { busyLabel, isBusy, once, openDialog } from '../../shared/kit/index.ts'
+import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
+import { ask } from '../question.ts'
 import { visit } from './bill.ts'
 
 const sharedCart = (bill: TableBill | null | undefined) =>
@@ -22,15 +23,7 @@ export const forceSendSharedCart = () =>
   })
 
 const isAgreed = () =>
-  openDialog<boolean>(close => ({
-    title: 'Carrito Detectado',
-    size: 'small',
-    close,
-    body: html`<p>¿Enviar el carrito compartido directamente a cocina?</p>`,
-    actions: html`
-      <button class="btn btn-lg" @click=${() => close()}>Cancelar</button>
-      <button class="btn btn-primary btn-lg" @click=${() => close(true)}>Enviar</button>`,
-  }))
+  ask('Carrito Detectado', '¿Enviar el carrito compartido directamente a cocina?', 'Enviar')
 
 export const sharedCartNotice = () =>
   sharedCart(visit?.bill)

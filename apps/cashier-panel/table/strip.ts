@@ -7,7 +7,7 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { typed, typedDiscount } from './amounts.ts'
+import { typed, typedDiscount, typedTip } from './amounts.ts'
 import { onBill, visit } from './bill.ts'
 import { dividing, parts } from './division.ts'
 import { deleteSelectedItems } from './line-changes.ts'
@@ -60,11 +60,10 @@ function ways() {
     >
       ${icon(sign)}<span class="leading-tight">${words}${value ? html`<span class="money block">${value}</span>` : nothing}</span>
     </button>`
-  const tip = Number(typed.tip.replace(',', '.'))
   return html`
     ${way('divide', 'call_split', 'Dividir', false)}
     ${way('discount', 'percent', 'Descuento', typedDiscount() > 0 && `${typedDiscount()}%`)}
-    ${way('tip', 'volunteer_activism', 'Propina', tip > 0 && formatPrice(tip))}`
+    ${way('tip', 'volunteer_activism', 'Propina', typedTip() > 0 && formatPrice(typedTip()))}`
 }
 
 const back = () => iconButton('arrow_back', 'Volver', () => show(null), 'h-14 w-11')
