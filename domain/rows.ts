@@ -1090,7 +1090,6 @@ export interface Changes {
   comandas: {
     tipo?: string
     estado?: string
-    pagado?: boolean
     items?: OrderLine[]
     datos_cliente?: CustomerBag
     cliente_id?: string | null
@@ -1109,10 +1108,6 @@ export interface Changes {
     lock_expires_at?: string | null
     intentos_impresion?: number
     ultimo_error_impresion?: string | null
-    pagado_el?: string | null
-    metodo_pago?: string | null
-    cobrado_por_terminal?: string | null
-    cobrado_por_device?: string | null
   }
   comensales: Record<string, never>
   config_marketing: {

@@ -92,10 +92,10 @@ grant select on public.comandas to zantivo_account, zantivo_staff;
 grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id,
   urgente, notas_pedido, nombre_cliente, idempotency_key, impresa)
   on public.comandas to zantivo_account, zantivo_staff;
-grant update (tipo, estado, pagado, items, datos_cliente, cliente_id, urgente, notas_pedido,
+grant update (tipo, estado, items, datos_cliente, cliente_id, urgente, notas_pedido,
   nombre_cliente, idempotency_key, ultimo_pase_marchado, ultimo_pase_marchado_el, kds_archivada, entregado_el,
   impresa, impresa_el, impresa_por_device, device_imprimiendo, lock_expires_at, intentos_impresion,
-  ultimo_error_impresion, pagado_el, metodo_pago, cobrado_por_terminal, cobrado_por_device)
+  ultimo_error_impresion)
   on public.comandas to zantivo_account, zantivo_staff;
 grant select (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, creado_el, pagado_el, metodo_pago)
   on public.comandas to zantivo_anon;

@@ -57,7 +57,7 @@ begin
   if sold <> '{}' then
     select * into payment from public.pagos
     where mesa_sesion_id = at_table.sesion_actual_id and tipo_pago like 'parcial%' order by creado_el desc limit 1;
-    -- an app may have marked lines as paid without one
+    -- lines that an earlier version marked as paid have none
     payment.local_id := at_table.local_id;
     update public.comandas set items = private.with_owed_cancelled(items) where id = any (sold);
     perform private.settle(sold, payment, bill.parts);

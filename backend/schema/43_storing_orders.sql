@@ -175,25 +175,35 @@ create trigger change_order before update on public.comandas for each row execut
 
 -- ---------------------------------------------------------------- who may change what
 
-/** Columns are given to all staff alike; this keeps each to its work. Payments are functions with rights of their own. */
+/** For what functions with rights of their own write: whoever writes it by hand is refused with the trigger's message. */
+create function private.refuse_by_hand() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if current_user in ('zantivo_account', 'zantivo_staff') then
+    raise insufficient_privilege using message = tg_argv[0];
+  end if;
+  return new;
+end $$;
+
+-- Lines can be paid on their own, which takes them off the bill like the whole order.
+create trigger only_payments_enter_paid after insert on public.comandas
+  for each row when (new.pagado or new.estado = 'pagada' or new.items @? '$[*].pagado_el ? (@ != null)')
+  execute function private.refuse_by_hand('Una comanda solo queda pagada al cobrarla.');
+create trigger only_payments_mark_paid after update on public.comandas
+  for each row when ((new.estado = 'pagada') <> (old.estado = 'pagada')
+    or jsonb_path_query_array(new.items, '$[*].pagado_el ? (@ != null)')
+      <> jsonb_path_query_array(old.items, '$[*].pagado_el ? (@ != null)'))
+  execute function private.refuse_by_hand('Una comanda solo queda pagada al cobrarla.');
+
+/** Columns are given to all staff alike; this keeps each to its work. */
 create function private.hold_to_work() returns trigger language plpgsql set search_path = '' as $$
 begin
   if current_user = 'zantivo_staff' and new.local_id not in (select access.restaurants_as(variadic tg_argv)) then
-    raise insufficient_privilege using message = 'No tienes permiso para cobrar, descontar ni anular.';
+    raise insufficient_privilege using message = 'No tienes permiso para descontar ni anular.';
   end if;
   return null;
 end $$;
 
--- Afterwards, when the order is as it will stand: a cook who changes a price changes the total. Lines can be paid on
--- their own, which takes them off the bill like the whole order.
-create trigger only_tills_enter_paid after insert on public.comandas
-  for each row when (new.pagado or new.estado = 'pagada' or new.items @? '$[*].pagado_el ? (@ != null)')
-  execute function private.hold_to_work('Cajero');
-create trigger only_tills_mark_paid after update on public.comandas
-  for each row when ((new.pagado, new.estado = 'pagada') <> (old.pagado, old.estado = 'pagada')
-    or jsonb_path_query_array(new.items, '$[*].pagado_el ? (@ != null)')
-      <> jsonb_path_query_array(old.items, '$[*].pagado_el ? (@ != null)'))
-  execute function private.hold_to_work('Cajero');
+-- Afterwards, when the order is as it will stand: a cook who changes a price changes the total.
 create trigger only_waiters_change_amounts after update on public.comandas
   for each row when (new.total <> old.total or (new.estado = 'cancelada') > (old.estado = 'cancelada'))
   execute function private.hold_to_work('Cajero', 'Camarero');

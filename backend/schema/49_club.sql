@@ -162,24 +162,17 @@ create trigger return_benefits after update on public.comandas for each row
     and old.items @? '$[*] ? (@.es_club_discount == true || exists (@.canje))')
   execute function private.return_benefits();
 
-/** Whoever copied the line of a benefit, or revived a deleted one, would have its worth once more when it goes. */
-create function private.refuse_invented_benefit() returns trigger language plpgsql set search_path = '' as $$
-begin
-  if current_user in ('zantivo_account', 'zantivo_staff') then
-    raise insufficient_privilege using message = 'Los beneficios del Club y los regalos se canjean en la caja.';
-  end if;
-  return new;
-end $$;
+-- Whoever copied the line of a benefit, or revived a deleted one, would have its worth once more when it goes.
 create trigger refuse_invented_benefit before insert on public.comandas
   for each row when (new.items @? '$[*] ? (exists (@.club_meta.clave) || exists (@.canje))')
-  execute function private.refuse_invented_benefit();
+  execute function private.refuse_by_hand('Los beneficios del Club y los regalos se canjean en la caja.');
 create trigger refuse_revived_benefit before update of items on public.comandas
   for each row when (new.items @? '$[*] ? (exists (@.club_meta.clave) || exists (@.canje))'
     and not jsonb_path_query_array(old.items, '$[*] ? (!(@.estado_item == "cancelado")).keyvalue()
       ? (@.key == "club_meta" || @.key == "canje").value')
     @> jsonb_path_query_array(new.items, '$[*] ? (!(@.estado_item == "cancelado")).keyvalue()
       ? (@.key == "club_meta" || @.key == "canje").value'))
-  execute function private.refuse_invented_benefit();
+  execute function private.refuse_by_hand('Los beneficios del Club y los regalos se canjean en la caja.');
 
 /** The cashback on these orders. It pays for them like money: a table's discount is reckoned without it. */
 create function private.cashback_on(orders uuid[]) returns numeric

@@ -194,9 +194,8 @@ test('the kitchen can finish the lines of a paid order, but nobody reopens or ca
   const { id } = await order(table, 15)
   const change = (caller: Caller, set: string) =>
     db.as(caller, query => query(`update comandas set ${set} where id = $1::text::uuid`, [id]))
-  const till = await staff(db, restaurant, 'Cajero')
-  await change(till, `estado = 'pagada', pagado = true`)
-  await change(till, 'pagado = false')
+  for (const set of [`estado = 'pagada', pagado = true`, 'pagado = false'])
+    await db.withAllRights(query => query(`update comandas set ${set} where id = $1::text::uuid`, [id]))
   await change(kitchen, `estado = 'listo', items = jsonb_set(items, '{0,estado_item}', '"servido"')`)
   expect(await row('comandas', id)).toMatchObject({
     estado: 'pagada',
@@ -290,18 +289,25 @@ test('a diner reads no more of the last guests for being signed in', async () =>
     expect(await read(hidden)).toMatchObject({ code: '42501' })
 })
 
-test('nobody closes a bill but the till and payments: waiters mark nothing as paid, cooks change no amounts', async () => {
+test('only payments close a bill: no page marks anything as paid, cooks change no amounts', async () => {
   const table = await aTable('1')
   const { id } = await order(table, 30)
   const change = (caller: Caller, set: string) =>
     db.as(caller, query =>
       query(`update comandas set ${set} where id = $1::text::uuid returning estado`, [id]),
     )
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const email = `${randomUUID()}@casa.es`
+  const owner = await account(db, email)
+  await db.withAllRights(query =>
+    query('update locales set owner_email = $2 where id = $1::text::uuid', [restaurant, email]),
+  )
   for (const [caller, set] of [
-    [waiter, 'pagado = true'],
-    [waiter, `estado = 'pagada'`],
+    [cashier, 'pagado = true'],
+    [cashier, `estado = 'pagada'`],
+    [cashier, `items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04T20:00:00Z"')`],
+    [owner, `estado = 'pagada'`],
     [waiter, 'total = 3'],
-    [waiter, `items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04T20:00:00Z"')`],
     [kitchen, `items = jsonb_set(items, '{0,precio_unitario}', '3')`],
     [kitchen, `estado = 'cancelada'`],
     [kitchen, `tipo = 'Para Llevar'`],
