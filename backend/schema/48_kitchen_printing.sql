@@ -3,7 +3,8 @@
 /**
  * Takes an order for printing and answers it as it stands; nothing when it is not to be printed, or not by this page. Of
  * all tills that ask at once, one gets it. It is that page's for half a minute, and for longer if it asks again. A till
- * that died in between leaves it to the next one, which cannot know whether the ticket is out (`impresion_dudosa`). `p_pagina` is the device's id and, after a blank, one of the page alone.
+ * that died in between leaves it to the next one, which cannot know whether the ticket is out (`impresion_dudosa`).
+ * `p_pagina` is the device's id and, after a blank, one of the page alone.
  *
  * What has failed is tried again by itself after a while, nine times at most, and never when the ticket may be out: then
  * a person asks for it (`p_a_mano`). `p_otra_vez` prints an order again that has been printed.

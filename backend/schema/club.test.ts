@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { aRestaurant, callFunction, literal, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
@@ -28,14 +28,6 @@ beforeEach(async () => {
 
 const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 
-/** Values for SQL; these tests write them themselves. */
-const literal = (value: unknown): string =>
-  value === null || value === undefined
-    ? 'null'
-    : typeof value === 'object'
-      ? `'${JSON.stringify(value)}'`
-      : `'${value}'`
-
 async function add(to: string, row: Record<string, unknown>) {
   const [{ id }] = await sql<{ id: string }>(
     `insert into ${to} (${['local_id', ...Object.keys(row)]})
@@ -44,13 +36,7 @@ async function add(to: string, row: Record<string, unknown>) {
   return id
 }
 
-async function call<Answer = unknown>(name: string, given: Record<string, unknown>): Promise<Answer> {
-  const parameters = Object.entries(given).map(([key, value]) => `${key} => ${literal(value)}`)
-  const [{ answer }] = await db.as(cashier, query =>
-    query<{ answer: Answer }>(`select to_jsonb(${name}(${parameters})) as answer`),
-  )
-  return answer
-}
+const call = <Answer = unknown>(name: string, given: object) => callFunction<Answer>(db, cashier, name, given)
 
 const aTable = () => add('mesas', { cliente_id: member })
 

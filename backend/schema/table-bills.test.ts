@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
@@ -50,22 +50,8 @@ const order = async (lines: OrderLine[], at = table) =>
     )
   )[0].id
 
-const types: Record<string, string> = {
-  ...{ p_metodo_pago: 'text', p_idempotency_key: 'text', p_comandas: 'uuid[]', p_lineas: 'jsonb' },
-  ...{ p_partes: 'integer', p_parte: 'integer', p_importe: 'numeric', p_juntar: 'boolean', p_modo: 'text' },
-  ...{ p_descuento_pct: 'numeric', p_propina: 'numeric' },
-}
-
-async function call<Answer>(name: string, given: Record<string, unknown>, caller = cashier): Promise<Answer> {
-  const parameters = Object.keys(given).map((key, i) => `${key} => $${i + 1}::text::${types[key] ?? 'uuid'}`)
-  const values = Object.entries(given).map(([key, value]) =>
-    value === null ? null : types[key] === 'jsonb' ? JSON.stringify(value) : String(value),
-  )
-  const [{ answer }] = await db.as(caller, query =>
-    query<{ answer: Answer }>(`select to_jsonb(${name}(${parameters})) as answer`, values),
-  )
-  return answer
-}
+const call = <Answer>(name: string, given: object, caller = cashier) =>
+  callFunction<Answer>(db, caller, name, given)
 
 const read = (at = table) => call<TableBill>('rpc_cuenta_mesa', { p_mesa_id: at }, waiter)
 

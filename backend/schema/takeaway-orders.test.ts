@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
 import type { Functions, Rows } from '../../domain/rows.ts'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
@@ -29,21 +29,8 @@ beforeEach(async () => {
 const sql = <Row = Record<string, unknown>>(text: string) =>
   db.withAllRights(query => query<Row>(text.replaceAll('$here', `'${restaurant}'::uuid`)))
 
-async function call<Name extends keyof Functions>(
-  name: Name,
-  given: Functions[Name]['args'],
-  caller = cashier,
-): Promise<Functions[Name]['answer']> {
-  const written = (value: unknown) =>
-    value === null
-      ? 'null'
-      : `'${(typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll("'", "''")}'`
-  const values = Object.entries(given).map(([key, value]) => `${key} => ${written(value)}`)
-  const [{ answer }] = await db.as(caller, query =>
-    query<{ answer: Functions[Name]['answer'] }>(`select to_jsonb(${name}(${values})) as answer`),
-  )
-  return answer
-}
+const call = <Name extends keyof Functions>(name: Name, given: Functions[Name]['args'], caller = cashier) =>
+  callFunction<Functions[Name]['answer']>(db, caller, name, given)
 
 const dish = (nombre: string, precio_unitario: number, more: Partial<OrderLine> = {}) => ({
   ...{ nombre, precio_unitario, cantidad: 1, estado_item: 'en_cocina' as const },

@@ -38,11 +38,15 @@ export async function account(db: Database, email: string, { confirmed = true } 
   return { role: 'account', claims: { session: id } }
 }
 
+/** A value as SQL writes it; what it becomes is for its column or parameter to say. */
+export const literal = (value: unknown) =>
+  value === null || value === undefined
+    ? 'null'
+    : `'${(typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll("'", "''")}'`
+
 /** The call of a database function with its parameters by name, as SQL. */
 export function callOf(name: string, given: object) {
-  const written = (value: unknown) =>
-    `'${(typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll("'", "''")}'`
-  const values = Object.entries(given).map(([key, value]) => `${key} => ${written(value)}`)
+  const values = Object.entries(given).map(([key, value]) => `${key} => ${literal(value)}`)
   return `select to_jsonb(${name}(${values})) as answer`
 }
 
