@@ -262,3 +262,36 @@ test('dishes picked for guests whom another waiter has moved are not sent to the
   expect(await ordersAt('4')).toEqual([])
   expect(await ordersAt('5')).toMatchObject([{ total: 9.5 }])
 })
+
+test('what is urgent at one table is not at the next, also when its order fails while the waiter is there', async () => {
+  const urgent = page.getByTitle('Marcar la próxima comanda como urgente')
+  const isUrgent = async () => (await urgent.getAttribute('aria-pressed')) === 'true'
+  await openTable('1')
+  await press('Añadir Flan')
+  await review()
+  await urgent.click()
+  let fail = () => {}
+  const hasLeft = new Promise<void>(resolve => {
+    fail = resolve
+  })
+  await page.route('**/rest/comandas*', async route => {
+    if (route.request().method() !== 'POST') return route.fallback()
+    await hasLeft
+    await route.abort()
+  })
+  await send()
+  await press('Cerrar')
+  await press('Volver')
+  await openTable('2')
+  await review()
+  expect(await isUrgent()).toBe(false)
+  expect(await agreeTo(page, async () => fail())).toEqual([expect.stringContaining('Mesa 1: Error')])
+  expect(await isUrgent()).toBe(false)
+  await page.unrouteAll()
+  await press('Cerrar')
+  await press('Volver')
+
+  await openTable('1')
+  await review()
+  expect(await isUrgent()).toBe(true)
+})

@@ -26,8 +26,24 @@ export function _consumeUrgenteFlag(): boolean {
   return urgent
 }
 
+/** A cart that waits while others are served keeps its mark here. That of the cart at hand is the page's. */
+interface MarkedCart {
+  urgent?: boolean
+}
+
+/** Whether the order that is made of this cart is urgent. */
+export function takeUrgentMark(cart: MarkedCart) {
+  if (cart.urgent === undefined) return _consumeUrgenteFlag()
+  const { urgent } = cart
+  cart.urgent = false
+  return urgent
+}
+
 /** The order that took the mark along was not stored: the next try takes it again. */
-export const returnUrgentMark = () => markNext(true)
+export function returnUrgentMark(cart: MarkedCart = {}) {
+  if (cart.urgent === undefined) markNext(true)
+  else cart.urgent = true
+}
 
 const _toggleUrgenteNextComanda = () => markNext(!nextIsUrgent)
 

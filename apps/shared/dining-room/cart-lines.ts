@@ -20,6 +20,8 @@ export interface Cart {
   inDoubt: boolean
   /** On its way: a second press waits for the first. */
   sending: boolean
+  /** What the "Urgente" button said when the cart was left; the cart at hand has none. */
+  urgent?: boolean
 }
 
 export const newCart = (seating: string | null = null): Cart => ({

@@ -9,7 +9,7 @@ import { backendClient } from '../backend/index.ts'
 import { serviceTime } from '../clock.ts'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { differencesInWords, storeOrder } from '../store-order.ts'
-import { _consumeUrgenteFlag, returnUrgentMark } from '../urgent.ts'
+import { returnUrgentMark, takeUrgentMark } from '../urgent.ts'
 import { type Cart, leftBeside, orderLinesOf, type Writing } from './cart-lines.ts'
 import { orders } from './live.ts'
 import type { Order, Table } from './records.ts'
@@ -36,7 +36,7 @@ export const askForNewGuests = (table: Table) =>
 /** Stores what the cart holds as one order; what is picked meanwhile stays in it. `problem` is for the person, in words. */
 export async function storeCart(cart: Cart, order: Partial<NewRows['comandas']>, writing: Writing) {
   const items = orderLinesOf(cart.lines, new Date(serviceTime()).toISOString(), writing)
-  const urgente = _consumeUrgenteFlag()
+  const urgente = takeUrgentMark(cart)
   cart.inDoubt = true
   const stored = await storeOrder({
     ...order,
@@ -48,7 +48,7 @@ export async function storeCart(cart: Cart, order: Partial<NewRows['comandas']>,
     idempotency_key: cart.key,
   })
   if (stored.error) {
-    if (urgente) returnUrgentMark()
+    if (urgente) returnUrgentMark(cart)
     cart.inDoubt = stored.error.inDoubt === true
     return stored
   }

@@ -4,9 +4,10 @@ import { type Cart, lineOf, newCart, type Option } from '../../shared/dining-roo
 import { tables } from '../../shared/dining-room/live.ts'
 import { openModifierSheet } from '../../shared/dining-room/modifiers.ts'
 import type { Product, Table } from '../../shared/dining-room/records.ts'
-import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
 import { askWeight } from '../../shared/dining-room/weight.ts'
 import { redraw } from '../../shared/draw.ts'
+import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
 import { isBeingPaid } from '../checkout/payment.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
@@ -19,6 +20,16 @@ export function cartAt({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actu
   const cart = newCart(sesion_actual_id)
   page.carts.set(id, cart)
   return cart
+}
+
+/** From now on products are picked for these guests. What is urgent for others is not for them. */
+export function takeUpCart(table: Table) {
+  const [left, cart] = [page.cart, cartAt(table)]
+  if (cart === left) return
+  left.urgent = _consumeUrgenteFlag() && left.lines.length > 0
+  if (cart.urgent) returnUrgentMark()
+  delete cart.urgent
+  page.cart = cart
 }
 
 /** Something was picked for the guests at this table and has not been sent. */
@@ -53,11 +64,11 @@ export function moveCart(fromId: string, toId: string) {
 
 /** A dish that is weighed or has options asks for them first. */
 export async function addToCart(productId: string, change: 1 | -1) {
-  const product = restaurant.products.find(({ id }) => id === productId)
+  const product = productWith(productId)
   if (!product) return
   if (change < 0) return changeCartQty(product, change)
   if (product.precio_tipo === 'peso') return addWeighed(product)
-  const groups = restaurant.modifiers.filter(({ id }) => product.modificadores_ids.includes(id))
+  const groups = optionsOf(product)
   const options = groups.length ? await openModifierSheet(product, groups) : []
   if (options) changeCartQty(product, 1, options)
 }

@@ -12,7 +12,7 @@ import { _waiterShowIncompleteMenusPopup, unfinishedMenusAt } from '../set-menus
 import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
-import { cartAt } from './cart.ts'
+import { takeUpCart } from './cart.ts'
 
 export async function openComanderoView(tableId: string) {
   page.tableId = tableId
@@ -22,7 +22,8 @@ export async function openComanderoView(tableId: string) {
   }
   const table = selectedTable()
   if (!table) return
-  Object.assign(page, { screen: 'order', cart: cartAt(table), course: 1 })
+  takeUpCart(table)
+  Object.assign(page, { screen: 'order', course: 1 })
   if (!categoryOf(page.categoryId)) {
     page.categoryId = (menuTree().roots[0] ?? restaurant.categories[0])?.id ?? null
     page.subcategoryId = null

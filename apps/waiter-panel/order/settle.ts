@@ -5,7 +5,7 @@ import { type Cart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
 import { type StoredCart, settleCart, storedUnder } from '../../shared/dining-room/store-cart.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
-import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
+import { takeUrgentMark } from '../../shared/urgent.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 import { putCartsBy } from './kept-carts.ts'
@@ -28,7 +28,7 @@ function tell(tableId: string, cart: Cart, order: StoredCart) {
   const problem = settleCart(cart, order)
   putCartsBy()
   if (!inDoubt) return // another tab has sent it
-  if (order.urgente) _consumeUrgenteFlag()
+  if (order.urgente) takeUrgentMark(cart)
   const table = tables.get(tableId)
   const where = table ? `Mesa ${tableLabel(table)}: ` : ''
   if (problem) alert(where + problem)

@@ -30,7 +30,7 @@ interface Sent {
 /** Sends these courses of all menus as one order. Courses whose answer was lost are not stored twice. */
 export async function sendCourses(
   run: MenuRun,
-  { table: seated }: Guests,
+  { table: seated, areAtHand }: Guests,
   courses: MenuCourse[],
   datos_cliente?: NewRows['comandas']['datos_cliente'],
 ): Promise<Sent | { error: string }> {
@@ -56,7 +56,7 @@ export async function sendCourses(
   run.sending = false
   redraw()
   if (stored.error) {
-    if (urgente) returnUrgentMark()
+    if (urgente && areAtHand()) returnUrgentMark()
     return { error: stored.error.message }
   }
   const { order } = stored
