@@ -188,6 +188,16 @@ begin
   return rest;
 end $$;
 
+/** What has been given back for an order since then, and in which way: nobody hands out cash for what a card has paid. */
+create function private.given_back(order_id uuid, since timestamptz) returns jsonb
+  language sql stable set search_path = '' as $$
+  select jsonb_build_object('devuelto', coalesce(jsonb_agg(jsonb_build_object('metodo', method, 'importe', amount) order by method), '[]'))
+  from (
+    select metodo_pago as method, sum(case estado when 'anulado' then importe else -importe end) as amount
+    from public.pagos where comanda_id = order_id and (anulado_el >= since or creado_el >= since) group by 1
+  ) back where amount > 0
+$$;
+
 /**
  * Cancels an order. `p_pagado` says whether the person was told that it is paid: then the money goes back, with correcting
  * tickets, and the member loses what the order had earned. All of it happens or nothing.
@@ -197,10 +207,12 @@ create function public.rpc_cancelar_pedido(p_comanda_id uuid, p_pagado boolean) 
 declare
   restaurant uuid := (select local_id from public.comandas where id = p_comanda_id);
   placed public.comandas;
+  began timestamptz;
 begin
   perform access.must_work_for(restaurant, 'Cajero');
   perform private.pay_into_till(restaurant);
   placed := private.lock_outside_order(p_comanda_id);
+  began := clock_timestamp();
   if placed.estado = 'cancelada' then
     return placed;
   elsif placed.pagado and p_pagado is not true then
@@ -209,7 +221,9 @@ begin
     raise 'El pedido ya no está cobrado. Vuelve a mirarlo.';
   end if;
   perform private.give_back(placed, null, 'Pedido cancelado');
-  update public.comandas set estado = 'cancelada', pagado = false where id = placed.id returning * into placed;
+  update public.comandas set estado = 'cancelada', pagado = false,
+    datos_cliente = datos_cliente || private.given_back(id, began)
+  where id = placed.id returning * into placed;
   return placed;
 end $$;
 

@@ -88,6 +88,7 @@ declare
   saved private.saved_orders;
   payment public.pagos;
   difference numeric := 0;
+  began timestamptz;
   is_reprinted boolean;
 begin
   select * into stored from public.comandas where id = (p_pedido ->> 'id')::uuid;
@@ -169,7 +170,9 @@ begin
   else
     if stored.pagado then
       difference := placed.total - stored.total + private.owed_for(stored);
+      began := clock_timestamp();
       payment := private.give_back(placed, placed.total, 'Cambio del pedido');
+      placed.datos_cliente := placed.datos_cliente || private.given_back(placed.id, began);
       if payment.id is not null then
         placed.datos_cliente := placed.datos_cliente || private.stamp_of(payment);
       elsif difference > 0 then

@@ -254,6 +254,10 @@ test('a paid order keeps its payment when it is changed: only the difference is 
   const cheaper = { id: order.id, items: [dish('Paella', 20), dish('Flan', 5)] }
   const answer = await save(cheaper, 'cheaper')
   expect(answer).toMatchObject({ diferencia: -15, comanda: { pagado: true, total: 25 } })
+  expect(answer.comanda.datos_cliente.devuelto).toEqual([
+    { metodo: 'Efectivo', importe: 10 },
+    { metodo: 'Tarjeta', importe: 5 },
+  ])
   expect(await save(cheaper, 'cheaper')).toEqual(answer)
   expect(await balance()).toEqual([{ puntos: 250, cashback: 1.25, visitas: 1 }])
   expect(await register(till)).toMatchObject({ total_ventas: 25, ventas_efectivo: 25, total_takeaway: 25 })

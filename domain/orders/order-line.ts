@@ -204,6 +204,8 @@ export interface CustomerBag {
   metodo_pago_cliente?: 'Efectivo' | 'Tarjeta' | null
   cambio_de?: number | null
   cambio?: number | null
+  /** What went back to the customer when the order was last changed or cancelled. */
+  devuelto?: { metodo: string; importe: number }[]
   efectivo_recibido_el?: string | null
 
   repartidor_nombre?: string | null

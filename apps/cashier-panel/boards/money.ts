@@ -114,16 +114,18 @@ ${isWithRider(order) ? `\n⚠️ El cliente ya ha pagado ${formatPrice(dueFor(or
       `${isDelivery(order) ? 'REPARTO' : 'LLEVAR'} ${codeOf(order)}`,
       linesOf(order).filter(line => !isDone(line)),
     )
-  if (order.pagado) mostrarNotificacion('✅ Pedido cancelado y cobro anulado (devolución)', 'success', 8000)
+  if (!order.pagado) return
+  const back = done.datos_cliente.devuelto?.map(({ metodo, importe }) => `${formatPrice(importe)} ${metodo}`)
+  const words = ['✅ Pedido cancelado y cobro anulado (devolución)', ...(back ?? [])]
+  mostrarNotificacion(words.join(' · '), 'success', 8000)
 }
 
-/** Asked again until there is an answer: each is done once. Answers whether it was. */
+/** Asked again until there is an answer: each is done once. Answers the order when it was. */
 async function change(id: string, failure: string, ask: () => PromiseLike<Answer<Rows['comandas']>>) {
   const answer = await once(id, () => patiently(untilAnswered(ask, () => {})))
   if (answer?.data) orders.take(answer.data)
-  if (!answer?.error) return !!answer
+  if (!answer?.error) return answer?.data
   console.error(`${failure}:`, answer.error)
   mostrarNotificacion(`❌ ${failure}. ${answer.error.message}`, 'error', 8000)
   orders.refresh()
-  return false
 }

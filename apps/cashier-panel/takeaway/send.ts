@@ -69,7 +69,7 @@ async function send(entry: Entry) {
   const { comanda, diferencia } = data
   const order = isOfPlatform(entry) && !comanda.pagado ? await payByPlatform(comanda) : comanda
   finishOrder(order, entry, { isNew })
-  if (diferencia < 0) tellRefund(-diferencia)
+  if (diferencia < 0) tellRefund(order)
   if (diferencia > 0) openTakeawayPayModal(order)
   return true
 }

@@ -59,13 +59,17 @@ function printReceipt(order: Stored) {
 }
 
 /** A paid order that costs less by now: the customer gets the difference. */
-export const tellRefund = (amount: number) =>
+export const tellRefund = ({ datos_cliente: { devuelto = [] } }: Stored) =>
   openDialog(close => ({
     title: 'Hay que devolver dinero',
     size: 'small',
     close,
     body: html`
       <p>El pedido ya estaba pagado y ahora cuesta menos. Devuelve al cliente:</p>
-      <p class="money py-4 text-center text-6xl">${formatPrice(amount)}</p>`,
+      ${devuelto.map(
+        ({ metodo, importe }) => html`<p class="py-4 text-center text-lg">
+          <b class="money block text-6xl">${formatPrice(importe)}</b> ${metodo}
+        </p>`,
+      )}`,
     actions: html`<button class="btn btn-primary btn-xl btn-block" @click=${() => close()}>Devuelto</button>`,
   }))
