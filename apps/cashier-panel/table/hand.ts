@@ -7,12 +7,13 @@ let lift = () => {}
 export function handDown() {
   lift()
   lifted = new Promise(resolve => {
+    const limit = setTimeout(() => lift(), 1500)
     lift = () => {
+      clearTimeout(limit)
       lifted = undefined
       resolve()
     }
   })
-  setTimeout(lift, 1500)
 }
 
 // the tap itself comes right after the finger has gone

@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest'
+
+test('a second press is waited for, though the longest time of the first has passed', async () => {
+  vi.useFakeTimers()
+  const fingers = new EventTarget()
+  vi.stubGlobal('addEventListener', fingers.addEventListener.bind(fingers))
+  const { handDown, handLifted } = await import('./hand.ts')
+  const lift = () => fingers.dispatchEvent(new Event('pointerup'))
+  handDown()
+  lift()
+  await vi.advanceTimersByTimeAsync(1400)
+  handDown()
+  await vi.advanceTimersByTimeAsync(200)
+  const isLifted = vi.fn()
+  handLifted().then(isLifted)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(isLifted).not.toHaveBeenCalled()
+  lift()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(isLifted).toHaveBeenCalled()
+})
