@@ -1,4 +1,4 @@
-/** Guests move, leave or cancel at one till, while another till and the kitchen work on the same tables. */
+/** Two tills at work at once: guests move, leave or cancel, dishes go out from the pass, and services are paused. */
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'

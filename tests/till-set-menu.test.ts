@@ -56,13 +56,18 @@ const choose = async (on: Page, ...names: string[]) => {
   for (const name of names) await press(on, `Añadir ${name}`)
 }
 
-test('two menus begun at the till get their second course from the handset and their dessert at the till', async () => {
-  await press(till, /^Mesa 6,/)
+/** Two guests sit down at a free table and want the set menu. */
+async function beginMenuAt(table: number) {
+  await press(till, new RegExp(`^Mesa ${table},`))
   await press(till, 'Añadir productos')
   await press(till, '2 comensales')
   await press(till, 'ABRIR MESA')
   await press(till, 'MENÚS')
   await press(till, /^Menú del día/)
+}
+
+test('two menus begun at the till get their second course from the handset and their dessert at the till', async () => {
+  await beginMenuAt(6)
   await press(till, 'Un menú más')
   await choose(till, 'Sopa', 'Ensalada')
   await till.getByRole('tab', { name: 'Segundos', selected: true }).waitFor()
@@ -141,12 +146,7 @@ test('a dessert on its way over a slow line and the menu of the next table do no
   })
   await press(till, 'AÑADIR MENÚ')
 
-  await press(till, /^Mesa 1,/)
-  await press(till, 'Añadir productos')
-  await press(till, '2 comensales')
-  await press(till, 'ABRIR MESA')
-  await press(till, 'MENÚS')
-  await press(till, /^Menú del día/)
+  await beginMenuAt(1)
   await choose(till, 'Sopa')
   await press(till, 'AÑADIR MENÚ')
   arrive()

@@ -87,18 +87,18 @@ export function newPayment(
   return payment
 }
 
-const name = 'zv_till_payments'
+const memory = 'zv_till_payments'
 
 /** The payments that were on their way, or whose change was not handed out, when the page was left. */
 export function leftPayments() {
-  const left = remembered<Payment>(name)
+  const left = remembered<Payment>(memory)
   for (const payment of left) payments.set(placeIn(payment), payment)
   return left
 }
 
 function keep() {
   remember(
-    name,
+    memory,
     [...payments.values()].filter(({ step }) => step !== 'agreeing'),
   )
   redraw()

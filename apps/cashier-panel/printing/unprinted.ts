@@ -40,7 +40,7 @@ const isYoung = ({ creado_el, en_cocina_el }: Unprinted) =>
 /** What was planned for later is as old as its time in the kitchen. */
 const cameSince = (age: number) => `creado_el.gte.${youngerThan(age)},en_cocina_el.gte.${youngerThan(age)}`
 
-export const unprinted = liveRows<'comandas', Unprinted>('comandas', {
+const unprinted = liveRows<'comandas', Unprinted>('comandas', {
   read: () =>
     backendClient
       .from('comandas')

@@ -88,12 +88,12 @@ export const menusInCart = (): MenuHeader[] => cart.lines.flatMap(line => (line.
 
 // ---------------------------------------------------------------- when the page goes
 
-const name = 'zv_till_carts'
+const memory = 'zv_till_carts'
 
-for (const left of remembered<TableCart>(name)) carts.set(left.tableId, { ...left, sending: false })
+for (const left of remembered<TableCart>(memory)) carts.set(left.tableId, { ...left, sending: false })
 addEventListener('pagehide', () =>
   remember(
-    name,
+    memory,
     [...carts.values()].filter(({ lines }) => lines.length),
   ),
 )

@@ -20,7 +20,7 @@ const emptyBill: Pick<TableBill, 'comandas' | 'pendiente' | 'division'> = {
   division: null,
 }
 
-export const isEmpty = (bill: TableBill | null) => !bill?.comandas.length
+const isEmpty = (bill: TableBill | null) => !bill?.comandas.length
 
 // ---------------------------------------------------------------- figures
 
