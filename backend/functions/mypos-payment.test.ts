@@ -15,7 +15,7 @@ let table: string
 let cashier: Caller
 
 beforeAll(async () => {
-  service = await testService({ settings: { TRIAL_PRINTERS: '1' } })
+  service = await testService()
   db = service.ground.db
 })
 afterAll(() => service.close())

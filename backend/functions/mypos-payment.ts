@@ -1,4 +1,5 @@
 /** Charges a table's bill on the restaurant's card terminal, and registers the payment as soon as the terminal approves it. */
+import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 
@@ -20,19 +21,7 @@ interface Shop {
 
 const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller, { db, cards }) => {
   if (action === 'discard' || action === 'returned') {
-    const [before, after] = action === 'discard' ? ['pendiente', 'descartado'] : ['por_devolver', 'devuelto']
-    // whoever may not see it changes nothing
-    const [seen] = await db.as(caller, query =>
-      query<{ id: string }>('select id::text from cobros_datafono where id = $1::text::uuid', [id ?? null]),
-    )
-    if (!seen) throw new RequestError(404, 'not_found', 'No hay ningún cobro así en el datáfono.')
-    await db.withAllRights(query =>
-      query(
-        `update cobros_datafono set estado = $3, motivo = case $3 when 'descartado' then 'Anulado en el datáfono' end
-         where id = $1::text::uuid and estado = $2`,
-        [seen.id, before, after],
-      ),
-    )
+    await noteByHand(action, id, caller, db)
     return { success: true }
   }
   if (action !== 'purchase' || !id || !payment)
@@ -63,6 +52,28 @@ const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller
     simulated: cards.isTrial,
     registered: charge.cobro,
   }
+}
+
+/** What a cashier saw on the terminal, or did there. */
+async function noteByHand(
+  action: 'discard' | 'returned',
+  id: string | undefined,
+  caller: Caller,
+  db: Database,
+) {
+  const [before, after] = action === 'discard' ? ['pendiente', 'descartado'] : ['por_devolver', 'devuelto']
+  // whoever may not see it changes nothing
+  const [seen] = await db.as(caller, query =>
+    query<{ id: string }>('select id::text from cobros_datafono where id = $1::text::uuid', [id ?? null]),
+  )
+  if (!seen) throw new RequestError(404, 'not_found', 'No hay ningún cobro así en el datáfono.')
+  await db.withAllRights(query =>
+    query(
+      `update cobros_datafono set estado = $3, motivo = case $3 when 'descartado' then 'Anulado en el datáfono' end
+       where id = $1::text::uuid and estado = $2`,
+      [seen.id, before, after],
+    ),
+  )
 }
 
 export default myposPayment

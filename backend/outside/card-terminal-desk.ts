@@ -95,7 +95,7 @@ export function openCardDesk(db: Database, terminal: CardTerminal | null) {
       if (!terminal) throw new RequestError(400, 'no_terminal', 'Este servicio no tiene datáfono.')
       const [made] = await db.withAllRights(query =>
         query<{ referencia: string | null; importe: string }>(
-          'select referencia, importe::text from private.wish_for_card($1::text::uuid, $2::text::jsonb)',
+          'select referencia, importe::text from private.note_card_charge($1::text::uuid, $2::text::jsonb)',
           [id, JSON.stringify(payment)],
         ),
       )

@@ -10,7 +10,8 @@ import type { Service } from '../server/server.ts'
 let service: Service
 let cardService: Server
 const posted: unknown[] = []
-let approvedLater = false
+let approved = false
+let failedAnswers = 0
 
 beforeAll(async () => {
   cardService = createServer(async (request, reply) => {
@@ -22,7 +23,10 @@ beforeAll(async () => {
       // it has the order, but its answer is lost
       return request.socket.destroy()
     }
-    if (!approvedLater) return reply.writeHead(502).end()
+    if (!approved) {
+      failedAnswers++
+      return reply.writeHead(502).end()
+    }
     reply.end(JSON.stringify({ state: 'approved', authCode: '123456', transactionId: 'T1' }))
   })
   await new Promise<void>(resolve => cardService.listen(0, '127.0.0.1', resolve))
@@ -55,8 +59,8 @@ test('a service that fails on the way gets each order once, and is asked until i
   const shop = { currency: 'EUR', tid: '80', storeId: '40', apiUser: 'paca' }
   const charge = cards.charge(randomUUID(), bill.payment, shop)
   await expect.poll(() => posted).toMatchObject([{ ...shop, amount: 30 }])
-  await new Promise(resolve => setTimeout(resolve, 1500))
-  approvedLater = true
+  await expect.poll(() => failedAnswers, { timeout: 5000 }).toBeGreaterThan(1)
+  approved = true
   expect(await charge).toMatchObject({ estado: 'registrado', autorizacion: '123456' })
   expect(posted).toHaveLength(1)
 })

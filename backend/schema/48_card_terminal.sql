@@ -40,7 +40,7 @@ create function private.charge_as_wanted(wanted jsonb) returns uuid
   language plpgsql set search_path = '' as $$
 declare w record;
 begin
-  select * into w from jsonb_to_record(wanted) as wish (p_mesa_id uuid, p_sesion_id uuid, p_importe numeric,
+  select * into w from jsonb_to_record(wanted) as payment (p_mesa_id uuid, p_sesion_id uuid, p_importe numeric,
     p_metodo_pago text, p_idempotency_key text, p_terminal text, p_device text, p_comandas uuid[],
     p_descuento_pct numeric, p_propina numeric, p_lineas jsonb, p_division uuid, p_parte integer);
   if w.p_lineas is not null then
@@ -64,22 +64,22 @@ exception when sqlstate 'ZV001' then null;
 end $$;
 
 /** Notes what is about to be put on the terminal. Null when it has been noted before: it is put there once. */
-create function private.wish_for_card(wish uuid, wanted jsonb) returns public.cobros_datafono
+create function private.note_card_charge(charge_id uuid, wanted jsonb) returns public.cobros_datafono
   language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
   charge public.cobros_datafono;
 begin
   select * into at_table from public.mesas where id = (wanted ->> 'p_mesa_id')::uuid for no key update;
-  if exists (select from public.cobros_datafono where id = wish and mesa_id = at_table.id) then
+  if exists (select from public.cobros_datafono where id = charge_id and mesa_id = at_table.id) then
     return null;
   elsif (wanted ->> 'p_importe')::numeric + coalesce((wanted ->> 'p_propina')::numeric, 0) <= 0 then
     raise 'No hay nada que cobrar con tarjeta.';
   end if;
-  wanted := wanted || jsonb_build_object('p_idempotency_key', wish);
+  wanted := wanted || jsonb_build_object('p_idempotency_key', charge_id);
   perform private.must_be_chargeable(wanted);
   insert into public.cobros_datafono (id, local_id, mesa_id, importe, cobro, referencia)
-  values (wish, at_table.local_id, at_table.id,
+  values (charge_id, at_table.local_id, at_table.id,
     (wanted ->> 'p_importe')::numeric + coalesce((wanted ->> 'p_propina')::numeric, 0), wanted,
     concat_ws('-', 'ZV', coalesce(substring(at_table.numero_mesa from '\d+'), '0'),
       (extract(epoch from clock_timestamp()) * 1000)::bigint))
@@ -113,11 +113,11 @@ begin
 end $$;
 
 /** The card has been charged: registers the payment, once however often the terminal says so, and however late. */
-create function private.card_approved(wish uuid, authorisation text, transaction_id text)
+create function private.card_approved(charge_id uuid, authorisation text, transaction_id text)
   returns public.cobros_datafono language plpgsql set search_path = '' as $$
 declare charge public.cobros_datafono;
 begin
-  select * into charge from public.cobros_datafono where id = wish for no key update;
+  select * into charge from public.cobros_datafono where id = charge_id for no key update;
   if charge.estado in ('registrado', 'por_devolver', 'devuelto') then
     return charge;
   end if;
@@ -129,6 +129,6 @@ begin
   end;
   update public.cobros_datafono set pago_id = charge.pago_id, autorizacion = authorisation, transaccion = transaction_id,
     estado = case when charge.pago_id is null then 'por_devolver' else 'registrado' end, motivo = null
-  where id = wish returning * into charge;
+  where id = charge_id returning * into charge;
   return charge;
 end $$;

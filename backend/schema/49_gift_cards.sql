@@ -158,8 +158,8 @@ begin
     if at_table.descuento_aplicado then
       raise 'La mesa ya tiene un descuento: %.', at_table.valor_descuento_actual;
     end if;
-    update public.mesas set descuento_aplicado = true, tipo_descuento = p_clave, valor_descuento_actual = '-' || trim_scale(card.valor_descuento)
-      || case when card.tipo_descuento = 'percent' then '%' else (
+    update public.mesas set descuento_aplicado = true, tipo_descuento = p_clave,
+      valor_descuento_actual = '-' || trim_scale(card.valor_descuento) || case when card.tipo_descuento = 'percent' then '%' else (
         select coalesce(nullif(config_fiscal ->> 'moneda_simbolo', ''), '€') from public.locales where id = local_id) end
     where id = at_table.id;
   else

@@ -30,8 +30,8 @@ begin
   payment.items := private.owed_of(private.lines_charged(placed, decimals))
     || private.adjustment('Ya cobrado', amount - placed.total);
   -- which gift card paid, and gets it back, is said by the payment alone
-  payment.datos_cliente := placed.datos_cliente - 'tarjeta_regalo' || jsonb_build_object('metodo_pago', method, 'pagado_el', now(),
-    'pagado_en', now(), 'cobrado_por_terminal', terminal, 'cobrado_por_device', device) || more;
+  payment.datos_cliente := placed.datos_cliente - 'tarjeta_regalo' || jsonb_build_object('metodo_pago', method,
+    'pagado_el', now(), 'pagado_en', now(), 'cobrado_por_terminal', terminal, 'cobrado_por_device', device) || more;
   return private.register_payment(payment, array[placed.id]);
 end $$;
 
@@ -59,6 +59,18 @@ begin
   payment := private.pay_for(placed, private.owed_for(placed), 'Plataforma', null);
   perform private.credit_spending(placed.cliente_id, placed.local_id, payment.importe, (not placed.pagado)::integer);
   return private.mark_paid(placed, payment);
+end $$;
+
+/** Where an order goes with its payment. */
+create function private.state_once_paid(placed public.comandas) returns text
+  language plpgsql stable set search_path = '' as $$
+begin
+  return case
+    when placed.estado = 'entregado' or placed.estado = 'en_reparto' and not placed.datos_cliente ? 'recogido_el'
+      or placed.estado = 'listo' and placed.tipo = 'Para Llevar' then 'pagada'
+    -- it waited for its payment alone
+    when placed.estado = 'pendiente_pago' and (private.kitchen_time(placed) > now()) is not true then 'en_cocina'
+    else placed.estado end;
 end $$;
 
 /**
@@ -135,13 +147,7 @@ begin
   if p_tarjeta is not null then
     perform private.spend_card(restaurant.id, p_tarjeta, p_importe);
   end if;
-  if placed.estado = 'entregado' or placed.estado = 'en_reparto' and not placed.datos_cliente ? 'recogido_el'
-    or placed.estado = 'listo' and placed.tipo = 'Para Llevar' then
-    placed.estado := 'pagada';
-  elsif placed.estado = 'pendiente_pago' and (private.kitchen_time(placed) > now()) is not true then
-    -- it waited for its payment alone
-    placed.estado := 'en_cocina';
-  end if;
+  placed.estado := private.state_once_paid(placed);
   return private.mark_paid(placed, payment);
 end $$;
 

@@ -7,7 +7,8 @@ create table private.saved_orders (
   difference numeric not null,
   primary key (local_id, key)
 );
-comment on table private.saved_orders is 'What was answered to whoever entered or changed an order: sent again, it is no second one.';
+comment on table private.saved_orders is
+  'What was answered to whoever entered or changed an order: sent again, it is no second one.';
 create index on private.saved_orders (comanda_id);
 
 /** What later steps have added to an order's data: the payment, the rider. The rest is written by whoever enters it. */
@@ -42,8 +43,8 @@ $$;
 create function private.with_progress(lines jsonb, earlier jsonb) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin
-  return (select coalesce(jsonb_agg(now.line || private.only_keys(coalesce(before.line, '{}'), 'id', 'creado_el', 'estado_item', '_paso')
-      order by now.place), '[]')
+  return (select coalesce(jsonb_agg(now.line
+      || private.only_keys(coalesce(before.line, '{}'), 'id', 'creado_el', 'estado_item', '_paso') order by now.place), '[]')
     from private.ordered_in(lines) now left join private.ordered_in(earlier) before using (ordered, nth));
 end $$;
 
@@ -70,6 +71,23 @@ begin
     bag := bag || jsonb_build_object('cambio', greatest(0, private.extra(placed, 'cambio_de') - placed.total));
   end if;
   return bag;
+end $$;
+
+/** Where an order stands once it is stored as `placed`. `stored` is what it was, if anything. */
+create function private.state_when_saved(placed public.comandas, stored public.comandas, is_for_later boolean)
+  returns text language plpgsql stable set search_path = '' as $$
+begin
+  return case
+    -- another address sends nothing back to the stove
+    when stored.estado in ('listo', 'en_reparto', 'entregado') and not exists (
+      select from private.ordered_in(placed.items) a left join private.ordered_in(stored.items) b using (ordered, nth)
+      where b.place is null) then case placed.tipo when 'Domicilio' then stored.estado else 'listo' end
+    when is_for_later and (private.kitchen_time(placed) <= now()) is not true
+      -- what the kitchen was given before its time stays there, unless it is for another hour now
+      and (stored.estado in ('abierta', 'pendiente_pago')
+        or placed.datos_cliente -> 'hora_recogida' is distinct from stored.datos_cliente -> 'hora_recogida') is not false
+      then 'pendiente_pago'
+    else 'en_cocina' end;
 end $$;
 
 /**
@@ -137,17 +155,7 @@ begin
     placed.cliente_id := (select id from public.clientes where local_id = placed.local_id
       and id::text = coalesce(p_pedido ->> 'cliente_id', placed.datos_cliente ->> 'club_member_id'));
   end if;
-  placed.estado := case
-    -- another address sends nothing back to the stove
-    when stored.estado in ('listo', 'en_reparto', 'entregado') and not exists (
-      select from private.ordered_in(placed.items) a left join private.ordered_in(stored.items) b using (ordered, nth)
-      where b.place is null) then case placed.tipo when 'Domicilio' then stored.estado else 'listo' end
-    when p_pedido ->> 'estado' = 'pendiente_pago' and (private.kitchen_time(placed) <= now()) is not true
-      -- what the kitchen was given before its time stays there, unless it is for another hour now
-      and (stored.estado in ('abierta', 'pendiente_pago')
-        or placed.datos_cliente -> 'hora_recogida' is distinct from stored.datos_cliente -> 'hora_recogida') is not false
-      then 'pendiente_pago'
-    else 'en_cocina' end;
+  placed.estado := private.state_when_saved(placed, stored, p_pedido ->> 'estado' = 'pendiente_pago');
   if placed.estado <> stored.estado then
     -- the rider comes for it once more
     placed.entregado_el := null;

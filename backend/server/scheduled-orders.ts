@@ -4,6 +4,7 @@
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Database } from './database/index.ts'
+import { asTold } from './errors.ts'
 
 const lookedForEvery = 10_000
 
@@ -17,7 +18,7 @@ export function sendWhenDue(db: Database) {
         await db.withAllRights(query => query('select private.send_due_orders()'))
       } catch (error) {
         // it is as due the next time
-        if (!signal.aborted) console.error('[pedidos programados]', error)
+        if (!signal.aborted) console.error('[pedidos programados]', asTold(error))
       }
       await pause(lookedForEvery, undefined, { ref: false, signal }).catch(() => {})
     }
