@@ -11,6 +11,7 @@ import { mostrarNotificacion } from './notice.ts'
 
 export let pendingBookings = 0
 
+/** In UTC: for an hour or two after midnight yesterday's bookings still count. */
 const today = () => new Date(serviceTime()).toISOString().slice(0, 10)
 
 /** Those of today and later. Without an answer the old number stands. */

@@ -27,12 +27,7 @@ export const spend = (wanted: Wanted, done: string) =>
       p_cliente_id: member.id,
       p_clave: idempotencyKey(),
     }
-    const { error } = await patiently(
-      untilAnswered(
-        () => backendClient.rpc('rpc_canjear_club', call),
-        () => {},
-      ),
-    )
+    const { error } = await patiently(untilAnswered(() => backendClient.rpc('rpc_canjear_club', call)))
     await Promise.all([readBillAgain(), _loadMesaClubClient()])
     if (error) mostrarNotificacion(`Error al aplicar: ${error.message}`, 'error')
     else mostrarNotificacion(done, 'success')

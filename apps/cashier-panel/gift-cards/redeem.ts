@@ -93,12 +93,7 @@ async function giveDiscount(card: GiftCard, checkout: Checkout) {
 
 async function use({ codigo }: GiftCard, { table, seating }: Checkout, done: string) {
   const call = { p_mesa_id: table.id, p_sesion_id: seating, p_codigo: codigo, p_clave: idempotencyKey() }
-  const { error } = await patiently(
-    untilAnswered(
-      () => backendClient.rpc('rpc_canjear_regalo', call),
-      () => {},
-    ),
-  )
+  const { error } = await patiently(untilAnswered(() => backendClient.rpc('rpc_canjear_regalo', call)))
   readBillAgain()
   return tell(error ? `⚠️ ${error.message}` : done)
 }
@@ -130,8 +125,7 @@ async function payPartFrom(code: string, balance: number, checkout: Checkout | O
   const { pays } = checkout
   if (pays.kind !== 'whole' || pays.discount || pays.tip)
     return tell(
-      `${lacks}
-Su saldo se puede descontar de la cuenta entera de la mesa: quita la selección, la división, el descuento y la propina, y vuelve a intentarlo.`,
+      `${lacks}\nSu saldo se puede descontar de la cuenta entera de la mesa: quita la selección, la división, el descuento y la propina, y vuelve a intentarlo.`,
     )
   const agreed = await ask(
     [

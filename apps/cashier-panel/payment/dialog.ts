@@ -34,16 +34,18 @@ const timeToRead = 2000
 /** Takes the money: on success the change, on failure the same dialog with the reason. */
 export async function take(payment: Payment) {
   if (payment.step !== 'agreeing') return
-  const done = await pay(payment)
+  const isPaid = await pay(payment)
   const close = open.get(payment)
-  if (isCash(payment) && done) {
+  if (!isPaid) {
+    if (payment.refusal !== 'refund') return show(payment)
+    // another dialog says what is to be given back
+    return close ? close() : forget(payment)
+  }
+  if (isCash(payment)) {
     show(payment)
     abrirCajonMonedero()
-  } else if (done && !close) finish(payment)
-  else if (done) setTimeout(close as () => void, payment.onTerminal ? timeToRead : 0)
-  // another dialog says what is to be given back
-  else if (payment.refusal === 'refund') close ? close() : forget(payment)
-  else show(payment)
+  } else if (close) setTimeout(close, payment.onTerminal ? timeToRead : 0)
+  else finish(payment)
 }
 
 function dialogOf(payment: Payment, close: () => void) {

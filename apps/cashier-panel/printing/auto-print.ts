@@ -95,9 +95,10 @@ async function printOrder(order: Rows['comandas']) {
 /** What is not stored would be printed again by another till, so it is sent until there is an answer. */
 async function note(outcome: Parameters<typeof backendClient.rpc<'rpc_anotar_impresion'>>[1]) {
   const { error } = await backendClient.rpc('rpc_anotar_impresion', outcome)
-  if (error?.code !== 'network') return error && console.error('[PRINT]', error.message)
-  await new Promise(resolve => setTimeout(resolve, 2000))
-  await note(outcome)
+  if (error?.code === 'network') {
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    await note(outcome)
+  } else if (error) console.error('[PRINT]', error.message)
 }
 
 /** A person has seen to it that the kitchen knows of the order. */

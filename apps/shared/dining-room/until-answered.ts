@@ -6,7 +6,7 @@ import type { BackendError } from '../backend/request.ts'
 
 export async function untilAnswered<Answer extends { error: BackendError | null }>(
   ask: () => PromiseLike<Answer>,
-  tellWaiting: () => void,
+  tellWaiting: () => void = () => {},
 ): Promise<Answer> {
   let answer = await ask()
   while (answer.error?.inDoubt) {
