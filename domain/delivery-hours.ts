@@ -8,7 +8,7 @@ interface DeliveryShift {
   hasta: string
 }
 
-export interface DeliveryDay extends DeliveryShift {
+interface DeliveryDay extends DeliveryShift {
   /** In the evening, after a break. */
   turno2: DeliveryShift
 }
@@ -28,7 +28,7 @@ export const weekdays = {
 export type Weekday = keyof typeof weekdays
 
 /** A missing day is off; a missing time has its usual one. */
-export const deliveryDay = (stored: WeekHours[string] | undefined): DeliveryDay => ({
+const deliveryDay = (stored: WeekHours[string] | undefined): DeliveryDay => ({
   activo: stored?.activo ?? false,
   desde: stored?.desde || '11:00',
   hasta: stored?.hasta || '23:00',

@@ -17,8 +17,8 @@ export interface Place extends Point {
 }
 
 /** What the rules ask of a zone. A missing bound is 0. */
-export type Ring = Partial<Pick<Rows['zonas_reparto'], 'km_min' | 'km_max'>>
-export type ZoneTerms = Pick<Rows['zonas_reparto'], 'coste_envio' | 'pedido_minimo' | 'envio_gratis_desde'>
+type Ring = Partial<Pick<Rows['zonas_reparto'], 'km_min' | 'km_max'>>
+type ZoneTerms = Pick<Rows['zonas_reparto'], 'coste_envio' | 'pedido_minimo' | 'envio_gratis_desde'>
 
 /** From where the restaurant delivers; null until that has been set. */
 export function pointOf(restaurant: {

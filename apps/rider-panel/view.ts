@@ -6,7 +6,7 @@ import { session } from '../shared/session.ts'
 import { delivery, leaveOrder } from './delivery.ts'
 import { list } from './list.ts'
 import { hideNewOrder } from './news.ts'
-import type { Step } from './order.ts'
+import { type Step, shortCode } from './order.ts'
 import { loadOrders } from './orders.ts'
 import { nameDialog } from './rider-name.ts'
 import { page } from './state.ts'
@@ -96,7 +96,7 @@ const failures = {
 /** What was pressed without a signal may have been refused long after: it stays until it is read. */
 const refusal = (step: Step) =>
   modal({
-    title: `${step.isStored ? 'Pedido entregado' : failures[step.what]} #${step.order.slice(-4)}`,
+    title: `${step.isStored ? 'Pedido entregado' : failures[step.what]} ${shortCode({ id: step.order })}`,
     body: html`<p class="pb-2 text-xl wrap-break-word">${step.refused}</p>`,
     actions: html`<button class="btn btn-primary h-16 w-full text-xl" @click=${() => forgetStep(step)}>Entendido</button>`,
   })

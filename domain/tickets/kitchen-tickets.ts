@@ -1,4 +1,5 @@
 /** The tickets by which the kitchen learns of a new order: one with all of it, and one for each station with its dishes. */
+import { groupBy } from '../group-by.ts'
 import type { CustomerBag, OrderLine } from '../orders/order-line.ts'
 import { quantityOf } from '../orders/prices.ts'
 import {
@@ -70,7 +71,7 @@ export function kitchenTicket(ticket: KitchenTicket): Part[] {
 
 /** The second copy, for whoever brings the courses together: set menus and single dishes course by course. */
 export function kitchenTicketCopy(ticket: KitchenTicket): Part[] {
-  const courses = grouped(inOrder(ticket.dishes, courseOf), dish => String(courseOf(dish)))
+  const courses = grouped(inOrder(ticket.dishes, courseOf), courseOf)
   return [
     ...head(ticket, 'DOBLE COPIA '),
     ...courses.flatMap(dishes => [
@@ -168,17 +169,15 @@ const isOfMenu = (dish: OrderLine) => dish.es_menu === true && !!(dish.menu_id |
 /** Its name without the mark that lines of orders put before it. */
 const menuTitle = (dish: OrderLine) => capitals((dish.menu_nombre || 'Menú').replace(/^men[uú]:\s*/i, ''))
 
-function grouped(dishes: OrderLine[], keyOf: (dish: OrderLine) => string) {
-  const groups = new Map<string, OrderLine[]>()
-  for (const dish of dishes) groups.set(keyOf(dish), [...(groups.get(keyOf(dish)) ?? []), dish])
-  return [...groups.values()]
-}
+const grouped = (dishes: OrderLine[], keyOf: (dish: OrderLine) => string | number) => [
+  ...groupBy(dishes, keyOf).values(),
+]
 
 const inOrder = (dishes: OrderLine[], place: (dish: OrderLine) => number) =>
   [...dishes].sort((one, other) => place(one) - place(other))
 
 function plainDishes(dishes: OrderLine[], rank: KitchenTicket['rank']) {
-  const courses = grouped(inOrder(dishes, courseOf), dish => String(courseOf(dish)))
+  const courses = grouped(inOrder(dishes, courseOf), courseOf)
   return courses.flatMap(ofCourse => [
     ...(courses.length > 1 && courseOf(ofCourse[0]) ? [courseLine(courseName(courseOf(ofCourse[0])))] : []),
     ...inOrder(ofCourse, rank).flatMap(dish => dishLines(dish, quantityOf(dish), 3)),

@@ -41,6 +41,15 @@ export interface Money {
   decimals?: number
 }
 
+/** What a customer's ticket is written on. */
+export interface Paper {
+  head: Letterhead
+  money: Money
+  logo?: Raster | null
+  /** Where the customer asks for an invoice. */
+  invoiceAddress?: string
+}
+
 export const center: Style = { align: 'center' }
 export const left: Style = { align: 'left' }
 export const ruler = () => rule('-', 42, left)
@@ -50,8 +59,7 @@ export const logoLines = ({ show_logo }: Letterhead, logo?: Raster | null): Part
 
 export const priced = (name: string, price: string, style = left) => line(twoColumns(name, price), style)
 
-export const withSymbol = (value: number, { symbol, decimals }: Money) =>
-  amount(value, ` ${symbol}`, decimals)
+const withSymbol = (value: number, { symbol, decimals }: Money) => amount(value, ` ${symbol}`, decimals)
 
 /** The taxes that a total contains. */
 export function taxLines(

@@ -1,4 +1,5 @@
 /** The tickets that go with dishes to the pass: one a dish, and one a station when a course is marched. */
+import { groupBy } from '../group-by.ts'
 import type { CustomerBag, OrderLine } from '../orders/order-line.ts'
 import { quantityOf } from '../orders/prices.ts'
 import { courseOf, noteOf, optionNames } from '../orders/readers.ts'
@@ -77,7 +78,7 @@ export function passTicket(station: string | null, order: PassOrder, dish: Order
 
 /** All dishes of a marched course for one station, those of set menus under their menu. */
 export function groupedPassTicket(station: string | null, order: PassOrder, dishes: OrderLine[], now: Date) {
-  const menus = grouped(dishes.filter(isOfMenu), dish => dish.menu_nombre || 'MENU')
+  const menus = [...groupBy(dishes.filter(isOfMenu), dish => dish.menu_nombre || 'MENU')]
   const plain = dishes.filter(dish => !isOfMenu(dish))
   return ticketDocument([
     ...header(order, 4),
@@ -99,19 +100,12 @@ export function groupedPassTicket(station: string | null, order: PassOrder, dish
 
 const isOfMenu = (dish: OrderLine) => !!dish.es_menu || !!dish.menu_nombre
 
-function grouped(dishes: OrderLine[], keyOf: (dish: OrderLine) => string): [string, OrderLine[]][] {
-  const groups = new Map<string, OrderLine[]>()
-  for (const dish of dishes) groups.set(keyOf(dish), [...(groups.get(keyOf(dish)) ?? []), dish])
-  return [...groups]
-}
-
 const unitsIn = (dishes: OrderLine[]) => dishes.reduce((sum, dish) => sum + quantityOf(dish), 0)
 
 function menuLines(name: string, dishes: OrderLine[]) {
-  const courses = grouped(
-    dishes,
-    dish => dish.nombre_pase || dish.pase_nombre || `Pase ${courseOf(dish) || 1}`,
-  )
+  const courses = [
+    ...groupBy(dishes, dish => dish.nombre_pase || dish.pase_nombre || `Pase ${courseOf(dish) || 1}`),
+  ]
   const menus = Math.max(...courses.map(([, ofCourse]) => unitsIn(ofCourse)))
   const frame = rule('#', columns, { align: 'center', ...small })
   return [
@@ -140,7 +134,7 @@ function courseHeading(course: string) {
 function dishLines(dishes: OrderLine[]) {
   const keyOf = (dish: OrderLine) =>
     [dish.producto_id ?? dish.nombre, optionNames(dish).join('|'), noteOf(dish)].join('-')
-  return grouped(dishes, keyOf).flatMap(([, [dish, ...others]]) => [
+  return [...groupBy(dishes, keyOf).values()].flatMap(([dish, ...others]) => [
     line(`  ${unitsIn([dish, ...others])}x ${capitals(dish.nombre || 'Plato')}`, tall),
     ...optionNames(dish).map(option => line(`      + ${option}`, small)),
     ...(noteOf(dish) ? [line(`      * ${noteOf(dish)}`, small)] : []),

@@ -5,18 +5,8 @@ import type { OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount } from '../orders/prices.ts'
 import type { Rows } from '../rows.ts'
 import { tableLabel } from '../tables.ts'
-import { blank, cut, feed, line, type Part, qrCode, type Raster, type Style } from './document.ts'
-import {
-  center,
-  type Letterhead,
-  left,
-  logoLines,
-  type Money,
-  priced,
-  ruler,
-  taxLines,
-  totalLine,
-} from './letterhead.ts'
+import { blank, cut, feed, line, type Part, qrCode, type Style } from './document.ts'
+import { center, left, logoLines, type Paper, priced, ruler, taxLines, totalLine } from './letterhead.ts'
 import { amount, capitals, dateAndTime } from './texts.ts'
 
 export interface Receipt {
@@ -33,21 +23,16 @@ export interface Receipt {
   >
 }
 
-interface Paper {
-  head: Letterhead
-  money: Money
-  logo?: Raster | null
+interface ReceiptPaper extends Paper {
   /** The payment's fiscal ticket. */
   issued?: Rows['tickets_fiscales'] | null
-  /** Where the customer asks for an invoice. */
-  invoiceAddress?: string
 }
 
 const small: Style = { align: 'center', font: 'b' }
 
 export const isProforma = ({ title }: Pick<Receipt, 'title'>) => capitals(title).startsWith('PROFORMA')
 
-export function receiptTicket(receipt: Receipt, paper: Paper, now: Date): Part[] {
+export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date): Part[] {
   const { lines, table, payment } = receipt
   const { head, money, logo, issued, invoiceAddress } = paper
   const owed = lines.filter(isOwed)
@@ -98,7 +83,7 @@ export function receiptTicket(receipt: Receipt, paper: Paper, now: Date): Part[]
   ]
 }
 
-function customerOf(issued: Paper['issued']): Part[] {
+function customerOf(issued: ReceiptPaper['issued']): Part[] {
   if (!issued?.receptor_nif && !issued?.receptor_nombre) return []
   const nif = issued.receptor_nif ? ` · NIF ${issued.receptor_nif}` : ''
   return [line(`Cliente: ${issued.receptor_nombre ?? ''}${nif}`, small)]

@@ -7,7 +7,7 @@ import { center, left, ruler } from './letterhead.ts'
 
 export type Closing = Rows['cierre_caja']
 
-export interface ReportLine {
+interface ReportLine {
   label: string
   /** An amount; a number of things has none. */
   value?: number | string

@@ -2,13 +2,13 @@
 import type { CustomerBag, OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount, quantityOf } from '../orders/prices.ts'
 import { dishListOf, noteOf } from '../orders/readers.ts'
-import { blank, cut, feed, line, type Part, qrCode, type Raster, type Style, wrap } from './document.ts'
+import { blank, cut, feed, line, type Part, qrCode, type Style, wrap } from './document.ts'
 import {
   center,
-  type Letterhead,
   left,
   logoLines,
   type Money,
+  type Paper,
   priced,
   ruler,
   taxLines,
@@ -29,14 +29,6 @@ export interface TakeawaySale {
   isProforma?: boolean
   /** The rider collects the money at the door. */
   isUnpaid?: boolean
-}
-
-interface Paper {
-  head: Letterhead
-  money: Money
-  logo?: Raster | null
-  /** Where the customer asks for an invoice. */
-  invoiceAddress?: string
 }
 
 export function takeawayReceipt(sale: TakeawaySale, paper: Paper, now: Date): Part[] {

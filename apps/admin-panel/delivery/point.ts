@@ -117,7 +117,7 @@ function ownHint() {
 
 const coordinates = (lat: number, lng: number) => `${lat.toFixed(5)}, ${lng.toFixed(5)}`
 
-export function dcTestAddress(place: Place | null) {
+function dcTestAddress(place: Place | null) {
   trial.place = place
   redraw()
 }

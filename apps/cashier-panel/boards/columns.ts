@@ -46,7 +46,7 @@ export const columns: Record<Board, Column[]> = {
 
 export type Board = 'takeaway' | 'delivery'
 
-export const boardOf = (order: Pick<Order, 'tipo'>): Board => (isDelivery(order) ? 'delivery' : 'takeaway')
+const boardOf = (order: Pick<Order, 'tipo'>): Board => (isDelivery(order) ? 'delivery' : 'takeaway')
 
 /** The newest first. */
 const onBoards = derived(

@@ -4,7 +4,7 @@ import { currency } from '../../shared/currency.ts'
 import { change, type Form } from '../../shared/kit/index.ts'
 import { discountIn } from './figures.ts'
 
-interface Extras {
+export interface Extras {
   descuento: string
   propina: string
 }

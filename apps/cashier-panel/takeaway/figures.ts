@@ -33,8 +33,7 @@ export const kmTo = ({ place }: Pick<Entry, 'place'>) =>
 /** A platform that brings the order itself says nothing of the address. */
 export const hasAddress = (entry: Entry) => entry.type === 'Domicilio' && isAsked(entry, 'direccion')
 
-export const zoneOf = (entry: Entry) =>
-  hasAddress(entry) ? zoneFor(delivery.zones, kmTo(entry), entry.zone) : null
+const zoneOf = (entry: Entry) => (hasAddress(entry) ? zoneFor(delivery.zones, kmTo(entry), entry.zone) : null)
 
 /** The address is known to lie beyond all zones. */
 export function isTooFar(entry: Entry) {

@@ -10,7 +10,7 @@ import { change, type Form, isBusy, text } from '../../shared/kit/index.ts'
 import { cartRow } from '../quick-add/cart-column.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
 import { type Entry, linesOf, type StoredOrder } from './entry.ts'
-import { extrasFields } from './extras.ts'
+import { type Extras, extrasFields } from './extras.ts'
 import { channelOf, discountIn, figuresOf, isOfPlatform, numberIn } from './figures.ts'
 import { menuDishes } from './menu-dish.ts'
 import { isWaiting } from './order.ts'
@@ -78,7 +78,7 @@ function more(entry: Entry) {
     </button>
     ${
       isOpen
-        ? html`${extrasFields(form as unknown as Form<{ descuento: string; propina: string }>)}
+        ? html`${extrasFields(form as unknown as Form<Extras>)}
             ${text(form, 'notas_pedido', { label: 'Notas generales del pedido', placeholder: 'Ej: alérgico al marisco' })}`
         : nothing
     }`

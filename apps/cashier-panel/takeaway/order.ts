@@ -93,7 +93,9 @@ function deliveryOf(entry: Entry, typed: Typed): CustomerBag {
     notas_reparto: typed.notas_reparto || null,
     metodo_pago_cliente: paysRider,
     ...(place && {
-      ...{ direccion_lat: place.lat, direccion_lng: place.lng, direccion_formato: place.formatted },
+      direccion_lat: place.lat,
+      direccion_lng: place.lng,
+      direccion_formato: place.formatted,
     }),
     ...(km !== null && { direccion_km: Math.round(km * 1000) / 1000 }),
     // the change follows from the stored total

@@ -12,14 +12,9 @@ import { openSimplePayModal } from '../payment/index.ts'
 import { dueFor } from '../payment/outside-orders.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import type { Entry } from './entry.ts'
-import { extrasFields } from './extras.ts'
+import { type Extras, extrasFields } from './extras.ts'
 import { discountIn, figuresOf, tipIn } from './figures.ts'
 import { orderOf } from './order.ts'
-
-interface Extras {
-  descuento: string
-  propina: string
-}
 
 interface Sale {
   title: string

@@ -32,14 +32,14 @@ export interface Location {
   lng: number | (() => number)
 }
 
-export interface GeocodedPlace {
+interface GeocodedPlace {
   formatted_address?: string
   geometry?: { location?: Location }
   place_id?: string
   name?: string
 }
 
-export interface FieldWidget {
+interface FieldWidget {
   addListener(event: 'place_changed', heard: () => void): { remove(): void }
   getPlace(): GeocodedPlace | undefined
 }

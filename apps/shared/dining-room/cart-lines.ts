@@ -62,7 +62,7 @@ export interface ProductLine extends AnyLine {
 }
 
 /** A dish that is not on the menu, typed by the waiter. */
-export interface SpecialDishLine extends AnyLine {
+interface SpecialDishLine extends AnyLine {
   _especial: true
   _nombre: string
   _precio: number

@@ -33,7 +33,7 @@ export interface Builder {
 }
 
 /** Guests get menus. Or the line of an order, which waits for its dessert, gets that one. */
-export type Receiver = { guests: Guests; waiting?: never } | { guests?: never; waiting: WaitingLine }
+type Receiver = { guests: Guests; waiting?: never } | { guests?: never; waiting: WaitingLine }
 
 export interface WaitingLine {
   orderId: string
