@@ -1,16 +1,11 @@
 /**
- * Food that cannot wait: the mark that the next order of this page takes along, and "Sale Ya" on a line that the
- * kitchen already has. A page shows the mark's button wherever it has an empty `data-urgente-toggle` element.
+ * Food that cannot wait: the mark that the next order of this page takes along. Its button shows wherever the page has an
+ * empty `data-urgente-toggle` element. What the kitchen has already is marked in dining-room/urgent-line.ts.
  */
 import { html, render } from 'lit-html'
-import { toggleUrgent } from '../../domain/orders/line-changes.ts'
-import { type SeenLine, seeLine } from '../../domain/orders/seen-line.ts'
-import { changeRow } from './backend/change-row.ts'
-import { serviceTime } from './clock.ts'
 import { eachMarked } from './draw.ts'
 import { publish } from './handlers.ts'
 import { icon } from './icon.ts'
-import { showToast } from './toast.ts'
 
 let nextIsUrgent = false
 
@@ -80,31 +75,9 @@ const fullToggle = () =>
     ? toggle('btn-block', html`<span class="urgente-label">URGENTE ACTIVO · click para quitar</span>`)
     : toggle('btn-block btn-dash', html`<span class="urgente-label">URGENTE / REPETICIÓN</span>`)
 
-/** "Sale Ya": turns the mark of one line of a stored order over. */
-export async function _toggleItemUrgente(comandaId: string, itemIndex: number) {
-  if (!comandaId || !Number.isInteger(itemIndex) || itemIndex < 0) return
-  // the line is the one that stood there at the first reading, wherever others move it meanwhile
-  let seen: SeenLine | null = null
-  let found = false
-  const { error } = await changeRow('comandas', comandaId, order => {
-    seen ??= seeLine(order.items, itemIndex)
-    const changes = seen && toggleUrgent(order, seen, new Date(serviceTime()).toISOString())
-    found = changes !== null
-    return changes
-  })
-  if (error) {
-    console.error('[SaleYa]', error)
-    return showToast('❌ Error al marcar Sale Ya', 'error')
-  }
-  if (!found) return console.error('[SaleYa] No se encontró item')
-  const wasUrgent = (seen as SeenLine | null)?.line.urgente === true
-  showToast(wasUrgent ? '✓ Item ya no es urgente' : '🚨 Item marcado como Sale Ya')
-}
-
 publish({
   _consumeUrgenteFlag,
   _toggleUrgenteNextComanda,
-  _toggleItemUrgente,
   _refreshUrgenteToggles: showToggles,
   _injectUrgenteToggles: showToggles,
 })

@@ -9,12 +9,12 @@
  * Restaurant, tables and orders come from shared/dining-room, what else the rooms share is in state.ts. Screens lean on
  * them and they know no screen: what follows from news is connected here.
  */
-import { restaurant } from '../shared/dining-room/restaurant.ts'
 import '../shared/debug-console.ts'
 import '../shared/update-detector.ts'
 import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
 import { appendPax, backspacePax, clearPax, setPax } from '../shared/dining-room/diners-pad.ts'
 import { orders, tables } from '../shared/dining-room/live.ts'
+import { restaurant } from '../shared/dining-room/restaurant.ts'
 import { leaveMenus } from '../shared/dining-room/set-menus/controls.ts'
 import { openDishOptions, splitDish } from '../shared/dining-room/set-menus/dish-options.ts'
 import {

@@ -7,6 +7,9 @@ import { page } from './state.ts'
 /** Undefined when it is not loaded. */
 export const selectedTable = () => tables.get(page.tableId)
 
+/** The states of an order that is neither being paid nor closed. */
+export const openStates = ['abierta', 'en_cocina', 'listo', 'en_espera']
+
 /** An order that is still being stored stands in the cart until that is done. */
 export function sentOrders(): Order[] {
   const table = selectedTable()

@@ -3,11 +3,11 @@ import { html } from 'lit-html'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { noteOf, optionNames } from '../../../domain/orders/readers.ts'
 import type { MenuLine } from '../../shared/dining-room/cart-lines.ts'
-import { asChoices, chosenOf } from '../../shared/dining-room/modifiers.ts'
+import { chosenOf, menuDishFields } from '../../shared/dining-room/modifiers.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { iconButton } from '../../shared/icon.ts'
-import { choices, longText, newForm, openForm } from '../../shared/kit/index.ts'
+import { newForm, openForm } from '../../shared/kit/index.ts'
 
 export const menuDishes = (menu: MenuLine) => html`
   <ul class="text-sm">
@@ -38,26 +38,7 @@ async function customize(menu: MenuLine, place: number) {
     title: 'Personalizar plato del menú',
     fields: () => html`
       <p><b>${dish.nombre}</b> <span class="opacity-70">${menu.nombre}</span></p>
-      ${groups.map(group =>
-        choices(form, group.id, {
-          label: `${group.nombre} — ${group.tipo === 'radio' ? 'Elige uno' : 'Puedes elegir varios'}`,
-          options: asChoices(group),
-          atMostOne: group.tipo === 'radio',
-          even: true,
-        }),
-      )}
-      ${
-        groups.length
-          ? ''
-          : html`<p class="opacity-70">
-              Este plato no tiene modificadores configurados. Usa la nota libre para cualquier indicación a cocina.
-            </p>`
-      }
-      ${longText(form, 'note', {
-        label: 'Nota para cocina',
-        placeholder: 'Ej: sin salsa, sin guisantes, alérgico a frutos secos...',
-        most: 300,
-      })}`,
+      ${menuDishFields(form, groups)}`,
   })
   if (!isConfirmed) return
   const options = groups.flatMap(group => chosenOf(group, form.values[group.id]))

@@ -1,7 +1,7 @@
 /** The options of a dish, chosen before it goes into the cart or into a set menu. */
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../currency.ts'
-import { choices, longText, newForm, openForm } from '../kit/index.ts'
+import { choices, type Form, longText, newForm, openForm } from '../kit/index.ts'
 import type { ModifierGroup, Product } from './records.ts'
 
 /** Answers the options in the order of the sheet, and nothing when the person leaves it. */
@@ -41,8 +41,35 @@ export async function askWishes(dish: Pick<Product, 'nombre'>, groups: ModifierG
   return { options: groups.flatMap(group => chosenOf(group, chosen[group.id])), note: note.trim() }
 }
 
+/** What can be wished for a dish of a set menu; `isFixed` says that it offers no options. */
+export const menuDishFields = (
+  form: Form<{ note: string; [group: string]: string | string[] }>,
+  groups: ModifierGroup[],
+  isFixed = !groups.length,
+) => html`
+  ${groups.map(group =>
+    choices(form, group.id, {
+      label: `${group.nombre} — ${group.tipo === 'radio' ? 'Elige uno' : 'Puedes elegir varios'}`,
+      options: asChoices(group),
+      atMostOne: group.tipo === 'radio',
+      even: true,
+    }),
+  )}
+  ${
+    isFixed
+      ? html`<p class="text-sm opacity-70">
+          Este plato no tiene modificadores configurados. Usa la nota libre para cualquier indicación a cocina.
+        </p>`
+      : nothing
+  }
+  ${longText(form, 'note', {
+    label: 'Nota para cocina',
+    placeholder: 'Ej: sin salsa, sin guisantes, alérgico a frutos secos...',
+    most: 300,
+  })}`
+
 /** The options of a group by their places, with what they cost. */
-export const asChoices = ({ opciones }: ModifierGroup) =>
+const asChoices = ({ opciones }: ModifierGroup) =>
   Object.fromEntries(
     opciones.map(({ nombre, precio }, place) => [
       place,

@@ -11,7 +11,7 @@ import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { once } from '../../shared/kit/index.ts'
 import { printToEpson } from '../../shared/printer.ts'
 import { page } from '../state.ts'
-import { selectedTable } from '../table-at-hand.ts'
+import { openStates, selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 
 /** The printer meant for a ticket, else the other one; only printers that take such documents count. */
@@ -32,8 +32,6 @@ export async function printSaleTicket(lines: OrderLine[], table: string, method:
   )
 }
 
-const sentStates = ['abierta', 'en_cocina', 'listo', 'en_espera']
-
 /** The kitchen has lost its ticket: prints the table's order again. What was cancelled is not cooked again. */
 export const reenviarComandaCamarero = () => once('printing-again', resend)
 
@@ -41,7 +39,7 @@ async function resend() {
   if (!page.tableId) return waiterToast('⚠️ No hay mesa activa.')
   const table = selectedTable()
   const order =
-    table && unpaidOrdersOf(table).find(({ estado, items }) => sentStates.includes(estado) && items.length)
+    table && unpaidOrdersOf(table).find(({ estado, items }) => openStates.includes(estado) && items.length)
   if (!order) return waiterToast('⚠️ No hay comanda enviada para esta mesa.')
   const address = printer('kitchen', 'bar')
   if (!address) return waiterToast('⚠️ Sin impresora de cocina configurada.')

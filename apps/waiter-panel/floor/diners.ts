@@ -15,7 +15,7 @@ import { session } from '../../shared/session.ts'
 import { openComanderoView } from '../order/open.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
 import { page } from '../state.ts'
-import { selectedTable } from '../table-at-hand.ts'
+import { openStates, selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { showFloor } from './rooms.ts'
 
@@ -80,7 +80,7 @@ async function storeEmptyOrder(mesa_id: string, sesion_id: string, comensales: n
     .select('datos_cliente')
     .eq('mesa_id', mesa_id)
     .eq('sesion_id', sesion_id)
-    .in('estado', ['abierta', 'en_cocina', 'listo', 'en_espera'])
+    .in('estado', openStates)
     .order('creado_el')
     .limit(1)
   if (known?.length) return known[0].datos_cliente.creado_por

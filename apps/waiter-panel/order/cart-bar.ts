@@ -7,7 +7,7 @@ import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { onSwipe } from '../../shared/swipe.ts'
 import { page } from '../state.ts'
-import { selectedTable, sentOrders, sentTotal } from '../table-at-hand.ts'
+import { openStates, selectedTable, sentOrders, sentTotal } from '../table-at-hand.ts'
 import { toggleOrderSummary } from './summary.ts'
 
 const swipeUp = onSwipe((_right, down) => {
@@ -43,8 +43,6 @@ export function cartBar() {
   </footer>`
 }
 
-const counted = ['abierta', 'en_cocina', 'listo', 'en_espera']
-
 const spendTarget = () => Number(restaurant.business.average_spend_target) || 25
 
 /** Against the restaurant's target. */
@@ -52,7 +50,7 @@ function spendBar() {
   const table = selectedTable()
   if (!table) return nothing
   const sent = sentOrders()
-    .filter(order => counted.includes(order.estado))
+    .filter(order => openStates.includes(order.estado))
     .reduce((sum, order) => sum + order.total, 0)
   const perDiner = (sent + totalOfCart(page.cart.lines)) / (table.capacidad || 1)
   const reached = Math.min(100, (perDiner / spendTarget()) * 100)

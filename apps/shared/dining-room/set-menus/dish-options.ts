@@ -8,8 +8,8 @@ import {
   picksOf,
   splitPick,
 } from '../../../../domain/set-menus/index.ts'
-import { change, choices, type Form, longText, newForm, openForm } from '../../kit/index.ts'
-import { asChoices, chosenOf } from '../modifiers.ts'
+import { change, type Form, newForm, openForm } from '../../kit/index.ts'
+import { chosenOf, menuDishFields } from '../modifiers.ts'
 import type { ModifierGroup } from '../records.ts'
 import { optionsOf } from '../restaurant.ts'
 import { newKey, productOf } from './menus.ts'
@@ -69,26 +69,7 @@ const wishesOf = (wishes: Wishes, groups: ModifierGroup[]): Customization => ({
 const fields = (form: Form<Wishes>, pick: DishPick, groups: ModifierGroup[]) => html`
   <p class="font-medium">${pick.nombre}</p>
   ${pick.qty > 1 ? howMany(form, pick.qty) : nothing}
-  ${groups.map(group =>
-    choices(form, group.id, {
-      label: `${group.nombre} — ${group.tipo === 'radio' ? 'Elige uno' : 'Puedes elegir varios'}`,
-      options: asChoices(group),
-      atMostOne: group.tipo === 'radio',
-      even: true,
-    }),
-  )}
-  ${
-    groups.length || pick._selectableParent
-      ? nothing
-      : html`<p class="text-sm opacity-70">
-          Este plato no tiene modificadores configurados. Usa la nota libre para cualquier indicación a cocina.
-        </p>`
-  }
-  ${longText(form, 'note', {
-    label: 'Nota para cocina',
-    placeholder: 'Ej: sin salsa, sin guisantes, alérgico a frutos secos...',
-    most: 300,
-  })}`
+  ${menuDishFields(form, groups, !groups.length && !pick._selectableParent)}`
 
 const howMany = (form: Form<Wishes>, all: number) => html`
   <div class="join w-full" role="group" aria-label="Para cuántos platos">
