@@ -217,3 +217,16 @@ test('a paid order is changed: what it costs more is collected, and what a colle
     .poll(async () => (await ticketsOf(service)).map(({ text }) => text))
     .toContainEqual(expect.stringMatching(/PEDIDO CAMBIADO[\s\S]*OLGA[\s\S]*2x Tortilla/))
 })
+
+test('what is urgent for one customer is not for the next, and still is when the call goes on', async () => {
+  const urgent = (pressed: boolean) => page.getByRole('button', { name: /^urgente$/i, pressed })
+  await begin('Reparto')
+  await field('Nombre del cliente').fill('Rosa')
+  await urgent(false).click()
+  await urgent(true).waitFor()
+  await press(/Cerrar/)
+  await begin('Llevar')
+  await urgent(false).waitFor()
+  await press(/Rosa/)
+  await urgent(true).waitFor()
+})

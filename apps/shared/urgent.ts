@@ -26,6 +26,13 @@ interface MarkedCart {
   urgent?: boolean
 }
 
+/** Others are served from now on: the mark waits with the cart that is left, and that of the next one shows. */
+export function passUrgentMark(left: MarkedCart, next: MarkedCart) {
+  left.urgent = _consumeUrgenteFlag()
+  if (next.urgent) markNext(true)
+  delete next.urgent
+}
+
 /** Whether the order that is made of this cart is urgent. */
 export function takeUrgentMark(cart: MarkedCart) {
   if (cart.urgent === undefined) return _consumeUrgenteFlag()

@@ -52,6 +52,8 @@ export interface Entry {
   key: string
   /** It is on its way. When no answer comes it may be stored all the same, and is asked for until there is one. */
   sending: null | { asked: unknown; isUnanswered: boolean }
+  /** What the "Urgente" button said when the order was put aside; the one on the screen has none. */
+  urgent?: boolean
 }
 
 export type StoredOrder = Pick<

@@ -3,6 +3,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { menuTree } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { confirmDelete, openLayer } from '../../shared/kit/index.ts'
+import { passUrgentMark } from '../../shared/urgent.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { carts, leaveOutsideCart, startOutsideCart } from '../quick-add/cart.ts'
 import { selectQuickCategory } from '../quick-add/catalogue.ts'
@@ -60,6 +61,7 @@ const asEntered = (order: StoredOrder | null) =>
 
 function show(entry: Entry) {
   clearSearch()
+  if (entry !== shown) passUrgentMark(shown ?? {}, entry)
   shown = entry
   startOutsideCart(entry.id)
   // few set menus are taken along
@@ -67,6 +69,7 @@ function show(entry: Entry) {
   close ??= openLayer(
     () => draw(),
     () => {
+      passUrgentMark(shown ?? {}, {})
       close = undefined
       shown = undefined
       clearSearch()

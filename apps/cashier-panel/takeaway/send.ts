@@ -3,7 +3,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { redraw } from '../../shared/draw.ts'
 import { once } from '../../shared/kit/index.ts'
-import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
+import { returnUrgentMark, takeUrgentMark } from '../../shared/urgent.ts'
 import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { showRunning } from '../payment/index.ts'
@@ -38,9 +38,9 @@ export const _submitTakeawayOrder = (entry: Entry) =>
   once(entry, async () => {
     if (!mayGo(entry)) return
     await saveCustomer(entry)
-    const urgent = _consumeUrgenteFlag()
+    const urgent = takeUrgentMark(entry)
     entry.sending = { asked: orderOf(entry, { urgent }), isUnanswered: false }
-    if (!(await send(entry)) && urgent) returnUrgentMark()
+    if (!(await send(entry)) && urgent) returnUrgentMark(entry)
   })
 
 /** "PAGAR AHORA" */

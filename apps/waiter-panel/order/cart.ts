@@ -7,7 +7,7 @@ import type { Product, Table } from '../../shared/dining-room/records.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
 import { askWeight } from '../../shared/dining-room/weight.ts'
 import { redraw } from '../../shared/draw.ts'
-import { _consumeUrgenteFlag, returnUrgentMark } from '../../shared/urgent.ts'
+import { passUrgentMark } from '../../shared/urgent.ts'
 import { isBeingPaid } from '../checkout/payment.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
@@ -26,9 +26,8 @@ export function cartAt({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actu
 export function takeUpCart(table: Table) {
   const [left, cart] = [page.cart, cartAt(table)]
   if (cart === left) return
-  left.urgent = _consumeUrgenteFlag() && left.lines.length > 0
-  if (cart.urgent) returnUrgentMark()
-  delete cart.urgent
+  passUrgentMark(left, cart)
+  left.urgent &&= left.lines.length > 0
   page.cart = cart
 }
 
