@@ -1,5 +1,5 @@
 /** The demo's evening lies around the moment at which it is made: its data count in minutes from then. */
-import { momentOf } from '../../domain/set-menus/index.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
 
 const minute = 60_000
 const timeZone = 'Europe/Madrid'

@@ -1,5 +1,6 @@
 /** A set menu with its courses and dishes, and what its data say. */
 import { laterDessert } from '../orders/readers.ts'
+import type { Moment } from '../wall-clock.ts'
 
 /** A course that may be taken twice, for a surcharge on each menu. */
 export interface GoldenRule {
@@ -73,21 +74,6 @@ export const dishName = (dish: MenuDish, product?: { nombre: string } | null) =>
 
 /** The dessert that a guest leaves for later stands among the dishes of its course, and is none. */
 export const isLater = (dish: MenuDish) => dish.nombre_libre === laterDessert
-
-/** A clock as the time bands read it, in the restaurant's time zone. */
-export interface Moment {
-  weekday: number
-  /** "HH:MM" */
-  time: string
-  /** "YYYY-MM-DD" */
-  date: string
-}
-
-export function momentOf(now: Date, timeZone?: string): Moment {
-  // Swedish writes dates as the bands do
-  const [date, time] = now.toLocaleString('sv-SE', { timeZone }).split(' ')
-  return { weekday: new Date(`${date}T00:00Z`).getUTCDay(), time: time.slice(0, 5), date }
-}
 
 /** Whether a menu is offered now: always without bands, else inside one of them. No band runs past midnight. */
 export function isOffered(bands: TimeBand[] | null | undefined, { weekday, time, date }: Moment) {

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { totalOf } from '../orders/prices.ts'
+import { momentOf } from '../wall-clock.ts'
 import {
   addDish,
   addOrSwapProduct,
@@ -18,7 +19,6 @@ import {
   type MenuDish,
   markSent,
   menusFor,
-  momentOf,
   nextUnfilled,
   offersHalf,
   openCourses,

@@ -1,7 +1,7 @@
 /** How the restaurant delivers, as whoever takes an order needs it: channels, zones, from where, and its time zone. */
 import { type Point, pointOf } from '../../../domain/delivery.ts'
 import type { Rows } from '../../../domain/rows.ts'
-import { momentOf } from '../../../domain/set-menus/index.ts'
+import { momentOf } from '../../../domain/wall-clock.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'

@@ -1,6 +1,7 @@
 /** The set menu and its dishes, as the builder looks them up. */
 
-import { isOffered, type MenuDish, momentOf } from '../../../../domain/set-menus/index.ts'
+import { isOffered, type MenuDish } from '../../../../domain/set-menus/index.ts'
+import { momentOf } from '../../../../domain/wall-clock.ts'
 import { backendClient } from '../../backend/index.ts'
 import { serviceTime } from '../../clock.ts'
 import type { MenuCourse, Product, SetMenu } from '../records.ts'
