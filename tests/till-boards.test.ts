@@ -124,6 +124,25 @@ test('what a rider has collected is booked as the customer has paid it', async (
   expect([await storedFor('Raúl'), await storedFor('Sara')]).toMatchObject([{ paid: 19 }, { paid: 0 }])
 })
 
+test('a paid delivery is not closed by the way while its rider still needs the address', async () => {
+  const [till] = tills
+  await show('Reparto')
+  const customer: CustomerBag = {
+    nombre: 'Elena',
+    repartidor_nombre: 'Ana',
+    recogido_el: '2026-07-30T19:00Z',
+  }
+  await order('Domicilio', 'en_reparto', { ...customer, tipo_cobro: 'plataforma' })
+  const close = cardIn(till, 'Entregados', 'Elena').getByRole('button', { name: 'CERRAR PEDIDO' })
+  await close.click()
+  await till.getByText('Ana no ha marcado todavía como entregado el pedido de Elena.').waitFor()
+  await till.getByRole('button', { name: 'Cancelar' }).click()
+  expect((await storedFor('Elena')).estado).toBe('en_reparto')
+  await close.click()
+  await till.locator('#zv-confirm-ok').click()
+  await allMiss('Elena')
+})
+
 test('an order for later reaches kitchen and printer by itself; paid and cancelled, its money goes back', async () => {
   const [till] = tills
   await show('Llevar')

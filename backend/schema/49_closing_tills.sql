@@ -170,8 +170,8 @@ begin
   perform access.must_work_for(p_local_id, 'Cajero');
   -- tables, orders, members: whoever charges locks them in this order too
   perform from public.mesas where local_id = p_local_id and estado = 'ocupada' order by id for no key update;
-  perform from public.comandas where local_id = p_local_id and not pagado and estado not in ('pagada', 'cancelada')
-    order by id for no key update;
+  perform from public.comandas o where local_id = p_local_id and estado not in ('pagada', 'cancelada')
+    and (not pagado or private.extra(o, 'por_cobrar') > 0) order by id for no key update;
   for busy in select id from public.mesas where local_id = p_local_id and estado = 'ocupada' loop
     if not exists (select from public.mesa_sesiones where mesa_id = busy and estado <> 'cerrada' and creado_el > p_visto_el)
       and not exists (select from private.unpaid_orders where mesa_id = busy and creado_el > p_visto_el) then
