@@ -5,17 +5,15 @@ import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
 import { wholeBill } from '../payment/bill-now.ts'
 import type { Checkout } from '../payment/checkout.ts'
+import { amountIn, percentageIn } from '../typed-amounts.ts'
 import { activePart } from './division.ts'
 import { pickedAmount, pickedLines } from './picks.ts'
 
 /** What the cashier has typed for the whole bill: a discount in per cent, and a tip. */
 export const typed = { discount: '', tip: '' }
 
-/** "2,5" is a number too; what is none counts as nothing. */
-const numberIn = (text: string) => Math.max(0, Number(text.replace(',', '.')) || 0)
-
-export const typedDiscount = () => Math.min(100, numberIn(typed.discount))
-export const typedTip = () => roundMoney(numberIn(typed.tip), currency().decimals)
+export const typedDiscount = () => percentageIn(typed.discount)
+export const typedTip = () => amountIn(typed.tip)
 
 /** What is charged, and what of it is the tip. Discount and tip belong to the whole bill only. */
 export function dueNow(bill: TableBill): Pick<Checkout, 'amount' | 'pays'> & { tip: number } {

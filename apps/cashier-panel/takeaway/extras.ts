@@ -1,8 +1,9 @@
 /** Discount and tip, wherever they are agreed. */
+
 import { html } from 'lit-html'
 import { currency } from '../../shared/currency.ts'
 import { change, type Form } from '../../shared/kit/index.ts'
-import { discountIn } from './figures.ts'
+import { percentageIn } from '../typed-amounts.ts'
 
 export interface Extras {
   descuento: string
@@ -12,7 +13,7 @@ export interface Extras {
 export const extrasFields = (form: Form<Extras>) => html`
   <div class="flex items-end gap-2">
     ${[5, 10].map(percent => {
-      const isOn = discountIn(form.values) === percent
+      const isOn = percentageIn(form.values.descuento) === percent
       return html`<button
         class="btn money h-12 px-3 ${isOn ? 'btn-primary' : ''}"
         type="button"

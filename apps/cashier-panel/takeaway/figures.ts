@@ -1,18 +1,12 @@
 /** What an order costs as it has been typed, and where it goes. The database works out the same. */
+
 import { deliveryFee, distanceKm, findZoneForDistance, isFree, zoneFor } from '../../../domain/delivery.ts'
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import { currency } from '../../shared/currency.ts'
 import { totalOfCart } from '../../shared/dining-room/cart-lines.ts'
+import { amountIn, percentageIn } from '../typed-amounts.ts'
 import { delivery } from './delivery.ts'
-import { type Entry, linesOf, type Typed } from './entry.ts'
-
-/** "2,5" is a number too; what is none counts as nothing. */
-export const numberIn = (text: string) => Math.max(0, Number(text.replace(',', '.')) || 0)
-
-export const discountIn = ({ descuento }: Pick<Typed, 'descuento'>) => Math.min(100, numberIn(descuento))
-
-export const tipIn = ({ propina }: Pick<Typed, 'propina'>) =>
-  roundMoney(numberIn(propina), currency().decimals)
+import { type Entry, linesOf } from './entry.ts'
 
 export const channelOf = ({ channel }: Pick<Entry, 'channel'>) =>
   delivery.channels.find(({ id }) => id === channel) ?? null
@@ -48,9 +42,9 @@ export function figuresOf(entry: Entry) {
   const fee = deliveryFee(zone, products)
   // a changed order keeps what came off it otherwise
   const { cashback_consumido = 0, descuento_cobro = 0 } = entry.order?.datos_cliente ?? {}
-  const share = 1 - discountIn(entry.form.values) / 100
+  const share = 1 - percentageIn(entry.form.values.descuento) / 100
   const discounted = roundMoney(Math.max(0, products * share - cashback_consumido), decimals)
-  const tip = tipIn(entry.form.values)
+  const tip = amountIn(entry.form.values.propina)
   return {
     ...{ products, zone, fee, tip },
     off: roundMoney(products - discounted, decimals),

@@ -1,4 +1,5 @@
 /** What has been picked, what it comes to, and how it is sent. */
+
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { roundMoney } from '../../../domain/money.ts'
@@ -8,10 +9,11 @@ import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { change, type Form, isBusy, text } from '../../shared/kit/index.ts'
 import { cartRow } from '../quick-add/cart-column.ts'
+import { numberIn, percentageIn } from '../typed-amounts.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
 import { type Entry, linesOf, type StoredOrder } from './entry.ts'
 import { type Extras, extrasFields } from './extras.ts'
-import { channelOf, discountIn, figuresOf, isOfPlatform, numberIn } from './figures.ts'
+import { channelOf, figuresOf, isOfPlatform } from './figures.ts'
 import { menuDishes } from './menu-dish.ts'
 import { isWaiting } from './order.ts'
 import { _submitTakeawayOrder, payNow } from './send.ts'
@@ -58,7 +60,7 @@ function more(entry: Entry) {
   const isOpen = shownFor === entry.id
   const { form } = entry
   const { notas_pedido, propina } = form.values
-  const discount = discountIn(form.values)
+  const discount = percentageIn(form.values.descuento)
   const said = [
     discount ? `−${discount}%` : '',
     numberIn(propina) ? `Propina ${formatPrice(numberIn(propina))}` : '',

@@ -1,21 +1,14 @@
 /** The order as the database takes it, from what has been typed and picked. */
+
 import type { CustomerBag } from '../../../domain/orders/order-line.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { orderLinesOf } from '../../shared/dining-room/cart-lines.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { amountIn, numberIn, percentageIn } from '../typed-amounts.ts'
 import { wallClock } from './delivery.ts'
 import { type Entry, linesOf, type Typed } from './entry.ts'
-import {
-  channelOf,
-  discountIn,
-  figuresOf,
-  hasAddress,
-  isOfPlatform,
-  kmTo,
-  numberIn,
-  tipIn,
-} from './figures.ts'
+import { channelOf, figuresOf, hasAddress, isOfPlatform, kmTo } from './figures.ts'
 
 interface Sent {
   /** It goes to the kitchen with its payment. */
@@ -72,8 +65,8 @@ function customerOf(entry: Entry): CustomerBag {
     tipo_cobro: isOfPlatform(entry) ? 'plataforma' : 'directo',
     comision_pct: channel?.comision_pct ?? 0,
     notas_pedido: typed.notas_pedido,
-    descuento_pct: discountIn(typed),
-    propina: tipIn(typed),
+    descuento_pct: percentageIn(typed.descuento),
+    propina: amountIn(typed.propina),
     ...(entry.type === 'Domicilio' && deliveryOf(entry, typed)),
   }
 }

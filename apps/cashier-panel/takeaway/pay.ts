@@ -1,4 +1,5 @@
 /** "Cobrar Para Llevar": what is to be paid for an order, and the ways of paying it. */
+
 import { html, nothing } from 'lit-html'
 import { roundMoney } from '../../../domain/money.ts'
 import type { Rows } from '../../../domain/rows.ts'
@@ -11,9 +12,10 @@ import type { OutsideOrder } from '../payment/checkout.ts'
 import { openSimplePayModal } from '../payment/index.ts'
 import { dueFor } from '../payment/outside-orders.ts'
 import { isRegisterOpen } from '../register/opening.ts'
+import { amountIn, percentageIn } from '../typed-amounts.ts'
 import type { Entry } from './entry.ts'
 import { type Extras, extrasFields } from './extras.ts'
-import { discountIn, figuresOf, tipIn } from './figures.ts'
+import { figuresOf } from './figures.ts'
 import { orderOf } from './order.ts'
 
 interface Sale {
@@ -47,14 +49,14 @@ export function openTakeawayPayModal(order: Owing) {
   const { id, tipo, datos_cliente: customer } = order
   const title = [tipo, customer.nombre || customer.codigo_pedido].filter(Boolean).join(' · ')
   const form = newForm<Extras>('takeaway-pay', { descuento: '', propina: '' })
-  const amount = () => dueFor(order, discountIn(form.values), tipIn(form.values))
+  const amount = () => dueFor(order, percentageIn(form.values.descuento), amountIn(form.values.propina))
   return choosePayment({
     ...{ title, amount, form },
     checkout: () => ({
       ...{ table: null, title, amount: amount() },
       pays: {
         ...{ kind: 'order', order: id, save: null, entry: null },
-        ...{ discount: discountIn(form.values), tip: tipIn(form.values) },
+        ...{ discount: percentageIn(form.values.descuento), tip: amountIn(form.values.propina) },
       },
     }),
   })
