@@ -326,6 +326,10 @@ test('money given back after a closing is missing in the till that is open then'
   await pay(order, 20)
   const closing = await close(yesterday)
   expect(closing).toMatchObject({ total_ventas: 20, total_takeaway: 20 })
+  // it is still to be cooked
+  expect(await sql(`select kds_archivada from comandas where id = '${order.id}'`)).toEqual([
+    { kds_archivada: false },
+  ])
   const today = await openTill()
   await pay((await save({ items: [dish('Pizza', 11)] })).comanda, 11)
   await save({ id: order.id, items: [dish('Paella', 12)] })
