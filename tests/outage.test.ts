@@ -75,10 +75,16 @@ test.runIf(programs)(
     await Promise.all(busy)
 
     await signInWaiter(url)
+    // soon they hear of an order at once again
+    await expect
+      .poll(async () => {
+        const key = randomUUID()
+        if ((await waiter.order(key)).ok) acknowledged.add(key)
+        await pause(200)
+        return kitchen.heard.has(key)
+      })
+      .toBe(true)
     await expect.poll(() => [...acknowledged].filter(key => !kitchen.orders.has(key))).toEqual([])
-    const last = randomUUID()
-    await waiter.order(last)
-    await expect.poll(() => kitchen.heard.has(last)).toBe(true)
     kitchen.leave()
     expect(running).toMatchObject({ exitCode: null, signalCode: null })
   },

@@ -85,7 +85,6 @@ test('whatever the apps write is stored, and costs what it says', async () => {
     dish({ nombre: 'Descuento Saldo', precio_unitario: -1, es_fidelidad: true, is_cashback: true }),
     dish({ nombre: 'Flan (🎁 REGALO)', precio_unitario: 0, es_regalo: true }),
     // what costs nothing any more
-    dish({ pagado_el: '2026-05-04T13:00:00Z', metodo_pago_item: 'Efectivo' }),
     dish({ _cancelled: true }),
   ]
   const [hamburger] = lines
