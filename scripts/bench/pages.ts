@@ -20,33 +20,22 @@ export async function openPage(
   return page
 }
 
-/** The orders, tables and payments that the floor, the kitchen and the bill of a table ask for through the day. */
+/** The orders and tables that the floor and the kitchen ask for through the day. */
 export async function recordRequests(url: string) {
   const browser = await openBrowser()
   const waiter = await openPage(browser, url, 'waiter', { viewport: sizes.handset })
   const floor = await askedBy(waiter, () => waiter.waitForRequest(/\/rest\/comandas/))
-  await waiter
-    .getByRole('button', { name: / ocupada/ })
-    .first()
-    .click()
-  const bill = await askedBy(waiter, async () => {
-    const billed = waiter.waitForResponse(/\/rest\/pagos/)
-    await waiter.getByText('Pulsa para revisar pedido').click()
-    await waiter.getByRole('button', { name: 'COBRAR MESA' }).click()
-    await billed
-  })
   const cook = await openPage(browser, url, 'kitchen')
   const kitchen = await askedBy(cook, () => cook.waitForResponse(/\/rest\/comandas/))
   await browser.close()
-  const ofTable = (address: string) => /mesa_(sesion_)?id=eq/.test(address)
-  return { floor: floor.filter(address => !ofTable(address)), kitchen, bill: bill.filter(ofTable) }
+  return { floor, kitchen }
 }
 
 async function askedBy(page: Page, act: () => Promise<unknown>) {
   const asked = new Set<string>()
   const note = (request: Request) => {
     const { pathname, search } = new URL(request.url())
-    if (/^\/rest\/(mesas|comandas|pagos)$/.test(pathname)) asked.add(pathname + search)
+    if (/^\/rest\/(mesas|comandas)$/.test(pathname)) asked.add(pathname + search)
   }
   page.on('request', note)
   await act()

@@ -1,6 +1,7 @@
 /** What the floor, the kitchen and a table's bill take after a year of orders, beside what they take after a day. */
 import { randomUUID } from 'node:crypto'
 import { pins } from '../../backend/demo/restaurant.ts'
+import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { type Figure, median } from './figures.ts'
 import { recordRequests } from './pages.ts'
@@ -14,7 +15,7 @@ type Ask = (path: string, body?: object) => Promise<string>
 export async function measureYear(): Promise<Figure[]> {
   const day = await startService(await fullHouse())
   const year = await startService(await wholeYear())
-  const { floor, kitchen, bill } = await recordRequests(day.url)
+  const { floor, kitchen } = await recordRequests(day.url)
   const both = await Promise.all(
     [day, year].map(async ({ url }): Promise<Ask> => {
       const token = await signIn(url, pins.waiter)
@@ -32,7 +33,9 @@ export async function measureYear(): Promise<Figure[]> {
   const figures = [
     ...(await compare('Lo que pide la sala', both, rounds, all(floor))),
     ...(await compare('Lo que pide la cocina', both, rounds, all(kitchen))),
-    ...(await compare('Lo que pide la cuenta', both, rounds, all(bill))),
+    ...(await compare('Lo que pide la cuenta', both, orders.length, (ask, round) =>
+      billOf(ask, orders[round]),
+    )),
     ...(await compare('Cobrar una mesa', both, orders.length, (ask, round) => charge(ask, orders[round]))),
     { what: 'Memoria con los datos de un año', measured: year.memory(), most: 800, unit: 'MB' as const },
   ]
@@ -61,12 +64,18 @@ async function compare(
   ]
 }
 
-const charge = (ask: Ask, { id, mesa_id, sesion_id, total }: Rows['comandas']) =>
-  ask('/rest/rpc/rpc_cobrar_mesa', {
+const billOf = async (ask: Ask, { mesa_id }: Rows['comandas']): Promise<TableBill> =>
+  JSON.parse(await ask('/rest/rpc/rpc_cuenta_mesa', { p_mesa_id: mesa_id }))
+
+/** As a checkout does: it shows what is due first. */
+async function charge(ask: Ask, order: Rows['comandas']) {
+  const { mesa_id, sesion_id, comandas, pendiente } = await billOf(ask, order)
+  return ask('/rest/rpc/rpc_cobrar_mesa', {
     p_mesa_id: mesa_id,
     p_sesion_id: sesion_id,
-    p_comandas: [id],
-    p_importe: total,
+    p_comandas: comandas.map(({ id }) => id),
+    p_importe: pendiente,
     p_metodo_pago: 'Efectivo',
     p_idempotency_key: randomUUID(),
   })
+}
