@@ -39,9 +39,13 @@ async function whereEverythingIs({ ground: { settings, db } }: Service) {
     ['Comandero', `${siteUrl}/waiter-panel/`],
     ['Cocina', `${siteUrl}/kitchen-panel/`],
     ['Caja', `${siteUrl}/cashier-panel/`],
+    ['Reparto', `${siteUrl}/rider-panel/`],
   ]
   if (settings.trialPrinters)
-    places.push(['Impresoras', `${siteUrl}/impresoras/ (el papel de las de prueba)`])
+    places.push(
+      ['Impresoras', `${siteUrl}/impresoras/ (el papel de las de prueba)`],
+      ['Datáfono', `${siteUrl}/datafono/ (el de prueba)`],
+    )
   if (!settings.mailUrl) places.push(['Correos', `${join(dataDir, 'mail')} (se guardan, no se envían)`])
   const lines = [...places, ...(await signInToDemo(db))].map(
     ([name, where]) => `  ${name.padEnd(12)}${where}`,
