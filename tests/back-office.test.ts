@@ -3,6 +3,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser, sizes } from './support/browser.ts'
+import { newRestaurant, openOffice } from './support/office.ts'
 import { enterPin } from './support/pin.ts'
 import { testService } from './support/service.ts'
 import { loseNextAnswer } from './support/waiter.ts'
@@ -20,9 +21,8 @@ const sql = <Row extends object>(text: string, ...values: string[]) =>
 type Person = [nombre: string, rol: string, more?: object]
 
 /** A restaurant with these people, the newest last, and its back office as whoever holds the master PIN sees it. */
-async function openOffice(people: Person[], size: keyof typeof sizes = 'office') {
-  const [{ id }] = await sql<{ id: string }>(`insert into locales (nombre) values ('Casa Paca') returning id`)
-  await sql(`select private.set_pin($1::text::uuid, null, '9999')`, id)
+async function openStaff(people: Person[], size: keyof typeof sizes = 'office') {
+  const id = await newRestaurant(service)
   for (const [place, [nombre, rol, more]] of people.entries())
     await sql(
       `insert into employees select * from jsonb_populate_record(null::employees, $1::text::jsonb)`,
@@ -31,23 +31,17 @@ async function openOffice(people: Person[], size: keyof typeof sizes = 'office')
         created_at: new Date(Date.UTC(2026, 0, 1 + place)),
       }),
     )
-  const context = await browser.newContext({ viewport: sizes[size] })
-  context.setDefaultTimeout(20_000)
-  const page = await context.newPage()
-  await enterPin(page, `${service.url}/admin-panel/login?local=${id}`, '9999')
-  await page.waitForURL('**/index')
-  await open(page, '#employees')
+  const page = await openOffice({ service, browser }, '#employees', { id, size })
   await page.getByText(people.length ? people[0][0] : 'No se encontraron empleados.').waitFor()
   return { page, id }
 }
 
-const open = (page: Page, view: string) => page.goto(`${service.url}/admin-panel/index${view}`)
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 const names = (page: Page) => page.getByRole('heading', { level: 2 }).allInnerTexts()
 const formGone = (page: Page) => page.getByRole('dialog').waitFor({ state: 'detached' })
 
 test('a new employee signs in with the PIN, and keeps it when the rest is changed', async () => {
-  const { page, id } = await openOffice([['Leo', 'Cocina', { pin: '1357' }]])
+  const { page, id } = await openStaff([['Leo', 'Cocina', { pin: '1357' }]])
   await press(page, 'Añadir Empleado')
   await press(page, 'Guardar')
   await page.getByText('El nombre es obligatorio.').waitFor()
@@ -94,7 +88,7 @@ const team: Person[] = [
 ]
 
 test('tabs, search and order choose who is shown, and the address keeps the tab', async () => {
-  const { page } = await openOffice(team)
+  const { page } = await openStaff(team)
   const figures = page.getByRole('definition')
   expect(await figures.allInnerTexts()).toEqual(['2', '2', '1', '1'])
   const search = page.getByPlaceholder('Buscar empleado...')
@@ -124,7 +118,7 @@ test('tabs, search and order choose who is shown, and the address keeps the tab'
 })
 
 test('two who edit one employee both keep their changes, and a form of somebody deleted says so', async () => {
-  const { page, id } = await openOffice(team)
+  const { page, id } = await openStaff(team)
   const [other] = await Promise.all([
     page.context().waitForEvent('page'),
     page.evaluate(() => void window.open(location.href)),
@@ -164,7 +158,7 @@ test('two who edit one employee both keep their changes, and a form of somebody 
 })
 
 test('a list out of reach offers another try, and an empty one the first step', async () => {
-  const { page } = await openOffice([])
+  const { page } = await openStaff([])
   await page.route('**/rest/employees*', route => route.abort())
   await page.reload()
   await page.getByText('Error al cargar empleados.').waitFor()
@@ -175,7 +169,7 @@ test('a list out of reach offers another try, and an empty one the first step', 
 })
 
 test('a photo is stored small and upright, and goes with its employee', async () => {
-  const { page, id } = await openOffice(team)
+  const { page, id } = await openStaff(team)
   const photos = () =>
     sql<{ path: string }>(`select path from private.files where belongs_to = $1::text::uuid`, id)
   await press(page, 'Editar')

@@ -32,7 +32,7 @@ function beginAtTop() {
 
 /** Reads the data of the open view anew. */
 export function reopen() {
-  if (typeof page.view === 'object' && page.start === 'running') page.view.open()
+  if (typeof page.view === 'object' && page.start === 'running') page.view.open(page.tab)
   redraw()
 }
 

@@ -5,7 +5,7 @@
 
 export interface View {
   /** Runs each time the view is opened, so that it always shows fresh data. */
-  open: () => unknown
+  open: (tab: string) => unknown
   /** Runs when another tab of the open view is chosen. */
   turnTo?: (tab: string) => unknown
   draw: (tab: string) => unknown
@@ -25,21 +25,62 @@ export interface ViewEntry {
 export const views: ViewEntry[] = [
   { key: 'dashboard', label: 'Dashboard', sign: 'dashboard', short: 'Resumen' },
   { key: 'multi-sede', label: 'Panel Multi-Sede', sign: 'domain' },
-  { key: 'settings', label: 'Configuración', sign: 'settings' },
+  {
+    key: 'settings',
+    label: 'Configuración',
+    sign: 'settings',
+    load: async () => (await import('./settings/index.ts')).settings,
+  },
   {
     key: 'employees',
     label: 'Empleados',
     sign: 'badge',
     load: async () => (await import('./employees/index.ts')).employees,
   },
-  { key: 'menu', label: 'Carta', sign: 'restaurant_menu', short: 'Carta' },
-  { key: 'tables', label: 'Mesas y Plano', sign: 'table_restaurant' },
-  { key: 'printers', label: 'Impresoras', sign: 'print' },
-  { key: 'kds-config', label: 'KDS Estaciones', sign: 'countertops' },
-  { key: 'ai-config', label: 'Configuración AI', sign: 'smart_toy' },
-  { key: 'payments', label: 'Pagos y Terminales', sign: 'credit_card' },
+  {
+    key: 'menu',
+    label: 'Carta',
+    sign: 'restaurant_menu',
+    short: 'Carta',
+    load: async () => (await import('./menu/index.ts')).menu,
+  },
+  {
+    key: 'tables',
+    label: 'Mesas y Plano',
+    sign: 'table_restaurant',
+    load: async () => (await import('./tables/index.ts')).tables,
+  },
+  {
+    key: 'printers',
+    label: 'Impresoras',
+    sign: 'print',
+    load: async () => (await import('./printers/index.ts')).printers,
+  },
+  {
+    key: 'kds-config',
+    label: 'KDS Estaciones',
+    sign: 'countertops',
+    load: async () => (await import('./stations/index.ts')).kdsConfig,
+  },
+  {
+    key: 'ai-config',
+    label: 'Configuración AI',
+    sign: 'smart_toy',
+    load: async () => (await import('./assistant/index.ts')).assistant,
+  },
+  {
+    key: 'payments',
+    label: 'Pagos y Terminales',
+    sign: 'credit_card',
+    load: async () => (await import('./payments/index.ts')).payments,
+  },
   { key: 'facturas', label: 'Facturas', sign: 'receipt_long' },
-  { key: 'web-buttons', label: 'Botones Web', sign: 'web' },
+  {
+    key: 'web-buttons',
+    label: 'Botones Web',
+    sign: 'web',
+    load: async () => (await import('./web-buttons/index.ts')).webButtons,
+  },
   {
     key: 'delivery-config',
     label: 'Llevar y Reparto',

@@ -22,7 +22,8 @@ select name, megabytes * 1024 * 1024,
   '{image/jpeg,image/png,image/webp,image/gif,image/avif,image/heic,image/svg+xml}'
 from (values ('assets', 1), ('productos', 10), ('regalos', 5), ('empleados', 1)) as bucket (name, megabytes);
 insert into private.bucket_paths (bucket, path, roles) values
-  -- photos of dishes in set menus
+  -- photos of products, and of dishes in set menus
+  ('productos', '<local>/%', '{}'),
   ('productos', 'menu-items/%', '{}'),
   -- restaurants' logos, and pictures of gift cards
   ('regalos', 'logos/logo_<local>_%', '{}'),

@@ -11,7 +11,7 @@ import {
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import { changeRestaurant, restaurant } from './restaurant.ts'
+import { changeRestaurant, restaurant } from '../restaurant.ts'
 
 let days: Partial<Record<Weekday, DayChanges>> = {}
 let minutes: string | null = null

@@ -7,12 +7,12 @@ import { live } from 'lit-html/directives/live.js'
 import { publish } from '../../shared/handlers.ts'
 import { closeDialogs, once, tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'
+import { changeRestaurant, loadRestaurant, restaurant, whenRead } from '../restaurant.ts'
 import type { View } from '../views.ts'
 import { channels, channelsTab, dcDeleteChannel, dcEditChannel, dcToggleChannel } from './channels.ts'
 import { dcSaveSchedule, hoursTab } from './hours.ts'
 import { _dcTogglePayMethod, dcSavePaymentMethods, methodsTab } from './methods.ts'
 import { dcSaveRestaurantAddress, pointSection } from './point.ts'
-import { changeRestaurant, loadRestaurant, restaurant, whenRead } from './restaurant.ts'
 import {
   dcEliminarLiquidacion,
   dcGenerarLiquidacion,

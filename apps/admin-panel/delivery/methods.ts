@@ -4,7 +4,7 @@ import { redraw } from '../../shared/draw.ts'
 import { busyLabel, once } from '../../shared/kit/index.ts'
 import { paymentMethods } from '../../shared/payment-methods.ts'
 import { showToast } from '../../shared/toast.ts'
-import { changeRestaurant, restaurant } from './restaurant.ts'
+import { changeRestaurant, restaurant } from '../restaurant.ts'
 
 const services = {
   metodos_pago_llevar: 'Para Llevar',

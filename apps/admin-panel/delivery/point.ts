@@ -6,7 +6,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, newForm, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import { changeRestaurant, restaurant } from './restaurant.ts'
+import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { zones } from './zones.ts'
 
 /** The restaurant's own address, with the place that was picked for it and is not stored yet. */

@@ -98,6 +98,8 @@ interface Shown<Row> {
   filter?: (row: Row) => boolean
   /** How the rows stand: 'grid gap-4 sm:grid-cols-2'. */
   look: string
+  /** What else the list needs, as a directive such as `sortable`. */
+  held?: unknown
   /** What is said when there is nothing to show, under which icon, and what to do next. */
   empty: string
   sign?: string
@@ -121,10 +123,10 @@ export function listView<Row extends { id: string }>(list: List<Row>, shown: Sho
     ${failure ? (list.rows ? stale : panel)('cloud_off', failed, failure, retry(list)) : nothing}
     ${!list.rows && !failure ? skeletons(shown) : nothing}
     ${list.rows && !rows.length ? panel(shown.sign ?? 'inbox', shown.empty, '', [shown.next, forget(list)]) : nothing}
-    <ul class=${shown.look}>${repeat(
+    <ul class=${shown.look} ${shown.held ?? nothing}>${repeat(
       page,
       row => row.id,
-      row => html`<li class="min-w-0">${shown.draw(row)}</li>`,
+      row => html`<li class="min-w-0" data-id=${row.id}>${shown.draw(row)}</li>`,
     )}</ul>
     ${
       last

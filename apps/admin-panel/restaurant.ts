@@ -1,12 +1,12 @@
-/** What the restaurant's own row says of takeaway and delivery, and every change of it. */
+/** The restaurant's own row, with its settings, and every change of it from the back office. */
 import { html } from 'lit-html'
-import type { Changes, Rows } from '../../../domain/rows.ts'
-import { changeRow } from '../../shared/backend/change-row.ts'
-import { backendClient } from '../../shared/backend/index.ts'
-import { redraw } from '../../shared/draw.ts'
-import { icon } from '../../shared/icon.ts'
-import { showToast } from '../../shared/toast.ts'
-import { page } from '../state.ts'
+import type { Changes, Rows } from '../../domain/rows.ts'
+import { changeRow } from '../shared/backend/change-row.ts'
+import { backendClient } from '../shared/backend/index.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { showToast } from '../shared/toast.ts'
+import { page } from './state.ts'
 
 export const restaurant = {
   /** Null until it has been read. */

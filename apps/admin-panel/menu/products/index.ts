@@ -1,0 +1,3 @@
+import { notThereYet } from '../../../shared/not-there-yet.ts'
+
+export const productsTab = () => notThereYet('«Carta Maestra»')

@@ -1,0 +1,109 @@
+/**
+ * A list whose rows are put into another order: dragged by mouse or finger, or moved with the arrow keys on their grip.
+ *
+ *   <ul ${sortable({ moved: ids => saveOrder(ids) })}>
+ *     ${repeat(rows, row => row.id, row => html`<li data-id=${row.id}>${grip(row.nombre)} …</li>`)}
+ *   </ul>
+ *
+ * `moved` puts the state into the new order and draws it; the list on the page stays as it was drawn until then.
+ */
+import { html, noChange } from 'lit-html'
+import { AsyncDirective } from 'lit-html/async-directive.js'
+import { directive, type ElementPart } from 'lit-html/directive.js'
+import Sortable, { type SortableEvent } from 'sortablejs'
+import { icon } from '../icon.ts'
+
+interface Sorted {
+  /** The `data-id`s in their new order. */
+  moved: (ids: string[]) => void
+  /** What a row is dragged by, where that is not its grip. */
+  handle?: string
+  /** Cannot be sorted now, as while a search hides some rows. */
+  closed?: boolean
+}
+
+/** What a row is held by. */
+export const grip = (name: string) => html`<button
+  class="btn btn-ghost btn-square cursor-grab touch-none"
+  type="button"
+  data-grip
+  title="Arrastrar para reordenar"
+  aria-label="Mover ${name} con las flechas"
+>${icon('drag_indicator', 'opacity-60')}</button>`
+
+class SortableList extends AsyncDirective {
+  private list?: HTMLElement
+  private sorting?: Sortable
+  private options: Sorted = { moved: () => {} }
+
+  render(_options: Sorted) {
+    return noChange
+  }
+
+  override update(part: ElementPart, [options]: [Sorted]) {
+    this.options = options
+    this.list = part.element as HTMLElement
+    if (this.sorting) this.sorting.option('disabled', options.closed ?? false)
+    else this.begin()
+    return noChange
+  }
+
+  override disconnected() {
+    this.sorting?.destroy()
+    this.sorting = undefined
+    this.list?.removeEventListener('keydown', this.step)
+  }
+
+  override reconnected() {
+    this.begin()
+  }
+
+  private begin() {
+    const list = this.list as HTMLElement
+    let after: ChildNode | null = null
+    this.sorting = Sortable.create(list, {
+      draggable: '[data-id]',
+      handle: this.options.handle ?? '[data-grip]',
+      disabled: this.options.closed ?? false,
+      animation: 150,
+      ghostClass: 'opacity-30',
+      // its own picture of the row, the same for mouse and finger
+      forceFallback: true,
+      fallbackOnBody: true,
+      fallbackTolerance: 5,
+      // a swipe over the list scrolls it
+      delay: 150,
+      delayOnTouchOnly: true,
+      onStart: ({ item }: SortableEvent) => {
+        after = item.nextSibling
+      },
+      onEnd: ({ item, oldIndex, newIndex }: SortableEvent) => {
+        const ids = this.ids()
+        // back to where it was drawn: the next drawing puts it, and all others, in its new place
+        if (after?.isConnected) after.before(item)
+        else item.remove()
+        if (oldIndex !== newIndex) this.options.moved(ids)
+      },
+    })
+    list.addEventListener('keydown', this.step)
+  }
+
+  private ids = () =>
+    [...(this.list as HTMLElement).children].flatMap(row => (row as HTMLElement).dataset.id ?? [])
+
+  private step = (event: KeyboardEvent) => {
+    const by = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }[event.key]
+    const held = (event.target as Element).closest('[data-grip]')
+    const id = held?.closest<HTMLElement>('[data-id]')?.dataset.id
+    if (!by || !id || this.options.closed) return
+    event.preventDefault()
+    const ids = this.ids()
+    const place = ids.indexOf(id)
+    if (!(place + by in ids)) return
+    ids.splice(place + by, 0, ...ids.splice(place, 1))
+    this.options.moved(ids)
+    // a row that changes its place loses the focus
+    requestAnimationFrame(() => requestAnimationFrame(() => (held as HTMLElement).focus()))
+  }
+}
+export const sortable = directive(SortableList)

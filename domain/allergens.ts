@@ -1,0 +1,24 @@
+/** The fourteen allergens that restaurants in the EU have to declare, in the order in which they are listed. */
+
+export interface Allergen {
+  id: string
+  icon: string
+  name: string
+}
+
+export const ALERGENOS_EU: Allergen[] = [
+  { id: 'gluten', icon: '🌾', name: 'Gluten' },
+  { id: 'crustaceos', icon: '🦐', name: 'Crustaceos' },
+  { id: 'huevos', icon: '🥚', name: 'Huevos' },
+  { id: 'pescado', icon: '🐟', name: 'Pescado' },
+  { id: 'cacahuetes', icon: '🥜', name: 'Cacahuetes' },
+  { id: 'soja', icon: '🫘', name: 'Soja' },
+  { id: 'lacteos', icon: '🥛', name: 'Lacteos' },
+  { id: 'frutos_secos', icon: '🌰', name: 'Frutos secos' },
+  { id: 'apio', icon: '🥬', name: 'Apio' },
+  { id: 'mostaza', icon: '🌿', name: 'Mostaza' },
+  { id: 'sesamo', icon: '🌱', name: 'Sesamo' },
+  { id: 'sulfitos', icon: '🍷', name: 'Sulfitos' },
+  { id: 'altramuces', icon: '🌼', name: 'Altramuces' },
+  { id: 'moluscos', icon: '🐚', name: 'Moluscos' },
+]
