@@ -20,6 +20,15 @@ interface Sorted {
   handle?: string
   /** Cannot be sorted now, as while a search hides some rows. */
   closed?: boolean
+  /** Rows are also dropped onto others: held anywhere but by their grip or a control. */
+  onto?: Places
+}
+
+/** What a row can be dropped onto, by its `data-onto`: each has one. */
+interface Places {
+  /** What lies under the row now; nothing while that takes none, and when it has been let go. */
+  over: (id: string, place?: string) => void
+  dropped: (id: string, place: string) => void
 }
 
 /** What a row is held by. */
@@ -30,6 +39,20 @@ export const grip = (name: string) => html`<button
   title="Arrastrar para reordenar"
   aria-label="Mover ${name} con las flechas"
 >${icon('drag_indicator', 'opacity-60')}</button>`
+
+/** A button marked `data-loose` can be pressed, and its row dragged by it. */
+const isControl = (pressed: Element) =>
+  Boolean(pressed.closest('button:not([data-grip], [data-loose]), input, select, label, a'))
+
+/** The library's types leave it out. */
+const originalOf = (event: SortableEvent) => (event as unknown as { originalEvent: Event }).originalEvent
+
+/** The picture of the dragged row lies over open dialogs too. */
+function showOnTop(picture: HTMLElement | null) {
+  if (!picture) return
+  picture.popover = 'manual'
+  picture.showPopover()
+}
 
 class SortableList extends AsyncDirective {
   private list?: HTMLElement
@@ -61,9 +84,14 @@ class SortableList extends AsyncDirective {
   private begin() {
     const list = this.list as HTMLElement
     let after: ChildNode | null = null
+    let endDrop: ((letGo: Event) => void) | undefined
+    let byGrip = true
     this.sorting = Sortable.create(list, {
-      draggable: '[data-id]',
-      handle: this.options.handle ?? '[data-grip]',
+      // a row may hold a list of its own
+      draggable: '>[data-id]',
+      handle: this.options.handle ?? (this.options.onto ? '*' : '[data-grip]'),
+      filter: event => Boolean(this.options.onto) && isControl(event.target as Element),
+      preventOnFilter: false,
       disabled: this.options.closed ?? false,
       animation: 150,
       ghostClass: 'opacity-30',
@@ -74,10 +102,19 @@ class SortableList extends AsyncDirective {
       // a swipe over the list scrolls it
       delay: 150,
       delayOnTouchOnly: true,
+      onChoose: event => {
+        byGrip = Boolean((originalOf(event).target as Element).closest('[data-grip]'))
+      },
       onStart: ({ item }: SortableEvent) => {
         after = item.nextSibling
+        showOnTop(Sortable.ghost)
+        if (this.options.onto && !byGrip) endDrop = this.followDrop(item.dataset.id as string)
       },
-      onEnd: ({ item, oldIndex, newIndex }: SortableEvent) => {
+      onMove: () => !endDrop,
+      onEnd: event => {
+        const { item, oldIndex, newIndex } = event
+        endDrop?.(originalOf(event))
+        endDrop = undefined
         const ids = this.ids()
         // back to where it was drawn: the next drawing puts it, and all others, in its new place
         if (after?.isConnected) after.before(item)
@@ -88,14 +125,33 @@ class SortableList extends AsyncDirective {
     list.addEventListener('keydown', this.step)
   }
 
+  /** Tells what lies under the row until it is let go. */
+  private followDrop(id: string) {
+    let place: string | undefined
+    const follow = ({ clientX, clientY }: PointerEvent) => {
+      const under = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>('[data-onto]')
+      if (under?.dataset.onto === place) return
+      place = under?.dataset.onto
+      this.options.onto?.over(id, place)
+    }
+    this.options.onto?.over(id)
+    document.addEventListener('pointermove', follow)
+    return ({ type }: Event) => {
+      document.removeEventListener('pointermove', follow)
+      this.options.onto?.over(id)
+      if (place !== undefined && !type.endsWith('cancel')) this.options.onto?.dropped(id, place)
+    }
+  }
+
   private ids = () =>
     [...(this.list as HTMLElement).children].flatMap(row => (row as HTMLElement).dataset.id ?? [])
 
   private step = (event: KeyboardEvent) => {
     const by = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }[event.key]
     const held = (event.target as Element).closest('[data-grip]')
-    const id = held?.closest<HTMLElement>('[data-id]')?.dataset.id
-    if (!by || !id || this.options.closed) return
+    const row = held?.closest<HTMLElement>('[data-id]')
+    const id = row?.dataset.id
+    if (!by || !id || row.parentElement !== this.list || this.options.closed) return
     event.preventDefault()
     const ids = this.ids()
     const place = ids.indexOf(id)
