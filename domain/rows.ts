@@ -1417,6 +1417,12 @@ export interface Changes {
 
 /** What each function takes and answers. */
 export interface Functions {
+  carta_por_traducir: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: unknown
+  }
   check_comercial_local: {
     args: {
       p_local_id: string | null

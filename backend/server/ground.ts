@@ -1,6 +1,7 @@
 /** What every part of the backend stands on, handed to each as it is registered. */
 import { isIPv6 } from 'node:net'
 import type { FastifyRequest } from 'fastify'
+import type { Ai } from '../outside/ai.ts'
 import type { CardDesk } from '../outside/card-terminal-desk.ts'
 import type { Mailer } from '../outside/mail.ts'
 import type { Caller, Database } from './database/index.ts'
@@ -13,6 +14,7 @@ export interface Ground {
   tokens: Tokens
   mail: Mailer
   cards: CardDesk
+  ai: Ai
 }
 
 const callers = new WeakMap<FastifyRequest, Promise<Caller>>()

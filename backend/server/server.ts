@@ -1,6 +1,7 @@
 /** Puts the service together: the database, the backend's addresses and the site, on one port. */
 import fastify, { type FastifyInstance } from 'fastify'
 import { fillDemo } from '../demo/index.ts'
+import { openAi } from '../outside/ai.ts'
 import { openCardTerminal } from '../outside/card-terminal.ts'
 import { openCardDesk } from '../outside/card-terminal-desk.ts'
 import { openMailer } from '../outside/mail.ts'
@@ -36,7 +37,8 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   if (settings.demo) await fillDemo(db)
   const terminal = openCardTerminal(settings)
   const cards = openCardDesk(db, terminal)
-  const ground: Ground = { settings, db, tokens: await openTokens(db), mail: openMailer(settings), cards }
+  const outside = { mail: openMailer(settings), cards, ai: openAi(settings, db) }
+  const ground: Ground = { settings, db, tokens: await openTokens(db), ...outside }
   const app: FastifyInstance = fastify({
     bodyLimit: longestBody,
     // a picture over a slow network; whoever never ends a request does not keep its connection

@@ -39,6 +39,12 @@ export interface Settings {
    * so limit it there to the site's address. Without it some trial streets stand beside the trial printers.
    */
   mapsBrowserKey: string | null
+  /**
+   * AI_URL: the service whose models read and write for the restaurants, each with its own key: any that answers
+   * `<AI_URL>/chat/completions` in the usual form. AI_MODEL: its model for whoever has chosen none; it sees pictures too.
+   * Beside the trial printers a stand-in answers whoever has no key.
+   */
+  ai: AiService
   /** WHATSAPP_URL: where a conversation on WhatsApp opens, with the phone after it. Without it https://wa.me. */
   whatsAppUrl: string | null
   /** SITE_URL: the address under which people reach the service, for links in mails and on tickets. */
@@ -60,6 +66,11 @@ export interface Settings {
 export interface CardService {
   url: string
   key: string
+}
+
+export interface AiService {
+  url: string
+  model: string
 }
 
 export interface GoogleClient {
@@ -84,6 +95,13 @@ export function readSettings(given: Record<string, string | undefined> = process
       (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
     cardService: cardService(given),
     mapsBrowserKey: mapsBrowserKey(given),
+    ai: {
+      url: (address(given, 'AI_URL', ['http:', 'https:']) ?? 'https://openrouter.ai/api/v1').replace(
+        /\/$/,
+        '',
+      ),
+      model: given.AI_MODEL || 'google/gemma-3-27b-it:free',
+    },
     whatsAppUrl: address(given, 'WHATSAPP_URL', ['http:', 'https:']),
     siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),

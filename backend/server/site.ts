@@ -50,6 +50,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   debugConsole: settings.debugConsole,
   mapsBrowserKey: settings.mapsBrowserKey ?? '',
   trialStreets: !settings.mapsBrowserKey && settings.trialPrinters,
+  trialAi: settings.trialPrinters,
   whatsAppUrl: settings.whatsAppUrl ?? '',
 })
 

@@ -22,6 +22,8 @@ export interface BackendSettings {
   mapsBrowserKey?: string
   /** Some streets to try the road with stand in its place. */
   trialStreets?: boolean
+  /** Where a restaurant has no key for an AI model, a stand-in answers. */
+  trialAi?: boolean
   /** Where a conversation on WhatsApp opens; empty for its usual address. */
   whatsAppUrl?: string
 }

@@ -1,0 +1,79 @@
+/** A menu that is translated while it changes. */
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Ai } from '../outside/ai.ts'
+import type { Caller } from '../server/database/index.ts'
+import type { Service } from '../server/server.ts'
+import translateCarta from './translate-carta.ts'
+
+let service: Service
+let restaurant: string
+let manager: Caller
+beforeAll(async () => {
+  service = await testService()
+  restaurant = await aRestaurant(service.ground.db)
+  manager = await staff(service.ground.db, restaurant, 'Manager')
+  await sql(`update locales set idiomas_carta = '{es,en}' where id = $1::text::uuid`)
+  await sql(`with menu as (insert into menus (local_id, nombre) values ($1::text::uuid, 'Menú del día') returning id),
+      course as (insert into menu_pases (local_id, menu_id, nombre, orden) select $1::text::uuid, id, 'Primeros', 1 from menu returning id)
+    insert into menu_items (local_id, pase_id, nombre_libre) select $1::text::uuid, id, name from course, unnest(array['Sopa', null]) name`)
+  await sql(`insert into categorias (local_id, nombre) values ($1::text::uuid, 'Postres')`)
+  await sql(`insert into productos (local_id, nombre, descripcion) values
+    ($1::text::uuid, 'Flan', 'Casero'), ($1::text::uuid, 'Arroz', '')`)
+})
+afterAll(() => service.close())
+
+const sql = (text: string) =>
+  service.ground.db.withAllRights(query => query(text, text.includes('$1') ? [restaurant] : []))
+const translate = (ai: Partial<Ai> = {}, caller = manager, target_lang = 'en') =>
+  translateCarta({ local_id: restaurant, target_lang }, caller, {
+    ...service.ground,
+    ai: { ...service.ground.ai, ...ai },
+  })
+const left = () => callFunction(service.ground.db, manager, 'carta_por_traducir', { p_local_id: restaurant })
+
+test('everything that has a text is translated once; what changed meanwhile, or came back as nonsense, later', async () => {
+  expect(await left()).toEqual({ en: 6 })
+  const ask: Ai['ask'] = async question => {
+    await sql(`update productos set descripcion = 'Con leche' where nombre = 'Flan'`)
+    const [{ text }] = question.talk
+    return {
+      text: text.replace('Sopa', '').replaceAll('Casero', 'Home-made').replace('Postres', 'Desserts'),
+      ...{ isFree: true, isTrial: false },
+    }
+  }
+  expect(await translate({ ask })).toEqual({
+    ...{ ok: true, quedan: 2, prueba: false },
+    traducidos: { productos: 1, categorias: 1, menus: 1, menu_pases: 1, menu_items: 0 },
+  })
+  expect(await sql(`select nombre, traducciones from productos order by nombre`)).toEqual([
+    { nombre: 'Arroz', traducciones: { en: { nombre: 'Arroz' } } },
+    { nombre: 'Flan', traducciones: {} },
+  ])
+  expect(await translate()).toMatchObject({
+    traducidos: { productos: 1, menu_items: 1 },
+    quedan: 0,
+    prueba: true,
+  })
+  expect(await sql(`select traducciones from productos where nombre = 'Flan'`)).toEqual([
+    { traducciones: { en: { nombre: 'Flan [en]', descripcion: 'Con leche [en]' } } },
+  ])
+  const never = () => Promise.reject(new Error('nothing is left to ask'))
+  expect(await translate({ ask: never })).toMatchObject({ traducidos: { productos: 0 } })
+
+  // a new price keeps the translation, a new name does not
+  await sql(`update productos set precio_base = 4`)
+  expect(await left()).toEqual({ en: 0 })
+  await sql(`update productos set nombre = 'Flan de huevo' where nombre = 'Flan'`)
+  expect(await left()).toEqual({ en: 1 })
+})
+
+test('only managers have the menu translated, into the languages of menus', async () => {
+  const waiter = await staff(service.ground.db, restaurant, 'Camarero')
+  const stranger = await staff(service.ground.db, await aRestaurant(service.ground.db), 'Manager')
+  for (const caller of [waiter, stranger, nobody])
+    await expect(translate({}, caller)).rejects.toMatchObject({ code: '42501' })
+  for (const language of ['es', 'constructor', ''])
+    await expect(translate({}, manager, language)).rejects.toThrow('no se puede traducir')
+})

@@ -1,0 +1,251 @@
+/**
+ * The only way to an AI model: over a service that speaks the usual chat-completions form, with the restaurant's own key.
+ * The key never leaves this file. What a model answers is a text like any that a stranger may send.
+ */
+import type { Database } from '../server/database/index.ts'
+import { RequestError } from '../server/errors.ts'
+import type { AiService, Settings } from '../server/settings.ts'
+
+export interface Question {
+  restaurant: string
+  /** The diners' table that asks: it has a share of its own. */
+  table?: string
+  /** What the model is, and how it is to answer. */
+  task: string
+  talk: Said[]
+  /** A picture to look at, as JPEG in Base64. */
+  picture?: string
+  /** The service's usual one when it is empty. */
+  model?: string
+  /** Tried before it is stored. */
+  key?: string
+  /** From 0, always the same words, to 100. */
+  creativity?: number
+  /** The longest answer, in tokens; a Spanish word has about two. */
+  longest: number
+  /** The words of the stand-in, in the form in which a model would answer. */
+  trial: () => string | Promise<string>
+}
+
+export interface Said {
+  role: 'user' | 'assistant'
+  text: string
+}
+
+export interface Answer {
+  text: string
+  isFree: boolean
+  isTrial: boolean
+}
+
+export interface Ai {
+  /** Fails with what the person can do about it. */
+  ask(question: Question): Promise<Answer>
+}
+
+const patience = 90_000
+const longestAnswer = 400_000
+
+export function openAi(settings: Pick<Settings, 'ai' | 'trialPrinters'>, db: Database, wait = patience): Ai {
+  const restaurants = atMost(60, 60)
+  const dinersOf = atMost(60, 60)
+  const tables = atMost(20, 300)
+
+  async function storedKey(restaurant: string) {
+    const [stored] = await db.withAllRights(query =>
+      query<{ value: string }>(
+        `select value from private.secrets where local_id = $1::text::uuid and name = 'openrouter_api_key'`,
+        [restaurant],
+      ),
+    )
+    return stored?.value
+  }
+
+  return {
+    async ask(question) {
+      const { restaurant, table, model = '' } = question
+      const isInTime = table ? tables(table) && dinersOf(restaurant) : restaurants(restaurant)
+      if (!isInTime)
+        throw new RequestError(429, 'ai_too_often', 'Demasiadas preguntas seguidas. Espera un poco.')
+      const key = question.key || (await storedKey(restaurant))
+      if (!key && settings.trialPrinters)
+        return { text: await question.trial(), isFree: false, isTrial: true }
+      if (!key) throw refusals.noKey()
+      const asked = { ...question, model: model || settings.ai.model }
+      const text = await answerOf(settings.ai, key, asked, wait)
+      return { text, isFree: asked.model.endsWith(':free'), isTrial: false }
+    },
+  }
+}
+
+/** Counts how often each may ask within some seconds. */
+function atMost(most: number, seconds: number) {
+  let since = 0
+  let asked = new Map<string, number>()
+  return (who: string) => {
+    if (Date.now() - since > seconds * 1000) {
+      since = Date.now()
+      asked = new Map()
+    }
+    const times = (asked.get(who) ?? 0) + 1
+    asked.set(who, times)
+    return times <= most
+  }
+}
+
+// ---------------------------------------------------------------- the service
+
+async function answerOf({ url }: AiService, key: string, question: Question, wait: number) {
+  try {
+    const reply = await fetch(`${url}/chat/completions`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
+      body: JSON.stringify(asSent(question)),
+      signal: AbortSignal.timeout(wait),
+      redirect: 'error',
+    })
+    if (!reply.ok) {
+      await reply.body?.cancel()
+      throw refusalOf(reply.status)
+    }
+    return textIn(await readBounded(reply))
+  } catch (error) {
+    if (error instanceof RequestError) throw error
+    throw (error as Error).name === 'TimeoutError' ? refusals.tooSlow() : refusals.away()
+  }
+}
+
+const asSent = ({ task, talk, picture, model, creativity = 0, longest }: Question) => ({
+  model,
+  temperature: creativity / 100,
+  max_tokens: longest,
+  messages: [
+    { role: 'system', content: task },
+    ...talk.map(({ role, text }) => ({ role, content: text })),
+    ...(picture
+      ? [
+          {
+            role: 'user',
+            content: [{ type: 'image_url', image_url: { url: `data:image/jpeg;base64,${picture}` } }],
+          },
+        ]
+      : []),
+  ],
+})
+
+async function readBounded(reply: Response) {
+  const parts: Uint8Array[] = []
+  let length = 0
+  for await (const part of reply.body ?? []) {
+    length += part.length
+    // leaving the loop ends the connection
+    if (length > longestAnswer) throw refusals.notUnderstood()
+    parts.push(part)
+  }
+  return Buffer.concat(parts).toString('utf8')
+}
+
+interface Reply {
+  choices?: { message?: { content?: unknown } }[]
+  /** Some services refuse with status 200. */
+  error?: { code?: unknown }
+}
+
+function textIn(body: string) {
+  let reply: Reply | null = null
+  try {
+    reply = JSON.parse(body)
+  } catch {
+    // the page of something that stands in between
+  }
+  if (reply?.error) throw refusalOf(Number(reply.error.code))
+  const text = reply?.choices?.[0]?.message?.content
+  if (typeof text !== 'string' || !text.trim()) throw refusals.notUnderstood()
+  return text.trim()
+}
+
+/** The service's own words are not passed on: some repeat the key. */
+const refusals = {
+  noKey: () =>
+    new RequestError(
+      400,
+      'ai_no_key',
+      'Falta la API Key de OpenRouter. Configúrala en Ajustes → Configuración IA.',
+    ),
+  keyRefused: () =>
+    new RequestError(
+      400,
+      'ai_key_refused',
+      'El servicio de IA no acepta tu API Key. Revísala en Configuración AI.',
+    ),
+  noCredit: () =>
+    new RequestError(
+      402,
+      'ai_no_credit',
+      'Tu cuenta del servicio de IA no tiene crédito. Añade crédito o elige un modelo gratuito.',
+    ),
+  busy: () =>
+    new RequestError(
+      429,
+      'ai_busy',
+      'El servicio de IA está saturado o has llegado a su límite. Inténtalo dentro de unos minutos.',
+    ),
+  refused: () =>
+    new RequestError(
+      400,
+      'ai_refused',
+      'El servicio de IA no ha aceptado la petición. Prueba con otro modelo en Configuración AI.',
+    ),
+  tooSlow: () =>
+    new RequestError(504, 'ai_too_slow', 'El servicio de IA ha tardado demasiado. Inténtalo de nuevo.'),
+  away: () =>
+    new RequestError(502, 'ai_away', 'El servicio de IA no responde. Inténtalo de nuevo en unos minutos.'),
+  notUnderstood: () =>
+    new RequestError(
+      502,
+      'ai_not_understood',
+      'La IA ha contestado algo que no se entiende. Inténtalo de nuevo.',
+    ),
+}
+
+function refusalOf(status: number) {
+  if (status === 401 || status === 403) return refusals.keyRefused()
+  if (status === 402) return refusals.noCredit()
+  if (status === 408 || status === 504) return refusals.tooSlow()
+  if (status === 429) return refusals.busy()
+  return status >= 400 && status < 500 ? refusals.refused() : refusals.away()
+}
+
+export const notUnderstood = refusals.notUnderstood
+
+// ---------------------------------------------------------------- lists
+
+/**
+ * The objects of a list that a model was asked for, none of which holds another: whatever stands around them, and also
+ * when the answer ends in the middle of one.
+ */
+export function objectsIn(answer: string): Record<string, unknown>[] {
+  const found: Record<string, unknown>[] = []
+  let start = -1
+  let isInText = false
+  for (let at = 0; at < answer.length; at++) {
+    const letter = answer[at]
+    if (isInText && letter === '\\') at++
+    else if (letter === '"') isInText = start >= 0 && !isInText
+    else if (isInText) continue
+    else if (letter === '{') start = at
+    else if (letter === '}' && start >= 0) {
+      found.push(...parsed(answer.slice(start, at + 1)))
+      start = -1
+    }
+  }
+  return found
+}
+
+function parsed(text: string) {
+  try {
+    return [JSON.parse(text)]
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,60 @@
+-- What of the menu has still to be translated. The function translate-carta does it, some texts at a time.
+
+/** The texts of a restaurant's menu that have no translation into a language yet, under the names that theirs will have.
+    The first that diners see come first. */
+create function private.untranslated(restaurant uuid, language text)
+  returns table (tabla text, id uuid, textos jsonb)
+  language sql stable set search_path = '' as $$
+  select 'categorias', c.id, jsonb_build_object('nombre', c.nombre)
+  from public.categorias c
+  where c.local_id = restaurant and not c.traducciones ? language and trim(c.nombre) <> ''
+  union all
+  select 'productos', p.id, jsonb_build_object('nombre', p.nombre, 'descripcion', p.descripcion)
+  from public.productos p
+  where p.local_id = restaurant and not p.traducciones ? language
+  union all
+  select 'menus', m.id, jsonb_build_object('nombre', m.nombre, 'descripcion', coalesce(m.descripcion, ''))
+  from public.menus m
+  where m.local_id = restaurant and not m.traducciones ? language and trim(m.nombre) <> ''
+  union all
+  select 'menu_pases', c.id, jsonb_build_object('nombre', c.nombre)
+  from public.menu_pases c
+  where c.local_id = restaurant and not c.traducciones ? language and trim(c.nombre) <> ''
+  union all
+  select 'menu_items', i.id, jsonb_build_object('nombre_libre', i.nombre_libre)
+  from public.menu_items i
+  where i.local_id = restaurant and not i.traducciones ? language and trim(i.nombre_libre) <> ''
+$$;
+
+/** Stores translations, [{tabla, id, textos, traducidos}], of those texts that are still the ones that were translated.
+    Answers how many of each table. */
+create function private.store_translations(restaurant uuid, language text, texts jsonb) returns jsonb
+  language plpgsql set search_path = '' as $$
+declare
+  named text;
+  stored integer;
+  counts jsonb := '{}';
+begin
+  foreach named in array array['productos', 'categorias', 'menus', 'menu_pases', 'menu_items'] loop
+    execute format('update public.%I t
+        set traducciones = t.traducciones || jsonb_build_object($2, sent.traducidos)
+        from jsonb_to_recordset($3) sent (tabla text, id uuid, textos jsonb, traducidos jsonb),
+          private.untranslated($1, $2) now
+        where sent.tabla = %1$L and t.id = sent.id
+          and now.tabla = sent.tabla and now.id = sent.id and now.textos = sent.textos', named)
+      using restaurant, language, texts;
+    get diagnostics stored = row_count;
+    counts := counts || jsonb_build_object(named, stored);
+  end loop;
+  return counts;
+end $$;
+
+/** How many texts each language that the restaurant offers still lacks: {en: 12, fr: 0}. */
+create function public.carta_por_traducir(p_local_id uuid) returns jsonb
+  language sql stable security definer set search_path = '' as $$
+  select access.must_work_for(p_local_id, 'Manager');
+  select coalesce(jsonb_object_agg(language, (select count(*) from private.untranslated(p_local_id, language))), '{}')
+  from public.locales l, unnest(l.idiomas_carta) language
+  where l.id = p_local_id and language <> 'es'
+$$;
+grant execute on function public.carta_por_traducir to zantivo_account, zantivo_staff;
