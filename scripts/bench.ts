@@ -7,6 +7,7 @@ import { measureFirstLoad } from './bench/first-load.ts'
 import { measureHandset } from './bench/handset.ts'
 import { measureKitchen } from './bench/kitchen.ts'
 import { measurePoll } from './bench/poll.ts'
+import { measureProducts } from './bench/products.ts'
 import { measureRegister } from './bench/register.ts'
 import { measureStart } from './bench/start.ts'
 import { measureYear } from './bench/year.ts'
@@ -21,6 +22,7 @@ const groups: Record<string, () => Promise<Figure[]>> = {
   handset: measureHandset,
   kitchen: measureKitchen,
   register: measureRegister,
+  products: measureProducts,
   evening: measureEvening,
 }
 

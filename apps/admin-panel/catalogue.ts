@@ -19,9 +19,19 @@ export const categories = newList<Category>({
       .order('nombre'),
 })
 
+/** By name; searched ones and those of a category stand in the order in which they were dragged. */
 export const products = newList<Product>({
-  read: () => backendClient.from('productos').select().eq('local_id', page.adminLocalId).order('nombre'),
+  async read() {
+    const answer = await backendClient.from('productos').select().eq('local_id', page.adminLocalId)
+    answer.data?.sort((one, other) => alphabetical.compare(one.nombre, other.nombre))
+    return answer
+  },
+  words: ({ nombre, descripcion }) => [nombre, descripcion],
+  orders: { '': (one, other) => (one.orden ?? atTheEnd) - (other.orden ?? atTheEnd) },
 })
+
+const alphabetical = new Intl.Collator('es', { numeric: true })
+const atTheEnd = 9999
 
 export const modifierGroups = newList<ModifierGroup>({
   read: () => backendClient.from('modificadores').select().eq('local_id', page.adminLocalId).order('nombre'),

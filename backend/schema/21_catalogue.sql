@@ -117,6 +117,8 @@ create policy "diners read them at their table" on public.productos for select t
   using (local_id = (select access.table_restaurant()) and (activo or es_premio));
 call private.versioned('productos');
 call private.feed('productos');
+create trigger remove_old_picture after update of imagen_url or delete on public.productos
+  for each row execute function private.remove_old_picture('imagen_url', 'productos');
 
 create table public.zonas_precio (
   id uuid primary key default gen_random_uuid(),

@@ -1,0 +1,50 @@
+/** The back office's list of 400 products with photos, on a laptop four times slower: until it can be used, and while somebody types. */
+import { type Figure, median } from './figures.ts'
+import { countFrames, framesOf, slowDown } from './frames.ts'
+import { openBrowser, openPage, sizes } from './pages.ts'
+import { fullHouse } from './restaurant.ts'
+import { startService } from './service.ts'
+
+const times = 5
+const searches = ['croquetas', 'vino', 'de la casa', 'a']
+
+export async function measureProducts(): Promise<Figure[]> {
+  const service = await startService(await fullHouse())
+  const browser = await openBrowser()
+  const page = await openPage(browser, service.url, 'master', { viewport: sizes.office })
+  await countFrames(page)
+  await slowDown(page, 4)
+  const search = page.getByPlaceholder('Buscar producto...')
+
+  const openings: number[] = []
+  for (let time = 0; time < times; time++) {
+    await page.goto('about:blank')
+    const from = performance.now()
+    await page.goto(`${service.url}/admin-panel/#menu`, { waitUntil: 'commit' })
+    await page.locator('article img[src]').first().waitFor()
+    await search.press('Control+A')
+    openings.push(performance.now() - from)
+  }
+
+  const frames = await framesOf(page, async () => {
+    for (const words of searches) {
+      await search.pressSequentially(words, { delay: 150 })
+      for (const _letter of words) {
+        await search.press('Backspace')
+        await page.waitForTimeout(150)
+      }
+    }
+  })
+  await browser.close()
+  await service.stop()
+  return [
+    { what: 'Carta de 400 productos: abrirla, mediana', measured: median(openings), most: 1000, unit: 'ms' },
+    { what: 'Buscar en ella: dibujar cada letra, mediana', measured: median(frames), most: 16, unit: 'ms' },
+    {
+      what: `Buscar en ella: dibujar cada letra, la peor de ${frames.length}`,
+      measured: Math.max(...frames),
+      most: 16,
+      unit: 'ms',
+    },
+  ]
+}
