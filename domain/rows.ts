@@ -827,12 +827,7 @@ export interface NewRows {
     imprimir_ticket_plato?: boolean
   }
   liquidaciones_plataforma: Record<string, never>
-  locales: {
-    id?: string
-    nombre?: string
-    zona_horaria?: string
-    owner_email?: string | null
-  }
+  locales: Record<string, never>
   locales_accesos: {
     local_id: string
     email_usuario: string
@@ -1493,6 +1488,21 @@ export interface Functions {
       p_ids: string[] | null
     }
     answer: null
+  }
+  primeros_pasos: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      categorias: boolean
+      productos: boolean
+      salones: boolean
+      mesas: boolean
+      impresora: boolean
+      camareros: boolean
+      camareros_con_pin: boolean
+      pedidos: boolean
+    }[]
   }
   rpc_abrir_mesa: {
     args: {

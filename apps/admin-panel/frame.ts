@@ -5,13 +5,15 @@ import { toggleFullScreen } from '../shared/full-screen.ts'
 import { icon } from '../shared/icon.ts'
 import logo from '../shared/logo.svg'
 import { openDialog } from '../shared/modal.ts'
-import { notThereYet } from '../shared/not-there-yet.ts'
 import { adminLogout } from './logout.ts'
-import { addressOfView, reopen } from './navigation.ts'
-import { page } from './state.ts'
-import { type ViewEntry, viewsHere } from './views.ts'
+import { addressOfView, reopen, viewsHere } from './navigation.ts'
+import { showLocalSelector, startupPicker } from './restaurants/pickers.ts'
+import { everyRestaurant, page } from './state.ts'
+import type { ViewEntry } from './views.ts'
 
-export const frame = () => html`
+export const frame = () => (page.start === 'choosing' ? startupPicker() : office())
+
+const office = () => html`
   <div class="min-h-dvh lg:grid lg:grid-cols-[15rem_minmax(0,1fr)]">
     <aside class="sticky top-0 h-dvh overflow-y-auto border-r border-base-300 bg-base-100 px-3 py-2 text-sm max-lg:hidden">
       <p class="flex items-center gap-2 px-2 py-2 font-display text-lg font-bold">
@@ -31,10 +33,17 @@ export const frame = () => html`
         >
           ${icon('menu')}
         </button>
-        <p class="min-w-0 flex-1 truncate text-sm">
-          <span class="opacity-75 max-sm:hidden">Gestionando</span>
-          <b id="current-local-name">${page.restaurantName}</b>
-        </p>
+        <div class="min-w-0 flex-1">
+          <button
+            class="btn btn-ghost -ml-2 max-w-full justify-start gap-2 px-2 font-normal"
+            title="Cambiar de Sucursal"
+            @click=${showLocalSelector}
+          >
+            <span class="opacity-75 max-sm:sr-only">Gestionando</span>
+            <b id="current-local-name" class="truncate">${page.restaurantName}</b>
+            ${icon('unfold_more', 'opacity-60')}
+          </button>
+        </div>
         <button
           class="btn btn-ghost btn-square max-lg:hidden"
           aria-label="Pantalla completa"
@@ -65,12 +74,13 @@ const link = (entry: ViewEntry, classes: string, words: unknown, leave = () => {
   }}
 >${icon(entry.sign)} ${words}</a>`
 
+const line = 'flex min-h-11 items-center gap-3 rounded-field px-3'
+
 const navigation = (leave = () => {}) => html`
   <nav class="grid" aria-label="Secciones">
-    ${viewsHere().map(entry => link(entry, 'flex min-h-11 items-center gap-3 rounded-field px-3', entry.label, leave))}
-    <button class="flex min-h-11 items-center gap-3 rounded-field px-3 hover:bg-base-200" @click=${adminLogout}>
-      ${icon('logout')} Cerrar Sesión
-    </button>
+    ${viewsHere().map(entry => link(entry, line, entry.label, leave))}
+    <button class="${line} hover:bg-base-200" @click=${showLocalSelector}>${icon('store')} Gestionar Sedes</button>
+    <button class="${line} hover:bg-base-200" @click=${adminLogout}>${icon('logout')} Cerrar Sesión</button>
   </nav>`
 
 const openMenu = () =>
@@ -92,7 +102,7 @@ function openView() {
   const { entry, view, tab, start } = page
   if (start === 'none') return message('storefront', 'No hay un local seleccionado.')
   if (!entry) return nothing
-  if (!entry.load) return notThereYet(`«${entry.label}»`)
+  if (page.adminLocalId === everyRestaurant.id && !entry.coversAll) return oneByOne()
   if (view === 'failed')
     return message('cloud_off', 'No se ha podido abrir esta sección. Comprueba la conexión.')
   if (view === 'loading' || start === 'loading')
@@ -105,4 +115,13 @@ const message = (sign: string, words: string) => html`
     ${icon(sign, 'text-5xl opacity-50')}
     <p class="text-lg">${words}</p>
     <button class="btn bg-base-100" @click=${() => location.reload()}>🔄 Reintentar</button>
+  </div>`
+
+/** While all restaurants are shown together, most views have nothing to show. */
+const oneByOne = () => html`
+  <div class="grid justify-items-center gap-4 py-24 text-center">
+    ${icon('storefront', 'text-5xl opacity-50')}
+    <p class="text-lg font-medium">La gestión de menú es individual por local.</p>
+    <p>Selecciona un local específico para editar su carta.</p>
+    <button class="btn bg-base-100" @click=${showLocalSelector}>Cambiar de Sucursal</button>
   </div>`

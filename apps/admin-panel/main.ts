@@ -4,29 +4,38 @@
  *   views.ts        the views and what loads them; each has a folder of its own
  *   navigation.ts   opens them by their address
  *   frame.ts        what stands around them
+ *   restaurants/    which restaurant is managed, and the ways to another one
  *   state.ts        what all of them know: the restaurant that is managed
  */
 import '../shared/debug-console.ts'
-import { startDrawing } from '../shared/draw.ts'
+import { redraw, startDrawing } from '../shared/draw.ts'
+import { publish } from '../shared/handlers.ts'
 import { followAddress } from '../shared/kit/address.ts'
-import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { addressOf, firstPanel, onPhone, panelsFor } from '../shared/panels.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { frame } from './frame.ts'
-import { openAdminView, reopen } from './navigation.ts'
+import { adminLogout } from './logout.ts'
+import { openAdminView, reopen, viewsHere } from './navigation.ts'
+import { _addNewLocal } from './restaurants/new.ts'
+import { showLocalSelector } from './restaurants/pickers.ts'
+import { resolveAdminLocal } from './restaurants/resolve.ts'
+import { _switchLocal } from './restaurants/switch.ts'
 import { page } from './state.ts'
 
 startDrawing(frame)
 followAddress(openAdminView)
+publish({ adminLogout, showLocalSelector, selectLocal: _switchLocal, _switchLocal, _addNewLocal })
 const session = await openStaffPage()
 const isManager = panelsFor(session.roles).some(panel => panel.key === 'admin-panel')
 const own = firstPanel(session.roles, onPhone())
-if (isManager || own === 'admin-panel') await adminBoot()
-else location.replace(addressOf(own))
+if (isManager) await adminBoot()
+else if (own !== 'admin-panel') location.replace(addressOf(own))
+else page.start = 'none'
+redraw()
 
 async function adminBoot() {
-  page.adminLocalId = isManager ? await ownRestaurant(session) : ''
-  page.restaurantName = session.impersonating ? `[SUPERADMIN] ${session.restaurant}` : session.restaurant
-  page.start = page.adminLocalId ? 'running' : 'none'
+  page.start = (await resolveAdminLocal(session)) ? 'running' : 'choosing'
+  // a manager may have come by a link to what is the owner's
+  if (page.entry && !viewsHere().includes(page.entry)) location.hash = ''
   reopen()
 }

@@ -1,18 +1,21 @@
 /** Opens the views by their address. */
 import { redraw } from '../shared/draw.ts'
 import { page } from './state.ts'
-import { viewsHere } from './views.ts'
+import { views } from './views.ts'
+
+/** Those of the menu. */
+export const viewsHere = () => views.filter(entry => page.isOwner || !entry.forOwners)
 
 export async function openAdminView(key: string, tab: string) {
   const entries = viewsHere()
-  const entry = entries.find(one => one.key === key) ?? entries.find(one => one.load) ?? entries[0]
+  const entry = entries.find(one => one.key === key) ?? entries[0]
   const isOpen = entry === page.entry && page.view !== 'failed'
   if (page.entry && entry !== page.entry) beginAtTop()
   page.tabs[entry.key] = tab
   Object.assign(page, { entry, tab })
   redraw()
   if (isOpen && typeof page.view === 'object') page.view.turnTo?.(tab)
-  if (isOpen || !entry.load) return
+  if (isOpen) return
   page.view = 'loading'
   const view = await entry.load().catch(error => {
     console.error('[ZV Admin]', error)

@@ -1,12 +1,17 @@
 /** What the whole back office remembers. Each view keeps its own in its folder. */
 import type { View, ViewEntry } from './views.ts'
 
+/** Stands in the place of a restaurant for all that the person may read, together. */
+export const everyRestaurant = { id: 'global', nombre: 'Vista Global (Multi-Sede)' }
+
 export const page = {
   /** The restaurant that is managed: every read and write of the views is limited to it. Empty when there is none. */
   adminLocalId: '',
   restaurantName: '',
-  /** "none": the person signed in may manage no restaurant. */
-  start: 'loading' as 'loading' | 'none' | 'running',
+  /** Managers whom the owner has let in do not see all views. The device remembers it until the backend has answered. */
+  isOwner: localStorage.getItem('zv_role') !== 'encargado',
+  /** "none": the person has no role here. "choosing": it is not known yet which restaurant is to be managed. */
+  start: 'loading' as 'loading' | 'none' | 'choosing' | 'running',
 
   // ---- navigation (navigation.ts)
   entry: null as ViewEntry | null,

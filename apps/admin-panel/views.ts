@@ -18,17 +18,26 @@ export interface ViewEntry {
   sign: string
   /** Its name in the bar at the foot of a phone. */
   short?: string
-  /** Views without it are not there yet. */
-  load?: () => Promise<View>
+  /** Not for managers whom the owner has let in. */
+  forOwners?: true
+  /** Shows all restaurants together too. As soon as one view does, the pickers offer that. */
+  coversAll?: true
+  load: () => Promise<View>
 }
 
 export const views: ViewEntry[] = [
-  { key: 'dashboard', label: 'Dashboard', sign: 'dashboard', short: 'Resumen' },
-  { key: 'multi-sede', label: 'Panel Multi-Sede', sign: 'domain' },
+  {
+    key: 'dashboard',
+    label: 'Dashboard',
+    sign: 'dashboard',
+    short: 'Resumen',
+    load: async () => (await import('./dashboard/index.ts')).dashboard,
+  },
   {
     key: 'settings',
     label: 'Configuración',
     sign: 'settings',
+    forOwners: true,
     load: async () => (await import('./settings/index.ts')).settings,
   },
   {
@@ -74,7 +83,6 @@ export const views: ViewEntry[] = [
     sign: 'credit_card',
     load: async () => (await import('./payments/index.ts')).payments,
   },
-  { key: 'facturas', label: 'Facturas', sign: 'receipt_long' },
   {
     key: 'web-buttons',
     label: 'Botones Web',
@@ -87,16 +95,4 @@ export const views: ViewEntry[] = [
     sign: 'two_wheeler',
     load: async () => (await import('./delivery/index.ts')).deliveryConfig,
   },
-  { key: 'marketing', label: 'Marketing y Fidelidad', sign: 'loyalty', short: 'Club' },
-  { key: 'gestor-digital', label: 'Mi Gestor Digital', sign: 'folder_open', short: 'Papeles' },
-  { key: 'cocina', label: 'Recetario / Tareas', sign: 'menu_book' },
-  { key: 'sedes', label: 'Gestionar Sedes', sign: 'store' },
 ]
-
-/** Not for managers whom the owner has let in. */
-const forOwners = ['multi-sede', 'settings']
-
-export const viewsHere = () =>
-  localStorage.getItem('zv_role') === 'encargado'
-    ? views.filter(({ key }) => !forOwners.includes(key))
-    : views

@@ -56,6 +56,8 @@ async function isSignedIn() {
 /** The page ends here, so its own start must not go on. Whoever was at work reads on the PIN pad why. */
 function leave() {
   if (session()) sessionStorage.setItem('zv_signed_out', '1')
+  // a link to a view leads there after the sign-in
+  if (location.hash) sessionStorage.setItem('zv_link', location.pathname + location.hash)
   sessionStorage.removeItem('zv_session')
   location.replace('/admin-panel/login')
   return new Promise<never>(() => {})

@@ -2,6 +2,7 @@
 import { randomInt } from 'node:crypto'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import type { Ground } from '../server/ground.ts'
 
 /** What the sign-up form knows of the restaurant; whose it is says the sign-in. */
 interface Details {
@@ -37,10 +38,10 @@ interface Made {
  * Answers the restaurant; an account that has one gets that one back. A new one comes with `pin_maestro`, which is
  * told only here and in the mail to the owner. `pin_enviado` says whether that mail went out.
  */
-const createFreeRestaurant: HttpFunction<Details> = async (given, { claims }, { db, mail, settings }) => {
+const createFreeRestaurant: HttpFunction<Details> = async (given, { claims }, ground) => {
   if (!claims.session) throw new RequestError(401, 'signed_out', 'Inicia sesión para crear tu restaurante.')
   const pin = String(randomInt(10_000)).padStart(4, '0')
-  const [{ is_new, owner_email, ...restaurant }] = await db.withAllRights(query =>
+  const [{ is_new, owner_email, ...restaurant }] = await ground.db.withAllRights(query =>
     query<Made>(
       `select (restaurant).id, (restaurant).nombre, (restaurant).logo_url, (restaurant).color_primario,
          (restaurant).config_fiscal, (restaurant).owner_email, is_new
@@ -49,32 +50,32 @@ const createFreeRestaurant: HttpFunction<Details> = async (given, { claims }, { 
     ),
   )
   if (!is_new) return restaurant
-  // whoever signs up chooses the address and the restaurant's name: strangers get none of these words
-  const sent = mail.send({
-    to: owner_email,
-    subject: 'El PIN maestro de tu restaurante',
-    text: `Hola:
+  return { ...restaurant, pin_maestro: pin, pin_enviado: await mailMasterPin(owner_email, pin, ground) }
+}
 
-Tu restaurante ya está en Zantivo. Este es su PIN maestro, con el que entras como encargado en cualquier dispositivo del restaurante:
+export default createFreeRestaurant
+
+/**
+ * Answers whether it went out. Whoever signs up chooses the address and the restaurant's name: only who has confirmed the
+ * address may be told that name, strangers get none of these words.
+ */
+export async function mailMasterPin(to: string, pin: string, { mail, settings }: Ground, name = '') {
+  const text = `Hola:
+
+Tu restaurante ${name && `«${name}» `}ya está en Zantivo. Este es su PIN maestro, con el que entras como encargado en cualquier dispositivo del restaurante:
 
 ${pin}
 
 Guárdalo bien y no lo compartas con el equipo: cada persona tiene su propio PIN. Si lo pierdes, puedes crear otro en la pantalla donde se pide.
 
-${settings.siteUrl}/admin-panel/login`,
-  })
-  return {
-    ...restaurant,
-    pin_maestro: pin,
-    pin_enviado: await sent.then(() => settings.mailUrl !== null, notSent),
+${settings.siteUrl}/admin-panel/login`
+  try {
+    await mail.send({ to, subject: 'El PIN maestro de tu restaurante', text })
+    return settings.mailUrl !== null
+  } catch (error) {
+    console.error('[ZV] master PIN by mail', error)
+    return false
   }
-}
-
-export default createFreeRestaurant
-
-function notSent(error: unknown) {
-  console.error('[create-free-restaurant] mail', error)
-  return false
 }
 
 function rowOf(given: Details) {
@@ -111,12 +112,12 @@ function rowOf(given: Details) {
   }
 }
 
-const text = (given: unknown) =>
+export const text = (given: unknown) =>
   typeof given === 'string' ? given.replace(/\s+/g, ' ').trim().slice(0, 200) : ''
 /** Zero is a value: some countries have no tax, or no decimals. */
 const number = (given: unknown, usual: number) => (typeof given === 'number' && given >= 0 ? given : usual)
 
-function timeZone(given: unknown) {
+export function timeZone(given: unknown) {
   try {
     return new Intl.DateTimeFormat('es', { timeZone: text(given) }).resolvedOptions().timeZone
   } catch {

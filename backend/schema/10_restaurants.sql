@@ -83,7 +83,6 @@ create index on public.locales_accesos (email_usuario);
 
 alter table public.locales enable row level security;
 grant select on public.locales to zantivo_account, zantivo_staff;
-grant insert (id, nombre, owner_email, zona_horaria) on public.locales to zantivo_account;
 grant update (
   nombre, zona_horaria, logo_url, color_primario, telefono, ciudad, pais,
   datos_fiscales, config_fiscal, nif_fiscal, razon_social, direccion_fiscal, modo_verifactu,
@@ -95,11 +94,6 @@ grant update (
 
 create policy "those who work there read it" on public.locales for select to zantivo_account, zantivo_staff
   using (id in (select access.restaurants()));
--- A restaurant is read back while it is being made, before the set above can know it.
-create policy "an account reads what it made" on public.locales for select to zantivo_account
-  using (eliminado_el is null and auth_user_id = (select access.account()));
-create policy "an account makes its own" on public.locales for insert to zantivo_account
-  with check (auth_user_id = (select access.account()));
 create policy "managers change it" on public.locales for update to zantivo_account, zantivo_staff
   using (id in (select access.managed()));
 create policy "cashiers pause its services" on public.locales for update to zantivo_staff
@@ -113,18 +107,6 @@ create policy "managers see their own rights" on public.locales_accesos for sele
   using (email_usuario = (select access.email()));
 
 -- ---------------------------------------------------------------- changes
-
-/** Whoever makes a restaurant from a page owns it, whatever the page says. */
-create function private.own_new_restaurant() returns trigger
-  language plpgsql security definer set search_path = '' as $$
-begin
-  if access.account() is not null then
-    select id, email into new.auth_user_id, new.owner_email from private.accounts where id = access.account();
-  end if;
-  return new;
-end $$;
-create trigger own_new_restaurant before insert on public.locales
-  for each row execute function private.own_new_restaurant();
 
 /** Rights are given by column to all staff alike; a cashier's reach only as far as the pauses. */
 create function private.only_pauses() returns trigger
@@ -140,6 +122,33 @@ begin
 end $$;
 create trigger only_pauses after update on public.locales
   for each row execute function private.only_pauses();
+
+/**
+ * What only "Configuración" changes is the owner's. The accounts that the owner has let in reach the rest, in views of their
+ * own; whoever manages on a device of the restaurant stands in for the owner.
+ */
+create function private.keep_owners_settings() returns trigger
+  language plpgsql set search_path = '' as $$
+declare
+  shared constant text[] := '{version,cif_nif,nombre,datos_fiscales,config_servicio,pausa_servicios,
+    tiempo_preparacion_min,reparto_activo,horario_reparto,delivery_lat,delivery_lng,delivery_direccion_formato,
+    config_impresoras,config_kds,config_web_buttons,modo_comandero,bot_active,waiter_call_active}';
+  -- for tickets and for the assistant
+  shared_business constant text[] := '{nif,address,phone,average_spend_target,mano_obra_salario_mes,mano_obra_horas_mes}';
+  own_services constant text[] := '{salon,takeaway,delivery,reservas,max_pax_reserva,duracion_reserva,telefono}';
+begin
+  if current_user = 'zantivo_account' and new.id not in (select access.owned()) and (
+    to_jsonb(new) - shared <> to_jsonb(old) - shared
+    or new.datos_fiscales - shared_business <> old.datos_fiscales - shared_business
+    or exists (select from unnest(own_services) key
+      where new.config_servicio -> key is distinct from old.config_servicio -> key)
+  ) then
+    raise insufficient_privilege using message = 'Solo quien es dueño del restaurante puede cambiar estos ajustes.';
+  end if;
+  return null;
+end $$;
+create trigger keep_owners_settings after update on public.locales
+  for each row execute function private.keep_owners_settings();
 
 call private.versioned('locales');
 call private.feed('locales');

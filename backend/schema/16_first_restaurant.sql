@@ -1,4 +1,4 @@
--- The restaurant that comes with a new account.
+-- The restaurants that an account makes: the first one comes with it, an owner adds further ones.
 
 /**
  * The restaurant of the signed-in account: the one it has, or a new one with its master PIN. Answers whether it
@@ -34,6 +34,34 @@ begin
   returning * into found;
   perform private.set_pin(found.id, null, master_pin);
   return query select found, true;
+end $$;
+
+/**
+ * Makes the signed-in owner a further restaurant with its master PIN, and answers whose it is. The page gives its id: when it
+ * asks again, as an answer was lost, there is still one.
+ */
+create function private.further_restaurant(sign_in uuid, new_id uuid, name text, zone text, master_pin text)
+  returns private.accounts language plpgsql set search_path = '' as $$
+declare owner private.accounts;
+begin
+  select a.* into owner from private.accounts a join private.sign_ins s on s.account_id = a.id
+  where s.id = sign_in for update of a;
+  if not exists (
+    select from public.locales l where l.eliminado_el is null
+      and (l.auth_user_id = owner.id or (owner.confirmed_at is not null and l.owner_email = owner.email))
+  ) then
+    raise insufficient_privilege using message = 'Solo quien es dueño de un restaurante puede añadir otro.';
+  end if;
+  if not private.may_try('restaurant', owner.id::text, 20, interval '1 day') then
+    raise program_limit_exceeded using message = 'No se pueden crear más restaurantes hoy.';
+  end if;
+  update public.locales set nombre = name where id = new_id and auth_user_id = owner.id;
+  if not found then
+    insert into public.locales (id, nombre, owner_email, auth_user_id, zona_horaria)
+    values (new_id, name, owner.email, owner.id, zone);
+    perform private.set_pin(new_id, null, master_pin);
+  end if;
+  return owner;
 end $$;
 
 /** Whether the signed-in account had restaurants and an operator has closed them all. */

@@ -15,17 +15,6 @@ afterAll(() => service.close())
 const rows = (caller: Caller, sql: string, ...values: string[]) =>
   db.as(caller, query => query<Record<string, unknown>>(sql, values))
 
-test('an account owns what it makes, under its own address, and reads it back at once', async () => {
-  const ana = await account(db, 'ana@example.com', { confirmed: false })
-  const [made] = await rows(
-    ana,
-    `insert into locales (nombre, owner_email) values ('Bar Ana', 'eva@example.com') returning id, owner_email`,
-  )
-  expect(made.owner_email).toBe('ana@example.com')
-  const eva = await account(db, 'eva@example.com')
-  expect(await rows(eva, 'select id from locales')).toEqual([])
-})
-
 test('rights by e-mail wait for the address to be confirmed', async () => {
   const restaurant = await aRestaurant(db, 'owner@example.com')
   const owner = await account(db, 'owner@example.com')
@@ -37,6 +26,40 @@ test('rights by e-mail wait for the address to be confirmed', async () => {
   expect(await rows(luis, 'select id from locales')).toEqual([{ id: restaurant }])
   expect(await rows(mar, 'select id from locales')).toEqual([])
   await expect(rows(luis, letIn, restaurant, 'eva@example.com')).rejects.toThrow('row-level security')
+})
+
+test('a manager whom the owner has let in changes only what other views than the settings do', async () => {
+  const restaurant = await aRestaurant(db, 'nora@example.com')
+  const owner = await account(db, 'nora@example.com')
+  const manager = await account(db, 'raul@example.com')
+  await rows(
+    owner,
+    `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'raul@example.com')`,
+    restaurant,
+  )
+  const set = (caller: Caller, change: string) =>
+    rows(caller, `update locales set ${change} where id = $1::text::uuid returning id`, restaurant)
+  const add = (object: string, keys: object) => `${object} = ${object} || '${JSON.stringify(keys)}'`
+  const forBoth = [
+    `nombre = 'Casa Nora', ${add('datos_fiscales', { nif: 'B1', address: 'Calle 1', phone: '600' })}`,
+    add('config_servicio', { metodos_pago_web: ['Tarjeta'] }),
+    add('config_impresoras', { kitchen: '10.0.0.5', integraciones: { stripe_key: 'sk_1' } }),
+    'reparto_activo = true, bot_active = false, tiempo_preparacion_min = 20',
+  ]
+  const forOwners = [
+    add('datos_fiscales', { razon_social: 'Otra S.L.' }),
+    add('config_servicio', { reservas: false }),
+    add('config_fiscal', { iva: 0 }),
+    add('horarios', { lunes: {} }),
+    `color_primario = '#ff0000'`,
+  ]
+  for (const change of forBoth) expect(await set(manager, change)).toHaveLength(1)
+  for (const change of forOwners) {
+    await expect(set(manager, change)).rejects.toThrow('Solo quien es dueño')
+    expect(await set(owner, change)).toHaveLength(1)
+  }
+  const another = `insert into locales (nombre) values ('Otra')`
+  await expect(rows(manager, another)).rejects.toThrow('permission denied')
 })
 
 test('two devices that save keys of one settings object keep each other’s', async () => {

@@ -8,7 +8,7 @@ import { addressOf } from '../../shared/panels.ts'
 import { session } from '../../shared/session.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { comeBackFromGoogle, handleAuthDeepLink, hearReturningLinks } from './google.ts'
-import { enterAsOwner } from './owner.ts'
+import { enterAsOwner, offerPassword } from './owner.ts'
 import { checkPin, enterAs, openPinPadOf } from './pin-pad.ts'
 import { page, show } from './state.ts'
 import { focusNewScreen, view } from './view.ts'
@@ -74,7 +74,9 @@ async function openRestaurantOfDevice(email: string | null) {
     return true
   }
   const restaurant = bound || chosen
-  return restaurant !== null && (await openPinPadOf(restaurant)) === 'open'
+  if (!restaurant || (await openPinPadOf(restaurant)) !== 'open') return false
+  if (email) offerPassword(email)
+  return true
 }
 
 function forget(...keys: string[]) {

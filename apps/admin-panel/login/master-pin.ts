@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
-import { icon } from '../../shared/icon.ts'
+import { masterPin, newPin } from '../../shared/master-pin.ts'
 import { manager } from '../../shared/session.ts'
 import { signIn } from './account.ts'
 import { credentials } from './credentials.ts'
@@ -13,18 +13,7 @@ import { fail, page, show, whileBusy } from './state.ts'
 export const masterPinScreen = () => html`
   <div class="flex flex-col items-center gap-4 text-center">
     <h2 class="text-xl font-bold">${page.masterPin.title}</h2>
-    <p class="text-sm">Este es tu PIN maestro. Con él entras como encargado en los dispositivos del restaurante.</p>
-    <p class="money rounded-box bg-base-200 px-8 py-4 text-5xl tracking-[.3em] indent-[.3em]">
-      ${page.masterPin.digits}
-    </p>
-    <p class="flex items-center gap-2 text-left text-sm">
-      ${
-        page.masterPin.mailed
-          ? html`${icon('mail', 'text-success')}<span>Te lo hemos enviado también a tu correo.</span>`
-          : html`${icon('edit_note', 'text-warning')}
-              <span>Anótalo ahora: no te lo hemos enviado por correo y no se vuelve a mostrar.</span>`
-      }
-    </p>
+    ${masterPin(page.masterPin.digits, page.masterPin.mailed)}
     <button class="btn btn-primary btn-lg btn-block" @click=${() => enterAs(manager)}>Entrar</button>
   </div>`
 
@@ -53,7 +42,7 @@ async function makeAnother(event: SubmitEvent) {
   await whileBusy(async () => {
     const refusal = await signIn(page.email, password)
     if (refusal) return fail(refusal)
-    const { digits, error } = await newPin()
+    const { digits, error } = await replacePin()
     if (error) return fail(error.message)
     page.masterPin = { title: 'Ya tienes otro PIN', digits, mailed: false }
     show('master-pin')
@@ -61,11 +50,11 @@ async function makeAnother(event: SubmitEvent) {
 }
 
 /** Any four digits that nobody of the restaurant has. */
-async function newPin(): Promise<{ digits: string; error: BackendError | null }> {
-  const digits = String(crypto.getRandomValues(new Uint32Array(1))[0] % 10_000).padStart(4, '0')
+async function replacePin(): Promise<{ digits: string; error: BackendError | null }> {
+  const digits = newPin()
   const { error } = await backendClient.rpc('rpc_cambiar_pin_maestro', {
     p_local_id: page.restaurant?.id ?? '',
     p_pin: digits,
   })
-  return error?.code === '23505' ? newPin() : { digits, error }
+  return error?.code === '23505' ? replacePin() : { digits, error }
 }

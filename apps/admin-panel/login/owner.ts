@@ -1,6 +1,8 @@
 /** The road of an owner who has signed in: to the own restaurant, or to a new one. */
 import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
 import { manager, rememberRestaurant, type SessionRestaurant } from '../../shared/session.ts'
+import { readRestaurants } from '../restaurants/mine.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { enterAs, openPinPad } from './pin-pad.ts'
 import { page, show } from './state.ts'
@@ -10,11 +12,7 @@ export async function enterAsOwner(email: string): Promise<void> {
   const waiting = waitingRestaurant()
   if (waiting && (await signedInEmail())) return makeRestaurant(waiting)
 
-  const { data: restaurants, error } = await backendClient
-    .from('locales')
-    .select('id, nombre, logo_url, color_primario, config_fiscal')
-    .eq('owner_email', email)
-    .order('creado_el')
+  const { data: restaurants, error } = await readRestaurants(email)
   if (error)
     return tellTrouble('No se pudieron leer tus restaurantes', [error.message], () => enterAsOwner(email))
   if (restaurants.length) {
@@ -23,6 +21,9 @@ export async function enterAsOwner(email: string): Promise<void> {
     )
     const id = remembered.find(Boolean)
     const restaurant = restaurants.find(one => one.id === id) ?? restaurants[0]
+    page.restaurant = restaurant
+    // managers whom the owner has let in have a password and no PIN
+    if (!restaurant.isOwn) return enterAs(manager)
     rememberRestaurant(restaurant.id)
     openPinPad(restaurant)
     page.notice = 'Entra con tu PIN maestro.'
@@ -31,6 +32,13 @@ export async function enterAsOwner(email: string): Promise<void> {
   if (await turnAwaySuspended()) return
   forgetWaitingRestaurant()
   show('no-account')
+}
+
+/** On the PIN pad of a restaurant that the signed-in account only manages, the way in is the account's password. */
+export async function offerPassword(email: string) {
+  const { data } = await readRestaurants(email)
+  page.managerEmail = data?.some(one => one.id === page.restaurant?.id && !one.isOwn) ? email : ''
+  redraw()
 }
 
 interface Made extends SessionRestaurant {

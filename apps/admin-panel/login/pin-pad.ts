@@ -5,7 +5,7 @@ import { paint } from '../../shared/brand.ts'
 import { confirmDelete } from '../../shared/confirm.ts'
 import { redraw } from '../../shared/draw.ts'
 import logo from '../../shared/logo.svg'
-import { addressOf, firstPanel, onPhone } from '../../shared/panels.ts'
+import { addressOf, firstPanel, onPhone, panelsFor } from '../../shared/panels.ts'
 import { manager, type Person, type SessionRestaurant, startSession } from '../../shared/session.ts'
 import { showToast } from '../../shared/toast.ts'
 import { signOut } from './account.ts'
@@ -45,8 +45,11 @@ export const pinScreen = () => html`
       ${key('0', () => type('0'))}
       ${key('⌫', deleteDigit, 'Borrar')}
     </div>
-    <button class="link link-hover min-h-11 px-3 text-sm short:-mb-3" @click=${() => show('lost-pin')}>
-      ¿Has perdido el PIN maestro?
+    <button
+      class="link link-hover min-h-11 px-3 text-sm short:-mb-3"
+      @click=${() => (page.managerEmail ? enterByPassword() : show('lost-pin'))}
+    >
+      ${page.managerEmail ? 'Entrar con mi contraseña' : '¿Has perdido el PIN maestro?'}
     </button>
   </div>`
 
@@ -85,6 +88,11 @@ addEventListener('keydown', event => {
   if (/^\d$/.test(event.key)) type(event.key)
   else if (event.key === 'Backspace') deleteDigit()
 })
+
+function enterByPassword() {
+  page.email = page.managerEmail
+  show('login')
+}
 
 /** Opens the pad of a restaurant by its id, if there is such a restaurant. */
 export async function openPinPadOf(id: string): Promise<'open' | 'missing' | 'no answer'> {
@@ -189,10 +197,13 @@ function emptyPad() {
   redraw()
 }
 
-/** Starts the person's session and opens the app for their roles. */
+/** Starts the person's session and opens the app for their roles, or the view to which a link has led them. */
 export function enterAs(person: Person) {
   const { roles } = startSession(person, page.restaurant as SessionRestaurant)
-  location.assign(addressOf(firstPanel(roles, onPhone())))
+  const link = sessionStorage.getItem('zv_link')
+  sessionStorage.removeItem('zv_link')
+  const mayOpen = panelsFor(roles).some(panel => link?.startsWith(`/${panel.key}/`))
+  location.assign(link && mayOpen ? link : addressOf(firstPanel(roles, onPhone())))
 }
 
 /** Takes the device from the restaurant, which is more than a waiter who ends the shift may think. */

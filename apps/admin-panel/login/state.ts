@@ -25,6 +25,8 @@ export const page = {
   email: '',
   /** The restaurant of the employees' button on the login screen. */
   employeesOf: null as string | null,
+  /** Of the signed-in account, when it manages the restaurant of the PIN pad without being its owner. */
+  managerEmail: '',
   /** The restaurant whose PIN pad is open, or that has just been made. */
   restaurant: null as SessionRestaurant | null,
   /** Shown once, to the owner for whom it has just been made. */

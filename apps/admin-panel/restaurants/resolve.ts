@@ -1,0 +1,31 @@
+/** Finds out which restaurant is managed, and whether by its owner. */
+import type { StaffSession } from '../../shared/session.ts'
+import { everyRestaurant, page } from '../state.ts'
+import { views } from '../views.ts'
+import { restaurants, signedInEmail } from './list.ts'
+import { _switchLocal } from './switch.ts'
+
+/** False when the person has to choose one first. */
+export async function resolveAdminLocal(session: StaffSession): Promise<boolean> {
+  // a device of the restaurant: whoever holds its master PIN stands in for the owner
+  if (!(await signedInEmail())) return manage(session.local_id, session.restaurant, true)
+  await restaurants.load()
+  // without an answer the views say themselves that there is no connection
+  if (!restaurants.rows) return manage(session.local_id, session.restaurant, page.isOwner)
+  if (localStorage.getItem('admin_local_id') === everyRestaurant.id && views.some(view => view.coversAll))
+    return manage(everyRestaurant.id, everyRestaurant.nombre, true)
+  const here = restaurants.rows.find(one => one.id === session.local_id)
+  if (here) {
+    const name = session.impersonating ? `[SUPERADMIN] ${session.restaurant}` : here.nombre
+    return manage(here.id, name, here.isOwn)
+  }
+  if (restaurants.rows.length === 1) await _switchLocal(restaurants.rows[0].id)
+  return false
+}
+
+function manage(adminLocalId: string, restaurantName: string, isOwner: boolean) {
+  Object.assign(page, { adminLocalId, restaurantName, isOwner })
+  localStorage.setItem('admin_local_name', restaurantName)
+  localStorage.setItem('zv_role', isOwner ? 'owner' : 'encargado')
+  return true
+}
