@@ -36,7 +36,7 @@ async function addWeighed(product: Product) {
 
 function add(product: Product, modifiers: Option[], note: string) {
   const { course, lines } = cart
-  const line = lineOf(lines, product.id, course, modifiers, note)
+  const line = lineOf(lines, product, course, modifiers, note)
   if (!line) return put({ product, quantity: 1, course, modifiers, note })
   line.quantity++
   show(line)

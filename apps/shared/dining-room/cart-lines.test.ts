@@ -72,8 +72,8 @@ test('the kitchen reads weight, note and options, and knows where each dish is c
 
 test('the till names options before the note, and only the same note joins a line', () => {
   expect(orderLinesOf([steak], now, { atTill: true })[0].notas).toBe('Poco hecho | Roquefort | sin sal')
-  expect(lineOf(cart, 'Solomillo', 2, [rare, sauce], '')).toBeUndefined()
-  expect(lineOf(cart, 'Croquetas', 1, [], '')).toBe(starter)
+  expect(lineOf(cart, product('Solomillo', 24.1), 2, [rare, sauce], '')).toBeUndefined()
+  expect(lineOf(cart, product('Croquetas', 9.5), 1, [], '')).toBe(starter)
 })
 
 test('sent by courses, only the first course and what goes directly reach the kitchen', () => {
@@ -84,11 +84,12 @@ test('sent by courses, only the first course and what goes directly reach the ki
   expect(new Set(states(false))).toEqual(new Set([cooked]))
 })
 
-test('one more unit joins a line only with the same course and options, and never a weighing', () => {
-  expect(lineOf(cart, 'Solomillo', 2, [rare, sauce])).toBe(steak)
-  expect(lineOf(cart, 'Solomillo', 2, [rare])).toBeUndefined()
-  expect(lineOf(cart, 'Solomillo', 1, [rare, sauce])).toBeUndefined()
-  expect(lineOf(cart, 'Dorada', 1, [])).toBeUndefined()
+test('one more unit joins a line only with the same price, course and options, and never a weighing', () => {
+  expect(lineOf(cart, product('Solomillo', 24.1), 2, [rare, sauce])).toBe(steak)
+  expect(lineOf(cart, product('Solomillo', 26), 2, [rare, sauce])).toBeUndefined()
+  expect(lineOf(cart, product('Solomillo', 24.1), 2, [rare])).toBeUndefined()
+  expect(lineOf(cart, product('Solomillo', 24.1), 1, [rare, sauce])).toBeUndefined()
+  expect(lineOf(cart, product('Dorada', 0), 1, [])).toBeUndefined()
   expect([...unitsByProduct([...cart, { ...steak, quantity: 5 }], 2)]).toEqual([['Solomillo', 7]])
 })
 

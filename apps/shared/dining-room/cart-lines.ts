@@ -101,10 +101,13 @@ export const unitsIn = (lines: CartLine[]) => lines.reduce((sum, line) => sum + 
 
 // ---------------------------------------------------------------- which lines are alike
 
-/** The line that takes one more unit of a product in this course with these very options; with any note, unless one is given. */
+/**
+ * The line that takes one more unit of a product at this price, in this course, with these very options; with any note,
+ * unless one is given.
+ */
 export const lineOf = (
   lines: CartLine[],
-  productId: string,
+  { id, precio_base }: Pick<Product, 'id' | 'precio_base'>,
   course: number,
   options: Option[],
   note?: string,
@@ -112,7 +115,8 @@ export const lineOf = (
   lines.find(
     line =>
       isProduct(line) &&
-      line.product.id === productId &&
+      line.product.id === id &&
+      line.product.precio_base === precio_base &&
       line.course === course &&
       !line._pesoGramos &&
       (note ?? line.note ?? '') === (line.note ?? '') &&

@@ -84,7 +84,7 @@ async function addWeighed(product: Product) {
 function changeCartQty(product: Product, change: 1 | -1, modifiers: Option[] = []) {
   const { course } = page
   const { lines } = page.cart
-  const line = lineOf(lines, product.id, course, modifiers)
+  const line = lineOf(lines, product, course, modifiers)
   if (line) {
     line.quantity += change
     if (!line.quantity) lines.splice(lines.indexOf(line), 1)
