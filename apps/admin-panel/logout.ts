@@ -9,10 +9,14 @@ export async function adminLogout() {
     'Cerrar sesión',
   )
   if (!agreed) return
-  // the login page finishes it
+  await leaveDevice()
+  location.replace('/admin-panel/login')
+}
+
+/** Signs out; the login page finishes it. */
+export async function leaveDevice() {
   sessionStorage.setItem('zv_logout', '1')
   sessionStorage.removeItem('zv_session')
   for (const key of ['admin_local_id', 'admin_local_name', 'zv_device_local_id']) localStorage.removeItem(key)
   await backendClient.auth.signOut()
-  location.replace('/admin-panel/login')
 }

@@ -5,6 +5,7 @@ import { changeRow } from '../shared/backend/change-row.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
+import type { Form } from '../shared/kit/index.ts'
 import { showToast } from '../shared/toast.ts'
 import { page } from './state.ts'
 
@@ -33,6 +34,46 @@ export async function changeRestaurant(change: (row: Rows['locales']) => Changes
   redraw()
   return !error
 }
+
+// ---------------------------------------------------------------- forms that stand open on the page
+
+/** Puts what is stored by now into a form, but for the fields in which somebody has typed something else. */
+export function showStored<Values extends object>(form: Form<Values>, stored: Values) {
+  form.values = { ...stored, ...typedInto(form) }
+  form.first = stored
+}
+
+/**
+ * Writes what has been typed over what others have stored meanwhile; `read` says what the form shows of a row. Nothing
+ * that is typed while it is on its way, or that is refused, gets lost.
+ */
+export async function saveTyped<Values extends object>(
+  form: Form<Values>,
+  read: (row: Rows['locales']) => Values,
+  write: (row: Rows['locales'], typed: Partial<Values>) => Changes['locales'],
+) {
+  const sent = { ...form.values }
+  const typed = typedInto(form)
+  const isStored = await changeRestaurant(row => write(row, typed))
+  if (!isStored) return false
+  const since = typedInto({ ...form, first: sent })
+  form.first = read(restaurant.row as Rows['locales'])
+  form.values = { ...form.first, ...since }
+  return true
+}
+
+/** What differs from what is stored. */
+const typedInto = <Values extends object>({ values, first }: Form<Values>) =>
+  Object.fromEntries(
+    Object.entries(values).filter(
+      ([field, value]) => JSON.stringify(value) !== JSON.stringify(first[field as keyof Values]),
+    ),
+  ) as Partial<Values>
+
+export const isTypedInto = <Values extends object>(form: Form<Values>) =>
+  Object.keys(typedInto(form)).length > 0
+
+// ---------------------------------------------------------------- drawing
 
 /** What stands in the place of settings that have not been read yet. */
 export function whenRead(draw: () => unknown) {

@@ -47,6 +47,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   backendUrl: '',
   backendAnonKey: tokens.anonKey,
   siteUrl: settings.siteUrl,
+  sendsMail: settings.mailUrl !== null,
   debugConsole: settings.debugConsole,
   mapsBrowserKey: settings.mapsBrowserKey ?? '',
   trialStreets: !settings.mapsBrowserKey && settings.trialPrinters,

@@ -23,7 +23,7 @@ export const loginScreen = () => html`
     </button>
     <p class="-my-2 text-center text-sm">
       ¿No tienes cuenta?
-      <button class="link py-3 font-semibold" type="button" @click=${() => show('restaurant-form')}>
+      <button class="link py-3 font-semibold" type="button" @click=${() => show(page.invitation ? 'register' : 'restaurant-form')}>
         Crear cuenta gratis
       </button>
     </p>

@@ -37,7 +37,12 @@ async function start() {
   const fromGoogle = address.searchParams.has('code') || address.hash.startsWith('#error=')
   if (fromGoogle && (await comeBackFromGoogle(address.href))) return
   const email = await signedInEmail()
-  if (waitingRestaurant() && email) return enterAsOwner(email)
+  page.invitation = address.searchParams.get('encargado')
+  if (email && (page.invitation || waitingRestaurant())) return enterAsOwner(email)
+  if (page.invitation) return show('register')
+  // the back office leads here for another master PIN
+  const pinOf = address.searchParams.get('pin_maestro')
+  if (pinOf && (await openPinPadOf(pinOf)) === 'open') return show('lost-pin')
   bindDevice()
   if (await openRestaurantOfDevice(email)) return
   if (email && session()) location.assign(addressOf('admin-panel'))
@@ -76,6 +81,7 @@ async function openRestaurantOfDevice(email: string | null) {
   const restaurant = bound || chosen
   if (!restaurant || (await openPinPadOf(restaurant)) !== 'open') return false
   if (email) offerPassword(email)
+  else if (localStorage.getItem('zv_role') === 'encargado') page.managerEmail = ''
   return true
 }
 

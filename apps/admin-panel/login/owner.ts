@@ -10,16 +10,17 @@ import { forgetWaitingRestaurant, type WaitingRestaurant, waitingRestaurant } fr
 
 export async function enterAsOwner(email: string): Promise<void> {
   const waiting = waitingRestaurant()
-  if (waiting && (await signedInEmail())) return makeRestaurant(waiting)
+  if (waiting && !page.invitation && (await signedInEmail())) return makeRestaurant(waiting)
 
   const { data: restaurants, error } = await readRestaurants(email)
   if (error)
     return tellTrouble('No se pudieron leer tus restaurantes', [error.message], () => enterAsOwner(email))
+  if (page.invitation && !restaurants.some(({ id }) => id === page.invitation)) return askToConfirm(email)
   if (restaurants.length) {
     const remembered = ['admin_local_id', 'current_local_id', 'zv_device_local_id'].map(key =>
       localStorage.getItem(key),
     )
-    const id = remembered.find(Boolean)
+    const id = page.invitation ?? remembered.find(Boolean)
     const restaurant = restaurants.find(one => one.id === id) ?? restaurants[0]
     page.restaurant = restaurant
     // managers whom the owner has let in have a password and no PIN
@@ -34,10 +35,17 @@ export async function enterAsOwner(email: string): Promise<void> {
   show('no-account')
 }
 
+/** The right of somebody invited counts once the address is confirmed; until then there seems to be none. */
+function askToConfirm(email: string) {
+  page.email = email
+  const isAgain = page.screen === 'unconfirmed'
+  show('unconfirmed', { error: isAgain ? 'Con este correo todavía no puedes entrar.' : '' })
+}
+
 /** On the PIN pad of a restaurant that the signed-in account only manages, the way in is the account's password. */
 export async function offerPassword(email: string) {
   const { data } = await readRestaurants(email)
-  page.managerEmail = data?.some(one => one.id === page.restaurant?.id && !one.isOwn) ? email : ''
+  page.managerEmail = data?.some(one => one.id === page.restaurant?.id && !one.isOwn) ? email : null
   redraw()
 }
 

@@ -47,9 +47,9 @@ export const pinScreen = () => html`
     </div>
     <button
       class="link link-hover min-h-11 px-3 text-sm short:-mb-3"
-      @click=${() => (page.managerEmail ? enterByPassword() : show('lost-pin'))}
+      @click=${() => (page.managerEmail === null ? show('lost-pin') : enterByPassword())}
     >
-      ${page.managerEmail ? 'Entrar con mi contraseña' : '¿Has perdido el PIN maestro?'}
+      ${page.managerEmail === null ? '¿Has perdido el PIN maestro?' : 'Entrar con mi contraseña'}
     </button>
   </div>`
 
@@ -90,7 +90,7 @@ addEventListener('keydown', event => {
 })
 
 function enterByPassword() {
-  page.email = page.managerEmail
+  page.email = page.managerEmail ?? ''
   show('login')
 }
 

@@ -1,5 +1,5 @@
 /** The account of a new owner, the last step before the restaurant is made. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { answerLines, backButton, field, sendButton, textsOf } from './fields.ts'
 import { enterAsOwner } from './owner.ts'
@@ -7,10 +7,16 @@ import { fail, page, show, whileBusy } from './state.ts'
 
 export const registerScreen = () => html`
   <form class="flex flex-col gap-4" novalidate @submit=${register}>
-    ${backButton(() => show('restaurant-form'))}
+    ${page.invitation ? nothing : backButton(() => show('restaurant-form'))}
     <div>
-      <h2 class="text-xl font-bold">Último paso</h2>
-      <p class="mt-1 text-sm opacity-75">Crea tus credenciales para acceder a tu cuenta.</p>
+      <h2 class="text-xl font-bold">${page.invitation ? 'Te esperan como encargado' : 'Último paso'}</h2>
+      <p class="mt-1 text-sm opacity-75">
+        ${
+          page.invitation
+            ? 'Crea tu cuenta con el correo al que te dieron acceso. La contraseña la eliges tú.'
+            : 'Crea tus credenciales para acceder a tu cuenta.'
+        }
+      </p>
     </div>
     ${answerLines(page)}
     ${field({ name: 'email', label: 'Email', type: 'email', value: page.email, autocomplete: 'username' })}

@@ -13,6 +13,7 @@ export type Screen =
   | 'creating'
   | 'master-pin'
   | 'lost-pin'
+  | 'unconfirmed'
   | 'trouble'
 
 export const page = {
@@ -25,8 +26,13 @@ export const page = {
   email: '',
   /** The restaurant of the employees' button on the login screen. */
   employeesOf: null as string | null,
-  /** Of the signed-in account, when it manages the restaurant of the PIN pad without being its owner. */
-  managerEmail: '',
+  /**
+   * Of the account that manages the restaurant of the PIN pad without being its owner; empty when it has signed out, null
+   * when there is none.
+   */
+  managerEmail: null as string | null,
+  /** The restaurant to which the person has been invited as a manager. */
+  invitation: null as string | null,
   /** The restaurant whose PIN pad is open, or that has just been made. */
   restaurant: null as SessionRestaurant | null,
   /** Shown once, to the owner for whom it has just been made. */

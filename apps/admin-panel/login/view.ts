@@ -12,6 +12,7 @@ import { registerScreen } from './register.ts'
 import { restaurantFormScreen } from './restaurant-form.ts'
 import { page, type Screen } from './state.ts'
 import { troubleScreen } from './trouble.ts'
+import { unconfirmedScreen } from './unconfirmed.ts'
 
 const screens: Record<Screen, () => unknown> = {
   loading: () =>
@@ -25,6 +26,7 @@ const screens: Record<Screen, () => unknown> = {
   creating: () => creatingScreen,
   'master-pin': masterPinScreen,
   'lost-pin': lostPinScreen,
+  unconfirmed: unconfirmedScreen,
   trouble: troubleScreen,
 }
 

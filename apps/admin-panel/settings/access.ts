@@ -1,5 +1,162 @@
-import { notThereYet } from '../../shared/not-there-yet.ts'
+/** Managers whom the owner lets into this restaurant by e-mail. */
+import { html } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { publish } from '../../shared/handlers.ts'
+import { icon, iconButton } from '../../shared/icon.ts'
+import {
+  confirmDelete,
+  listView,
+  newForm,
+  newList,
+  once,
+  openDialog,
+  openForm,
+  text,
+} from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { copyField } from '../copy-field.ts'
+import { adminLogout } from '../logout.ts'
+import { page } from '../state.ts'
+import { account, loadCuentaTab } from './account.ts'
 
-export const loadEncargados = async () => {}
+const managers = newList<Rows['locales_accesos']>({
+  read: () =>
+    backendClient
+      .from('locales_accesos')
+      .select()
+      .eq('local_id', page.adminLocalId)
+      .order('creado_el', { ascending: false }),
+})
 
-export const accessTab = () => notThereYet('«Accesos»')
+export async function loadEncargados() {
+  await loadCuentaTab()
+  if (account.email) await managers.load()
+}
+
+/** Holds only the restaurant: who may enter there says the address with which somebody signs in. */
+const linkToHere = () =>
+  `${backendClient.settings.siteUrl ?? location.origin}/admin-panel/login?encargado=${page.adminLocalId}`
+
+async function _invitarEncargado() {
+  const form = newForm('manager', { email_usuario: '' })
+  const question = 'Introduce el correo electrónico del encargado (nombre@ejemplo.com):'
+  let access = ''
+  const isStored = await openForm(form, {
+    title: question,
+    size: 'small',
+    quick: true,
+    button: 'Invitar',
+    doing: 'Invitando…',
+    fields: () =>
+      text(form, 'email_usuario', {
+        label: question,
+        type: 'email',
+        alone: true,
+        required: 'Escribe su correo.',
+        check: typed =>
+          /^\S+@\S+\.\S+$/.test(typed.trim()) ? undefined : 'Escribe una dirección de correo válida.',
+      }),
+    async save() {
+      const { data, error } = await backendClient
+        .from('locales_accesos')
+        .insert({
+          local_id: page.adminLocalId,
+          email_usuario: form.values.email_usuario.trim().toLowerCase(),
+        })
+        .select('id')
+        .single()
+      if (data) access = data.id
+      if (error)
+        form.refusal =
+          error.code === '23505'
+            ? 'Error: Este email ya tiene acceso a esta sucursal.'
+            : `Error: No se pudo añadir al encargado. ${error.message}`
+      return error ? null : { error }
+    },
+  })
+  // what was refused may have been given elsewhere, or its answer was lost
+  if (isStored || form.refusal) managers.load()
+  if (isStored) await tell(access, form.values.email_usuario.trim())
+}
+
+/** By mail; where none goes out, the owner passes the link on. */
+async function tell(acceso_id: string, email: string) {
+  const { data } = await backendClient.functions.invoke<{ enviado: boolean }>('invite-manager', { acceso_id })
+  if (data?.enviado) return showToast(`Invitación enviada a ${email}`)
+  await openDialog(close => ({
+    title: 'Pásale tú el enlace',
+    close,
+    body: html`<p class="mb-4 wrap-break-word">
+        <b>${email}</b> ya tiene acceso, pero no le hemos podido enviar el correo. Con este enlace crea su cuenta y entra:
+      </p>
+      ${copyField('Enlace para encargados', linkToHere())}`,
+    actions: html`<button class="btn btn-lg" @click=${() => close()}>Cerrar</button>`,
+  }))
+}
+
+async function _eliminarEncargado(id: string, email: string) {
+  const question = `¿Seguro que quieres revocar el acceso a la sucursal para el usuario ${email}?`
+  if (!(await confirmDelete(question, '🔑', 'Revocar'))) return
+  await once(id, async () => {
+    const { error } = await backendClient.from('locales_accesos').delete().eq('id', id)
+    if (error) showToast(`Error: No se pudo revocar el acceso. ${error.message}`, 'error', 6000)
+    else showToast('Acceso revocado')
+    await managers.load()
+  })
+}
+
+publish({ loadEncargados, _invitarEncargado, _eliminarEncargado })
+
+export function accessTab() {
+  if (account.email === undefined) return html`<div class="skeleton h-64" aria-busy="true"></div>`
+  if (!account.email) return forOwners()
+  return html`
+    <div class="mb-4 flex flex-wrap items-center gap-3">
+      <div class="min-w-0 flex-1 basis-60">
+        <h2 class="text-lg font-semibold">Gestión de Encargados</h2>
+        <p class="opacity-75">Asigna accesos a esta sucursal.</p>
+      </div>
+      <button class="btn btn-primary" @click=${_invitarEncargado}>${icon('person_add')} Invitar Encargado</button>
+    </div>
+    <div class="${columns} mb-2 px-4 text-sm font-medium opacity-75 max-sm:hidden" aria-hidden="true">
+      <span>Email del Encargado</span><span>Añadido el</span><span>Acciones</span>
+    </div>
+    ${listView(managers, {
+      draw: row,
+      look: 'grid gap-2',
+      skeleton: 'h-16',
+      loading: 'Cargando encargados...',
+      empty: 'No hay encargados asignados a esta sucursal.',
+      sign: 'key',
+    })}
+    <section class="card mt-4 gap-4 bg-base-100 p-5">
+      <p class="text-sm">
+        Los encargados accederán únicamente a esta sucursal utilizando este email y la contraseña que ellos mismos elijan
+        al registrarse o recuperar contraseña.
+      </p>
+      ${copyField('Enlace para encargados', linkToHere())}
+    </section>`
+}
+
+const columns = 'grid grid-cols-[minmax(0,1fr)_7rem_5rem] items-center gap-x-4'
+
+const row = ({ id, email_usuario, creado_el }: Rows['locales_accesos']) => html`
+  <article class="card bg-base-100 px-4 py-2 ${columns} max-sm:grid-cols-[minmax(0,1fr)_auto]">
+    <h3 class="font-medium wrap-anywhere max-sm:col-start-1">${email_usuario}</h3>
+    <p class="tabular-nums max-sm:col-start-1 max-sm:text-sm max-sm:opacity-75">
+      <span class="sm:sr-only">Añadido el</span> ${new Date(creado_el).toLocaleDateString('es-ES')}
+    </p>
+    <div class="max-sm:col-start-2 max-sm:row-span-2 max-sm:row-start-1">
+      ${iconButton('delete', 'Eliminar acceso', () => _eliminarEncargado(id, email_usuario))}
+    </div>
+  </article>`
+
+/** The master PIN is known to more people than the one to whom the restaurant belongs. */
+const forOwners = () => html`
+  <div class="card items-center gap-3 bg-base-100 px-6 py-12 text-center">
+    ${icon('key', 'text-5xl opacity-50')}
+    <p class="text-lg font-medium">Los accesos los da el dueño con su cuenta.</p>
+    <p class="opacity-75">Has entrado solo con el PIN. Cierra sesión y entra con tu correo.</p>
+    <button class="btn" @click=${adminLogout}>${icon('logout')} Cerrar sesión</button>
+  </div>`

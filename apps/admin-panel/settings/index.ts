@@ -1,4 +1,5 @@
 /** The restaurant's settings. Every tab has a file of its own, with its form and its save. */
+import { html } from 'lit-html'
 import { tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'
 import { loadRestaurant, whenRead } from '../restaurant.ts'
@@ -29,7 +30,9 @@ export const settings: View = {
   turnTo: tab => panelOf(tab).open?.(),
   draw: tab => [
     heading('Configuración', 'Gestiona todos los parámetros de tu restaurante.'),
-    tabs('settings', Object.fromEntries(Object.entries(panels).map(([key, { label }]) => [key, label])), tab),
+    html`<div class="mb-5">
+      ${tabs('settings', Object.fromEntries(Object.entries(panels).map(([key, { label }]) => [key, label])), tab)}
+    </div>`,
     panelOf(tab).draw(),
   ],
 }

@@ -1,4 +1,126 @@
-import { notThereYet } from '../../shared/not-there-yet.ts'
+/** Buttons for the restaurant's own web site, which lead to its bookings and its online orders. */
+import { html } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import {
+  type ButtonTexts,
+  buttonStyle,
+  buttonsWith,
+  elementOf,
+  webButtons as kinds,
+  linkOf,
+  usualButtons,
+  type WebButton,
+} from '../../../domain/web-buttons.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { publish } from '../../shared/handlers.ts'
+import { busyLabel, newForm, once, text } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { copyField } from '../copy-field.ts'
+import { colourField } from '../delivery/colour-field.ts'
+import { heading } from '../heading.ts'
+import { loadRestaurant, restaurant, saveTyped, showStored, whenRead } from '../restaurant.ts'
+import { page } from '../state.ts'
 import type { View } from '../views.ts'
 
-export const webButtons: View = { open: () => {}, draw: () => notThereYet('«Botones Web»') }
+const form = newForm('wb', usualButtons)
+const storedIn = (row: Rows['locales']) => buttonsWith(row.config_web_buttons as Partial<ButtonTexts>)
+
+const saveWebButtonsConfig = () =>
+  once(form, async () => {
+    const isStored = await saveTyped(form, storedIn, (row, typed) => ({
+      config_web_buttons: buttonsWith({ ...storedIn(row), ...typed }),
+    }))
+    if (isStored) showToast('Configuracion guardada')
+  })
+
+publish({ initWebButtons: loadRestaurant, renderWebButtonsPreview: redraw, saveWebButtonsConfig })
+
+export const webButtons: View = {
+  open: loadRestaurant,
+  draw: () => [
+    heading(
+      'Botones para tu Web',
+      'Copia estos enlaces y pegalos en tu web, Google My Business, Instagram o redes sociales.',
+    ),
+    whenRead(() => {
+      showStored(form, storedIn(restaurant.row as Rows['locales']))
+      return html`<div class="grid gap-4">${settings()} ${preview()} ${all.map(card)}</div>`
+    }),
+  ],
+}
+
+const all = Object.keys(kinds) as WebButton[]
+const names = { reservas: 'Reservas', llevar: 'Llevar', domicilio: 'Domicilio' }
+
+const settings = () => html`
+  <form
+    class="card gap-4 bg-base-100 p-5"
+    novalidate
+    @submit=${(event: Event) => {
+      event.preventDefault()
+      saveWebButtonsConfig()
+    }}
+  >
+    ${all.map(
+      button => html`<div class="grid grid-cols-[minmax(0,1fr)_7rem] gap-3">
+        ${text(form, `text_${button}`, {
+          label: `Texto ${names[button]}`,
+          placeholder: kinds[button].text,
+          atOnce: false,
+        })}
+        <div class="grid content-start gap-1">
+          ${colourField(form, `color_${button}`, `Color ${names[button]}`)}
+          <span class="text-center text-sm tabular-nums opacity-75">${form.values[`color_${button}`]}</span>
+        </div>
+      </div>`,
+    )}
+    <button class="btn btn-primary btn-lg self-end max-sm:w-full">
+      ${busyLabel(form, 'Guardar Configuración', 'Guardando…')}
+    </button>
+  </form>`
+
+/** Over which button the pointer is. */
+let under: WebButton | '' = ''
+const point = (button: typeof under) => () => {
+  under = button
+  redraw()
+}
+
+const linkTo = (button: WebButton) =>
+  linkOf(button, backendClient.settings.siteUrl ?? location.origin, page.adminLocalId)
+
+const preview = () => {
+  const texts = buttonsWith(form.values)
+  return html`<section class="card gap-4 bg-base-100 p-5">
+    <h2 class="text-lg font-semibold">Vista previa</h2>
+    <div class="flex flex-wrap gap-4">
+      ${all.map(
+        button => html`<a
+          class="max-w-full wrap-anywhere"
+          href=${linkTo(button)}
+          style=${buttonStyle(texts[`color_${button}`], under === button)}
+          target="_blank"
+          rel="noopener"
+          @pointerenter=${point(button)}
+          @pointerleave=${point('')}
+        >${kinds[button].sign} ${texts[`text_${button}`]}</a>`,
+      )}
+    </div>
+  </section>`
+}
+
+const card = (button: WebButton) => {
+  const texts = buttonsWith(form.values)
+  const link = linkTo(button)
+  return html`<section class="card gap-4 bg-base-100 p-5">
+    <h2 class="flex min-w-0 items-center gap-3 text-lg font-semibold">
+      <span class="size-5 shrink-0 rounded-full" style="background:${texts[`color_${button}`]}"></span>
+      <span class="min-w-0 wrap-anywhere">${kinds[button].sign} ${texts[`text_${button}`]}</span>
+    </h2>
+    <div class="grid gap-4 lg:grid-cols-2">
+      ${copyField('Enlace directo', link)}
+      ${copyField('Codigo HTML (para tu web)', elementOf(button, link, texts))}
+    </div>
+  </section>`
+}

@@ -18,6 +18,10 @@ export interface BackendSettings {
   backendUrl: string
   /** The public token of everybody who has not signed in. */
   backendAnonKey: string
+  /** Under which people reach the service, for links that are passed on. */
+  siteUrl?: string
+  /** False where mails are only kept as files. */
+  sendsMail?: boolean
   /** With which the page uses the maps service; empty when it is not used. */
   mapsBrowserKey?: string
   /** Some streets to try the road with stand in its place. */

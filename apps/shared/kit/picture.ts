@@ -69,7 +69,7 @@ async function choose<Values>(
   form.uploads.set(name, async () => {
     const small = await drawing
     if (!small) return unreadable
-    const { data, error } = await store(small, bucket, folder)
+    const { data, error } = await storeFile(small, bucket, `${folder}/${idempotencyKey()}.jpg`)
     if (data) put(data)
     return error?.message
   })
@@ -80,7 +80,11 @@ async function choose<Values>(
 }
 
 /** A photo from a phone has many megabytes; what is kept has some fifty kilobytes. It stands upright, as it was taken. */
-async function drawnSmall(file: File, size: number): Promise<Blob | null> {
+export async function drawnSmall(
+  file: File,
+  size: number,
+  type: 'image/jpeg' | 'image/png' = 'image/jpeg',
+): Promise<Blob | null> {
   const image = new Image()
   image.src = URL.createObjectURL(file)
   try {
@@ -90,12 +94,14 @@ async function drawnSmall(file: File, size: number): Promise<Blob | null> {
     canvas.width = Math.round(image.naturalWidth * scale)
     canvas.height = Math.round(image.naturalHeight * scale)
     const paper = canvas.getContext('2d') as CanvasRenderingContext2D
-    // what is clear in the picture would turn black
-    paper.fillStyle = 'white'
-    paper.fillRect(0, 0, canvas.width, canvas.height)
+    if (type === 'image/jpeg') {
+      // what is clear in the picture would turn black
+      paper.fillStyle = 'white'
+      paper.fillRect(0, 0, canvas.width, canvas.height)
+    }
     paper.imageSmoothingQuality = 'high'
     paper.drawImage(image, 0, 0, canvas.width, canvas.height)
-    return await new Promise(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.85))
+    return await new Promise(resolve => canvas.toBlob(resolve, type, 0.85))
   } catch {
     return null
   } finally {
@@ -104,9 +110,9 @@ async function drawnSmall(file: File, size: number): Promise<Blob | null> {
 }
 
 /** Answers the address under which the file is shown. It still holds when the site moves to another name. */
-async function store(small: Blob, bucket: string, folder: string) {
+export async function storeFile(file: Blob, bucket: string, path: string) {
   const files = backendClient.storage.from(bucket)
-  const { data, error } = await files.upload(`${folder}/${idempotencyKey()}.jpg`, small)
+  const { data, error } = await files.upload(path, file)
   if (error) return { data: null, error }
   const address = new URL(files.publicUrl(data.path))
   return { data: address.origin === location.origin ? address.pathname : address.href, error: null }

@@ -1,0 +1,41 @@
+/** A text to pass on, with a button that puts it on the clipboard. */
+import { html } from 'lit-html'
+import { redraw } from '../shared/draw.ts'
+import { showToast } from '../shared/toast.ts'
+
+/** What has been copied just now; its button says so. */
+let copied = ''
+
+export const copyField = (label: string, text: string) => html`
+  <label class="grid min-w-0 gap-1.5">
+    <span class="text-sm font-medium">${label}</span>
+    <span class="join w-full">
+      <input
+        class="input join-item w-full min-w-0 text-base"
+        readonly
+        .value=${text}
+        @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
+      />
+      <button class="btn join-item w-28" type="button" aria-label="Copiar: ${label}" @click=${copy}>
+        <span aria-live="polite">${copied === text ? 'Copiado!' : 'Copiar'}</span>
+      </button>
+    </span>
+  </label>`
+
+async function copy({ currentTarget }: Event) {
+  const field = (currentTarget as Element).previousElementSibling as HTMLInputElement
+  const { value } = field
+  field.select()
+  try {
+    await navigator.clipboard.writeText(value)
+  } catch {
+    // only pages opened over HTTPS reach the clipboard that way
+    if (!document.execCommand('copy')) return showToast('Copia el texto marcado.', 'info')
+  }
+  copied = value
+  redraw()
+  setTimeout(() => {
+    if (copied === value) copied = ''
+    redraw()
+  }, 1500)
+}
