@@ -38,7 +38,7 @@ async function start() {
   if (fromGoogle && (await comeBackFromGoogle(address.href))) return
   const email = await signedInEmail()
   page.invitation = address.searchParams.get('encargado')
-  if (email && (page.invitation || waitingRestaurant())) return enterAsOwner(email)
+  if ((waitingRestaurant() || page.invitation) && email) return enterAsOwner(email)
   if (page.invitation) return show('register')
   // the back office leads here for another master PIN
   const pinOf = address.searchParams.get('pin_maestro')
