@@ -71,6 +71,8 @@ export function openAi(settings: Pick<Settings, 'ai' | 'trialPrinters'>, db: Dat
       if (!key && settings.trialPrinters)
         return { text: await question.trial(), isFree: false, isTrial: true }
       if (!key) throw refusals.noKey()
+      // something else was pasted, which no request can carry
+      if (!/^[!-~]+$/.test(key)) throw refusals.keyRefused()
       const asked = { ...question, model: model || settings.ai.model }
       const text = await answerOf(settings.ai, key, asked, wait)
       return { text, isFree: asked.model.endsWith(':free'), isTrial: false }

@@ -17,8 +17,16 @@ const translate = (target_lang: string) =>
 
 // ---------------------------------------------------------------- a whole language
 
-/** The languages that are being translated now, with how many texts are done and how many are left. */
-export const runs = new Map<string, { done: number; left: number | null }>()
+/** The languages that are being translated now, and how many texts are done. */
+export const runs = new Map<string, number>()
+/** How many texts each language still lacks, as far as is known. */
+export let untranslated: Record<string, number> = {}
+
+export async function loadUntranslated() {
+  const { data } = await backendClient.rpc('carta_por_traducir', { p_local_id: page.adminLocalId })
+  if (data) untranslated = data as Record<string, number>
+  redraw()
+}
 
 const mostCalls = 30
 const mostFailures = 4
@@ -28,7 +36,7 @@ const hopeless = /^(ai_no_key|ai_key_refused|ai_no_credit|ai_refused|42501)$/
 /** Translates until nothing is left. What it has not done by the time that the page is closed can be taken up again. */
 export async function translateCartaLoop(code: string) {
   if (runs.has(code)) return
-  runs.set(code, { done: 0, left: null })
+  runs.set(code, 0)
   redraw()
   try {
     await translateAll(code)
@@ -48,7 +56,8 @@ async function translateAll(code: string) {
       failures = 0
       const count = Object.values(data.traducidos ?? {}).reduce((sum, rows) => sum + rows, 0)
       done += count
-      runs.set(code, { done, left: data.quedan ?? null })
+      runs.set(code, done)
+      untranslated = { ...untranslated, [code]: data.quedan ?? 0 }
       redraw()
       if (count && data.quedan !== 0) continue
       if (done) showToast(`✓ Carta traducida a ${name} (${done} elementos).`, 'success', 4500)

@@ -81,9 +81,10 @@ async function choose<Values>(
 
 /** A photo from a phone has many megabytes; what is kept has some fifty kilobytes. It stands upright, as it was taken. */
 export async function drawnSmall(
-  file: File,
+  file: Blob,
   size: number,
   type: 'image/jpeg' | 'image/png' = 'image/jpeg',
+  quality = 0.85,
 ): Promise<Blob | null> {
   const image = new Image()
   image.src = URL.createObjectURL(file)
@@ -101,7 +102,7 @@ export async function drawnSmall(
     }
     paper.imageSmoothingQuality = 'high'
     paper.drawImage(image, 0, 0, canvas.width, canvas.height)
-    return await new Promise(resolve => canvas.toBlob(resolve, type, 0.85))
+    return await new Promise(resolve => canvas.toBlob(resolve, type, quality))
   } catch {
     return null
   } finally {

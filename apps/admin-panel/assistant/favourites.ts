@@ -1,0 +1,56 @@
+/** The dishes that the assistant likes to recommend: chosen ones first, the others by their name. */
+import { html } from 'lit-html'
+import { redraw } from '../../shared/draw.ts'
+import { fold } from '../../shared/fold.ts'
+import { icon } from '../../shared/icon.ts'
+import { change } from '../../shared/kit/form.ts'
+import { products } from '../catalogue.ts'
+import { form } from './settings.ts'
+
+const shown = 12
+let search = ''
+
+function toggle(id: string) {
+  const chosen = form.values.priority_ids
+  change(form, 'priority_ids', chosen.includes(id) ? chosen.filter(one => one !== id) : [...chosen, id])
+}
+
+export function favourites() {
+  const chosen = form.values.priority_ids
+  const dishes = products.rows?.filter(({ activo }) => activo) ?? []
+  const others = dishes.filter(
+    ({ id, nombre }) => !chosen.includes(id) && fold(nombre).includes(fold(search.trim())),
+  )
+  const offered = [...dishes.filter(({ id }) => chosen.includes(id)), ...others.slice(0, shown)]
+  return html`<fieldset class="grid gap-2">
+    <legend class="mb-1.5 text-sm font-medium">Platos prioritarios</legend>
+    <label class="input w-full text-base">
+      ${icon('search', 'opacity-60')}
+      <input
+        type="search"
+        placeholder="Buscar plato..."
+        aria-label="Buscar plato..."
+        autocomplete="off"
+        .value=${search}
+        @input=${({ target }: Event) => {
+          search = (target as HTMLInputElement).value
+          redraw()
+        }}
+      />
+    </label>
+    <div class="flex flex-wrap gap-2">
+      ${offered.map(
+        ({ id, nombre }) => html`<button
+          class="btn h-auto min-h-11 max-w-full rounded-full py-1 font-normal
+            ${chosen.includes(id) ? 'border-primary bg-primary/10' : 'border-base-300 bg-base-100'}"
+          type="button"
+          aria-pressed=${chosen.includes(id)}
+          @click=${() => toggle(id)}
+        >${nombre}</button>`,
+      )}
+    </div>
+    <p class="text-sm opacity-75">
+      ${others.length > shown ? `Y ${others.length - shown} platos más: búscalos por su nombre.` : 'El asistente los recomienda primero.'}
+    </p>
+  </fieldset>`
+}

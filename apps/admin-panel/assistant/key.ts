@@ -1,0 +1,42 @@
+/** Whether the restaurant has a key for the AI service. The key itself never comes back to a page. */
+import { html, nothing } from 'lit-html'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { icon } from '../../shared/icon.ts'
+import { page } from '../state.ts'
+
+/** "trial": there is none, and a stand-in answers in its place. Null until it is known. */
+export const aiKey = { state: null as 'stored' | 'trial' | 'missing' | null }
+
+/** Dots stand for a key that is there. */
+export function noteKey(shown: string | null | undefined) {
+  aiKey.state = shown ? 'stored' : backendClient.settings.trialAi ? 'trial' : 'missing'
+  redraw()
+}
+
+export async function loadAiKey() {
+  const { data, error } = await backendClient
+    .from('ai_config')
+    .select('openrouter_api_key')
+    .eq('local_id', page.adminLocalId)
+    .maybeSingle()
+  if (!error) noteKey(data?.openrouter_api_key)
+}
+
+/** Says who answers, or what is missing, unless there is a key. */
+export const keyNote = (trial: string) =>
+  aiKey.state === 'trial'
+    ? note('science', 'text-info', trial)
+    : aiKey.state === 'missing'
+      ? note(
+          'key_off',
+          'text-warning',
+          html`Falta la API Key de OpenRouter.
+            <a class="link font-medium" href="#ai-config">Configúrala en Configuración AI</a>.`,
+        )
+      : nothing
+
+const note = (sign: string, colour: string, words: unknown) => html`
+  <p class="flex items-center gap-3 rounded-field bg-base-200 px-4 py-3 text-sm" role="note">
+    ${icon(sign, colour)}<span class="min-w-0">${words}</span>
+  </p>`

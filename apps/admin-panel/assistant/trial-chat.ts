@@ -1,0 +1,123 @@
+/** A conversation with the assistant as its settings stand in the form, stored or not. It lasts as long as the page. */
+import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { isBusy, once } from '../../shared/kit/index.ts'
+import { products } from '../catalogue.ts'
+import { editProduct } from '../menu/products/form.ts'
+import { page } from '../state.ts'
+import { keyNote } from './key.ts'
+import { form } from './settings.ts'
+
+interface Said {
+  role: 'user' | 'ai'
+  text: string
+  /** It was not answered, and the assistant does not hear of it again. */
+  isLost?: boolean
+}
+
+let talk: Said[] = []
+let typed = ''
+
+const add = (...said: Said[]) => {
+  talk = [...talk, ...said]
+  redraw()
+}
+
+export const sendDemoChatMessage = () =>
+  once('trial-chat', async () => {
+    const message = typed.trim()
+    if (!message) return
+    const question: Said = { role: 'user', text: message }
+    const history = talk.filter(({ isLost }) => !isLost).slice(-6)
+    typed = ''
+    add(question)
+    const { data, error } = await backendClient.functions.invoke<{ text: string }>('tarvo-bot-chat-final', {
+      message,
+      history,
+      local_id: page.adminLocalId,
+      config: settingsAsTyped(),
+      menu: products.rows?.map(
+        ({ id, nombre, precio_base, descripcion, alergenos, productos_relacionados }) => ({
+          ...{ id, nombre, precio_base, descripcion, alergenos, productos_relacionados },
+        }),
+      ),
+    })
+    question.isLost = Boolean(error)
+    add(
+      error
+        ? { role: 'ai', text: `❌ Error: ${error.message}`, isLost: true }
+        : { role: 'ai', text: data.text || 'Ups, TarvoBot no sabe qué decir.' },
+    )
+  })
+
+function settingsAsTyped() {
+  const { name, tone, system_prompt, extra_knowledge, openrouter_api_key, openrouter_model, priority_ids } =
+    form.values
+  return {
+    ...{ name, tone, system_prompt, extra_knowledge, openrouter_api_key, openrouter_model, creativity: 30 },
+    priority_dishes: products.rows?.filter(({ id }) => priority_ids.includes(id)).map(({ nombre }) => nombre),
+  }
+}
+
+/** Dishes that the answer names open in their form. */
+function formatBotReply(text: string) {
+  const named = (name: string) => {
+    const wanted = name.trim().toLowerCase()
+    const product = products.rows?.find(({ nombre }) => nombre.trim().toLowerCase() === wanted)
+    return product
+      ? html`<button class="btn btn-soft btn-primary btn-sm h-auto min-h-8 py-1" @click=${() => editProduct(product.id)}>
+          ${name}
+        </button>`
+      : html`<b>${name}</b>`
+  }
+  return text
+    .replaceAll('*', '')
+    .split(/\[\[(.+?)\]\]/)
+    .map((part, place) => (place % 2 ? named(part) : part))
+}
+
+export const trialChat = () => html`
+  <section class="card min-w-0 gap-3 bg-base-100 p-5 xl:sticky xl:top-18" aria-label="TarvoBot Demo">
+    <header>
+      <h2 class="text-lg font-semibold">TarvoBot Demo</h2>
+      <p class="text-sm opacity-75">Vista previa del chat movil</p>
+    </header>
+    ${keyNote('Sin API Key contesta un asistente de prueba.')}
+    <div class="grid h-96 content-start gap-3 overflow-y-auto rounded-box bg-base-200 p-3" role="log">
+      ${bubble({ role: 'ai', text: '¡Hola! Pruebame aqui despues de guardar tus cambios. ✨' })} ${talk.map(bubble)}
+      ${isBusy('trial-chat') ? bubble({ role: 'ai', text: '...' }) : nothing}
+    </div>
+    <form
+      class="flex gap-2"
+      @submit=${(event: Event) => {
+        event.preventDefault()
+        sendDemoChatMessage()
+      }}
+    >
+      <input
+        class="input min-w-0 flex-1 text-base"
+        placeholder="Escribe algo..."
+        aria-label="Escribe algo..."
+        autocomplete="off"
+        maxlength="1000"
+        .value=${typed}
+        @input=${({ target }: Event) => {
+          typed = (target as HTMLInputElement).value
+        }}
+      />
+      <button class="btn btn-square btn-soft btn-primary" aria-label="Enviar">🚀</button>
+    </form>
+  </section>`
+
+const bubble = ({ role, text }: Said) => html`
+  <p
+    class="w-fit max-w-[85%] rounded-box px-4 py-2 wrap-break-word whitespace-pre-line
+      ${role === 'user' ? 'justify-self-end bg-primary text-primary-content' : 'bg-base-100'}"
+    ${ref(intoView)}
+  >${role === 'user' ? text : formatBotReply(text)}</p>`
+
+/** Only within the conversation: the page stays where it is. */
+const intoView = (said?: Element) =>
+  requestAnimationFrame(() => said?.parentElement?.scrollTo({ top: said.parentElement.scrollHeight }))

@@ -1,0 +1,152 @@
+/** The restaurant's menu assistant: answers the diners at a table, and the staff who try it out. */
+import { type Assistant, assistantTask, type Offer } from '../../domain/menu-assistant.ts'
+import { trialChat } from '../outside/ai-trial.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+/** Everything may be missing or something else: it comes from a page. */
+interface Asked {
+  message?: unknown
+  /** What was said before: [{role: 'user' or 'ai', text}]. */
+  history?: unknown
+  /** In which language the menu is read. */
+  lang?: unknown
+  /** The dishes and set menus as the page shows them. */
+  menu?: unknown
+  menus_del_dia?: unknown
+  local_id?: string
+  /** Settings that a manager tries before they are stored. From others they count for nothing. */
+  config?: unknown
+}
+
+interface Stored extends Assistant {
+  creativity: number
+  openrouter_model: string
+  isOn: boolean
+}
+
+const chat: HttpFunction<Asked> = async (asked, caller, { db, ai }) => {
+  const message = text(asked.message, 1000)
+  if (!message) throw new RequestError(400, 'no_question', 'Escribe una pregunta.')
+  const { restaurant, manages } = await placeOf(caller, asked.local_id, db)
+  const stored = await storedAssistant(restaurant, db)
+  if (caller.tableToken && !stored.isOn) throw closed()
+  const tried = manages ? triedSettings(asked.config) : {}
+  const assistant = { ...stored, ...tried }
+  const offer = offerOf(asked)
+  const answer = await ai
+    .ask({
+      restaurant,
+      table: caller.tableToken,
+      task: assistantTask(assistant, offer, text(asked.lang, 2) || 'es'),
+      talk: [...talkBefore(asked.history, message), { role: 'user', text: message }],
+      model: assistant.openrouter_model,
+      key: tried.key,
+      creativity: assistant.creativity,
+      longest: 700,
+      trial: () =>
+        trialChat(
+          message,
+          offer.dishes.map(({ nombre }) => nombre),
+          assistant.priority_dishes,
+        ),
+    })
+    .catch(error => {
+      // what is wrong with the key or the account is not for guests to know
+      throw caller.tableToken && forTheOwner.test(error.code) ? closed() : error
+    })
+  return { text: answer.text.slice(0, 4000), isFreeModel: answer.isFree }
+}
+
+export default chat
+
+const forTheOwner = /^ai_(no_key|key_refused|no_credit|refused)$/
+const closed = () =>
+  new RequestError(403, 'assistant_off', 'El asistente no está disponible ahora. Pregunta a tu camarero.')
+
+/** Diners ask at their table, others where they work. */
+async function placeOf(caller: Caller, wanted: string | undefined, db: Database) {
+  const [place] = await db.as(caller, query =>
+    caller.tableToken
+      ? query<Place>('select access.table_restaurant()::text as restaurant, false as manages')
+      : query<Place>(
+          `select id::text as restaurant, id in (select access.managed()) as manages
+           from access.restaurants() id where id = $1::text::uuid`,
+          [wanted ?? null],
+        ),
+  )
+  if (!place?.restaurant) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
+  return place
+}
+
+interface Place {
+  restaurant: string
+  manages: boolean
+}
+
+async function storedAssistant(restaurant: string, db: Database) {
+  const [stored] = await db.withAllRights(query =>
+    query<Stored>(
+      `select coalesce(c.name, 'TarvoBot') as name, c.tone, c.system_prompt, c.extra_knowledge,
+         coalesce(c.creativity, 30)::float as creativity, coalesce(c.openrouter_model, '') as openrouter_model,
+         l.bot_active is not false and l.eliminado_el is null as "isOn", to_jsonb(array(
+           select nombre from public.productos where id = any (c.priority_ids) and local_id = l.id and activo
+         )) as priority_dishes
+       from public.locales l left join public.ai_config c on c.local_id = l.id where l.id = $1::text::uuid`,
+      [restaurant],
+    ),
+  )
+  return stored
+}
+
+// ---------------------------------------------------------------- what a page sends
+
+const text = (given: unknown, most: number) => (typeof given === 'string' ? given.trim().slice(0, most) : '')
+const texts = (given: unknown, most: number) =>
+  Array.isArray(given) ? given.slice(0, most).flatMap(one => text(one, 200) || []) : []
+const objects = (given: unknown, most: number): Record<string, unknown>[] =>
+  Array.isArray(given) ? given.slice(0, most).filter(one => one !== null && typeof one === 'object') : []
+
+function triedSettings(given: unknown): Partial<Stored> & { key?: string } {
+  if (given === null || typeof given !== 'object') return {}
+  const config = given as Record<string, unknown>
+  const long = 10_000
+  return {
+    ...(text(config.name, 100) && { name: text(config.name, 100) }),
+    ...('tone' in config && { tone: text(config.tone, 20) }),
+    ...('system_prompt' in config && { system_prompt: text(config.system_prompt, long) }),
+    ...('extra_knowledge' in config && { extra_knowledge: text(config.extra_knowledge, long) }),
+    ...('openrouter_model' in config && { openrouter_model: text(config.openrouter_model, 200) }),
+    ...('priority_dishes' in config && { priority_dishes: texts(config.priority_dishes, 100) }),
+    key: text(config.openrouter_api_key, 500),
+  }
+}
+
+const offerOf = ({ menu, menus_del_dia }: Asked): Offer => ({
+  dishes: objects(menu, 600).map(dish => ({
+    id: text(dish.id, 36),
+    nombre: text(dish.nombre, 200),
+    precio_base: Number(dish.precio_base) || 0,
+    descripcion: text(dish.descripcion, 200),
+    alergenos: texts(dish.alergenos, 14),
+    productos_relacionados: texts(dish.productos_relacionados, 10),
+  })),
+  setMenus: objects(menus_del_dia, 30).map(menu => ({
+    nombre: text(menu.nombre, 200),
+    precio: Number(menu.precio) || 0,
+    pases: text(menu.pases, 2000),
+  })),
+})
+
+/** The last of it. A page may have put the question itself at its end. */
+function talkBefore(history: unknown, message: string) {
+  const talk = objects(Array.isArray(history) ? history.slice(-10) : [], 10).flatMap(
+    ({ role, text: said }) =>
+      text(said, 2000)
+        ? [{ role: role === 'user' ? ('user' as const) : ('assistant' as const), text: text(said, 2000) }]
+        : [],
+  )
+  const last = talk.at(-1)
+  return last?.role === 'user' && last.text === message ? talk.slice(0, -1) : talk
+}

@@ -1,0 +1,31 @@
+/** Dishes that were read from a photographed menu: checked before anybody sees them. */
+
+export interface ScannedDish {
+  nombre: string
+  descripcion: string
+  /** Null where the menu shows none. */
+  precio: number | null
+}
+
+const most = 300
+
+export const scannedDishes = (read: Record<string, unknown>[]): ScannedDish[] =>
+  read
+    .flatMap(({ nombre, descripcion, precio }) => {
+      const name = line(nombre, 150)
+      return name ? [{ nombre: name, descripcion: line(descripcion, 500), precio: priceIn(precio) }] : []
+    })
+    .slice(0, most)
+
+const line = (given: unknown, longest: number) =>
+  typeof given === 'string' ? given.replace(/\s+/g, ' ').trim().slice(0, longest) : ''
+
+/** The first price in what a menu says: "12,50 €", "1.250", "desde 9". */
+export function priceIn(written: unknown): number | null {
+  if (typeof written === 'number') return written >= 0 && written < 1_000_000 ? written : null
+  const [digits] = (typeof written === 'string' && written.match(/\d+(?:[.,]\d+)*/)) || []
+  if (!digits) return null
+  // the last sign stands before the cents, unless three digits follow it
+  const [, whole, cents = ''] = digits.match(/^(.*?)(?:[.,](\d{1,2}))?$/) ?? []
+  return priceIn(Number(`${whole.replace(/[.,]/g, '')}.${cents}`))
+}
