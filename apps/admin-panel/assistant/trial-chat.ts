@@ -1,5 +1,6 @@
 /** A conversation with the assistant as its settings stand in the form, stored or not. It lasts as long as the page. */
 import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -67,7 +68,7 @@ function formatBotReply(text: string) {
     const wanted = name.trim().toLowerCase()
     const product = products.rows?.find(({ nombre }) => nombre.trim().toLowerCase() === wanted)
     return product
-      ? html`<button class="btn btn-soft btn-primary btn-sm h-auto min-h-8 py-1" @click=${() => editProduct(product.id)}>
+      ? html`<button class="btn btn-soft btn-primary my-0.5 h-auto min-h-11 px-3 py-1" @click=${() => editProduct(product.id)}>
           ${name}
         </button>`
       : html`<b>${name}</b>`
@@ -102,7 +103,7 @@ export const trialChat = () => html`
         aria-label="Escribe algo..."
         autocomplete="off"
         maxlength="1000"
-        .value=${typed}
+        .value=${live(typed)}
         @input=${({ target }: Event) => {
           typed = (target as HTMLInputElement).value
         }}

@@ -30,7 +30,7 @@ const appeared = (card?: Element) => {
 }
 
 export const languagesCard = () => html`
-  <section class="card gap-4 bg-base-100 p-5" ${ref(appeared)}>
+  <section class="@container card gap-4 bg-base-100 p-5" ${ref(appeared)}>
     <div>
       <h2 class="text-lg font-semibold">Idiomas de la carta</h2>
       <p class="opacity-75">Elige los idiomas que ofreces al cliente.</p>
@@ -40,7 +40,7 @@ export const languagesCard = () => html`
       traducciones en segundo plano. El cliente verá un selector de idioma al escanear el QR.
     </p>
     ${keyNote('Sin API Key traduce un traductor de prueba: solo añade a cada texto el código del idioma.')}
-    <ul class="grid gap-2 sm:grid-cols-2 xl:grid-cols-3">${Object.keys(menuLanguages).map(tile)}</ul>
+    <ul class="grid gap-2 @md:grid-cols-2 @3xl:grid-cols-3">${Object.keys(menuLanguages).map(tile)}</ul>
     <p class="max-w-prose text-sm opacity-75">
       La traducción es automática y gratuita: la IA de Zantivo traduce nombres y descripciones cada vez que editas la
       carta. No tienes que hacer nada más.

@@ -1,5 +1,6 @@
 /** The dialog in which a photographed menu becomes dishes: a photo, what was read in it, and what of that is wanted. */
 import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { formatPrice } from '../../../shared/currency.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { icon } from '../../../shared/icon.ts'
@@ -57,7 +58,7 @@ const dialog = () => html`
     ${keyNote('Sin API Key lee un lector de prueba, que solo conoce la carta de muestra.')}
     ${photoField()}
     ${
-      aiKey.state === 'trial'
+      aiKey.state === 'trial' && !scan.dishes.length
         ? html`<button class="btn justify-self-start" @click=${chooseSample}>
             ${icon('menu_book')} Usar la carta de muestra
           </button>`
@@ -83,8 +84,12 @@ const dialog = () => html`
         : nothing
     }
     <p class=${scan.status ? 'font-medium' : 'sr-only'} role="status">${scan.status}</p>
-    ${scan.dishes.length ? html`<ul class="divide-y divide-base-300">${scan.dishes.map(dishRow)}</ul>` : nothing}
+    ${scan.dishes.length ? html`<ul class="divide-y divide-base-300" ${ref(comeIntoView)}>${scan.dishes.map(dishRow)}</ul>` : nothing}
   </div>`
+
+/** On a phone the dishes come up below what is seen. */
+const comeIntoView = (list?: Element) =>
+  requestAnimationFrame(() => list?.previousElementSibling?.scrollIntoView({ block: 'start' }))
 
 const photoField = () => html`
   <label
@@ -110,11 +115,11 @@ const photoField = () => html`
     />
     ${
       scan.shown
-        ? html`<img class="max-h-48 rounded-field" src=${scan.shown} alt="La foto elegida" />`
+        ? html`<img class="${scan.dishes.length ? 'max-h-20' : 'max-h-48'} rounded-field" src=${scan.shown} alt="La foto elegida" />`
         : icon('add_photo_alternate', 'text-4xl opacity-60')
     }
     <span class="font-medium">Arrastra una imagen o haz clic para subir</span>
-    <span class="text-sm opacity-75">JPG, PNG, WEBP — max 10MB</span>
+    ${scan.dishes.length ? nothing : html`<span class="text-sm opacity-75">JPG, PNG, WEBP — max 10MB</span>`}
   </label>`
 
 function dishRow({ id, nombre, descripcion, precio }: FoundDish) {
