@@ -71,7 +71,9 @@ test('a photographed menu becomes dishes, once, also when the first answer is lo
 test('a language switched on has the whole menu translated, and a changed dish anew', async () => {
   const id = await newRestaurant(service)
   await sql(
-    `insert into productos (local_id, nombre) select $1::text::uuid, 'Plato ' || n from generate_series(1, 50) n`,
+    `with tapas as (insert into categorias (local_id, nombre, traducciones) values ($1::text::uuid, 'Tapas', '{"en": {}}') returning id)
+     insert into productos (local_id, categoria_id, nombre, precio_base)
+     select $1::text::uuid, id, 'Plato ' || n, 9 from tapas, generate_series(1, 50) n`,
     id,
   )
   const translations = (language: string) =>
