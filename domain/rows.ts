@@ -443,6 +443,7 @@ export interface Rows {
   modificadores: {
     id: string
     local_id: string
+    version: number
     nombre: string
     tipo: string
     opciones: ModifierOption[]
@@ -906,6 +907,7 @@ export interface NewRows {
   modificadores: {
     id?: string
     local_id: string
+    version?: number
     nombre: string
     tipo?: string
     opciones?: ModifierOption[]
@@ -1299,6 +1301,7 @@ export interface Changes {
   modificadores: {
     id?: string
     local_id?: string
+    version?: number
     nombre?: string
     tipo?: string
     opciones?: ModifierOption[]

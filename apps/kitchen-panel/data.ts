@@ -1,18 +1,15 @@
 /** What the kitchen display reads and follows: the restaurant's data once, its orders and tables all the time. */
-import type { Rows } from '../../domain/rows.ts'
-import type { Change } from '../shared/backend/channel.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { orders, tables } from './live.ts'
-import type { Category } from './records.ts'
 import { learnRouting } from './selection.ts'
 import { chosenHideWaiting } from './settings.ts'
 import { page } from './state.ts'
 
-/** Stations, menu and settings; the first orders follow. What could not be read is asked for again. */
-export async function loadKitchenReference() {
+/** Stations, menu and settings, and then the orders. What could not be read is asked for again. */
+export const loadKitchenReference = oneAtATime(async () => {
   const here = page.restaurantId
   const answers = await Promise.all([
     backendClient.from('kds_stations').select('*').eq('local_id', here).order('orden'),
@@ -30,23 +27,18 @@ export async function loadKitchenReference() {
   const [stations, categories, products, slots, settings] = answers
   page.stationList = stations.data ?? page.stationList
   page.stationsById = new Map(page.stationList.map(station => [station.id, station]))
+  // a station that is gone would leave the board without dishes
+  page.selectedStations = new Set([...page.selectedStations].filter(id => page.stationsById.has(id)))
   page.menuSlotsById = new Map((slots.data ?? []).map(slot => [slot.id, slot]))
   page.productList = products.data ?? page.productList
   learnRouting()
-  takeCategories(categories.data ?? page.categoryList)
+  page.categoryList = categories.data ?? page.categoryList
+  page.priorityCategoryIds = new Set(page.categoryList.filter(one => one.prioridad).map(({ id }) => id))
   page.hideWaiting = chosenHideWaiting() ?? settings.data?.config_kds.ocultar_espera === true
   page.printerConfig = settings.data?.config_impresoras ?? page.printerConfig
   if (answers.some(({ error }) => error)) setTimeout(loadKitchenReference, 5000)
   await fetchComandas()
-}
-
-function takeCategories(categories: Category[]) {
-  page.categoryList = categories
-  page.priorityCategoryIds = new Set(
-    categories.filter(category => category.prioridad === true).map(category => category.id),
-  )
-  redraw()
-}
+})
 
 /** Reads the live orders afresh: whatever the change feed has missed is on the board after it. */
 export const fetchComandas = oneAtATime(async () => {
@@ -70,23 +62,21 @@ export function tellUnreached() {
 
 // ---------------------------------------------------------------- what is followed
 
+/** A dish that is new on the menu, or has another station, is cooked this evening. */
+const referenceTables = ['categorias', 'productos', 'menus', 'kds_stations'] as const
+
 export function followChanges() {
   const filter = `local_id=eq.${page.restaurantId}`
-  backendClient
+  const channel = backendClient
     .channel('kds-changes')
     .onChange({ table: 'mesas', event: '*', filter }, tables.hear)
     .onChange({ table: 'comandas', event: '*', filter }, orders.hear)
-    .onChange({ table: 'categorias', event: 'UPDATE', filter }, hearCategory)
-    .join(status => {
-      console.log('KDS Realtime status:', status)
-      // changes may have been missed until now
-      if (status === 'SUBSCRIBED') fetchComandas()
-    })
+    .onChange({ table: 'locales', event: '*', filter: `id=eq.${page.restaurantId}` }, loadKitchenReference)
+  for (const table of referenceTables) channel.onChange({ table, event: '*', filter }, loadKitchenReference)
+  channel.join(status => {
+    console.log('KDS Realtime status:', status)
+    // changes may have been missed until now
+    if (status === 'SUBSCRIBED') loadKitchenReference()
+  })
   setInterval(fetchComandas, 3000)
-}
-
-function hearCategory(change: Change<Rows['categorias']>) {
-  if (change.event !== 'UPDATE') return
-  const others = page.categoryList.filter(category => category.id !== change.new.id)
-  takeCategories([...others, change.new])
 }

@@ -52,7 +52,12 @@ import { crearMesaVirtual } from './floor/virtual-table.ts'
 import { addToCart } from './order/cart.ts'
 import { removeItemFromCart, setItemCourse, toggleCartRow, updateItemNote } from './order/cart-rows.ts'
 import { keepCarts } from './order/kept-carts.ts'
-import { clearWaiterSubcategory, setWaiterSubcategory, switchCategory } from './order/menu-tree.ts'
+import {
+  clearWaiterSubcategory,
+  setWaiterSubcategory,
+  stayInMenu,
+  switchCategory,
+} from './order/menu-tree.ts'
 import { closeComanderoView, openComanderoView, tellGuestsHaveLeft } from './order/open.ts'
 import { switchCourse } from './order/order.ts'
 import { _searchAddToCart, closeProductSearch, openProductSearch } from './order/search.ts'
@@ -123,6 +128,7 @@ async function waiterStart() {
     page.start = 'running'
   })
   afterLoading(stayInRoom)
+  afterLoading(stayInMenu)
   afterLoading(watchPass)
   afterLoading(settleCarts)
   await fetchData()

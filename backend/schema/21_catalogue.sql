@@ -34,6 +34,7 @@ call private.feed('categorias');
 create table public.modificadores (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
+  version integer not null default 1,
   nombre text not null check (trim(nombre) <> ''),
   -- 'radio' asks for exactly one option, 'checkbox' for any number
   tipo text not null default 'radio',
@@ -51,6 +52,7 @@ create policy "managers keep them" on public.modificadores to zantivo_account, z
   using (local_id in (select access.managed()));
 create policy "diners read them at their table" on public.modificadores for select to zantivo_anon
   using (local_id = (select access.table_restaurant()));
+call private.versioned('modificadores');
 call private.feed('modificadores');
 
 create table public.productos (

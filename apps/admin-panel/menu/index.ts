@@ -1,4 +1,5 @@
 /** The menu: products, set menus, price zones, options and allergens. Every tab has a folder of its own. */
+import { html } from 'lit-html'
 import { tabs } from '../../shared/kit/index.ts'
 import { _loadMenuData } from '../catalogue.ts'
 import type { View } from '../views.ts'
@@ -20,8 +21,9 @@ const panelOf = (tab: string) => panels[tab] ?? panels['']
 export const menu: View = {
   open: tab => Promise.all([_loadMenuData(), panelOf(tab).open?.()]),
   turnTo: tab => panelOf(tab).open?.(),
-  draw: tab => [
-    tabs('menu', Object.fromEntries(Object.entries(panels).map(([key, { label }]) => [key, label])), tab),
-    panelOf(tab).draw(),
-  ],
+  draw: tab => html`
+    <div class="mb-5">
+      ${tabs('menu', Object.fromEntries(Object.entries(panels).map(([key, { label }]) => [key, label])), tab)}
+    </div>
+    ${panelOf(tab).draw()}`,
 }

@@ -61,6 +61,8 @@ export const categoryOf = (id: string | null) => restaurant.categories.find(cate
 export const productWith = (id: string | null | undefined) =>
   restaurant.products.find(product => product.id === id)
 
-/** The groups of options that a product has. */
+/** The groups of options that a product has, in its own order. A deleted group is still named there. */
 export const optionsOf = (product: Pick<Product, 'modificadores_ids'> | undefined): ModifierGroup[] =>
-  restaurant.modifiers.filter(({ id }) => product?.modificadores_ids.includes(id))
+  (product?.modificadores_ids ?? []).flatMap(
+    group => restaurant.modifiers.find(({ id }) => id === group) ?? [],
+  )

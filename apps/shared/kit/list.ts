@@ -114,11 +114,7 @@ export function listView<Row extends { id: string }>(list: List<Row>, shown: Sho
   const { failure } = list
   const { failed = 'No se ha podido cargar la lista.' } = shown
   const rows = found(list, shown.filter)
-  const { at, last, first, rows: page } = pageOf(list, rows)
-  const to = (page: number) => (event: Event) => {
-    turn(list, { page })
-    ;(event.target as Element).closest('section')?.scrollIntoView()
-  }
+  const { rows: page } = pageOf(list, rows)
   return html`<section class="grid scroll-mt-20 gap-4" aria-busy=${!list.rows && !failure}>
     ${failure ? (list.rows ? stale : panel)('cloud_off', failed, failure, retry(list)) : nothing}
     ${!list.rows && !failure ? skeletons(shown) : nothing}
@@ -128,16 +124,23 @@ export function listView<Row extends { id: string }>(list: List<Row>, shown: Sho
       row => row.id,
       row => html`<li class="min-w-0" data-id=${row.id}>${shown.draw(row)}</li>`,
     )}</ul>
-    ${
-      last
-        ? html`<nav class="flex items-center gap-2" aria-label="Páginas">
-            <span class="flex-1 text-sm opacity-75">Mostrando ${first + 1}-${first + page.length} de ${rows.length}</span>
-            <button class="btn bg-base-100" ?disabled=${!at} @click=${to(at - 1)}>← Ant.</button>
-            <button class="btn bg-base-100" ?disabled=${at === last} @click=${to(at + 1)}>Sig. →</button>
-          </nav>`
-        : nothing
-    }
+    ${pageTurner(list, rows)}
   </section>`
+}
+
+/** Leads through the pages of a long list; its section then begins at its top. */
+export function pageTurner<Row>(list: List<Row>, rows: Row[]) {
+  const { at, last, first, rows: page } = pageOf(list, rows)
+  if (!last) return nothing
+  const to = (page: number) => (event: Event) => {
+    turn(list, { page })
+    ;(event.target as Element).closest('section')?.scrollIntoView()
+  }
+  return html`<nav class="flex items-center gap-2" aria-label="Páginas">
+    <span class="flex-1 text-sm opacity-75">Mostrando ${first + 1}-${first + page.length} de ${rows.length}</span>
+    <button class="btn bg-base-100" ?disabled=${!at} @click=${to(at - 1)}>← Ant.</button>
+    <button class="btn bg-base-100" ?disabled=${at === last} @click=${to(at + 1)}>Sig. →</button>
+  </nav>`
 }
 
 const retry = <Row>(list: List<Row>) => html`<button class="btn" @click=${list.load}>🔄 Reintentar</button>`

@@ -4,7 +4,7 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { fetchData } from '../../shared/dining-room/data.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
-import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
+import { categoryOf } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { closeDialogs } from '../../shared/kit/index.ts'
 import { showFloor } from '../floor/rooms.ts'
@@ -13,6 +13,7 @@ import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { takeUpCart } from './cart.ts'
+import { beginMenu } from './menu-tree.ts'
 
 export async function openComanderoView(tableId: string) {
   page.tableId = tableId
@@ -24,10 +25,7 @@ export async function openComanderoView(tableId: string) {
   if (!table) return
   takeUpCart(table)
   Object.assign(page, { screen: 'order', course: 1 })
-  if (!categoryOf(page.categoryId)) {
-    page.categoryId = (menuTree().roots[0] ?? restaurant.categories[0])?.id ?? null
-    page.subcategoryId = null
-  }
+  if (!categoryOf(page.categoryId)) beginMenu()
   redraw()
   requestAnimationFrame(() => document.getElementById('product-grid')?.scrollTo(0, 0))
   const unfinished = await unfinishedMenusAt(tableId, table.sesion_actual_id)

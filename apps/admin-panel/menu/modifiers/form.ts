@@ -1,0 +1,126 @@
+/** The form of a group of options, new or known. */
+import { html, nothing } from 'lit-html'
+import { roundMoney } from '../../../../domain/money.ts'
+import { optionsAfterBoth } from '../../../../domain/orders/modifiers.ts'
+import { changeRow } from '../../../shared/backend/change-row.ts'
+import { currency, formatPriceNum } from '../../../shared/currency.ts'
+import { icon, iconButton } from '../../../shared/icon.ts'
+import { note, tie } from '../../../shared/kit/fields.ts'
+import { change, choice, type Form, newForm, openForm, saveRow, text } from '../../../shared/kit/index.ts'
+import type { ModifierGroup } from '../../catalogue.ts'
+import { numberIn } from '../../delivery/numbers.ts'
+import { page } from '../../state.ts'
+
+const blank = { nombre: '', tipo: 'radio', opciones: [] as { nombre: string; precio: string }[] }
+type GroupForm = Form<typeof blank>
+
+/** Answers whether the list is to be read anew: also what was refused may have been changed or deleted elsewhere. */
+export async function openGroup(group?: ModifierGroup) {
+  const form = newForm('mod', blank, group && { ...group, opciones: asTyped(group) })
+  const stored = await openForm(form, {
+    title: 'Grupo Modificador',
+    fields: () => [
+      text(form, 'nombre', {
+        label: 'Nombre del Grupo',
+        required: 'El nombre del grupo es obligatorio.',
+        placeholder: 'Punto de la carne, Extras...',
+        capitals: 'sentences',
+      }),
+      choice(form, 'tipo', {
+        label: 'Tipo de Seleccion',
+        options: { radio: 'Una opcion (radio)', checkbox: 'Multiple opcion (checkbox)' },
+      }),
+      optionList(form),
+    ],
+    save: () => save(form, group),
+  })
+  return stored || Boolean(form.refusal)
+}
+
+const asTyped = ({ opciones }: ModifierGroup) =>
+  opciones.map(({ nombre, precio }) => ({
+    nombre,
+    precio: precio ? formatPriceNum(precio).replace('.', ',') : '',
+  }))
+
+/** Lines without a name are none. */
+const read = ({ values }: GroupForm) =>
+  values.opciones
+    .filter(({ nombre }) => nombre.trim())
+    .map(({ nombre, precio }) => ({ nombre, precio: roundMoney(numberIn(precio), currency().decimals) }))
+
+function save(form: GroupForm, group?: ModifierGroup) {
+  const opciones = read(form)
+  const { tipo } = form.values
+  const nombre = form.values.nombre.trim()
+  if (!group)
+    return saveRow('modificadores', undefined, {
+      id: form.id,
+      local_id: page.adminLocalId,
+      nombre,
+      tipo,
+      opciones,
+    })
+  return changeRow('modificadores', group.id, stored => ({
+    ...(nombre !== group.nombre && { nombre }),
+    ...(tipo !== group.tipo && { tipo }),
+    opciones: optionsAfterBoth(group.opciones, opciones, stored.opciones),
+  }))
+}
+
+// ---------------------------------------------------------------- the options
+
+function optionList(form: GroupForm) {
+  const { opciones } = form.values
+  const set = (next: typeof opciones) => change(form, 'opciones', next)
+  const { id, wrong } = tie(form, 'opciones', {
+    label: 'Opciones',
+    check: () =>
+      form.values.opciones.some(hasWrongPrice) ? 'Escribe el precio con cifras, como 1,50.' : undefined,
+  })
+  const write =
+    (place: number, field: 'nombre' | 'precio') =>
+    ({ target }: Event) =>
+      set(opciones.with(place, { ...opciones[place], [field]: (target as HTMLInputElement).value }))
+  const add = ({ target }: Event) => {
+    set([...opciones, { nombre: '', precio: '' }])
+    const list = (target as Element).closest('fieldset')
+    requestAnimationFrame(() => list?.querySelector<HTMLElement>('li:last-child input')?.focus())
+  }
+  return html`<fieldset class="grid gap-2" aria-describedby=${wrong ? `${id}-note` : nothing}>
+    <legend class="mb-1.5 text-sm font-medium">Opciones</legend>
+    ${opciones.length ? nothing : html`<p class="opacity-75">Sin opciones. Pulsa "+ Añadir" para empezar.</p>`}
+    <ul class="grid gap-2">
+      ${opciones.map(
+        (option, place) => html`<li class="flex items-center gap-2">
+          <input
+            class="input min-w-0 flex-1 text-base"
+            placeholder="Nombre opcion"
+            aria-label="Nombre de la opción ${place + 1}"
+            autocomplete="off"
+            .value=${option.nombre}
+            @input=${write(place, 'nombre')}
+          />
+          <label class="input w-26 shrink-0 text-base ${wrong && hasWrongPrice(option) ? 'input-error' : ''}">
+            <input
+              class="min-w-0 text-right"
+              placeholder="0.00"
+              aria-label="Precio de la opción ${place + 1}"
+              aria-invalid=${Boolean(wrong && hasWrongPrice(option))}
+              inputmode="decimal"
+              autocomplete="off"
+              .value=${option.precio}
+              @input=${write(place, 'precio')}
+            />
+            ${currency().symbol}
+          </label>
+          ${iconButton('delete', `Quitar la opción ${place + 1}`, () => set(opciones.toSpliced(place, 1)), '-mx-1')}
+        </li>`,
+      )}
+    </ul>
+    ${note(id, wrong)}
+    <button class="btn justify-self-start" type="button" @click=${add}>${icon('add')} Añadir</button>
+  </fieldset>`
+}
+
+const hasWrongPrice = ({ precio }: { precio: string }) => !(numberIn(precio) >= 0)
