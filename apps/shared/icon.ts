@@ -9,4 +9,4 @@ export const icon = (name: string, classes = '') =>
 
 /** A button that shows only a sign; its words are read out, and shown where a mouse rests. */
 export const iconButton = (sign: string, words: string, use: () => void, look = '') => html`
-  <button class="btn btn-ghost btn-square ${look}" aria-label=${words} title=${words} @click=${use}>${icon(sign)}</button>`
+  <button class="btn btn-ghost btn-square ${look}" type="button" aria-label=${words} title=${words} @click=${use}>${icon(sign)}</button>`

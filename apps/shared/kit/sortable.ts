@@ -108,7 +108,10 @@ class SortableList extends AsyncDirective {
       onStart: ({ item }: SortableEvent) => {
         after = item.nextSibling
         showOnTop(Sortable.ghost)
-        if (this.options.onto && !byGrip) endDrop = this.followDrop(item.dataset.id as string)
+        if (!this.options.onto || byGrip) return
+        endDrop = this.followDrop(item.dataset.id as string)
+        // what it is dropped onto can be read through it
+        Sortable.ghost?.style.setProperty('opacity', '0.5')
       },
       onMove: () => !endDrop,
       onEnd: event => {
