@@ -63,6 +63,24 @@ test('two people in the settings at once both keep theirs; what is refused stays
   })
 })
 
+async function clearPicture(page: Page) {
+  const address = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1024, height: 512 })
+    canvas.getContext('2d')?.fillRect(500, 200, 50, 50)
+    return canvas.toDataURL('image/png')
+  })
+  return Buffer.from(address.split(',')[1], 'base64')
+}
+
+/** The picture's size, and how much of it covers what is behind its corner. */
+async function lookAt(address: string) {
+  const image = Object.assign(new Image(), { src: address })
+  await image.decode()
+  const paper = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D
+  paper.drawImage(image, 0, 0)
+  return [image.naturalWidth, image.naturalHeight, paper.getImageData(0, 0, 1, 1).data[3]]
+}
+
 test('a logo dresses the page, and a colour does at once, unless it is refused', async () => {
   const id = await newRestaurant(service)
   const page = await openOffice({ service, browser }, '#settings', { id })
@@ -77,6 +95,12 @@ test('a logo dresses the page, and a colour does at once, unless it is refused',
   const { logo_url } = await storedOf(id)
   expect(logo_url).toMatch(new RegExp(`^/files/regalos/logos/logo_${id}_\\d+\\.svg$`))
   await page.locator(`img[data-brand-logo][src="${logo_url}"]`).waitFor()
+
+  // a picture becomes small, and what is clear in it stays so
+  await choose('logo.png', 'image/png', await clearPicture(page))
+  await press(page, 'Actualizar Ficha')
+  await expect.poll(async () => (await storedOf(id)).logo_url).toMatch(/\.png$/)
+  expect(await page.evaluate(lookAt, (await storedOf(id)).logo_url as string)).toEqual([512, 256, 0])
 
   const colour = page.getByLabel('Color de Marca')
   const worn = () => page.evaluate(() => document.documentElement.style.getPropertyValue('--color-primary'))
