@@ -63,7 +63,7 @@ export async function saveTyped<Values extends object>(
 }
 
 /** What differs from what is stored. */
-const typedInto = <Values extends object>({ values, first }: Form<Values>) =>
+export const typedInto = <Values extends object>({ values, first }: Form<Values>) =>
   Object.fromEntries(
     Object.entries(values).filter(
       ([field, value]) => JSON.stringify(value) !== JSON.stringify(first[field as keyof Values]),

@@ -16,7 +16,7 @@ import type { View } from '../views.ts'
 import { favourites } from './favourites.ts'
 import { aiKey } from './key.ts'
 import { modelNote, models } from './models.ts'
-import { form, loadSettings, reading, removeKey, saveAiConfig } from './settings.ts'
+import { form, loadSettings, reading, removeKey, saveAiConfig, targets } from './settings.ts'
 import { sendDemoChatMessage, trialChat } from './trial-chat.ts'
 
 const initAiConfig = () => Promise.all([loadSettings(), products.rows ?? _loadMenuData()])
@@ -71,6 +71,7 @@ const notRead = () =>
 
 function settings() {
   form.checks.clear()
+  targets.checks.clear()
   return html`<div class="grid items-start gap-4 xl:grid-cols-[minmax(0,1fr)_24rem]">
     <form
       class="grid min-w-0 gap-4"
@@ -168,16 +169,16 @@ function key() {
 }
 
 function goals() {
-  const salary = numberIn(form.values.mano_obra_salario_mes)
-  const minutes = numberIn(form.values.mano_obra_horas_mes) * 60
+  const salary = numberIn(targets.values.mano_obra_salario_mes)
+  const minutes = numberIn(targets.values.mano_obra_horas_mes) * 60
   return html`
-    ${numberField(form, 'average_spend_target', {
+    ${numberField(targets, 'average_spend_target', {
       label: 'Gasto ideal por comensal para indicadores de calor.',
       hint: '€ / pax',
     })}
     <div class="grid grid-cols-2 items-end gap-4 sm:grid-cols-3">
-      ${numberField(form, 'mano_obra_salario_mes', { label: 'Salario/mes' })}
-      ${numberField(form, 'mano_obra_horas_mes', { label: 'Horas/mes' })}
+      ${numberField(targets, 'mano_obra_salario_mes', { label: 'Salario/mes' })}
+      ${numberField(targets, 'mano_obra_horas_mes', { label: 'Horas/mes' })}
       <p class="grid gap-1.5 text-sm max-sm:col-span-2">
         Coste / minuto
         <output class="money flex min-h-10 items-center text-xl">${((minutes && salary / minutes) || 0).toFixed(3)} €/min</output>

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
+import { closeDialogs } from '../../shared/modal.ts'
 import { page } from '../state.ts'
 
 /** "trial": there is none, and a stand-in answers in its place. Null until it is known. */
@@ -24,17 +25,15 @@ export async function loadAiKey() {
 }
 
 /** Says who answers, or what is missing, unless there is a key. */
-export const keyNote = (trial: string) =>
+export const keyNote = (trial: string, missing: unknown = whereToSetIt()) =>
   aiKey.state === 'trial'
     ? note('science', 'text-info', trial)
     : aiKey.state === 'missing'
-      ? note(
-          'key_off',
-          'text-warning',
-          html`Falta la API Key de OpenRouter.
-            <a class="link font-medium" href="#ai-config">Configúrala en Configuración AI</a>.`,
-        )
+      ? note('key_off', 'text-warning', ['Falta la API Key de OpenRouter. ', missing])
       : nothing
+
+const whereToSetIt = () =>
+  html`<a class="link font-medium" href="#ai-config" @click=${closeDialogs}>Configúrala en Configuración AI</a>.`
 
 const note = (sign: string, colour: string, words: unknown) => html`
   <p class="flex items-center gap-3 rounded-field bg-base-200 px-4 py-3 text-sm" role="note">

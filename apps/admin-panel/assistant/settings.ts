@@ -1,13 +1,13 @@
-/** The assistant's settings and the restaurant's targets: one form, which keeps what is typed until it is saved. */
+/** The assistant's settings and the restaurant's targets: two forms with one button, which keep what is typed until it is saved. */
 import type { NewRows, Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { check } from '../../shared/kit/form.ts'
+import { check, type Form } from '../../shared/kit/form.ts'
 import { confirmDelete, newForm, once } from '../../shared/kit/index.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { showToast } from '../../shared/toast.ts'
 import { numberIn } from '../delivery/numbers.ts'
-import { changeRestaurant, loadRestaurant, restaurant } from '../restaurant.ts'
+import { loadRestaurant, restaurant, saveTyped, showStored, typedInto } from '../restaurant.ts'
 import { page } from '../state.ts'
 import { noteKey } from './key.ts'
 
@@ -20,17 +20,13 @@ const blank = {
   /** Only a new one: the stored one never comes back. */
   openrouter_api_key: '',
   priority_ids: [] as string[],
-  // the targets, as they are typed
-  average_spend_target: '25',
-  mano_obra_salario_mes: '1300',
-  mano_obra_horas_mes: '160',
 }
-type Values = typeof blank
-type Field = keyof Values
-
-const targets = ['average_spend_target', 'mano_obra_salario_mes', 'mano_obra_horas_mes'] as const
+/** As they are typed. */
+const usualTargets = { average_spend_target: '25', mano_obra_salario_mes: '1300', mano_obra_horas_mes: '160' }
+type Targets = typeof usualTargets
 
 export const form = newForm('ai', blank)
+export const targets = newForm('ai-targets', usualTargets)
 /** Nothing can be saved over settings that could not be read. */
 export const reading = { isDone: false, failure: '' }
 
@@ -42,83 +38,85 @@ export const loadSettings = oneAtATime(async () => {
   ])
   reading.failure = error?.message ?? restaurant.failure
   if (!reading.failure) {
-    takeIn(data)
+    showStored(form, settingsOf(data))
+    showStored(targets, targetsOf(restaurant.row as Rows['locales']))
+    noteKey(data?.openrouter_api_key)
     reading.isDone = true
   }
   redraw()
 })
 
-/** What is typed and not saved yet stays. */
-function takeIn(row: Rows['ai_config'] | null) {
-  noteKey(row?.openrouter_api_key)
-  const business = (restaurant.row?.datos_fiscales ?? {}) as Record<string, unknown>
-  const stored: Values = {
-    ...blank,
-    ...Object.fromEntries(targets.map(field => [field, String(Number(business[field]) || blank[field])])),
-    ...(row && {
-      name: row.name || blank.name,
-      tone: row.tone || blank.tone,
-      system_prompt: row.system_prompt ?? '',
-      extra_knowledge: row.extra_knowledge ?? '',
-      openrouter_model: row.openrouter_model,
-      priority_ids: row.priority_ids,
-    }),
-  }
-  const kept = Object.fromEntries(changed().map(field => [field, form.values[field]]))
-  form.first = stored
-  form.values = { ...stored, ...kept }
-}
+const settingsOf = (row: Rows['ai_config'] | null): typeof blank =>
+  row
+    ? {
+        name: row.name || blank.name,
+        tone: row.tone || blank.tone,
+        system_prompt: row.system_prompt ?? '',
+        extra_knowledge: row.extra_knowledge ?? '',
+        openrouter_model: row.openrouter_model,
+        openrouter_api_key: '',
+        priority_ids: row.priority_ids,
+      }
+    : blank
 
-const changed = () =>
-  (Object.keys(blank) as Field[]).filter(
-    field => JSON.stringify(form.values[field]) !== JSON.stringify(form.first[field]),
+/** 0 stands for the usual one, like nothing. */
+const mapTargets = (read: (target: keyof Targets) => unknown) =>
+  Object.fromEntries(
+    (Object.keys(usualTargets) as (keyof Targets)[]).map(target => [
+      target,
+      Number(read(target)) || Number(usualTargets[target]),
+    ]),
   )
 
-/** Only what this person has changed: a colleague may have changed the rest. */
+function targetsOf({ datos_fiscales }: Rows['locales']) {
+  const stored = mapTargets(target => (datos_fiscales as Partial<Targets>)[target])
+  return Object.fromEntries(
+    Object.entries(stored).map(([target, number]) => [target, String(number)]),
+  ) as Targets
+}
+
 export const saveAiConfig = () =>
   once('ai-config', async () => {
-    if (![...form.checks.keys()].map(field => check(form, field)).every(isRight => isRight)) return
-    const sent = { ...form.values }
-    const fields = changed()
-    const isTarget = (field: Field) => (targets as readonly Field[]).includes(field)
-    const config = Object.fromEntries(
-      fields.filter(field => !isTarget(field)).map(field => [field, sent[field]]),
-    )
-    const { data, error } = await backendClient
-      .from('ai_config')
-      .upsert(
-        {
-          ...config,
-          local_id: page.adminLocalId,
-          updated_at: new Date().toISOString(),
-        } as NewRows['ai_config'],
-        { onConflict: 'local_id' },
-      )
-      .select()
-      .single()
-    if (error) {
-      console.error('Error saving AI config:', error.message)
-      return void showToast(`Error al guardar la configuración: ${error.message}`, 'error', 6000)
-    }
-    const areStored = await changeRestaurant(({ datos_fiscales }) => {
-      const business = datos_fiscales as Record<string, unknown>
-      const set = targets.filter(field => fields.includes(field) || !business[field])
-      return {
+    const areRight = [allRight(form), allRight(targets)]
+    if (areRight.includes(false)) return
+    const areStored =
+      (await saveSettings()) &&
+      (await saveTyped(targets, targetsOf, ({ datos_fiscales }, typed) => ({
         datos_fiscales: {
-          ...business,
-          ...Object.fromEntries(set.map(field => [field, numberIn(sent[field]) || Number(blank[field])])),
+          ...(datos_fiscales as object),
+          ...mapTargets(target =>
+            typed[target] === undefined
+              ? (datos_fiscales as Partial<Targets>)[target]
+              : numberIn(typed[target]),
+          ),
         },
-      }
-    })
-    // what was sent is stored; what was typed meanwhile is not
-    for (const field of fields)
-      if ((areStored || !isTarget(field)) && form.values[field] === sent[field])
-        Object.assign(form.first, { [field]: sent[field] })
-    if (form.values.openrouter_api_key === sent.openrouter_api_key)
-      form.values.openrouter_api_key = form.first.openrouter_api_key = ''
-    takeIn(data)
+      })))
     if (areStored) showToast('✨ TarvoBot y configuración de ventas actualizados con éxito.')
   })
+
+const allRight = <Values>(form: Form<Values>) =>
+  [...form.checks.keys()].map(field => check(form, field)).every(isRight => isRight)
+
+/** Only what this person has changed: a colleague may have changed the rest. */
+async function saveSettings() {
+  const sent = { ...form.values }
+  const row = { ...typedInto(form), local_id: page.adminLocalId, updated_at: new Date().toISOString() }
+  const { data, error } = await backendClient
+    .from('ai_config')
+    .upsert(row as NewRows['ai_config'], { onConflict: 'local_id' })
+    .select()
+    .single()
+  if (error) {
+    console.error('Error saving AI config:', error.message)
+    showToast(`Error al guardar la configuración: ${error.message}`, 'error', 6000)
+    return false
+  }
+  // what was typed meanwhile is not stored yet
+  form.first = sent
+  showStored(form, settingsOf(data))
+  noteKey(data.openrouter_api_key)
+  return true
+}
 
 export async function removeKey() {
   if (

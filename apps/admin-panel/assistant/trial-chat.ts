@@ -85,7 +85,11 @@ export const trialChat = () => html`
       <h2 class="text-lg font-semibold">TarvoBot Demo</h2>
       <p class="text-sm opacity-75">Vista previa del chat movil</p>
     </header>
-    ${keyNote('Sin API Key contesta un asistente de prueba.')}
+    ${
+      form.values.openrouter_api_key
+        ? nothing
+        : keyNote('Sin API Key contesta un asistente de prueba.', 'Escríbela en «Inteligencia».')
+    }
     <div class="grid h-96 content-start gap-3 overflow-y-auto rounded-box bg-base-200 p-3" role="log">
       ${bubble({ role: 'ai', text: '¡Hola! Pruebame aqui despues de guardar tus cambios. ✨' })} ${talk.map(bubble)}
       ${isBusy('trial-chat') ? bubble({ role: 'ai', text: '...' }) : nothing}

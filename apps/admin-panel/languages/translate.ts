@@ -59,7 +59,7 @@ async function translateAll(code: string) {
       runs.set(code, done)
       untranslated = { ...untranslated, [code]: data.quedan ?? 0 }
       redraw()
-      if (count && data.quedan !== 0) continue
+      if (data.quedan ?? count) continue
       if (done) showToast(`✓ Carta traducida a ${name} (${done} elementos).`, 'success', 4500)
       return
     }

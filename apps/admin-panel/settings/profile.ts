@@ -56,6 +56,7 @@ export function profileTab() {
         </button>
       </div>
     </form>
-    <div class="grid gap-4">${brandCard()} ${languagesCard()}</div>
+    ${brandCard()}
+    <div class="min-w-0 lg:col-span-2">${languagesCard()}</div>
   </div>`
 }

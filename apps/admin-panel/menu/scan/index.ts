@@ -64,6 +64,7 @@ const dialog = () => html`
           </button>`
         : nothing
     }
+    <p class=${scan.status ? 'font-medium' : 'sr-only'} role="status">${scan.status}</p>
     ${
       categories.rows || categories.failure
         ? html`<label class="grid gap-1.5">
@@ -83,13 +84,12 @@ const dialog = () => html`
           </label>`
         : nothing
     }
-    <p class=${scan.status ? 'font-medium' : 'sr-only'} role="status">${scan.status}</p>
     ${scan.dishes.length ? html`<ul class="divide-y divide-base-300" ${ref(comeIntoView)}>${scan.dishes.map(dishRow)}</ul>` : nothing}
   </div>`
 
 /** On a phone the dishes come up below what is seen. */
 const comeIntoView = (list?: Element) =>
-  requestAnimationFrame(() => list?.previousElementSibling?.scrollIntoView({ block: 'start' }))
+  requestAnimationFrame(() => list?.parentElement?.querySelector('[role=status]')?.scrollIntoView())
 
 const photoField = () => html`
   <label
