@@ -30,7 +30,7 @@ const processMenu: HttpFunction<{ image?: unknown; localId?: string }> = async (
     talk: [],
     picture: image,
     model: model ?? '',
-    longest: 12_000,
+    longest: 8000,
     trial: trialMenu,
   })
   return { platos: scannedDishes(objectsIn(answer.text)), prueba: answer.isTrial }

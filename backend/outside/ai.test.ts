@@ -100,6 +100,18 @@ test.each<[string, typeof answer, string]>([
   expect(JSON.stringify(refusal) + refusal.message).not.toContain('sk-casa')
 })
 
+test('a model that takes no instructions beside the talk gets everything in one message', async () => {
+  answer = reply => {
+    const hasInstructions = JSON.stringify(sent.at(-1)).includes('"system"')
+    return hasInstructions ? refuse(400)(reply) : reply.end(says('Sí.'))
+  }
+  for (const _again of [1, 2]) expect(await ask({ model: 'casa/simple' })).toMatchObject({ text: 'Sí.' })
+  expect(sent).toHaveLength(3)
+  expect(sent[2].body).toMatchObject({
+    messages: [{ role: 'user', content: 'Eres camarero.\n\nuser: ¿Hay paella?' }],
+  })
+})
+
 test('without a key a stand-in answers beside the trial printers; elsewhere it is said what is missing', async () => {
   expect(await ask({}, open(undefined, true))).toEqual({ text: 'Prueba', isFree: false, isTrial: true })
   await expect(ask({}, open())).rejects.toThrow('Falta la API Key')

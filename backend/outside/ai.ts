@@ -97,12 +97,33 @@ function atMost(most: number, seconds: number) {
 
 // ---------------------------------------------------------------- the service
 
-async function answerOf({ url }: AiService, key: string, question: Question, wait: number) {
+/** Models that take no instructions beside the talk. */
+const simpleModels = new Set<string>()
+
+async function answerOf(
+  service: AiService,
+  key: string,
+  question: Question & { model: string },
+  wait: number,
+) {
+  const { model } = question
+  const isSimple = simpleModels.has(model)
+  try {
+    return await post(service, key, isSimple ? inOneMessage(question) : inMessages(question), wait)
+  } catch (error) {
+    if (isSimple || (error as RequestError).code !== 'ai_refused') throw error
+    const text = await post(service, key, inOneMessage(question), wait)
+    simpleModels.add(model)
+    return text
+  }
+}
+
+async function post({ url }: AiService, key: string, body: object, wait: number) {
   try {
     const reply = await fetch(`${url}/chat/completions`, {
       method: 'POST',
       headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
-      body: JSON.stringify(asSent(question)),
+      body: JSON.stringify(body),
       signal: AbortSignal.timeout(wait),
       redirect: 'error',
     })
@@ -117,22 +138,30 @@ async function answerOf({ url }: AiService, key: string, question: Question, wai
   }
 }
 
-const asSent = ({ task, talk, picture, model, creativity = 0, longest }: Question) => ({
+const inMessages = (question: Question) =>
+  asSent(question, [
+    { role: 'system', content: question.task },
+    ...question.talk.map(({ role, text }) => ({ role, content: text })),
+    ...(question.picture ? [{ role: 'user', content: [shown(question.picture)] }] : []),
+  ])
+
+function inOneMessage(question: Question) {
+  const { task, talk, picture } = question
+  const text = [task, ...talk.map(({ role, text }) => `${role}: ${text}`)].join('\n\n')
+  const content = picture ? [{ type: 'text', text }, shown(picture)] : text
+  return asSent(question, [{ role: 'user', content }])
+}
+
+const asSent = ({ model, creativity = 0, longest }: Question, messages: object[]) => ({
   model,
   temperature: creativity / 100,
   max_tokens: longest,
-  messages: [
-    { role: 'system', content: task },
-    ...talk.map(({ role, text }) => ({ role, content: text })),
-    ...(picture
-      ? [
-          {
-            role: 'user',
-            content: [{ type: 'image_url', image_url: { url: `data:image/jpeg;base64,${picture}` } }],
-          },
-        ]
-      : []),
-  ],
+  messages,
+})
+
+const shown = (picture: string) => ({
+  type: 'image_url',
+  image_url: { url: `data:image/jpeg;base64,${picture}` },
 })
 
 async function readBounded(reply: Response) {
