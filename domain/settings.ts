@@ -2,12 +2,17 @@
 
 /** `config_impresoras` */
 export interface PrinterSettings {
+  /** Prints receipts; only a printer that speaks ePOS-Print is used. */
   bar?: string
   bar_epos?: boolean
+  bar_alias?: string
   kitchen?: string
   kitchen_epos?: boolean
+  kitchen_alias?: string
   /** Kitchen tickets come twice. */
   double_copy?: boolean
+  /** Unless it is false. */
+  open_drawer?: boolean
   print_timeout_ms?: number | string
   ticket_design?: TicketDesign
   integraciones?: PaymentSettings

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
 import { dish, sendOrder } from './support/kitchen.ts'
-import { ticketsOf } from './support/paper.ts'
+import { setPaper, ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
 import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
@@ -30,13 +30,6 @@ afterAll(() => Promise.all([browser?.close(), service?.close()]))
 const ticketsWith = async (words: string) =>
   (await ticketsOf(service)).filter(({ text }) => text.includes(words))
 
-const setPaper = (paperOut: boolean, printer = 'cocina') =>
-  fetch(`${service.url}/impresora/${printer}`, {
-    method: 'PUT',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ paperOut }),
-  })
-
 const isPrinted = async (order: string) => {
   const [{ impresa }] = await service.ground.db.withAllRights(query =>
     query<{ impresa: boolean }>('select impresa from comandas where id = $1::text::uuid', [order]),
@@ -54,10 +47,10 @@ test('an order is printed once, also one that came while no till was open', asyn
 })
 
 test('without paper every till says so, until one of them has printed the order', async () => {
-  await setPaper(true)
+  await setPaper(service, false)
   await sendOrder(service, '3', [dish('Lubina')])
   for (const till of tills) await till.getByText('Mesa 3 · Comanda sin imprimir').waitFor()
-  await setPaper(false)
+  await setPaper(service, true)
   await tills[1].getByRole('button', { name: 'Reintentar' }).tap()
   for (const till of tills) await till.getByText('IMPRESIÓN FALLIDA').waitFor({ state: 'hidden' })
   expect(await ticketsWith('Lubina')).toHaveLength(1)
@@ -137,13 +130,13 @@ test('an order that was paid without a ticket gets one, which can be taken back'
 
 test('a list that the printer refuses is printed again, or by the browser', async () => {
   const [, till] = tills
-  await setPaper(true, 'barra')
+  await setPaper(service, false, 'barra')
   await till.evaluate(() => {
     const { _printTakeawayChecklist: print } = globalThis as unknown as Record<string, (bag: object) => void>
     print({ tipo: 'Para Llevar', nombre: 'Ana', items: [{ nombre: 'Empanada' }], total: 9 })
   })
   await till.getByText('rechazó la impresión: no tiene papel').waitFor()
-  await setPaper(false, 'barra')
+  await setPaper(service, true, 'barra')
   await till.getByRole('button', { name: 'Reintentar' }).tap()
   await expect.poll(() => ticketsWith('[ ] 1x Empanada')).toHaveLength(1)
 })

@@ -1,18 +1,10 @@
 /** Which till this is: the browser, and the name that the restaurant gives to the place. Both outlive the page. */
+import { deviceId } from '../shared/device-id.ts'
 
 export const device = {
-  id: localStorage.getItem('device_id') || newId(),
+  id: deviceId,
   /** "Caja 1"; null until somebody has named it. */
   terminal: localStorage.getItem('terminal_id') || null,
-}
-
-try {
-  localStorage.setItem('device_id', device.id)
-} catch {}
-
-/** Browsers offer the generator on secure pages only. */
-function newId() {
-  return crypto.randomUUID?.() ?? `dev-${Date.now()}-${Math.random().toString(36).slice(2)}`
 }
 
 export function nameTerminal(name: string) {

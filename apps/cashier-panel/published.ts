@@ -3,6 +3,7 @@
  * it is open.
  */
 import { orders } from '../shared/dining-room/live.ts'
+import { handleAutoPrint } from '../shared/dining-room/print-order.ts'
 import { leaveMenus } from '../shared/dining-room/set-menus/controls.ts'
 import { openDishOptions, splitDish } from '../shared/dining-room/set-menus/dish-options.ts'
 import {
@@ -47,7 +48,6 @@ import { openRegaloRedeemModal } from './gift-cards/redeem.ts'
 import { openRegaloModal } from './gift-cards/sale.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal } from './payment/index.ts'
-import { handleAutoPrint } from './printing/auto-print.ts'
 import { _printCancelTicket } from './printing/cancel-ticket.ts'
 import {
   _emitirRectificativa,

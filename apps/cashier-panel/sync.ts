@@ -1,12 +1,12 @@
 /** What the other pages of the restaurant say to the tills, and whether this one hears them. */
 import { backendClient } from '../shared/backend/index.ts'
 import { orders } from '../shared/dining-room/live.ts'
+import { handleAutoPrint } from '../shared/dining-room/print-order.ts'
 import type { Order } from '../shared/dining-room/records.ts'
 import { restaurant } from '../shared/dining-room/restaurant.ts'
 import { joinSync, type SyncMessages } from '../shared/dining-room/sync.ts'
 import { redraw } from '../shared/draw.ts'
 import { mostrarNotificacion } from './notice.ts'
-import { handleAutoPrint } from './printing/auto-print.ts'
 import { printHeardCancellation } from './printing/cancel-ticket.ts'
 import { page } from './state.ts'
 

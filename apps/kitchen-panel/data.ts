@@ -1,11 +1,11 @@
-/** What the kitchen display reads and follows: the restaurant's data once, its orders and tables all the time. */
+/** What the kitchen display reads and follows: the restaurant's data, its orders and tables all the time. */
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { orders, tables } from './live.ts'
 import { learnRouting } from './selection.ts'
-import { chosenHideWaiting } from './settings.ts'
+import { chosenHideWaiting, leaveDeletedStations } from './settings.ts'
 import { page } from './state.ts'
 
 /** Stations, menu and settings, and then the orders. What could not be read is asked for again. */
@@ -25,10 +25,9 @@ export const loadKitchenReference = oneAtATime(async () => {
     backendClient.from('locales').select('config_kds, config_impresoras').eq('id', here).maybeSingle(),
   ])
   const [stations, categories, products, slots, settings] = answers
+  leaveDeletedStations(stations.data ?? page.stationList)
   page.stationList = stations.data ?? page.stationList
   page.stationsById = new Map(page.stationList.map(station => [station.id, station]))
-  // a station that is gone would leave the board without dishes
-  page.selectedStations = new Set([...page.selectedStations].filter(id => page.stationsById.has(id)))
   page.menuSlotsById = new Map((slots.data ?? []).map(slot => [slot.id, slot]))
   page.productList = products.data ?? page.productList
   learnRouting()

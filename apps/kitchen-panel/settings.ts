@@ -1,5 +1,7 @@
 /** What a cook sets on this screen: stations, text size, layout, held dishes. The device remembers all but the first. */
+import { showToast } from '../shared/toast.ts'
 import { letGo } from './hand.ts'
+import type { Station } from './records.ts'
 import { type FontSize, page } from './state.ts'
 
 const keys = { fontSize: 'kds_font_size', layout: 'kds_layout', hideWaiting: 'kds_mostrar_espera' }
@@ -22,6 +24,19 @@ export function setStation(id: string) {
   const others = [...page.selectedStations].filter(station => station !== id)
   const isOn = page.selectedStations.has(id)
   page.selectedStations = new Set(id === 'TODOS' ? [] : isOn ? others : [...others, id])
+  letGo()
+}
+
+/** A screen whose only station was deleted shows the dishes of all: an empty one would say that there is nothing to do. */
+export function leaveDeletedStations(stations: Station[]) {
+  const gone = page.stationList.filter(
+    ({ id }) => page.selectedStations.has(id) && !stations.some(station => station.id === id),
+  )
+  if (!gone.length) return
+  page.selectedStations = new Set([...page.selectedStations].filter(id => !gone.some(one => one.id === id)))
+  const names = gone.map(({ nombre }) => `«${nombre}»`).join(', ')
+  const now = page.selectedStations.size ? '' : ' Esta pantalla muestra ahora los platos de todas.'
+  showToast(`Se ha eliminado la estación ${names}.${now}`, 'warning', 30_000)
   letGo()
 }
 

@@ -13,7 +13,7 @@ export const page = {
   /** "none": the person signed in may read no restaurant; "unreached": nothing could be read yet. */
   start: 'loading' as 'loading' | 'unreached' | 'none' | 'running',
 
-  // ---- the restaurant's data, read once at the start (data.ts)
+  // ---- the restaurant's data (data.ts)
   /** The stations in the order of their tabs. */
   stationList: [] as Station[],
   stationsById: new Map<string, Station>(),

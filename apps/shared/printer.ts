@@ -4,10 +4,14 @@
  * What became of a ticket:
  * - `printed`;
  * - `refused`: the printer says why it did not print (no paper, open cover); a person has to see to it;
- * - `failed`: the printer was not reached, so nothing was printed and it may be tried again;
+ * - `failed`: the printer was not reached, so nothing was printed and it may be tried again. With a `status` something
+ *   has answered there, which takes no tickets;
  * - `doubt`: the printer got the ticket and did not answer. It may have printed: only a person may send it again.
  */
-export type PrintResult = { outcome: 'printed' | 'failed' | 'doubt' } | { outcome: 'refused'; code: string }
+export type PrintResult =
+  | { outcome: 'printed' | 'doubt' }
+  | { outcome: 'failed'; status?: number }
+  | { outcome: 'refused'; code: string }
 
 export interface PrintOptions {
   /** `print_timeout_ms` of the restaurant's printer settings; 10 seconds without it. */
@@ -59,13 +63,12 @@ export async function printWithRetries(
 
 /**
  * Finds out how the printer is reached, before a ticket is at stake: by https where the device trusts its certificate,
- * else by http. An address that begins with "/" is a trial printer of this site.
+ * else by http.
  */
 async function reach(address: string, limit: number): Promise<string | undefined> {
-  const bare = address.trim().replace(/^https?:\/\//i, '')
-  const ways = bare.startsWith('/') ? [location.origin + bare] : [`https://${bare}`, `http://${bare}`]
-  for (const way of ways) {
-    const printer = way.replace(/\/+$/, '')
+  const bare = bareAddress(address)
+  const ways = isTrialPrinter(bare) ? [location.origin + bare] : [`https://${bare}`, `http://${bare}`]
+  for (const printer of ways) {
     try {
       // any answer will do, also one that the page may not read
       await fetch(printer + service, { mode: 'no-cors', signal: AbortSignal.timeout(limit) })
@@ -73,6 +76,16 @@ async function reach(address: string, limit: number): Promise<string | undefined
     } catch {}
   }
 }
+
+/** As it is typed, without what a browser puts around it. */
+export const bareAddress = (address: string) =>
+  address
+    .trim()
+    .replace(/^https?:\/\//i, '')
+    .replace(/\/+$/, '')
+
+/** One of this site's own, whose paper shows on the page `/impresoras`. */
+export const isTrialPrinter = (address: string) => address.trim().startsWith('/')
 
 const envelope = (document: string) => `<?xml version="1.0" encoding="utf-8"?>
 <soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/">
@@ -87,7 +100,7 @@ ${document}
 async function judge(answer: Response): Promise<PrintResult> {
   if (!answer.ok) {
     console.warn(`[PRINT] La impresora ha respondido ${answer.status}`)
-    return { outcome: 'failed' }
+    return { outcome: 'failed', status: answer.status }
   }
   const reply = await answer.text().catch(() => '')
   const attribute = (name: string) => reply.match(new RegExp(`\\b${name}\\s*=\\s*["']([^"']*)["']`, 'i'))?.[1]

@@ -25,3 +25,4 @@ create policy "cashiers set theirs up" on public.terminales for update to zantiv
   using (local_id in (select access.restaurants_as('Cajero')));
 create policy "managers remove them" on public.terminales for delete to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
+call private.feed('terminales');

@@ -27,9 +27,14 @@ interface MenuDish {
 type Stations = ReadonlySet<string>
 type Id = string | null | undefined
 
-/** Gives the rule whether a dish belongs to one of the chosen stations. */
+/**
+ * Gives the rule whether a dish belongs to one of the chosen stations. Stations that were deleted count for nothing; a dish
+ * that only they have cooked belongs to every station rather than to none.
+ */
 export function routing({ stations, products, menuDishes }: Kitchen) {
   const find = productFinder(products)
+  const allStations: Stations = new Set(stations.keys())
+  const exists = (id: Id): id is string => !!id && stations.has(id)
 
   const takesCategory = (chosen: Stations, category: Id) =>
     !!category && [...chosen].some(id => stations.get(id)?.categorias_asignadas?.includes(category))
@@ -39,10 +44,12 @@ export function routing({ stations, products, menuDishes }: Kitchen) {
     holdsOne(chosen, product.estaciones_ids) ||
     takesCategory(chosen, product.categoria_id)
 
+  const placeInMenu = (dish: OrderLine) => uuidsIn(dish.id).flatMap(id => menuDishes.get(id) ?? [])[0]
+
   function routesMenuDish(dish: OrderLine, chosen: Stations) {
-    const menuDish = uuidsIn(dish.id).flatMap(id => menuDishes.get(id) ?? [])[0]
+    const menuDish = placeInMenu(dish)
     const station = menuDish ? menuDish.estacion_id : dish.estacion_id
-    if (station) return chosen.has(station)
+    if (exists(station)) return chosen.has(station)
     const product =
       find([(menuDish ?? dish).producto_id]) ?? find([], dish.nombre || menuDish?.nombre_libre || '')
     if (product) return cooks(chosen, product)
@@ -50,10 +57,10 @@ export function routing({ stations, products, menuDishes }: Kitchen) {
     return !!menuDish && [...chosen].some(id => !stations.get(id)?.categorias_asignadas?.length)
   }
 
-  return (dish: OrderLine, chosen: Stations): boolean => {
+  function belongsTo(dish: OrderLine, chosen: Stations) {
     if (dish.es_menu && dish.id) return routesMenuDish(dish, chosen)
     const ids = [dish.product_id, dish.producto_id]
-    if (dish.estacion_id)
+    if (exists(dish.estacion_id))
       return (
         chosen.has(dish.estacion_id) ||
         holdsOne(chosen, dish.estaciones_ids) ||
@@ -62,6 +69,14 @@ export function routing({ stations, products, menuDishes }: Kitchen) {
     const product = find([...ids, dish.id], dish.nombre)
     return product ? cooks(chosen, product) : takesCategory(chosen, dish.categoria_id)
   }
+
+  function hasLostItsStation(dish: OrderLine) {
+    const product = find([dish.product_id, dish.producto_id], dish.nombre)
+    const named = [dish, product, placeInMenu(dish)].map(one => one?.estacion_id)
+    return named.some(id => id && !exists(id)) && !belongsTo(dish, allStations)
+  }
+
+  return (dish: OrderLine, chosen: Stations) => belongsTo(dish, chosen) || hasLostItsStation(dish)
 }
 
 const holds = (chosen: Stations, id: Id) => !!id && chosen.has(id)

@@ -1,7 +1,8 @@
 /** Tickets through the browser's print dialog, where there is no receipt printer. */
-import { html, render } from 'lit-html'
+import { render } from 'lit-html'
 import type { Part } from '../../../domain/tickets/document.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { ticketOnPage } from '../../shared/ticket-on-page.ts'
 import { mostrarNotificacion } from '../notice.ts'
 
 /** Only a tap may open a window: it is opened before anything is waited for. */
@@ -18,29 +19,10 @@ export function openPaper() {
 
 export async function printOnPaper(paper: Window, title: string, ticket: Part[]) {
   mostrarNotificacion(`🖨️ Generando ${title}...`)
-  const lines = await Promise.all(ticket.map(draw))
+  const lines = await ticketOnPage(ticket, restaurant.logoUrl)
   paper.document.title = title
-  render(
-    html`<div style="width: 42ch; margin: 0 auto; font: 12px/1.35 ui-monospace, Menlo, Consolas, monospace; white-space: pre-wrap; overflow-wrap: anywhere">${lines}</div>`,
-    paper.document.body,
-  )
+  render(lines, paper.document.body)
   paper.focus()
   // the pictures are drawn by then
   setTimeout(() => paper.print(), 500)
-}
-
-async function draw(part: Part) {
-  if ('text' in part) {
-    const { align = 'left', font, width = 1, em, reverse } = part.style
-    const size = font === 'b' ? 9 : 12 * width
-    const colours = reverse ? 'background: black; color: white; print-color-adjust: exact' : ''
-    return html`<div style="text-align: ${align}; font-size: ${size}px; font-weight: ${em ? 'bold' : 'normal'}"><span style=${colours}>${part.text}</span></div>`
-  }
-  if (part.picture)
-    return html`<img alt="" src=${restaurant.logoUrl} style="display: block; margin: 0 auto; max-width: 110px" />`
-  if (part.qr) {
-    const { toDataURL } = await import('qrcode')
-    return html`<img alt=${part.qr} src=${await toDataURL(part.qr, { margin: 1 })} style="display: block; margin: 0 auto; width: 130px" />`
-  }
-  return part.lines ? html`<br />` : ''
 }

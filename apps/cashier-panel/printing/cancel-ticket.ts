@@ -6,10 +6,17 @@ import { cancelTicket } from '../../../domain/tickets/cancel-ticket.ts'
 import { printerStationsOf } from '../../../domain/tickets/printer-stations.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
+import {
+  barPrinter,
+  kitchenPrinter,
+  kitchenWaits,
+  print,
+  printerStations,
+  problemOf,
+} from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import type { SyncMessages } from '../../shared/dining-room/sync.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { barPrinter, kitchenPrinter, kitchenWaits, print, printerStations, problemOf } from './printers.ts'
 
 export const _printCancelTicket = (tableNumber: string, lines: OrderLine[]) =>
   printCancellation(`MESA ${tableLabel({ numero_mesa: tableNumber })}`, lines)
@@ -19,7 +26,10 @@ export async function printCancellation(place: string, lines: OrderLine[]) {
   const stations = printerStations()
   const printers = new Map<string, OrderLine[]>()
   for (const dish of lines.flatMap(dishesOf).filter(line => isDish(line) && !isToBeChosen(line))) {
-    const own = printerStationsOf(dish, { stations, products: restaurant.products })
+    const own = printerStationsOf(dish, {
+      ...{ stations, allStations: restaurant.stations, products: restaurant.products },
+      printsWhole: kitchenPrinter() !== undefined,
+    })
     const addresses = own.length ? own.map(({ address }) => address) : [kitchenPrinter() ?? barPrinter()]
     for (const address of new Set(addresses))
       if (address) printers.set(address, [...(printers.get(address) ?? []), dish])

@@ -3,9 +3,9 @@ import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { tableLabel } from '../../../domain/tables.ts'
 import { tables } from '../../shared/dining-room/live.ts'
+import { handleAutoPrint, isPrinting, marcarImpresaOK } from '../../shared/dining-room/print-order.ts'
 import { afterDrawing, redraw } from '../../shared/draw.ts'
 import { confirmDelete, topDialog } from '../../shared/kit/index.ts'
-import { handleAutoPrint, isPrinting, marcarImpresaOK } from './auto-print.ts'
 import { failedOrders } from './unprinted.ts'
 
 type Failed = ReturnType<typeof failedOrders>[number]

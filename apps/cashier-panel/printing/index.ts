@@ -5,7 +5,7 @@ import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { showPrintFailures } from './failures.ts'
 import { prepareLogoRaster } from './logo.ts'
-import { _syncTerminalToBackend, isRegistered, openTerminalSetupModal } from './terminal.ts'
+import { _syncTerminalToBackend, followTerminal, isRegistered, openTerminalSetupModal } from './terminal.ts'
 import { followUnprinted } from './unprinted.ts'
 
 export function startPrinting() {
@@ -13,6 +13,7 @@ export function startPrinting() {
   showPrintFailures()
   followSettings()
   _syncTerminalToBackend()
+  followTerminal()
   afterLoading(() => isRegistered() || _syncTerminalToBackend())
   if (!device.terminal) setTimeout(openTerminalSetupModal, 400)
 }

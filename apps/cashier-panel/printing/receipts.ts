@@ -6,11 +6,11 @@ import { isProforma, type Receipt, receiptTicket } from '../../../domain/tickets
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
+import { print, problemOf } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { openPaper, printOnPaper } from './browser-paper.ts'
 import { prepareLogoRaster } from './logo.ts'
-import { print, problemOf } from './printers.ts'
 import { _syncTerminalToBackend, receiptPrinter } from './terminal.ts'
 
 /** Asks whether the customer wants the ticket, and prints it. */

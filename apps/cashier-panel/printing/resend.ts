@@ -1,13 +1,13 @@
 /** The kitchen has lost its ticket: prints the newest order of the open table again. */
 import { dishesOfOrder } from '../../../domain/tickets/kitchen-tickets.ts'
 import { orders, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
+import { handleAutoPrint } from '../../shared/dining-room/print-order.ts'
+import { printsForKitchen } from '../../shared/dining-room/printers.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { once } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { ask } from '../question.ts'
 import { selectedTable } from '../table-at-hand.ts'
-import { handleAutoPrint } from './auto-print.ts'
-import { printsForKitchen } from './printers.ts'
 
 export const reenviarComandaActual = () =>
   once('printing-again', async () => {

@@ -8,10 +8,10 @@ import {
 } from '../../../domain/tickets/takeaway-tickets.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
+import { barPrinter, kitchenPrinter } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { prepareLogoRaster } from './logo.ts'
-import { barPrinter, kitchenPrinter } from './printers.ts'
 import { invoiceAddressOf, printForCustomer } from './receipts.ts'
 
 const printer = () => ({ address: barPrinter() ?? kitchenPrinter(), copies: 1 })

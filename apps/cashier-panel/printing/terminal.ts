@@ -2,11 +2,11 @@
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
+import { barPrinter, kitchenPrinter } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { newForm, openForm, text, toggle } from '../../shared/kit/index.ts'
 import { device, nameTerminal } from '../device.ts'
 import { checkAperturaCaja } from '../register/session.ts'
-import { barPrinter, kitchenPrinter } from './printers.ts'
 
 const savedPrinterKey = 'cashier_receipt_printer_config'
 
@@ -48,6 +48,15 @@ export async function _syncTerminalToBackend(printer?: PrinterColumns) {
   if (error) console.error('[Terminal] No se pudo registrar el terminal:', error.message)
   else registered = data
 }
+
+/** Its printer may be set up in the back office. */
+export const followTerminal = () =>
+  backendClient
+    .channel(`terminals-${restaurant.id}`)
+    .onChange({ table: 'terminales', event: '*', filter: `local_id=eq.${restaurant.id}` }, change => {
+      if (change.event !== 'DELETE' && change.new.nombre === device.terminal) registered = change.new
+    })
+    .join()
 
 // ---------------------------------------------------------------- the printer of its receipts
 

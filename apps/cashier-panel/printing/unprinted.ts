@@ -5,12 +5,12 @@
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
+import { handleAutoPrint } from '../../shared/dining-room/print-order.ts'
+import { printsForKitchen } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { liveRows } from '../../shared/live-rows.ts'
 import { playChime } from '../chime.ts'
-import { handleAutoPrint } from './auto-print.ts'
-import { printsForKitchen } from './printers.ts'
 
 type Unprinted = Pick<
   Rows['comandas'],

@@ -3,8 +3,8 @@
  * one.
  */
 import { pulse } from '../../../domain/tickets/document.ts'
+import { print, problemOf } from '../../shared/dining-room/printers.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { print, problemOf } from '../printing/printers.ts'
 import { drawerPrinter } from '../printing/terminal.ts'
 
 export async function abrirCajonMonedero() {

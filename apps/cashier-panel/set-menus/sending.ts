@@ -7,11 +7,11 @@ import {
   menusFor,
   startedCourses,
 } from '../../../domain/set-menus/index.ts'
+import { handleAutoPrint } from '../../shared/dining-room/print-order.ts'
 import { endRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
 import { sendCourses } from '../../shared/dining-room/set-menus/send-courses.ts'
 import { confirmDelete } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { handleAutoPrint } from '../printing/auto-print.ts'
 import { _resolveMesaPaxForInsert } from '../quick-add/diners.ts'
 import { confirmQuickAdd } from '../quick-add/send.ts'
 

@@ -26,8 +26,8 @@ function closedOnTop(shown: string) {
   return hasClosed
 }
 
-/** The tabs of a view, by their part of the address; the first one has none. */
-export const tabs = (view: string, labels: Record<string, string>, open: string) => html`
+/** The tabs of a view, by their part of the address; the first one has none. A label may be markup. */
+export const tabs = (view: string, labels: Record<string, unknown>, open: string) => html`
   <nav class="tabs tabs-box w-fit max-w-full flex-nowrap overflow-x-auto bg-base-300/60">
     ${Object.entries(labels).map(
       ([tab, label]) => html`<a

@@ -1,7 +1,7 @@
 /** The printers of the restaurant, and the way to them. Only those that take such documents count. */
 import { type Part, ticketDocument } from '../../../domain/tickets/document.ts'
-import { restaurant } from '../../shared/dining-room/restaurant.ts'
-import { type PrintResult, printToEpson, printWithRetries } from '../../shared/printer.ts'
+import { type PrintResult, printToEpson, printWithRetries } from '../printer.ts'
+import { restaurant } from './restaurant.ts'
 
 const named = (place: 'kitchen' | 'bar') =>
   (restaurant.printers[`${place}_epos`] === true && restaurant.printers[place]?.trim()) || undefined

@@ -1,6 +1,6 @@
 /**
- * Prints new orders in the kitchen by themselves, each once however many tills are open: whoever takes an order first
- * prints it (`rpc_tomar_impresion`), and the others see what has become of it (unprinted.ts).
+ * Prints orders in the kitchen, each once however many pages are at it: whoever takes an order first prints it
+ * (`rpc_tomar_impresion`), and the others see what has become of it.
  */
 import type { Rows } from '../../../domain/rows.ts'
 import { tableLabel } from '../../../domain/tables.ts'
@@ -12,13 +12,12 @@ import {
   kitchenTicketCopy,
 } from '../../../domain/tickets/kitchen-tickets.ts'
 import { printerStationsOf } from '../../../domain/tickets/printer-stations.ts'
-import { backendClient } from '../../shared/backend/index.ts'
-import { tables } from '../../shared/dining-room/live.ts'
-import type { Order } from '../../shared/dining-room/records.ts'
-import { categoryOf, productWith, restaurant } from '../../shared/dining-room/restaurant.ts'
-import { redraw } from '../../shared/draw.ts'
-import { idempotencyKey } from '../../shared/idempotency-key.ts'
-import { device } from '../device.ts'
+import { backendClient } from '../backend/index.ts'
+import type { BackendError } from '../backend/request.ts'
+import { deviceId } from '../device-id.ts'
+import { redraw } from '../draw.ts'
+import { idempotencyKey } from '../idempotency-key.ts'
+import { tables } from './live.ts'
 import {
   barPrinter,
   kitchenPrinter,
@@ -28,9 +27,11 @@ import {
   printsForKitchen,
   problemOf,
 } from './printers.ts'
+import type { Order } from './records.ts'
+import { categoryOf, productWith, restaurant } from './restaurant.ts'
 
-/** A device may have several pages open, and each is a till of its own. */
-const thisPage = `${device.id} ${idempotencyKey()}`
+/** A device may have several pages open, and each prints on its own. */
+const thisPage = `${deviceId} ${idempotencyKey()}`
 
 /** Orders that this page is printing. */
 const underWay = new Set<string>()
@@ -92,13 +93,17 @@ async function printOrder(order: Rows['comandas']) {
   return missing.length === 0
 }
 
+type Noted = Parameters<typeof backendClient.rpc<'rpc_anotar_impresion'>>[1]
+
 /** What is not stored would be printed again by another till, so it is sent until there is an answer. */
-async function note(outcome: Parameters<typeof backendClient.rpc<'rpc_anotar_impresion'>>[1]) {
+async function note(outcome: Noted): Promise<BackendError | null> {
   const { error } = await backendClient.rpc('rpc_anotar_impresion', outcome)
   if (error?.code === 'network') {
     await new Promise(resolve => setTimeout(resolve, 2000))
-    await note(outcome)
-  } else if (error) console.error('[PRINT]', error.message)
+    return note(outcome)
+  }
+  if (error) console.error('[PRINT]', error.message)
+  return error
 }
 
 /** A person has seen to it that the kitchen knows of the order. */
@@ -121,6 +126,10 @@ function ticketsOf(order: Rows['comandas']): Addressed[] {
   const stations = printerStations()
   const dishes = dishesOfOrder(order.items)
   const whole = kitchenPrinter() ?? (stations.length ? undefined : barPrinter())
+  const kitchen = {
+    ...{ stations, allStations: restaurant.stations, products: restaurant.products },
+    printsWhole: whole !== undefined,
+  }
   const table = tables.get(order.mesa_id)
   const common = {
     order,
@@ -134,9 +143,7 @@ function ticketsOf(order: Rows['comandas']): Addressed[] {
     ...stations.map(station => ({
       key: station.id,
       address: station.address,
-      dishes: dishes.filter(dish =>
-        printerStationsOf(dish, { stations, products: restaurant.products }).includes(station),
-      ),
+      dishes: dishes.filter(dish => printerStationsOf(dish, kitchen).includes(station)),
       station: station.nombre,
     })),
   ]

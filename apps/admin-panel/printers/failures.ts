@@ -1,0 +1,170 @@
+/**
+ * Orders whose kitchen ticket has not come out. The tills try them again by themselves; here they can be printed too, and
+ * whoever takes one first prints it.
+ */
+import { html, nothing } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import { tableLabel } from '../../../domain/tables.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { tables } from '../../shared/dining-room/live.ts'
+import { handleAutoPrint, marcarImpresaOK } from '../../shared/dining-room/print-order.ts'
+import { printsForKitchen } from '../../shared/dining-room/printers.ts'
+import { readCard } from '../../shared/dining-room/reads.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { icon } from '../../shared/icon.ts'
+import { busyLabel, confirmDelete, listView, newList, once } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { page } from '../state.ts'
+
+type Failure = Pick<
+  Rows['comandas'],
+  | 'id'
+  | 'mesa_id'
+  | 'tipo'
+  | 'estado'
+  | 'items'
+  | 'total'
+  | 'creado_el'
+  | 'intentos_impresion'
+  | 'ultimo_error_impresion'
+>
+
+const listedFor = 24 * 60 * 60_000
+
+export const failures = newList<Failure>({
+  read: () =>
+    backendClient
+      .from('comandas')
+      .select(
+        'id, mesa_id, tipo, estado, items, total, creado_el, intentos_impresion, ultimo_error_impresion',
+      )
+      .eq('local_id', page.adminLocalId)
+      .eq('impresa', false)
+      .gte('creado_el', new Date(serviceTime() - listedFor).toISOString())
+      .neq('estado', 'cancelada')
+      // what is planned for later waits for its hour
+      .or('tipo.eq.Mesa,estado.neq.pendiente_pago')
+      .order('creado_el', { ascending: false }),
+})
+
+/** With what is needed to print them: the printers, the menu and the tables. */
+export async function renderPrintFailures() {
+  restaurant.id = page.adminLocalId
+  await Promise.all([...Object.values(readCard()), tables.refresh()])
+  await failures.load()
+}
+
+/** Where only screens tell the kitchen of orders, none of them has failed. */
+const listed = () => (printsForKitchen() ? (failures.rows ?? []) : [])
+
+export const failuresLabel = () =>
+  listed().length
+    ? html`Fallos <span class="badge badge-sm badge-error ml-1.5">${listed().length}</span>`
+    : 'Fallos'
+
+export async function markComandaAsPrintedManually(id: string) {
+  const question = '¿Marcar como impresa manualmente? El watchdog dejará de reintentarla.'
+  if (!(await confirmDelete(question, '🖨️', 'Marcar'))) return
+  await once(id, async () => {
+    const error = await marcarImpresaOK(id)
+    if (error) showToast(`Error: ${error.message}`, 'error', 6000)
+    await failures.load()
+  })
+}
+
+const printAgain = (id: string) =>
+  once(id, async () => {
+    const isPrinted = await handleAutoPrint({ id }, { p_a_mano: true })
+    await failures.load()
+    if (isPrinted) showToast('Comanda impresa en cocina')
+    else if (failures.rows?.some(order => order.id === id))
+      showToast(
+        'La comanda sigue sin imprimir: la está imprimiendo una caja, o la impresora no responde.',
+        'warning',
+        6000,
+      )
+  })
+
+// ---------------------------------------------------------------- the tab
+
+export function failuresTab() {
+  const count = listed().length
+  return html`
+    ${
+      count
+        ? html`<div class="mb-4 flex flex-wrap items-center gap-3">
+            <div class="min-w-0 flex-1 basis-60">
+              <h2 class="text-lg font-semibold">
+                ${count} ${count === 1 ? 'comanda' : 'comandas'} sin imprimir (últimas 24 h)
+              </h2>
+              <p class="text-sm opacity-75">
+                El watchdog reintenta automáticamente. Si una lleva muchos intentos, revisa la impresora o márcala
+                manualmente.
+              </p>
+            </div>
+            <button class="btn bg-base-100" @click=${renderPrintFailures}>${icon('refresh')} Refrescar</button>
+          </div>`
+        : nothing
+    }
+    ${listView(failures, {
+      draw: row,
+      filter: () => printsForKitchen(),
+      look: 'grid gap-2',
+      loading: 'Cargando...',
+      skeleton: 'h-20',
+      failed: 'Error',
+      empty: 'No hay fallos de impresión en las últimas 24 horas. 🎉',
+      sign: 'check_circle',
+      next: printsForKitchen()
+        ? nothing
+        : html`<p class="opacity-75">No hay impresora de cocina: las comandas se ven en sus pantallas.</p>`,
+    })}`
+}
+
+const moment = new Intl.DateTimeFormat('es', {
+  ...{ day: '2-digit', month: '2-digit' },
+  ...{ hour: '2-digit', minute: '2-digit' },
+})
+
+const plural = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`
+
+function placeOf({ mesa_id, tipo }: Failure) {
+  const table = tables.get(mesa_id)
+  return tipo === 'Mesa' ? `Mesa ${table ? tableLabel(table) : '—'}` : tipo
+}
+
+function row(order: Failure) {
+  const {
+    id,
+    items,
+    total,
+    estado,
+    creado_el,
+    intentos_impresion: tries,
+    ultimo_error_impresion: error,
+  } = order
+  const colour = tries >= 3 ? 'badge-error' : tries ? 'badge-warning' : ''
+  return html`<article class="card flex-row flex-wrap items-center gap-3 bg-base-100 px-4 py-3">
+    <div class="min-w-0 flex-1 basis-64">
+      <div class="flex flex-wrap items-center gap-x-3 gap-y-1">
+        <h3 class="text-lg font-semibold">${placeOf(order)}</h3>
+        <time class="text-sm opacity-75" datetime=${creado_el}>${moment.format(new Date(creado_el))}</time>
+        <span class="badge badge-soft ${colour}">${plural(tries, 'intento', 'intentos')}</span>
+      </div>
+      <p class="text-sm opacity-75">
+        ${plural(items.length, 'ítem', 'ítems')} · ${formatPrice(total)} · estado: ${estado}
+      </p>
+      ${error ? html`<p class="truncate text-sm text-error" title=${error}>Error: ${error}</p>` : nothing}
+    </div>
+    <button class="btn" @click=${() => printAgain(id)}>
+      ${busyLabel(id, html`${icon('print')} Reintentar`, 'Un momento…')}
+    </button>
+    <button
+      class="btn"
+      title="Marcar como impresa manualmente (ya la tienes en papel)"
+      @click=${() => markComandaAsPrintedManually(id)}
+    >OK</button>
+  </article>`
+}

@@ -1,0 +1,97 @@
+/** The printers of the kitchen's stations, and the stations' names. */
+import { html } from 'lit-html'
+import type { Changes } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { text, toggle } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { type Station, stations } from '../catalogue.ts'
+import { printerCard } from './card.ts'
+import { pageForm, saveButton, savePageForm } from './page-form.ts'
+import { authorizeButton, eposHint, type Tried, trialButton, trialOutcome, tryPrinter } from './trial.ts'
+
+const nameForm = ({ id, nombre }: Station) => pageForm(`station-name-${id}`, { nombre })
+const printerForm = ({ id, impresora_ip, impresora_epos }: Station) =>
+  pageForm(`station-${id}`, { address: impresora_ip ?? '', epos: impresora_epos })
+
+const stationWith = (id: string) => stations.rows?.find(station => station.id === id)
+
+/** Answers whether it is stored; why not is told, after `failed`. */
+async function changeStation(id: string, changes: Changes['kds_stations'], failed: string) {
+  const { error } = await backendClient.from('kds_stations').update(changes).eq('id', id)
+  if (error) showToast(`${failed}: ${error.message}`, 'error', 6000)
+  else stations.rows = stations.rows?.map(one => (one.id === id ? { ...one, ...changes } : one)) ?? null
+  redraw()
+  return !error
+}
+
+export async function saveStationName(id: string) {
+  const station = stationWith(id)
+  if (!station) return
+  const form = nameForm(station)
+  const nombre = form.values.nombre.trim()
+  if (!nombre) return showToast('Escribe un nombre primero.', 'warning')
+  if (await savePageForm(form, () => changeStation(id, { nombre }, 'Error al renombrar')))
+    showToast(`Estación renombrada a "${nombre}" ✓`)
+}
+
+export async function saveStationPrinter(id: string) {
+  const station = stationWith(id)
+  if (!station) return
+  const form = printerForm(station)
+  const address = form.values.address.trim()
+  const changes = {
+    ...{ impresora_ip: address, impresora_activa: address !== '' },
+    impresora_epos: form.values.epos,
+  }
+  if (await savePageForm(form, () => changeStation(id, changes, 'Error al guardar IP')))
+    showToast(address ? `IP "${address}" guardada ✓` : 'Impresora desvinculada ✓')
+}
+
+const triedOf = (station: Station): Tried => {
+  const name = station.nombre || 'ESTACIÓN'
+  return { card: station.id, label: name, name, isStation: true, ...printerForm(station).values }
+}
+
+export function testStationPrinter(id: string) {
+  const station = stationWith(id)
+  return station && tryPrinter(triedOf(station))
+}
+
+const submits = (save: () => unknown) => (event: Event) => {
+  event.preventDefault()
+  save()
+}
+
+export function renderStationPrinterCard(station: Station) {
+  const { id, nombre, color, icono, impresora_activa } = station
+  const name = nameForm(station)
+  const form = printerForm(station)
+  const tried = triedOf(station)
+  return printerCard({
+    title: name.values.nombre.trim() || nombre,
+    sign: icono,
+    colour: color,
+    line: html`<span class="status ${impresora_activa ? 'status-success' : ''}" aria-hidden="true"></span>
+      ${impresora_activa ? 'Impresora Activa' : 'Sin Impresora'}`,
+    body: html`
+      <form class="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-2" novalidate @submit=${submits(() => saveStationName(id))}>
+        ${text(name, 'nombre', {
+          ...{ label: 'Nombre / Alias Estación', placeholder: 'Ej: Plancha, Fría, Cuarto frío...' },
+          ...{ capitals: 'words', most: 60, atOnce: false },
+        })}
+        ${saveButton(name, { label: 'Renombrar' })}
+      </form>
+      <form class="grid gap-3" novalidate @submit=${submits(() => saveStationPrinter(id))}>
+        ${text(form, 'address', {
+          ...{ label: 'IP / Identificador', placeholder: '192.168.1.XX' },
+          ...{ capitals: 'none', most: 100, atOnce: false },
+        })}
+        ${toggle(form, 'epos', { label: 'Modo ePOS Directo', hint: eposHint(tried) })}
+        ${authorizeButton(tried)} ${trialOutcome(tried)}
+        <div class="flex flex-wrap gap-2">
+          ${trialButton(tried)} ${saveButton(form, { label: 'Guardar IP', look: 'flex-1' })}
+        </div>
+      </form>`,
+  })
+}

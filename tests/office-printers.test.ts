@@ -1,0 +1,174 @@
+/** The printers and the kitchen's stations are set up in the back office while the restaurant is at work. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { dish, openKitchen, openKitchenPage, sendOrder } from './support/kitchen.ts'
+import { openOffice } from './support/office.ts'
+import { setPaper, ticketsOf } from './support/paper.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+
+let service: Service
+let browser: Browser
+let id: string
+let office: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  id = await openKitchen(service)
+  await sql(`select private.set_pin($1::text::uuid, null, '9999')`, id)
+  await sql(`update locales set config_impresoras = '{"ticket_design": {"name": "Casa Paca"}}'`)
+  office = await openOffice({ service, browser }, '#printers', { id })
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row extends object>(text: string, ...values: string[]) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const ticketsWith = async (words: string) =>
+  (await ticketsOf(service)).filter(({ text }) => text.includes(words))
+
+const card = (page: Page, title: string) =>
+  page.getByRole('article').filter({ has: page.getByRole('heading', { name: title, exact: true }) })
+
+test('a printer is tried before it is saved, says why nothing comes out, and open tills use it at once', async () => {
+  const till = await openTill(browser, service, id)
+  const kitchen = card(office, 'Impresora Cocina Gral.')
+  await kitchen.getByLabel('IP / Identificador').fill(' /impresora/cocina ')
+  await kitchen.getByText('Sin este modo los tickets no salen').waitFor()
+  await kitchen.getByRole('switch').check()
+  await setPaper(service, false)
+  await kitchen.getByRole('button', { name: 'Probar' }).click()
+  await kitchen.getByText('rechazó la impresión: no tiene papel').waitFor()
+  await setPaper(service, true)
+  await kitchen.getByRole('button', { name: 'Error Interno' }).click()
+  await kitchen.getByText('✅ Enviado').waitFor()
+  expect(await ticketsWith('TEST DIRECTO OK - COCINA')).toMatchObject([{ printer: 'cocina' }])
+
+  // a colleague sets something else meanwhile
+  await sql(`update locales set config_impresoras = config_impresoras || '{"double_copy": true}'`)
+  await kitchen.getByRole('button', { name: 'Guardar' }).click()
+  await kitchen.getByText('¡Guardado!').waitFor()
+  const [{ config_impresoras }] = await sql<{ config_impresoras: object }>(
+    'select config_impresoras from locales',
+  )
+  expect(config_impresoras).toEqual({
+    ...{ ticket_design: { name: 'Casa Paca' }, double_copy: true },
+    ...{ kitchen: '/impresora/cocina', kitchen_epos: true },
+  })
+  await till.getByText('Configuración de impresoras actualizada').waitFor()
+  await sendOrder(service, '1', [dish('Gazpacho')])
+  await expect.poll(() => ticketsWith('Gazpacho')).toHaveLength(1)
+  await till.context().close()
+})
+
+test('a printer out of reach leads to its certificate', async () => {
+  const bar = card(office, 'Impresora de Barra')
+  await bar.getByLabel('IP / Identificador').fill('https://127.0.0.1:47123/')
+  await bar.getByRole('switch').check()
+  await bar.getByRole('button', { name: 'Probar' }).click()
+  await office.getByText('no responde. Comprueba que está encendida').waitFor()
+  const link = office.getByRole('link', { name: 'Abrir IP en Safari' })
+  expect(await link.getAttribute('href')).toBe('https://127.0.0.1:47123/')
+  await office.getByRole('button', { name: 'Ya he autorizado' }).click()
+})
+
+test('what did not come out is listed and printed again from here, once, though a till is at it too', async () => {
+  await setPaper(service, false)
+  const till = await openTill(browser, service, id)
+  await sendOrder(service, '2', [dish('Lubina')])
+  await till.getByText('Mesa 2 · Comanda sin imprimir').waitFor()
+  await office.getByRole('link', { name: 'Fallos' }).click()
+  const failed = card(office, 'Mesa 2')
+  await office.getByText('1 comanda sin imprimir').waitFor()
+  await failed.getByText('no tiene papel').waitFor()
+  await setPaper(service, true)
+  await Promise.all([
+    failed.getByRole('button', { name: 'Reintentar' }).click(),
+    till.getByRole('button', { name: 'Reintentar' }).tap(),
+  ])
+  await till.getByText('IMPRESIÓN FALLIDA').waitFor({ state: 'hidden' })
+  await office.evaluate(() =>
+    (globalThis as unknown as { renderPrintFailures: () => unknown }).renderPrintFailures(),
+  )
+  await office.getByText('No hay fallos de impresión').waitFor()
+  expect(await ticketsWith('Lubina')).toHaveLength(1)
+})
+
+test('a new station gets its dishes on open screens and on its printer; once deleted, others do', async () => {
+  const cook = await openKitchenPage(browser, service, id)
+  const [{ category }] = await sql<{ category: string }>(
+    `insert into categorias (local_id, nombre) values ($1::text::uuid, 'Postres') returning id as category`,
+    id,
+  )
+  await office.goto(`${service.url}/admin-panel/index#kds-config`)
+  await office.reload()
+  await office.getByRole('button', { name: 'Añadir Estación' }).click()
+  await office.getByLabel('Nombre de la Estación').fill('Dulces')
+  await office.getByRole('checkbox', { name: 'Postres' }).check({ force: true })
+  await office.getByLabel('Activar Impresora').check()
+  await office.getByLabel('IP / Nombre de Impresora').fill('/impresora/dulces')
+  await office.getByLabel('Modo ePOS Directo').check()
+  await office.getByRole('button', { name: 'Guardar Estación' }).click()
+  await card(office, 'Dulces').getByText('Categorías (1)').waitFor()
+
+  await cook.getByRole('button', { name: 'Dulces' }).tap()
+  const dessert = dish('Flan', { estacion_id: null, categoria_id: category })
+  await sendOrder(service, '3', [dessert, dish('Chuletón')])
+  await cook.getByText('Flan').waitFor()
+  expect(await cook.getByText('Chuletón').count()).toBe(0)
+  await expect
+    .poll(async () => (await ticketsWith('Flan')).map(({ printer }) => printer).sort())
+    .toEqual(['cocina', 'dulces'])
+
+  const [{ station }] = await sql<{ station: string }>(
+    `select id as station from kds_stations where nombre = 'Dulces'`,
+  )
+  await sendOrder(service, '4', [dish('Tarta', { estacion_id: station })])
+  await cook.getByText('Tarta').waitFor()
+  await office.getByRole('button', { name: 'Eliminar: Dulces' }).click()
+  await office.getByRole('button', { name: 'Eliminar', exact: true }).click()
+  // the screen says so and shows everything; the other stations take what nobody else does
+  await cook.getByText('Se ha eliminado la estación «Dulces»').waitFor()
+  await cook.getByText('Chuletón').waitFor()
+  await cook.getByRole('button', { name: 'Fríos' }).tap()
+  await cook.getByText('Chuletón').waitFor({ state: 'detached' })
+  await cook.getByText('Tarta').waitFor()
+})
+
+test('tills are added once by name, and an open one prints on the printer that it is given here', async () => {
+  const till = await openTill(browser, service, id)
+  await office.goto(`${service.url}/admin-panel/index#printers/cajas`)
+  const first = card(office, 'Caja 1')
+  await first.getByText('Ultimo acceso: ahora').waitFor()
+  await office.getByRole('button', { name: 'Nueva Caja' }).click()
+  await office.getByRole('textbox', { name: 'Nombre de la nueva caja' }).fill(' Caja 1 ')
+  await office.getByRole('button', { name: 'Aceptar' }).click()
+  await office.getByText('Ya existe una caja con ese nombre').waitFor()
+
+  await first.getByLabel('IP Impresora de Tickets').fill('/impresora/mostrador')
+  await first.getByRole('button', { name: 'Guardar' }).click()
+  await office.getByText('Caja actualizada correctamente').waitFor()
+  await expect
+    .poll(async () => {
+      await till.evaluate(() => {
+        const { printTicket } = globalThis as unknown as { printTicket: (receipt: object) => void }
+        printTicket({ title: 'PROFORMA', lines: [{ nombre: 'Paella', precio_unitario: 12.5 }] })
+      })
+      return (await ticketsWith('Paella')).map(({ printer }) => printer)
+    })
+    .toContain('mostrador')
+})
+
+test('the design shows on the sample, and its name and data are the restaurant’s', async () => {
+  await office.goto(`${service.url}/admin-panel/index#printers`)
+  await office.getByLabel('CIF / NIF').fill('B7')
+  await office.getByLabel('Nombre Comercial').fill('Casa Paca & Hijas')
+  await office.getByText('CASA PACA & HIJAS').waitFor()
+  await office.getByText('CIF: B7').waitFor()
+  await office.getByRole('button', { name: 'Guardar Diseno' }).click()
+  await office.getByText('¡DISEÑO GUARDADO!').waitFor()
+  expect(await sql(`select nombre, datos_fiscales ->> 'nif' as nif from locales`)).toEqual([
+    { nombre: 'Casa Paca & Hijas', nif: 'B7' },
+  ])
+})
