@@ -62,7 +62,7 @@ test('a printer is tried before it is saved, says why nothing comes out, and ope
   await till.context().close()
 })
 
-test('a printer out of reach leads to its certificate', async () => {
+test('a printer out of reach leads to its certificate, one without address to the browser’s dialog', async () => {
   const bar = card(office, 'Impresora de Barra')
   await bar.getByLabel('IP / Identificador').fill('https://127.0.0.1:47123/')
   await bar.getByRole('switch').check()
@@ -71,6 +71,15 @@ test('a printer out of reach leads to its certificate', async () => {
   const link = office.getByRole('link', { name: 'Abrir IP en Safari' })
   expect(await link.getAttribute('href')).toBe('https://127.0.0.1:47123/')
   await office.getByRole('button', { name: 'Ya he autorizado' }).click()
+
+  // one that only this device knows prints through the browser
+  await bar.getByLabel('IP / Identificador').fill('USB-Barra')
+  const opened = office.waitForEvent('popup')
+  await bar.getByRole('button', { name: 'Probar' }).click()
+  const paper = await opened
+  await paper.getByText('TEST DE HARDWARE - BARRA').waitFor()
+  await paper.getByRole('button', { name: 'IMPRIMIR TICKET REAL' }).waitFor()
+  await paper.close()
 })
 
 test('what did not come out is listed and printed again from here, once, though a till is at it too', async () => {
