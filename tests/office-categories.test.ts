@@ -3,6 +3,7 @@ import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
+import { openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
 import { newRestaurant, openOffice } from './support/office.ts'
 import { testService } from './support/service.ts'
 import { openRestaurant, openWaiterPage } from './support/waiter.ts'
@@ -189,6 +190,31 @@ test('options change while a waiter is choosing them; two who change one group b
     .toBe('true')
 })
 
+test('what is new on the menu is cooked at its station at once, and a station that is gone hides nothing', async () => {
+  const id = await openKitchen(service)
+  const board = await openKitchenPage(browser, service, id)
+  await press(board, 'Fríos')
+  await sql(
+    `with postres as (
+       insert into categorias (local_id, nombre, prioridad) values ($1::text::uuid, 'Helados', true) returning id
+     ), dish as (
+       insert into productos (local_id, nombre, categoria_id) select $1::text::uuid, 'Sorbete', id from postres
+     )
+     update kds_stations set nombre = 'Heladería', categorias_asignadas = array[postres.id] from postres
+     where kds_stations.id = $2::text::uuid`,
+    id,
+    stations.cold,
+  )
+  await board.getByRole('button', { name: 'Heladería' }).waitFor()
+  await sendOrder(service, '5', [{ nombre: 'Sorbete', estado_item: 'en_cocina' }])
+  await board.getByText('SORBETE').waitFor()
+  await sendOrder(service, '6', [
+    { nombre: 'Chuleta', estado_item: 'en_cocina', estacion_id: stations.grill },
+  ])
+  await sql(`delete from kds_stations where id = $1::text::uuid`, stations.cold)
+  await board.getByText('CHULETA').waitFor()
+})
+
 test('allergens of 400 products: each switch shows what is stored, and keeps what others have switched', async () => {
   const id = await newRestaurant(service)
   await sql(
@@ -199,7 +225,7 @@ test('allergens of 400 products: each switch shows what is stored, and keeps wha
   const page = await openOffice({ service, browser }, '#menu/alergenos', { id })
   const head = page.getByRole('columnheader', { name: 'Soja' })
   const top = (await middleOf(head)).y
-  await page.getByRole('rowheader', { name: 'Plato 060' }).scrollIntoViewIfNeeded()
+  await page.getByRole('rowheader', { name: 'Plato 030' }).scrollIntoViewIfNeeded()
   expect((await middleOf(head)).y).toBe(top)
 
   await page.getByPlaceholder('Buscar producto...').fill('plato 333')

@@ -265,4 +265,12 @@ export async function addMenu(query: Query) {
     })),
   )
   await add(query, 'productos', products)
+  await add(
+    query,
+    'zonas_precio',
+    [
+      { nombre: 'Barra', descripcion: 'De pie o en taburete', recargo_pct: 0 },
+      { nombre: 'Terraza', descripcion: 'Con vistas al puerto', recargo_pct: 10 },
+    ].map(zone => ({ ...zone, local_id: restaurantId })),
+  )
 }

@@ -1,7 +1,7 @@
 /** Which of the allergens that have to be declared each product holds, as a table of switches. */
 import { html } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import { repeat } from 'lit-html/directives/repeat.js'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { ALERGENOS_EU } from '../../../../domain/allergens.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { searchField } from '../../../shared/kit/index.ts'
@@ -17,6 +17,8 @@ const matrix: List<Product> = {
   words: ({ nombre }) => [nombre],
   search: '',
   page: 0,
+  // each has fourteen switches
+  perPage: 30,
   get rows() {
     return products.rows
   },
@@ -35,11 +37,12 @@ export function allergensTab() {
       'Los 14 alérgenos reglamentarios de la UE asignados por producto.',
       html`<div class="flex w-full sm:w-72">${searchField(matrix, 'Buscar producto...')}</div>`,
     )}
-    ${rows.length ? table(rows) : html`<div class="card bg-base-100 px-6 py-12 text-center">${whyEmpty()}</div>`}
+    ${rows.length ? keyed(matrix.page, table(rows)) : html`<div class="card bg-base-100 px-6 py-12 text-center">${whyEmpty()}</div>`}
     <div class="mt-4">${pageTurner(matrix, rows)}</div>
   </section>`
 }
 
+/** Each page begins at its top. */
 const table = (rows: Product[]) => html`
     <div class="card max-h-[calc(100dvh-24rem)] sm:max-h-[calc(100dvh-18rem)] min-h-72 overflow-auto overscroll-contain bg-base-100">
       <table class="w-max min-w-full border-separate border-spacing-0">
@@ -57,10 +60,8 @@ const table = (rows: Product[]) => html`
           </tr>
         </thead>
         <tbody>
-          ${repeat(
-            pageOf(matrix, rows).rows,
-            ({ id }) => id,
-            product => guard([product, switchingOf(product.id)], () => line(product)),
+          ${pageOf(matrix, rows).rows.map(product =>
+            guard([product, switchingOf(product.id)], () => line(product)),
           )}
         </tbody>
       </table>
