@@ -106,7 +106,8 @@ create policy "diners read them with their course" on public.menu_items for sele
 /** Saves a menu with all its courses and dishes, in the shape in which it is read:
     {id, local_id, nombre, …, menu_pases: [{id, nombre, …, menu_items: [{id, nombre_libre, …}]}]}.
     Lists give the order. What keeps its id keeps what is not sent; what is no longer listed goes. The page makes
-    the ids, so that a save repeated after a lost answer does not make a second menu. */
+    the ids, so that a save repeated after a lost answer does not make a second menu. With a `version` only that one
+    is written over. */
 create function public.guardar_menu(p_menu jsonb) returns uuid
   language plpgsql set search_path = '' as $$
 declare
@@ -125,6 +126,9 @@ begin
   select * into menu from public.menus where id = (p_menu ->> 'id')::uuid for update;
   if menu is null then
     raise insufficient_privilege using message = 'No puedes cambiar los menús de este restaurante.';
+  end if;
+  if (p_menu ->> 'version')::integer <> menu.version then
+    raise serialization_failure using message = 'Otra persona está guardando este menú. Inténtalo de nuevo.';
   end if;
   menu := jsonb_populate_record(menu, p_menu - 'local_id');
   update public.menus set

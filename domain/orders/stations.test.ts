@@ -59,7 +59,7 @@ test.each<[what: string, dish: Partial<OrderLine>, stations: string[]]>([
   ['of a menu: free dishes by a product of their name', menuDish(slot(3), { nombre: 'Ensalada' }), ['cold']],
   ['of a menu that was changed: by its station', menuDish(slot(9), { estacion_id: 'cold' }), ['cold']],
   ['of a menu that was changed: by its product', menuDish(slot(9), { producto_id: 'steak' }), ['grill']],
-  ['of a menu that was changed: nowhere', menuDish(slot(9)), []],
+  ['of a menu that was changed: at general stations', menuDish(slot(9)), ['general']],
   ['by its product when its own station is gone', { estacion_id: 'gone', producto_id: 'steak' }, ['grill']],
   ['everywhere when nobody else takes it', { estacion_id: 'gone' }, ['grill', 'cold', 'general']],
 ])('a dish is routed %s', (_what, dish, stations) => {

@@ -53,8 +53,9 @@ export function routing({ stations, products, menuDishes }: Kitchen) {
     const product =
       find([(menuDish ?? dish).producto_id]) ?? find([], dish.nombre || menuDish?.nombre_libre || '')
     if (product) return cooks(chosen, product)
-    // a free dish of a menu goes to the general stations, which have no categories of their own
-    return !!menuDish && [...chosen].some(id => !stations.get(id)?.categorias_asignadas?.length)
+    // a free dish of a menu goes to the general stations, which have no categories of their own; also when it has left
+    // the menu since it was ordered
+    return [...chosen].some(id => !stations.get(id)?.categorias_asignadas?.length)
   }
 
   function belongsTo(dish: OrderLine, chosen: Stations) {

@@ -15,7 +15,7 @@ import { picture } from '../../shared/dining-room/product-look.ts'
 import { courseTitle, doubling } from '../../shared/dining-room/set-menus/controls.ts'
 import { openDishOptions } from '../../shared/dining-room/set-menus/dish-options.ts'
 import { changeDish, kindOf, taps } from '../../shared/dining-room/set-menus/dishes.ts'
-import { productOf } from '../../shared/dining-room/set-menus/menus.ts'
+import { isGone, productOf } from '../../shared/dining-room/set-menus/menus.ts'
 import { openOtherCourses } from '../../shared/dining-room/set-menus/other-courses.ts'
 import { unitsApart } from '../../shared/dining-room/set-menus/units-apart.ts'
 import { icon } from '../../shared/icon.ts'
@@ -55,7 +55,9 @@ function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) 
   const kind = kindOf(dish)
   const picks = picksOfDish(composition, course.id, dish)
   const units = picks.reduce((sum, pick) => sum + pick.qty, 0)
-  const full = isFull(composition, course.id)
+  const gone = isGone(dish)
+  if (gone && !units) return nothing
+  const full = gone || isFull(composition, course.id)
   const imagen_url = dish.imagen_libre || product?.imagen_url || ''
   return html`<article class="card relative bg-base-100 ${units ? 'outline-2 outline-primary' : full ? 'opacity-50' : ''}">
     <button

@@ -15,7 +15,7 @@ import { picture } from '../../shared/dining-room/product-look.ts'
 import { courseTitle, doubling } from '../../shared/dining-room/set-menus/controls.ts'
 import { openDishOptions } from '../../shared/dining-room/set-menus/dish-options.ts'
 import { changeDish, kindOf, taps } from '../../shared/dining-room/set-menus/dishes.ts'
-import { productOf } from '../../shared/dining-room/set-menus/menus.ts'
+import { isGone, productOf } from '../../shared/dining-room/set-menus/menus.ts'
 import { openOtherCourses } from '../../shared/dining-room/set-menus/other-courses.ts'
 import { unitsApart } from '../../shared/dining-room/set-menus/units-apart.ts'
 import { icon } from '../../shared/icon.ts'
@@ -58,9 +58,11 @@ function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) 
   const kind = kindOf(dish)
   const picks = picksOfDish(composition, course.id, dish)
   const units = picks.reduce((sum, pick) => sum + pick.qty, 0)
+  const gone = isGone(dish)
+  if (gone && !units) return nothing
   const full = isFull(composition, course.id)
   // a product of a choice can still be swapped
-  const closed = full && !(kind === 'choice' && units)
+  const closed = gone || (full && !(kind === 'choice' && units))
   const mark = { choice: units ? 'CAMBIAR' : 'ELEGIR', options: 'PERSONALIZABLE', plain: '' }[kind]
   return html`<article class="card relative bg-base-100 ${units ? 'outline-2 outline-primary' : full ? 'opacity-50' : ''}">
     <button

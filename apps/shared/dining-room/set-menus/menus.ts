@@ -39,5 +39,15 @@ export const dishWith = (courseId: string, dishId: string) =>
 export const productOf = (dish?: Pick<MenuDish, 'producto_id'>): Product | undefined =>
   productWith(dish?.producto_id)
 
+/** Sold out, or taken off the menu since these menus were begun. What was chosen before stays chosen. */
+export function isGone(dish: MenuDish) {
+  const begun = menuRun()?.composition.menu
+  // a menu that was switched off meanwhile is served to the end as it was
+  const now = restaurant.menus.find(({ id }) => id === begun?.id)
+  const isListed = !now || now.menu_pases.some(course => course.menu_items.some(({ id }) => id === dish.id))
+  const { opciones_productos: choices } = dish
+  return !isListed || (choices?.length ? choices : [dish]).every(one => productOf(one)?.activo === false)
+}
+
 /** A text never used before. */
 export const newKey = () => `${Date.now()}_${Math.random().toString(36).slice(2, 7)}`

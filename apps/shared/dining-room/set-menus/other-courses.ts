@@ -16,7 +16,7 @@ import {
 import { formatPrice } from '../../currency.ts'
 import { less, more, openDialog } from '../../kit/index.ts'
 import { picture } from '../product-look.ts'
-import { productOf } from './menus.ts'
+import { isGone, productOf } from './menus.ts'
 import { chooseDishes, menuRun } from './run.ts'
 
 export function openOtherCourses(courseId: string) {
@@ -74,6 +74,6 @@ function otherCourses(composition: Composition, courseId: string) {
       .filter(course => course !== target)
       .map(
         course => html`<h3 class="pt-4 pb-1 font-semibold">${course.nombre}</h3>
-          <ul class="divide-y divide-base-200">${course.menu_items?.filter(dish => !isLater(dish)).map(row)}</ul>`,
+          <ul class="divide-y divide-base-200">${course.menu_items?.filter(dish => !isLater(dish) && !isGone(dish)).map(row)}</ul>`,
       )}`
 }

@@ -63,7 +63,7 @@ function products(
     <div class="grid grid-cols-2 gap-2">
       ${dish.opciones_productos?.map(choice => {
         const product = productOf(choice)
-        if (!product) return nothing
+        if (!product || product.activo === false) return nothing
         const units = picks
           .filter(pick => pick.producto_id === product.id)
           .reduce((sum, pick) => sum + pick.qty, 0)

@@ -1,0 +1,104 @@
+/** Asks for products of the menu: searched by name, in the order of the categories. */
+import { html, nothing } from 'lit-html'
+import { groupBy } from '../../../../domain/group-by.ts'
+import { redraw } from '../../../shared/draw.ts'
+import { fold } from '../../../shared/fold.ts'
+import { icon } from '../../../shared/icon.ts'
+import { openDialog } from '../../../shared/kit/index.ts'
+import { categories, type Product, products } from '../../catalogue.ts'
+
+interface Question {
+  title: string
+  /** The ids of products that are chosen already. */
+  without?: string[]
+  /** A tap on one is the answer. */
+  onlyOne?: boolean
+}
+
+/** Nothing comes back when the person leaves. */
+export function chooseProducts({ title, without = [], onlyOne }: Question) {
+  let search = ''
+  const ticked = new Set<Product>()
+  return openDialog<Product[]>(close => {
+    const tap = (product: Product) => {
+      if (onlyOne) return close([product])
+      if (!ticked.delete(product)) ticked.add(product)
+      redraw()
+    }
+    const offered = (products.rows ?? []).filter(({ id }) => !without.includes(id))
+    const found = offered.filter(({ nombre }) => fold(nombre).includes(fold(search.trim())))
+    return {
+      title,
+      close,
+      body: html`
+        <label class="input sticky top-0 z-10 w-full text-base">
+          ${icon('search', 'opacity-60')}
+          <input
+            type="search"
+            placeholder="Buscar en la carta..."
+            aria-label="Buscar en la carta"
+            autocomplete="off"
+            autofocus
+            .value=${search}
+            @input=${({ target }: Event) => {
+              search = (target as HTMLInputElement).value
+              redraw()
+            }}
+          />
+        </label>
+        <div class="min-h-80 pt-2">
+          ${grouped(found).map(group => groupList(group, ticked, tap, onlyOne))}
+          ${found.length ? nothing : html`<p class="py-10 text-center opacity-75">${offered.length ? 'Ningún producto se llama así.' : 'No quedan productos en la carta.'}</p>`}
+        </div>`,
+      actions: onlyOne
+        ? nothing
+        : html`<button class="btn btn-primary btn-lg w-full" type="button" ?disabled=${!ticked.size} @click=${() => close([...ticked])}>
+            Añadir seleccionados${ticked.size ? ` (${ticked.size})` : ''}
+          </button>`,
+    }
+  })
+}
+
+interface Group {
+  label: string
+  products: Product[]
+}
+
+/** Those that are sold only in set menus come first. */
+function grouped(found: Product[]): Group[] {
+  const known = [...(categories.rows ?? []), { id: '', nombre: 'Sin categoría' }]
+  const ids = new Set(known.map(({ id }) => id))
+  const groups = groupBy(found, ({ solo_menus, categoria_id }) =>
+    [solo_menus, categoria_id && ids.has(categoria_id) ? categoria_id : ''].join(' '),
+  )
+  return [true, false].flatMap(inMenusOnly =>
+    known.flatMap(({ id, nombre }) => {
+      const group = groups.get([inMenusOnly, id].join(' '))
+      return group ? { label: inMenusOnly ? `🍽 Menú · ${nombre}` : nombre, products: group } : []
+    }),
+  )
+}
+
+const groupList = (
+  { label, products }: Group,
+  ticked: Set<Product>,
+  tap: (product: Product) => void,
+  onlyOne = false,
+) => html`
+  <h3 class="pt-3 pb-1 text-sm font-semibold opacity-75">${label}</h3>
+  <ul>
+    ${products.map(
+      product => html`<li>
+        <button
+          class="flex min-h-11 w-full items-center gap-3 rounded-field px-2 py-1.5 text-left hover:bg-base-200"
+          type="button"
+          aria-pressed=${onlyOne ? nothing : ticked.has(product)}
+          @click=${() => tap(product)}
+        >
+          ${onlyOne ? nothing : icon(ticked.has(product) ? 'check_box' : 'check_box_outline_blank', ticked.has(product) ? 'text-primary' : 'opacity-60')}
+          <span class="min-w-0 flex-1 leading-tight wrap-break-word">${product.nombre}</span>
+          ${product.activo ? nothing : html`<span class="badge badge-ghost badge-sm">Agotado</span>`}
+        </button>
+      </li>`,
+    )}
+  </ul>`

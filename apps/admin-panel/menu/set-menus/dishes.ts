@@ -1,0 +1,216 @@
+/** The dishes of a course in the form: free ones, products of the menu, and choices among several products. */
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { redraw } from '../../../shared/draw.ts'
+import { icon } from '../../../shared/icon.ts'
+import { newForm, openForm, photo, picture } from '../../../shared/kit/index.ts'
+import { grip, sortable } from '../../../shared/kit/sortable.ts'
+import { products, stations } from '../../catalogue.ts'
+import { chooseProducts } from './choose-products.ts'
+import { type DraftCourse, type DraftDish, type DraftOption, newDish } from './draft.ts'
+import { addButton, edit, type MenuForm, rowAmount, rowButton, rowText } from './row-fields.ts'
+
+// ---------------------------------------------------------------- handlers
+
+/** The new dish is typed at once. */
+function addDmItem(course: DraftCourse) {
+  const dish = newDish()
+  course.dishes.push(dish)
+  redraw()
+  typeName(dish)
+}
+
+const typeName = ({ id }: DraftDish) =>
+  requestAnimationFrame(() => requestAnimationFrame(() => document.getElementById(`${id}-name`)?.focus()))
+
+async function addProducts(course: DraftCourse) {
+  const chosen = await chooseProducts({ title: course.nombre || 'Platos de la carta' })
+  for (const { id, nombre } of chosen ?? [])
+    course.dishes.push(newDish({ kind: 'product', producto_id: id, nombre_libre: nombre }))
+  redraw()
+}
+
+/** The rest of the row stays, should the person come back to the kind that needs it. */
+async function handleDmItemSource(dish: DraftDish, kind: DraftDish['kind']) {
+  if (kind === 'product') return takeProduct(dish)
+  Object.assign(dish, { kind, producto_id: null })
+  redraw()
+  typeName(dish)
+}
+
+async function takeProduct(dish: DraftDish) {
+  const [product] = (await chooseProducts({ title: 'Plato de la carta', onlyOne: true })) ?? []
+  if (product) Object.assign(dish, { kind: 'product', producto_id: product.id, nombre_libre: product.nombre })
+  redraw()
+}
+
+async function addSelectableOption(dish: DraftDish) {
+  const chosen = await chooseProducts({
+    title: 'Productos a elegir por el camarero',
+    without: dish.options.map(({ id }) => id),
+  })
+  dish.options.push(...(chosen ?? []).map(({ id }) => ({ id, suplemento: '' })))
+  redraw()
+}
+
+async function uploadDmItemPhoto(dish: DraftDish) {
+  const form = newForm('dm-photo', { imagen_libre: dish.imagen_libre })
+  const isChosen = await openForm(form, {
+    title: 'Foto del plato',
+    size: 'small',
+    fields: () =>
+      picture(form, 'imagen_libre', {
+        label: 'Foto',
+        bucket: 'productos',
+        folder: 'menu-items',
+        sign: 'restaurant',
+      }),
+  })
+  if (isChosen) dish.imagen_libre = form.values.imagen_libre
+  redraw()
+}
+
+// ---------------------------------------------------------------- drawing
+
+export const dishList = (form: MenuForm, course: DraftCourse) => html`
+  <ul
+    class="grid gap-2"
+    ${sortable({
+      moved: ids => {
+        course.dishes = ids.flatMap(id => course.dishes.find(dish => dish.id === id) ?? [])
+        redraw()
+      },
+    })}
+  >
+    ${repeat(
+      course.dishes,
+      ({ id }) => id,
+      dish =>
+        html`<li class="rounded-field bg-base-100 p-1.5" data-id=${dish.id}>${dishRow(form, course, dish)}</li>`,
+    )}
+  </ul>
+  <div class="flex flex-wrap gap-2">
+    ${addButton('Añadir Plato a este Pase', () => addDmItem(course), { look: 'bg-base-100' })}
+    ${addButton('Elegir de la carta', () => addProducts(course), { sign: 'menu_book', look: 'bg-base-100' })}
+  </div>`
+
+function dishRow(form: MenuForm, course: DraftCourse, dish: DraftDish) {
+  const name = dish.nombre_libre || 'plato sin nombre'
+  const remove = edit(() => {
+    course.dishes = course.dishes.filter(one => one !== dish)
+  })
+  return html`
+    <div class="flex flex-wrap items-start gap-1.5">
+      ${grip(name)}
+      <div class="min-w-40 flex-1">${dish.kind === 'product' ? productName(dish) : nameField(form, dish)}</div>
+      <span class="sm:order-last">${rowButton('delete', `Quitar ${name}`, remove)}</span>
+      <div class="flex flex-wrap items-start gap-1.5 max-sm:basis-full max-sm:pl-11">
+        ${kindChoice(dish, name)} ${dish.kind === 'free' ? [stationChoice(dish, name), photoButton(dish)] : nothing}
+        ${
+          dish.kind === 'choice'
+            ? nothing
+            : rowAmount(form, {
+                id: `${dish.id}-surcharge`,
+                label: `Suplemento de ${name}`,
+                value: dish.suplemento,
+                typed: text => {
+                  dish.suplemento = text
+                },
+              })
+        }
+      </div>
+    </div>
+    ${dish.kind === 'choice' ? optionList(form, dish) : nothing}`
+}
+
+const nameField = (form: MenuForm, dish: DraftDish) =>
+  rowText(form, {
+    id: `${dish.id}-name`,
+    label: 'Nombre del plato',
+    placeholder: dish.kind === 'choice' ? 'Nombre (ej: Maki del día)' : 'Nombre del plato',
+    value: dish.nombre_libre,
+    typed: text => {
+      dish.nombre_libre = text
+    },
+    check: text =>
+      text.trim() || (dish.kind === 'choice' && dish.options.length)
+        ? undefined
+        : 'Escribe el nombre o quita el plato.',
+  })
+
+/** Its name is the product's; a tap takes another one. */
+const productName = (dish: DraftDish) => html`<button
+  class="btn btn-ghost h-auto min-h-(--size) w-full justify-start px-2 py-1 text-left text-base leading-tight font-medium"
+  type="button"
+  title="Cambiar el plato"
+  @click=${() => takeProduct(dish)}
+>
+  <span class="min-w-0 wrap-break-word">${dish.nombre_libre}</span>
+</button>`
+
+const kindChoice = (dish: DraftDish, name: string) => html`<select
+  class="select ${dish.kind === 'choice' ? 'w-44' : 'w-30'} text-base"
+  aria-label="Tipo de ${name}"
+  .value=${live(dish.kind)}
+  @change=${({ target }: Event) => handleDmItemSource(dish, (target as HTMLSelectElement).value as DraftDish['kind'])}
+>
+  <option value="free">📝 Libre</option>
+  <option value="choice">📋 Seleccionable</option>
+  <option value="product">🍽 Carta</option>
+</select>`
+
+const stationChoice = (dish: DraftDish, name: string) => html`<select
+  class="select w-30 text-base"
+  aria-label="Estación de ${name}"
+  @change=${({ target }: Event) => {
+    dish.estacion_id = (target as HTMLSelectElement).value
+    redraw()
+  }}
+>
+  <option value="">🍽 Estacion</option>
+  ${stations.rows?.map(({ id, nombre }) => html`<option value=${id} .selected=${id === dish.estacion_id}>${nombre}</option>`)}
+</select>`
+
+const photoButton = (dish: DraftDish) => html`<button
+  class="btn btn-square relative overflow-hidden"
+  type="button"
+  title=${dish.imagen_libre ? 'Cambiar foto' : 'Subir foto del plato'}
+  aria-label=${dish.imagen_libre ? 'Cambiar foto' : 'Subir foto del plato'}
+  @click=${() => uploadDmItemPhoto(dish)}
+>${icon('photo_camera', 'opacity-70')} ${dish.imagen_libre ? photo(dish.imagen_libre) : nothing}</button>`
+
+// ---------------------------------------------------------------- a choice
+
+const optionList = (form: MenuForm, dish: DraftDish) => html`
+  <div class="mt-2 grid gap-2 rounded-field bg-base-200 p-3">
+    <p class="text-sm font-medium">Productos a elegir por el camarero:</p>
+    ${repeat(
+      dish.options,
+      ({ id }) => id,
+      option => optionRow(form, dish, option),
+    )}
+    ${addButton('Añadir productos', () => addSelectableOption(dish), { look: 'bg-base-100' })}
+  </div>`
+
+function optionRow(form: MenuForm, dish: DraftDish, option: DraftOption) {
+  const name = products.rows?.find(({ id }) => id === option.id)?.nombre ?? option.id
+  return html`<div class="flex items-start gap-1.5">
+    <span class="min-w-0 flex-1 self-center leading-tight wrap-break-word">${name}</span>
+    ${rowAmount(form, {
+      id: `${dish.id}-${option.id}`,
+      label: `Suplemento de ${name}`,
+      value: option.suplemento,
+      typed: text => {
+        option.suplemento = text
+      },
+    })}
+    ${rowButton(
+      'close',
+      `Quitar ${name}`,
+      edit(() => {
+        dish.options = dish.options.filter(one => one !== option)
+      }),
+    )}
+  </div>`
+}
