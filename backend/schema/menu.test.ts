@@ -76,6 +76,11 @@ test('a set menu is saved whole, keeps its ids, and a repeated save makes no sec
     { suplemento: '0', traducciones: { en: { nombre_libre: 'Soup' } } },
   ])
 
+  // only the version that was read is written over
+  const [{ version }] = await rows('select version from menus where id = $1::text::uuid', menu.id)
+  await expect(save({ ...menu, version: Number(version) - 1 })).rejects.toThrow('Otra persona')
+  expect(await courses(menu.id)).toEqual(['Platos: Filete, Sopa'])
+
   // a dish of another menu cannot be taken, and nothing of the refused save stays
   const thief = { ...menu, id: randomUUID(), menu_pases: [{ menu_items: [{ id: soup }] }] }
   await expect(save(thief)).rejects.toThrow('menu_items_pkey')

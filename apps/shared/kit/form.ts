@@ -124,7 +124,7 @@ export function openForm<Values>(
           : nothing
       }
       <button class="btn btn-ghost btn-lg" type="button" @click=${() => isBusy(form) || close()}>${leave}</button>
-      <button class="btn btn-primary btn-lg max-sm:h-auto max-sm:min-h-(--size) max-sm:flex-1 max-sm:py-2 max-sm:leading-tight" form=${form.name} aria-busy=${isBusy(form)}>
+      <button class="btn btn-primary btn-lg max-sm:h-auto max-sm:min-h-(--size) max-sm:flex-1 max-sm:py-2 max-sm:text-base max-sm:leading-tight" form=${form.name} aria-busy=${isBusy(form)}>
         ${busyLabel(form, button, doing)}
       </button>`,
   }))

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { TimeBand } from '../../../../domain/set-menus/index.ts'
 import { redraw } from '../../../shared/draw.ts'
+import { icon } from '../../../shared/icon.ts'
 import { type Draft, type DraftBand, newBand } from './draft.ts'
 import { addButton, edit, type MenuForm, rowButton, rowText } from './row-fields.ts'
 
@@ -53,7 +54,7 @@ function bandBlock(form: MenuForm, band: DraftBand) {
     <div class="join" role="group" aria-label="Tipo de franja">
       ${(Object.keys(types) as (keyof typeof types)[]).map(
         tipo => html`<button
-          class="btn join-item flex-1 ${band.tipo === tipo ? 'btn-neutral' : 'bg-base-100'}"
+          class="btn join-item flex-1 px-2 ${band.tipo === tipo ? 'btn-neutral' : 'bg-base-100'}"
           type="button"
           aria-pressed=${band.tipo === tipo}
           @click=${edit(() => {
@@ -67,7 +68,7 @@ function bandBlock(form: MenuForm, band: DraftBand) {
       ${band.tipo === 'fecha' ? [moment(band, 'fecha_inicio', 'Desde', 'date'), moment(band, 'fecha_fin', 'Hasta', 'date')] : nothing}
       ${moment(band, 'inicio', 'Hora inicio', 'time')} ${moment(band, 'fin', 'Hora fin', 'time')}
     </div>
-    ${never ? html`<p class="text-sm text-warning" role="status">${never}</p>` : nothing}
+    ${never ? html`<p class="flex items-center gap-2 text-sm" role="status">${icon('warning', 'text-warning')} ${never}</p>` : nothing}
   </div>`
 }
 

@@ -53,7 +53,7 @@ export const menuCard = (menu: StoredMenu, canMove: boolean) => html`
 const badges = ({ franjas_horarias, solo_camarero }: StoredMenu) =>
   franjas_horarias.length || solo_camarero
     ? html`<p class="flex flex-wrap gap-1.5 text-sm">
-        ${franjas_horarias.length ? html`<span class="badge badge-soft badge-info h-auto">${franjas_horarias.map(bandInWords).join(' / ')}</span>` : nothing}
-        ${solo_camarero ? html`<span class="badge badge-soft badge-warning">👨‍🍳 Solo Camarero</span>` : nothing}
+        ${franjas_horarias.length ? html`<span class="badge h-auto bg-base-200">${franjas_horarias.map(bandInWords).join(' / ')}</span>` : nothing}
+        ${solo_camarero ? html`<span class="badge bg-base-200">👨‍🍳 Solo Camarero</span>` : nothing}
       </p>`
     : nothing

@@ -26,7 +26,8 @@ export function chooseProducts({ title, without = [], onlyOne }: Question) {
       redraw()
     }
     const offered = (products.rows ?? []).filter(({ id }) => !without.includes(id))
-    const found = offered.filter(({ nombre }) => fold(nombre).includes(fold(search.trim())))
+    const wanted = fold(search.trim())
+    const found = new Set(offered.filter(({ nombre }) => fold(nombre).includes(wanted)))
     return {
       title,
       close,
@@ -47,8 +48,23 @@ export function chooseProducts({ title, without = [], onlyOne }: Question) {
           />
         </label>
         <div class="min-h-80 pt-2">
-          ${grouped(found).map(group => groupList(group, ticked, tap, onlyOne))}
-          ${found.length ? nothing : html`<p class="py-10 text-center opacity-75">${offered.length ? 'Ningún producto se llama así.' : 'No quedan productos en la carta.'}</p>`}
+          ${grouped(offered).map(group =>
+            groupList(
+              group,
+              found,
+              product => html`<button
+            class="flex min-h-11 w-full items-center gap-3 rounded-field px-2 py-1.5 text-left hover:bg-base-200"
+            type="button"
+            aria-pressed=${onlyOne ? nothing : ticked.has(product)}
+            @click=${() => tap(product)}
+          >
+            ${onlyOne ? nothing : icon(ticked.has(product) ? 'check_box' : 'check_box_outline_blank', ticked.has(product) ? 'text-primary' : 'opacity-60')}
+            <span class="min-w-0 flex-1 leading-tight wrap-break-word">${product.nombre}</span>
+            ${product.activo ? nothing : html`<span class="badge badge-ghost badge-sm">Agotado</span>`}
+          </button>`,
+            ),
+          )}
+          ${found.size ? nothing : html`<p class="py-10 text-center opacity-75">${offered.length ? 'Ningún producto se llama así.' : 'No quedan productos en la carta.'}</p>`}
         </div>`,
       actions: onlyOne
         ? nothing
@@ -65,10 +81,10 @@ interface Group {
 }
 
 /** Those that are sold only in set menus come first. */
-function grouped(found: Product[]): Group[] {
+function grouped(offered: Product[]): Group[] {
   const known = [...(categories.rows ?? []), { id: '', nombre: 'Sin categoría' }]
   const ids = new Set(known.map(({ id }) => id))
-  const groups = groupBy(found, ({ solo_menus, categoria_id }) =>
+  const groups = groupBy(offered, ({ solo_menus, categoria_id }) =>
     [solo_menus, categoria_id && ids.has(categoria_id) ? categoria_id : ''].join(' '),
   )
   return [true, false].flatMap(inMenusOnly =>
@@ -79,26 +95,20 @@ function grouped(found: Product[]): Group[] {
   )
 }
 
+/** What a search leaves out is only hidden, and what is out of sight is not laid out: typing keeps pace with 400 products. */
 const groupList = (
   { label, products }: Group,
-  ticked: Set<Product>,
-  tap: (product: Product) => void,
-  onlyOne = false,
+  found: Set<Product>,
+  draw: (product: Product) => unknown,
 ) => html`
-  <h3 class="pt-3 pb-1 text-sm font-semibold opacity-75">${label}</h3>
-  <ul>
-    ${products.map(
-      product => html`<li>
-        <button
-          class="flex min-h-11 w-full items-center gap-3 rounded-field px-2 py-1.5 text-left hover:bg-base-200"
-          type="button"
-          aria-pressed=${onlyOne ? nothing : ticked.has(product)}
-          @click=${() => tap(product)}
-        >
-          ${onlyOne ? nothing : icon(ticked.has(product) ? 'check_box' : 'check_box_outline_blank', ticked.has(product) ? 'text-primary' : 'opacity-60')}
-          <span class="min-w-0 flex-1 leading-tight wrap-break-word">${product.nombre}</span>
-          ${product.activo ? nothing : html`<span class="badge badge-ghost badge-sm">Agotado</span>`}
-        </button>
-      </li>`,
-    )}
-  </ul>`
+  <section ?hidden=${!products.some(product => found.has(product))}>
+    <h3 class="pt-3 pb-1 text-sm font-semibold opacity-75">${label}</h3>
+    <ul>
+      ${products.map(
+        product => html`<li
+          class="[contain-intrinsic-size:auto_2.75rem] [content-visibility:auto]"
+          ?hidden=${!found.has(product)}
+        >${draw(product)}</li>`,
+      )}
+    </ul>
+  </section>`

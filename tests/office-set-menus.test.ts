@@ -1,0 +1,190 @@
+/** Set menus in the back office: built, ordered at once, and changed by several people while guests are at them. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { openOffice } from './support/office.ts'
+import { testService } from './support/service.ts'
+import { loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+let office: Page
+let waiter: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openRestaurant(service)
+  await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
+  await sql(
+    `insert into productos (local_id, nombre, precio_base) select $1::text::uuid, name, 18
+     from unnest('{Merluza,Solomillo,Pulpo}'::text[]) name`,
+    restaurant,
+  )
+  office = await openOffice({ service, browser }, '#menu/menus', { id: restaurant })
+  waiter = await openWaiterPage(browser, service, restaurant)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row extends object>(text: string, ...values: string[]) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const press = (on: Page, name: string | RegExp) =>
+  on.getByRole('button', { name, exact: typeof name === 'string' }).click()
+const course = (on: Page, name: string) => on.getByRole('group', { name, exact: true })
+const save = async (on: Page) => {
+  await press(on, /Guardar Configuración/)
+  await on.getByRole('dialog', { name: /Menú Dinámico/ }).waitFor({ state: 'detached' })
+}
+
+/** Everything that is stored, in its order: "15 Día | Primeros: Sopa, Pulpo +2". */
+const stored = async () =>
+  (
+    await sql<{ menu: string }>(
+      `select concat_ws(' | ', m.precio_base::text || ' ' || m.nombre, (
+         select string_agg(p.nombre || ': ' || (
+           select string_agg(concat(i.nombre_libre, ' +' || nullif(i.suplemento, 0)), ', ' order by i.posicion)
+           from menu_items i where i.pase_id = p.id), ' | ' order by p.orden)
+         from menu_pases p where p.menu_id = m.id)) as menu
+       from menus m where local_id = $1::text::uuid order by orden, creado_el`,
+      restaurant,
+    )
+  ).map(({ menu }) => menu)
+
+const lastOrder = async () => {
+  const [{ items }] = await sql<{
+    items: { nombre: string; nombre_pase: string; precio_unitario: number }[]
+  }>(
+    `select items from comandas where local_id = $1::text::uuid and items <> '[]' order by creado_el desc limit 1`,
+    restaurant,
+  )
+  return items.map(({ nombre, nombre_pase, precio_unitario }) => [nombre_pase, nombre, precio_unitario])
+}
+
+async function sendMenu() {
+  await press(waiter, 'AÑADIR')
+  await press(waiter, /Pulsa para revisar/)
+  await press(waiter, 'ENVIAR COMANDA')
+  await waiter.getByText('Pedido enviado a cocina').waitFor()
+}
+
+test('a menu is built from nothing, stored once though its answer was lost, and a waiter orders it', async () => {
+  await office.getByText('No se han configurado menús dinámicos aún.').waitFor()
+  await press(office, 'Nuevo Menu Especial')
+  await office.getByLabel('Nombre del Menu').fill('Día')
+  await office.getByLabel('Precio Base').fill('14,50')
+  await course(office, 'Pase 1').getByLabel('Nombre del pase').fill('Primeros')
+  const starters = course(office, 'Primeros')
+  for (const [place, dish] of ['Sopa', 'Ensalada'].entries()) {
+    await starters.getByRole('button', { name: 'Añadir Plato a este Pase' }).click()
+    await starters.getByLabel('Nombre del plato').nth(place).fill(dish)
+  }
+  await starters.getByLabel('Suplemento de Ensalada').fill('1,25')
+  await press(office, 'Añadir Pase')
+  await course(office, 'Pase 2').getByLabel('Nombre del pase').fill('Segundos')
+  await course(office, 'Segundos').getByRole('button', { name: 'Elegir de la carta' }).click()
+  await office.getByLabel('Buscar en la carta').fill('o')
+  for (const dish of ['Solomillo', 'Pulpo']) await press(office, dish)
+  await press(office, 'Añadir seleccionados (2)')
+  await press(office, 'Añadir Regla')
+  await office.getByLabel('Recargo Extra de Primeros').fill('0')
+
+  await loseNextAnswer(office, '**/rpc/guardar_menu')
+  await press(office, /Guardar Configuración/)
+  await office.getByRole('alert').waitFor()
+  await office.getByLabel('Nombre del Menu').fill('Menú del día')
+  await save(office)
+  expect(await stored()).toEqual([
+    '14.5 Menú del día | Primeros: Sopa, Ensalada +1.25 | Segundos: Solomillo, Pulpo',
+  ])
+
+  await press(waiter, /^1 /)
+  await press(waiter, 'ABRIR MESA')
+  await press(waiter, 'MENÚS')
+  await press(waiter, /Menú del día/)
+  await waiter.getByText('x2 +0€').click()
+  await press(waiter, 'Añadir Ensalada')
+  await press(waiter, 'Añadir Sopa')
+  await sendMenu()
+  expect(await lastOrder()).toEqual([
+    ['Primeros', 'Ensalada', 15.75],
+    ['Primeros', 'Sopa', 0],
+  ])
+})
+
+test('guests finish the menu that they have begun, while the office changes it', async () => {
+  await press(waiter, /^1 /)
+  await press(waiter, 'Completar')
+  const steak = waiter.getByRole('button', { name: 'Añadir Solomillo' })
+  await steak.waitFor()
+  await sql(`update productos set activo = false where nombre = 'Solomillo'`)
+  await steak.waitFor({ state: 'detached' })
+  await sql(`update productos set activo = true where nombre = 'Solomillo'`)
+  await steak.waitFor()
+
+  await press(office, 'Configurar')
+  await course(office, 'Segundos').getByRole('button', { name: 'Quitar Solomillo' }).click()
+  await course(office, 'Segundos').getByRole('button', { name: 'Elegir de la carta' }).click()
+  await press(office, 'Merluza')
+  await press(office, 'Añadir seleccionados (1)')
+  await course(office, 'Segundos').getByLabel('Nombre del pase').fill('Principales')
+  await course(office, 'Primeros').getByLabel('Nombre del pase').fill('Entrantes')
+  expect(await office.getByLabel('Recargo Extra de Entrantes').inputValue()).toBe('0.00')
+  await save(office)
+  await steak.waitFor({ state: 'detached' })
+  await press(waiter, 'Añadir Pulpo')
+  const hearsOfIt = waiter.waitForResponse(/\/rest\/menus/)
+  await office.getByRole('switch', { name: /Menú del día/ }).click()
+  expect(await (await hearsOfIt).json()).toEqual([])
+  await press(waiter, 'AÑADIR')
+  await press(waiter, /Pulsa para revisar/)
+  await press(waiter, 'ENVIAR COMANDA')
+  await expect.poll(lastOrder).toEqual([['Segundos', 'Pulpo', 0]])
+  expect(await waiter.getByText('Menús en curso').count()).toBe(0)
+  await office.getByRole('switch', { name: /Menú del día/ }).click()
+})
+
+test('two people change one menu: both keep theirs, and are asked where it is the same', async () => {
+  const colleague = await openOffice({ service, browser }, '#menu/menus', { id: restaurant })
+  for (const page of [office, colleague]) await press(page, 'Configurar')
+  await office.getByLabel('Precio Base').fill('16')
+  await office.getByLabel('Suplemento de Pulpo').fill('3')
+  await save(office)
+  await course(colleague, 'Entrantes').getByRole('button', { name: 'Quitar Sopa' }).click()
+  await course(colleague, 'Entrantes').getByRole('button', { name: 'Añadir Plato a este Pase' }).click()
+  await course(colleague, 'Entrantes').getByLabel('Nombre del plato').last().fill('Gazpacho')
+  await save(colleague)
+  const both = 'Menú del día | Entrantes: Ensalada +1.25, Gazpacho | Principales: Pulpo +3, Merluza'
+  expect(await stored()).toEqual([`16 ${both}`])
+
+  for (const page of [office, colleague]) await page.reload()
+  for (const page of [office, colleague]) await press(page, 'Configurar')
+  await office.getByLabel('Precio Base').fill('17')
+  await save(office)
+  await colleague.getByLabel('Precio Base').fill('18')
+  await press(colleague, /Guardar Configuración/)
+  await press(colleague, 'Ver lo guardado')
+  await expect.poll(() => colleague.getByLabel('Precio Base').inputValue()).toBe('17.00')
+  expect(await stored()).toEqual([`17 ${both}`])
+})
+
+test('a copy has everything that the menu has', async () => {
+  await sql(
+    `update menus set solo_camarero = true, descripcion = 'Con pan', incluye_bebida = false,
+       franjas_horarias = '[{"tipo": "recurrente", "dias": [1], "inicio": "13:00", "fin": "16:00"}]'`,
+  )
+  await sql(`update menu_pases set permite_postre_pendiente = true`)
+  await office.reload()
+  await press(office, 'Duplicar Menú')
+  await press(office, 'Duplicar')
+  await office.getByText('Menú duplicado con éxito.').waitFor()
+  const menus = await sql<{ nombre: string; rest: object }>(
+    `select nombre, jsonb_build_object('menu', to_jsonb(m) - '{id,nombre,version,creado_el}'::text[], 'courses', (
+       select jsonb_agg(to_jsonb(p) - '{id,menu_id}'::text[] order by orden) from menu_pases p where menu_id = m.id), 'dishes', (
+       select jsonb_agg(to_jsonb(i) - '{id,pase_id}'::text[] order by posicion)
+       from menu_items i join menu_pases p on p.id = pase_id where menu_id = m.id)) as rest
+     from menus m order by creado_el`,
+  )
+  expect(menus.map(({ nombre }) => nombre)).toEqual(['Menú del día', 'Menú del día (Copia)'])
+  expect(menus[1].rest).toEqual(menus[0].rest)
+})
