@@ -5,6 +5,7 @@
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { tableLabel } from '../../../domain/tables.ts'
+import { dayAndTime } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
@@ -123,11 +124,6 @@ export function failuresTab() {
     })}`
 }
 
-const moment = new Intl.DateTimeFormat('es', {
-  ...{ day: '2-digit', month: '2-digit' },
-  ...{ hour: '2-digit', minute: '2-digit' },
-})
-
 const plural = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`
 
 function placeOf({ mesa_id, tipo }: Failure) {
@@ -150,13 +146,13 @@ function row(order: Failure) {
     <div class="min-w-0 flex-1 basis-64">
       <div class="flex flex-wrap items-center gap-x-3 gap-y-1">
         <h3 class="text-lg font-semibold">${placeOf(order)}</h3>
-        <time class="text-sm opacity-75" datetime=${creado_el}>${moment.format(new Date(creado_el))}</time>
-        <span class="badge badge-soft ${colour}">${plural(tries, 'intento', 'intentos')}</span>
+        <time class="text-sm opacity-75" datetime=${creado_el}>${dayAndTime(creado_el)}</time>
+        <span class="badge ${colour}">${plural(tries, 'intento', 'intentos')}</span>
       </div>
       <p class="text-sm opacity-75">
         ${plural(items.length, 'ítem', 'ítems')} · ${formatPrice(total)} · estado: ${estado}
       </p>
-      ${error ? html`<p class="truncate text-sm text-error" title=${error}>Error: ${error}</p>` : nothing}
+      ${error ? html`<p class="text-sm wrap-break-word text-error sm:truncate" title=${error}>Error: ${error}</p>` : nothing}
     </div>
     <button class="btn" @click=${() => printAgain(id)}>
       ${busyLabel(id, html`${icon('print')} Reintentar`, 'Un momento…')}
