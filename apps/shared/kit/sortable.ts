@@ -131,16 +131,24 @@ class SortableList extends AsyncDirective {
   /** Tells what lies under the row until it is let go. */
   private followDrop(id: string) {
     let place: string | undefined
-    const follow = ({ clientX, clientY }: PointerEvent) => {
-      const under = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>('[data-onto]')
+    let hand = { x: 0, y: 0 }
+    const look = () => {
+      const under = document.elementFromPoint(hand.x, hand.y)?.closest<HTMLElement>('[data-onto]')
       if (under?.dataset.onto === place) return
       place = under?.dataset.onto
       this.options.onto?.over(id, place)
     }
+    const follow = ({ clientX, clientY }: PointerEvent) => {
+      hand = { x: clientX, y: clientY }
+      look()
+    }
     this.options.onto?.over(id)
     document.addEventListener('pointermove', follow)
+    // at the edge the list moves under a hand that keeps still
+    document.addEventListener('scroll', look, true)
     return ({ type }: Event) => {
       document.removeEventListener('pointermove', follow)
+      document.removeEventListener('scroll', look, true)
       this.options.onto?.over(id)
       if (place !== undefined && !type.endsWith('cancel')) this.options.onto?.dropped(id, place)
     }
