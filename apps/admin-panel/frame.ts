@@ -79,7 +79,15 @@ const line = 'flex min-h-11 items-center gap-3 rounded-field px-3'
 const navigation = (leave = () => {}) => html`
   <nav class="grid" aria-label="Secciones">
     ${viewsHere().map(entry => link(entry, line, entry.label, leave))}
-    <button class="${line} hover:bg-base-200" @click=${showLocalSelector}>${icon('store')} Gestionar Sedes</button>
+    <button
+      class="${line} hover:bg-base-200"
+      @click=${() => {
+        leave()
+        showLocalSelector()
+      }}
+    >
+      ${icon('store')} Gestionar Sedes
+    </button>
     <button class="${line} hover:bg-base-200" @click=${adminLogout}>${icon('logout')} Cerrar Sesión</button>
   </nav>`
 

@@ -35,7 +35,7 @@ redraw()
 
 async function adminBoot() {
   page.start = (await resolveAdminLocal(session)) ? 'running' : 'choosing'
-  // a manager may have come by a link to what is the owner's
-  if (page.entry && !viewsHere().includes(page.entry)) location.hash = ''
+  // only now is it known that the view is the owner's
+  if (page.entry && !viewsHere().includes(page.entry)) openAdminView('', '')
   reopen()
 }

@@ -6,9 +6,11 @@ import { views } from './views.ts'
 /** Those of the menu. */
 export const viewsHere = () => views.filter(entry => page.isOwner || !entry.forOwners)
 
-export async function openAdminView(key: string, tab: string) {
+/** Whoever comes by a link to what is not there, or not theirs, begins at the start. */
+export async function openAdminView(key: string, wantedTab: string) {
   const entries = viewsHere()
-  const entry = entries.find(one => one.key === key) ?? entries[0]
+  const wanted = entries.find(one => one.key === key)
+  const [entry, tab] = wanted ? [wanted, wantedTab] : [entries[0], '']
   const isOpen = entry === page.entry && page.view !== 'failed'
   if (page.entry && entry !== page.entry) beginAtTop()
   page.tabs[entry.key] = tab

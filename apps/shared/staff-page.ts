@@ -57,7 +57,7 @@ async function isSignedIn() {
 function leave() {
   if (session()) sessionStorage.setItem('zv_signed_out', '1')
   // a link to a view leads there after the sign-in
-  if (location.hash) sessionStorage.setItem('zv_link', location.pathname + location.hash)
+  sessionStorage.setItem('zv_link', location.hash && location.pathname + location.hash)
   sessionStorage.removeItem('zv_session')
   location.replace('/admin-panel/login')
   return new Promise<never>(() => {})

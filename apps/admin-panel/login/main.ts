@@ -8,7 +8,7 @@ import { addressOf } from '../../shared/panels.ts'
 import { session } from '../../shared/session.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { comeBackFromGoogle, handleAuthDeepLink, hearReturningLinks } from './google.ts'
-import { enterAsOwner, offerPassword } from './owner.ts'
+import { enterAsOwner } from './owner.ts'
 import { checkPin, enterAs, openPinPadOf } from './pin-pad.ts'
 import { page, show } from './state.ts'
 import { focusNewScreen, view } from './view.ts'
@@ -79,10 +79,7 @@ async function openRestaurantOfDevice(email: string | null) {
     return true
   }
   const restaurant = bound || chosen
-  if (!restaurant || (await openPinPadOf(restaurant)) !== 'open') return false
-  if (email) offerPassword(email)
-  else if (localStorage.getItem('zv_role') === 'encargado') page.managerEmail = ''
-  return true
+  return restaurant !== null && (await openPinPadOf(restaurant)) === 'open'
 }
 
 function forget(...keys: string[]) {

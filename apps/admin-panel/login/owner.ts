@@ -1,6 +1,5 @@
 /** The road of an owner who has signed in: to the own restaurant, or to a new one. */
 import { backendClient } from '../../shared/backend/index.ts'
-import { redraw } from '../../shared/draw.ts'
 import { manager, rememberRestaurant, type SessionRestaurant } from '../../shared/session.ts'
 import { readRestaurants } from '../restaurants/mine.ts'
 import { signedInEmail, signOut } from './account.ts'
@@ -22,6 +21,7 @@ export async function enterAsOwner(email: string): Promise<void> {
     )
     const id = page.invitation ?? remembered.find(Boolean)
     const restaurant = restaurants.find(one => one.id === id) ?? restaurants[0]
+    localStorage.setItem('zv_role', restaurant.isOwn ? 'owner' : 'encargado')
     page.restaurant = restaurant
     // managers whom the owner has let in have a password and no PIN
     if (!restaurant.isOwn) return enterAs(manager)
@@ -40,13 +40,6 @@ function askToConfirm(email: string) {
   page.email = email
   const isAgain = page.screen === 'unconfirmed'
   show('unconfirmed', { error: isAgain ? 'Con este correo todavía no puedes entrar.' : '' })
-}
-
-/** On the PIN pad of a restaurant that the signed-in account only manages, the way in is the account's password. */
-export async function offerPassword(email: string) {
-  const { data } = await readRestaurants(email)
-  page.managerEmail = data?.some(one => one.id === page.restaurant?.id && !one.isOwn) ? email : null
-  redraw()
 }
 
 interface Made extends SessionRestaurant {

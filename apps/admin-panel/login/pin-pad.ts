@@ -9,7 +9,7 @@ import { addressOf, firstPanel, onPhone, panelsFor } from '../../shared/panels.t
 import { manager, type Person, type SessionRestaurant, startSession } from '../../shared/session.ts'
 import { showToast } from '../../shared/toast.ts'
 import { signOut } from './account.ts'
-import { page, show } from './state.ts'
+import { page, type Screen, show } from './state.ts'
 
 const pad = {
   typed: '',
@@ -45,13 +45,15 @@ export const pinScreen = () => html`
       ${key('0', () => type('0'))}
       ${key('⌫', deleteDigit, 'Borrar')}
     </div>
-    <button
-      class="link link-hover min-h-11 px-3 text-sm short:-mb-3"
-      @click=${() => (page.managerEmail === null ? show('lost-pin') : enterByPassword())}
-    >
-      ${page.managerEmail === null ? '¿Has perdido el PIN maestro?' : 'Entrar con mi contraseña'}
-    </button>
+    <div class="flex flex-wrap justify-center short:-mb-3">
+      ${localStorage.getItem('zv_role') === 'encargado' ? link('Entrar con mi contraseña', 'login') : nothing}
+      ${link('¿Has perdido el PIN maestro?', 'lost-pin')}
+    </div>
   </div>`
+
+/** Managers whom the owner has let in have no PIN; the device remembers one of them. */
+const link = (words: string, screen: Screen) => html`
+  <button class="link link-hover min-h-11 px-3 text-sm" @click=${() => show(screen)}>${words}</button>`
 
 const dots = () => html`
   <div
@@ -88,11 +90,6 @@ addEventListener('keydown', event => {
   if (/^\d$/.test(event.key)) type(event.key)
   else if (event.key === 'Backspace') deleteDigit()
 })
-
-function enterByPassword() {
-  page.email = page.managerEmail ?? ''
-  show('login')
-}
 
 /** Opens the pad of a restaurant by its id, if there is such a restaurant. */
 export async function openPinPadOf(id: string): Promise<'open' | 'missing' | 'no answer'> {

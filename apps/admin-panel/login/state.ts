@@ -26,11 +26,6 @@ export const page = {
   email: '',
   /** The restaurant of the employees' button on the login screen. */
   employeesOf: null as string | null,
-  /**
-   * Of the account that manages the restaurant of the PIN pad without being its owner; empty when it has signed out, null
-   * when there is none.
-   */
-  managerEmail: null as string | null,
   /** The restaurant to which the person has been invited as a manager. */
   invitation: null as string | null,
   /** The restaurant whose PIN pad is open, or that has just been made. */

@@ -1,0 +1,205 @@
+/** Which restaurant the back office manages, for whom, and how a new one finds its way to the first order. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { BackendClient } from '../apps/shared/backend/index.ts'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser, sizes } from './support/browser.ts'
+import { newRestaurant, openOffice } from './support/office.ts'
+import { enterPin } from './support/pin.ts'
+import { testService } from './support/service.ts'
+import { loseNextAnswer } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row extends object>(text: string, ...values: string[]) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const password = 'croquetas'
+
+/** An account whose address is confirmed. */
+async function newAccount(email: string) {
+  await fetch(`${service.url}/auth/sign-up`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ email, password }),
+  })
+  await sql('update private.accounts set confirmed_at = now() where email = $1', email)
+}
+
+const ownedBy = async (email: string, nombre: string, more = '{}') => {
+  const id = await newRestaurant(service, nombre)
+  await sql(
+    `update locales set owner_email = $2, config_fiscal = $3::text::jsonb where id = $1::text::uuid`,
+    id,
+    email,
+    more,
+  )
+  return id
+}
+
+async function open(address: string, size: keyof typeof sizes = 'office') {
+  const context = await browser.newContext({ viewport: sizes[size] })
+  context.setDefaultTimeout(20_000)
+  const page = await context.newPage()
+  await page.goto(service.url + address)
+  return page
+}
+
+async function signIn(page: Page, email: string) {
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Contraseña').fill(password)
+  await press(page, 'Iniciar sesión')
+}
+
+async function typePin(page: Page, pin = '9999') {
+  await page.getByText('Introduce tu PIN de empleado').waitFor()
+  for (const digit of pin) await press(page, digit)
+}
+
+const press = (page: Page, name: string | RegExp) =>
+  page
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .first()
+    .click()
+const see = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
+const menu = (page: Page) => page.getByRole('navigation', { name: 'Secciones' }).getByRole('link')
+const managed = (page: Page) => page.locator('#current-local-name')
+const sessionOf = (page: Page) =>
+  page.evaluate(() => JSON.parse(sessionStorage.getItem('zv_session') ?? '{}'))
+
+test('an owner goes from one restaurant to the other, and adds a third once, though the answer is lost', async () => {
+  await newAccount('ana@casa.es')
+  await ownedBy('ana@casa.es', 'Casa Ana')
+  const pesos = { moneda: 'COP', moneda_simbolo: '$', iva: 0, moneda_decimales: 0 }
+  await ownedBy('ana@casa.es', `Bar "L'Ana" <b>`, JSON.stringify(pesos))
+
+  const page = await open('/admin-panel/index#delivery-config/zonas')
+  await signIn(page, 'ana@casa.es')
+  await typePin(page)
+  await page.waitForURL('**/index#delivery-config/zonas')
+  await press(page, /^Gestionando/)
+  await press(page, /L'Ana/)
+  await expect.poll(() => managed(page).innerText()).toBe(`Bar "L'Ana" <b>`)
+  expect(page.url()).toContain('#delivery-config/zonas')
+  expect(await sessionOf(page)).toMatchObject({
+    ...{ restaurant: `Bar "L'Ana" <b>`, moneda_simbolo: '$', moneda_decimales: 0, impuesto_pct: 0 },
+  })
+
+  await press(page, 'Gestionar Sedes')
+  await press(page, 'Añadir nueva sede')
+  await page.getByLabel('Introduce el nombre').fill('Casa Tres')
+  await loseNextAnswer(page, '**/functions/create-further-restaurant')
+  await press(page, 'Crear sede')
+  await see(page, 'Ocurrió un error al crear la nueva sede')
+  await press(page, 'Crear sede')
+  await see(page, 'Sede "Casa Tres" creada correctamente.')
+  const pin = (await page.getByText(/^\s*\d{4}\s*$/).innerText()).trim()
+  await press(page, 'Entrar')
+  await expect.poll(() => managed(page).innerText()).toBe('Casa Tres')
+  expect((await sessionOf(page)).moneda_simbolo).toBe('€')
+  const made = await sql<{ id: string }>(`select id from locales where nombre = 'Casa Tres'`)
+  expect(made).toHaveLength(1)
+
+  const device = await (await browser.newContext({ viewport: sizes.office })).newPage()
+  await enterPin(device, `${service.url}/admin-panel/login?local=${made[0].id}`, pin)
+  await device.waitForURL('**/admin-panel/index')
+})
+
+test('a manager enters with a password, and finds and changes all but what is the owner’s', async () => {
+  await newAccount('raul@casa.es')
+  const id = await ownedBy('nora@casa.es', 'Casa Nora')
+  await ownedBy('nora@casa.es', 'Casa Nora 2')
+  await sql(
+    `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'raul@casa.es')`,
+    id,
+  )
+  const page = await open('/admin-panel/index#settings/fiscal')
+  await signIn(page, 'raul@casa.es')
+  await page.getByRole('heading', { name: 'Casa Nora' }).waitFor()
+  const entries = (await menu(page).allInnerTexts()).join()
+  expect(entries).toContain('Empleados')
+  expect(entries).not.toContain('Configuración,')
+
+  const change = (changes: object) =>
+    page.evaluate(
+      async ([id, changes]) => {
+        const { backendClient } = window as unknown as { backendClient: BackendClient }
+        const { error } = await backendClient
+          .from('locales')
+          .update(changes as object)
+          .eq('id', id as string)
+        return error?.message ?? 'stored'
+      },
+      [id, changes] as const,
+    )
+  expect(await change({ bot_active: false })).toBe('stored')
+  expect(await change({ config_fiscal: { iva: 0 } })).toContain('Solo quien es dueño')
+
+  await press(page, 'Gestionar Sedes')
+  await see(page, 'Encargado')
+  expect(await page.locator('#local-list').innerText()).not.toMatch(/Casa Nora 2|Añadir/)
+
+  // a link in another tab: the device knows the restaurant, and the manager has no PIN
+  const other = await page.context().newPage()
+  await other.goto(`${service.url}/admin-panel/index#employees`)
+  await press(other, 'Entrar con mi contraseña')
+  await signIn(other, 'raul@casa.es')
+  await other.waitForURL('**/index#employees')
+
+  // without the right there is nothing left to manage
+  await sql('delete from locales_accesos where local_id = $1::text::uuid', id)
+  await other.reload()
+  await see(other, 'No se encontraron sucursales')
+})
+
+test('only an operator of the service looks into the restaurants of others', async () => {
+  const id = await ownedBy('otra@casa.es', 'Casa Otra')
+  const address = `/admin-panel/index?impersonate_local_id=${id}&impersonate_local_name=Casa%20Otra`
+  await newAccount('luis@casa.es')
+  await ownedBy('luis@casa.es', 'Casa Luis')
+  const page = await open('/admin-panel/login')
+  await signIn(page, 'luis@casa.es')
+  await typePin(page)
+  await page.waitForURL('**/index')
+  await page.goto(service.url + address)
+  await expect.poll(() => managed(page).innerText()).toBe('Casa Luis')
+
+  await sql(`insert into superadmins (email) values ('luis@casa.es')`)
+  await page.reload()
+  await expect.poll(() => managed(page).innerText()).toBe('[SUPERADMIN] Casa Otra')
+  await press(page, /^Gestionando/)
+  await press(page, /^Casa Luis/)
+  await expect.poll(() => managed(page).innerText()).toBe('Casa Luis')
+})
+
+test('the welcome ticks what the restaurant has, until all is done', async () => {
+  const id = await newRestaurant(service)
+  const page = await openOffice({ service, browser }, '', { id, size: 'handset' })
+  const welcome = page.locator('#zv-onboarding')
+  const shows = async (...lines: string[]) => {
+    await page.reload()
+    for (const line of lines) await welcome.getByText(line).waitFor()
+  }
+  await shows('0/5', 'Añade platos y categorías', 'Crea salones y mesas')
+  await sql(`insert into categorias (local_id, nombre) values ($1::text::uuid, 'Tapas')`, id)
+  await sql(`insert into employees (local_id, nombre, rol) values ($1::text::uuid, 'Eva', 'Camarero')`, id)
+  await shows('0/5', 'faltan los platos', 'Falta el PIN')
+  await sql(`insert into productos (local_id, nombre) values ($1::text::uuid, 'Pulpo')`, id)
+  await sql(`update employees set pin = '2468' where local_id = $1::text::uuid`, id)
+  await sql(`insert into mesas (local_id, numero_mesa) values ($1::text::uuid, '1')`, id)
+  await shows('3/5')
+  await welcome.getByRole('link', { name: 'Conectar impresora' }).click()
+  await page.waitForURL('**#printers')
+  await page.goBack()
+  await sql(`update locales set config_impresoras = '{"kitchen":"10.0.0.5"}' where id = $1::text::uuid`, id)
+  await shows('4/5')
+  await sql(`insert into comandas (local_id, tipo) values ($1::text::uuid, 'Mesa')`, id)
+  await page.reload()
+  await page.getByRole('heading', { name: 'Casa Paca' }).waitFor()
+  await welcome.waitFor({ state: 'detached' })
+})
