@@ -1,4 +1,7 @@
-/** The floor plan: the shapes of tables and walls in pixels, and how a room fits into the place it is shown in. */
+/**
+ * The floor plan: the shapes of tables and walls in pixels, and how a room fits into the place it is shown in. How its
+ * editors change it is in floor-editing.ts.
+ */
 
 export interface Piece {
   x: number
@@ -9,7 +12,7 @@ export interface Piece {
   rotation: number
 }
 
-interface Size {
+export interface Size {
   width: number
   height: number
 }
@@ -22,15 +25,11 @@ export function shapeOf(forma: string | null) {
 }
 
 /** What stays free around a room, in its own pixels. */
-const margin = 40
+export const margin = 40
 
 /** Where a room is drawn: in the middle, smaller if it must be, never larger. */
 export function fitRoom(pieces: Piece[], place: Size) {
-  const corners = pieces.map(piece => {
-    const { width, height } = turnedSize(piece)
-    const [x, y] = [piece.x + piece.width / 2, piece.y + piece.height / 2]
-    return { left: x - width / 2, top: y - height / 2, right: x + width / 2, bottom: y + height / 2 }
-  })
+  const corners = pieces.map(cornersOf)
   const left = Math.min(...corners.map(corner => corner.left)) - margin
   const top = Math.min(...corners.map(corner => corner.top)) - margin
   const width = Math.max(...corners.map(corner => corner.right)) + margin - left
@@ -41,6 +40,13 @@ export function fitRoom(pieces: Piece[], place: Size) {
     x: (place.width - width * scale) / 2 - left * scale,
     y: (place.height - height * scale) / 2 - top * scale,
   }
+}
+
+/** As far as a turned piece reaches. */
+export function cornersOf(piece: Piece) {
+  const { width, height } = turnedSize(piece)
+  const [x, y] = [piece.x + piece.width / 2, piece.y + piece.height / 2]
+  return { left: x - width / 2, top: y - height / 2, right: x + width / 2, bottom: y + height / 2 }
 }
 
 const turn = (degrees: number) => {

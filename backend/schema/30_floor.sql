@@ -91,6 +91,17 @@ create policy "diners see their own table" on public.mesas for select to zantivo
 call private.versioned('mesas');
 call private.feed('mesas');
 
+/** A table that comes without a number gets the next one. Two that are added at once wait for each other here. */
+create function private.number_table() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.locales where id = new.local_id for no key update;
+  select coalesce(max(substring(numero_mesa from '^\s*(\d+)')::numeric), 0) + 1 into new.numero_mesa
+  from public.mesas where local_id = new.local_id;
+  return new;
+end $$;
+create trigger number_table before insert on public.mesas for each row
+  when (new.numero_mesa is null) execute function private.number_table();
+
 -- ---------------------------------------------------------------- seatings
 
 create table public.mesa_sesiones (

@@ -23,6 +23,19 @@ end $$;
 create trigger clear_table before update of estado on public.mesas
   for each row when (new.estado = 'libre') execute function private.clear_table();
 
+/** No table is taken from under its guests, nor with a bill that is open. Only the whole restaurant takes all along. */
+create function private.keep_busy_table() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.locales where id = old.local_id) and (old.estado = 'ocupada' or exists (
+    select from private.unpaid_orders where mesa_id = old.id and private.owed_of(items) <> '[]'
+  )) then
+    raise 'La mesa % tiene clientes o una cuenta sin cobrar. Libérala antes de eliminarla.', old.numero_mesa;
+  end if;
+  return old;
+end $$;
+create trigger keep_busy_table before delete on public.mesas
+  for each row execute function private.keep_busy_table();
+
 /** Locks the table and gives its live seating; a free table is opened. */
 create function private.seat(table_id uuid, restaurant uuid) returns uuid
   language plpgsql set search_path = '' as $$
