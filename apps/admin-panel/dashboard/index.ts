@@ -4,6 +4,8 @@ import { icon } from '../../shared/icon.ts'
 import { heading } from '../heading.ts'
 import { page } from '../state.ts'
 import type { View } from '../views.ts'
+import { closingsPanel } from './closings/index.ts'
+import { historyPanel } from './history/index.ts'
 import { loadWelcome, welcome } from './welcome.ts'
 
 const ways = [
@@ -31,5 +33,6 @@ export const dashboard: View = {
           <span class="min-w-0"><b class="block font-display text-lg">${title}</b><span class="opacity-75">${line}</span></span>
         </a>
       </li>`,
-    )}</ul>`,
+    )}</ul>
+    ${closingsPanel()} ${historyPanel()}`,
 }

@@ -1,0 +1,4 @@
+import { nothing } from 'lit-html'
+
+/** The closings of the registers. */
+export const closingsPanel = () => nothing
