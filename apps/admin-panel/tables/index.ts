@@ -37,7 +37,8 @@ publish({
 
 /** Reads the floor, and puts right what has no place on it. */
 const loadFloorplan = oneAtATime(async () => {
-  floor.restaurant = page.adminLocalId
+  const restaurant = page.adminLocalId
+  if (floor.restaurant !== restaurant) Object.assign(floor, { restaurant, rooms: null, selected: null })
   if (!(await loadFloor())) return
   if (!floor.rooms?.length && !(await addRoom('Salón'))) return
   for (const piece of allPieces()) {

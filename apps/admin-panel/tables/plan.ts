@@ -53,7 +53,7 @@ export function plan() {
   if (!isHeld) scale = scaleOf(pieces, place)
   return html`<div
     id="floorplan-canvas"
-    class="relative mx-2 mt-9 mb-11 min-h-0 flex-1 lg:mx-6"
+    class="relative mx-5 mt-9 mb-11 min-h-0 flex-1 lg:mx-6"
     ${measured}
     @pointerdown=${(press: Event) => press.target === press.currentTarget && select(null)}
   >
