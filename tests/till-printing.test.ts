@@ -72,6 +72,36 @@ test('a till that dies leaves its order to the others, whose ticket says that it
   expect(first).toHaveLength(1)
 }, 30_000)
 
+test('a till whose answer got lost prints at once all the same, and once', async () => {
+  for (const till of tills)
+    await till.route(
+      '**/rpc_tomar_impresion',
+      async route => {
+        await route.fetch()
+        await route.abort()
+      },
+      { times: 1 },
+    )
+  const order = await sendOrder(service, '5', [dish('Merluza')])
+  await expect.poll(() => isPrinted(order), { timeout: 8000 }).toBe(true)
+  expect(await ticketsWith('Merluza')).toHaveLength(1)
+})
+
+test('what is cancelled while its printer is out of reach does not come out when that is back', async () => {
+  const printer = '**/impresora/cocina/**'
+  for (const till of tills) await till.route(printer, route => route.abort())
+  const tried = Promise.any(tills.map(till => till.waitForEvent('requestfailed')))
+  const order = await sendOrder(service, '6', [dish('Callos')])
+  await tried
+  await service.ground.db.withAllRights(query =>
+    query(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [order]),
+  )
+  const givenUp = Promise.any(tills.map(till => till.waitForResponse('**/rpc_anotar_impresion')))
+  for (const till of tills) await till.unroute(printer)
+  await givenUp
+  expect(await ticketsWith('Callos')).toEqual([])
+})
+
 test('what a waiter takes away comes out once as well', async () => {
   const waiter = await openWaiterPage(browser, service, restaurant)
   await waiter.getByRole('button', { name: /^2 ocupada|^2 / }).tap()

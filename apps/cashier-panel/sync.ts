@@ -22,7 +22,7 @@ export const followSync = () =>
 /** An order that is new here goes to the kitchen's printer, and one for later when its time has come. */
 export function printNewOrder(before?: Order, now?: Order) {
   const hasWaited = before?.estado === 'pendiente_pago' && now?.estado === 'en_cocina'
-  if (now && (!before || hasWaited)) void handleAutoPrint(now)
+  if (now && page.start === 'running' && (!before || hasWaited)) void handleAutoPrint(now)
 }
 
 /** Something is new at a table. Its order is taken from the database, whatever was said of it. */

@@ -46,16 +46,23 @@ export async function printToEpson(
   }
 }
 
+interface Retries extends PrintOptions {
+  waits: number[]
+  /** Asked before each further try. */
+  isStillWanted?: () => Promise<boolean>
+}
+
 /** Tries again after each of these waits, as long as the printer surely did not print. */
 export async function printWithRetries(
   address: string,
   document: string,
-  { waits, ...options }: PrintOptions & { waits: number[] },
+  { waits, isStillWanted = async () => true, ...options }: Retries,
 ): Promise<PrintResult> {
   let result = await printToEpson(address, document, options)
   for (const wait of waits) {
     if (result.outcome !== 'failed') break
     await new Promise(resolve => setTimeout(resolve, wait))
+    if (!(await isStillWanted())) break
     result = await printToEpson(address, document, options)
   }
   return result

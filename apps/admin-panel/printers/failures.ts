@@ -50,11 +50,16 @@ export const failures = newList<Failure>({
       .order('creado_el', { ascending: false }),
 })
 
-/** With what is needed to print them: the printers, the menu and the tables. */
 export async function renderPrintFailures() {
-  restaurant.id = page.adminLocalId
-  await Promise.all([...Object.values(readCard()), tables.refresh()])
+  await readKitchen()
   await failures.load()
+}
+
+/** What is needed to print them: the printers, the menu and the tables. Answers why some of it could not be read. */
+async function readKitchen() {
+  restaurant.id = page.adminLocalId
+  const errors = await Promise.all([...Object.values(readCard()), tables.refresh()])
+  return errors.find(error => error)
 }
 
 /** Where only screens tell the kitchen of orders, none of them has failed. */
@@ -77,6 +82,9 @@ export async function markComandaAsPrintedManually(id: string) {
 
 const printAgain = (id: string) =>
   once(id, async () => {
+    // the page may have stood open since before a station got its printer
+    const error = await readKitchen()
+    if (error) return showToast(`Error: ${error.message}`, 'error', 6000)
     const isPrinted = await handleAutoPrint({ id }, { p_a_mano: true })
     await failures.load()
     if (isPrinted) showToast('Comanda impresa en cocina')

@@ -11,6 +11,7 @@ import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { liveRows } from '../../shared/live-rows.ts'
 import { playChime } from '../chime.ts'
+import { page } from '../state.ts'
 
 type Unprinted = Pick<
   Rows['comandas'],
@@ -79,7 +80,9 @@ export function followUnprinted() {
     .join()
   const look = async () => {
     await unprinted.refresh()
-    for (const order of unprinted.all()) if (isDue(order)) void handleAutoPrint(order)
+    // while stations or products have not been read, their tickets would be left out
+    if (page.start === 'running')
+      for (const order of unprinted.all()) if (isDue(order)) void handleAutoPrint(order)
     setTimeout(look, lookedForEvery)
   }
   look()

@@ -33,11 +33,12 @@ import { categoryOf, productWith, restaurant } from './restaurant.ts'
 /** A device may have several pages open, and each prints on its own. */
 const thisPage = `${deviceId} ${idempotencyKey()}`
 
-/** Orders that this page is printing. */
-const underWay = new Set<string>()
+/** Orders that this page is printing, and until when each is its own. */
+const underWay = new Map<string, number>()
 export const isPrinting = (id: string) => underWay.has(id)
 
 /** An order is this page's for half a minute; a slow printer may take longer. */
+const heldFor = 30_000
 const renewedEvery = 10_000
 
 interface Asked {
@@ -50,7 +51,7 @@ interface Asked {
 /** Answers whether this page has printed the order: another one may have been first. */
 export async function handleAutoPrint({ id }: Pick<Order, 'id'>, asked: Asked = {}) {
   if (underWay.has(id) || !printsForKitchen()) return false
-  underWay.add(id)
+  underWay.set(id, 0)
   try {
     const order = await take(id, asked)
     return order !== undefined && (await printOrder(order))
@@ -62,20 +63,28 @@ export async function handleAutoPrint({ id }: Pick<Order, 'id'>, asked: Asked = 
 
 /** The order as it stands now, when it is for this page to print. */
 async function take(id: string, asked: Asked = {}) {
-  const { data, error } = await backendClient.rpc('rpc_tomar_impresion', {
-    p_comanda_id: id,
-    p_pagina: thisPage,
-    ...asked,
-  })
+  const until = Date.now() + heldFor
+  const ask = () =>
+    backendClient.rpc('rpc_tomar_impresion', { p_comanda_id: id, p_pagina: thisPage, ...asked })
+  const first = await ask()
+  // it may be this page's already: then nobody else prints it for half a minute
+  const { data, error } = first.error?.inDoubt ? await ask() : first
   if (error) console.error('[PRINT] No se ha podido tomar la comanda:', error.message)
+  else if (underWay.has(id)) underWay.set(id, data.length ? until : 0)
   return data?.[0]
+}
+
+/** While a printer was out of reach, the order may have been cancelled, or printed by another page. */
+async function isStillWanted(id: string) {
+  await take(id)
+  return Date.now() < (underWay.get(id) ?? 0)
 }
 
 async function printOrder(order: Rows['comandas']) {
   const renewing = setInterval(() => take(order.id), renewedEvery)
   const tickets = await Promise.all(
     ticketsOf(order).map(async ({ key, address, ticket }) => {
-      const result = await print(address, ticket, kitchenWaits)
+      const result = await print(address, ticket, kitchenWaits, () => isStillWanted(order.id))
       return { key, isOut: result.outcome === 'printed', result, problem: problemOf(address, result) }
     }),
   )

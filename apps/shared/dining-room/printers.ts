@@ -22,12 +22,17 @@ export const printsForKitchen = () => Boolean(kitchenPrinter() ?? barPrinter() ?
 /** How long the kitchen's tickets wait before each further try. */
 export const kitchenWaits = [2000, 5000]
 
-/** `waits` are the milliseconds before each further try, while the printer cannot be reached. */
-export function print(address: string, ticket: Part[], waits: number[] = []): Promise<PrintResult> {
+/** `waits` are the milliseconds before each further try, while the printer cannot be reached and the ticket is wanted. */
+export function print(
+  address: string,
+  ticket: Part[],
+  waits: number[] = [],
+  isStillWanted?: () => Promise<boolean>,
+): Promise<PrintResult> {
   const timeout = restaurant.printers.print_timeout_ms
   const document = ticketDocument(ticket)
   return waits.length
-    ? printWithRetries(address, document, { timeout, waits })
+    ? printWithRetries(address, document, { timeout, waits, isStillWanted })
     : printToEpson(address, document, { timeout })
 }
 
