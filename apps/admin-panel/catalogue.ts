@@ -28,6 +28,7 @@ export const products = newList<Product>({
   },
   words: ({ nombre, descripcion }) => [nombre, descripcion],
   orders: { '': (one, other) => (one.orden ?? atTheEnd) - (other.orden ?? atTheEnd) },
+  perPage: 36,
 })
 
 const alphabetical = new Intl.Collator('es', { numeric: true })

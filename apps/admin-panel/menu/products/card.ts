@@ -10,8 +10,11 @@ import { editProduct } from './form.ts'
 import { inOwnOrder, isSelected, select } from './shown.ts'
 import { deleteProduct, toggleProductActive } from './steps.ts'
 
+/** Off the screen a card costs neither layout nor painting. */
+const lazily = '[contain-intrinsic-height:auto_10.75rem] [content-visibility:auto]'
+
 export const productCard = (product: Product) => html`
-  <article class="card relative h-full gap-2 bg-base-100 p-3 pb-1.5 ${isSelected(product) ? 'outline-primary' : ''}">
+  <article class="card ${lazily} relative h-full gap-2 bg-base-100 p-3 pb-1.5 ${isSelected(product) ? 'outline-primary' : ''}">
     <div class="flex flex-1 gap-3">
       <span class="relative size-24 shrink-0 overflow-hidden rounded-field bg-base-200">
         <img class="absolute inset-0 m-auto size-10 opacity-30" src=${logo} alt="" />

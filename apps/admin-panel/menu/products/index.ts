@@ -14,6 +14,7 @@ import { bulkBar, updateBulkBar } from './bulk.ts'
 import { productCard } from './card.ts'
 import { filterChips } from './chips.ts'
 import { editProduct, newProduct } from './form.ts'
+import { beginCards, inTurn } from './in-turn.ts'
 import { inOwnOrder, isSelected, isShown, shown } from './shown.ts'
 import { deleteProduct, moveProducts, toggleProductActive } from './steps.ts'
 
@@ -23,6 +24,7 @@ publish({
 })
 
 export function productsTab() {
+  beginCards()
   const hasCategories = categories.rows?.length !== 0
   return html`
     <div class="mt-5">
@@ -42,14 +44,19 @@ export function productsTab() {
     </div>
     ${listView(products, {
       draw: product =>
-        guard([product, isSelected(product), inOwnOrder(), stations.rows, isBusy(product.id)], () =>
-          productCard(product),
+        inTurn(
+          product.id,
+          () =>
+            guard([product, isSelected(product), inOwnOrder(), stations.rows, isBusy(product.id)], () =>
+              productCard(product),
+            ),
+          toCome,
         ),
       filter: isShown(),
       look: 'grid gap-3 sm:grid-cols-2 2xl:grid-cols-4 xl:grid-cols-3',
       held: sortable({ moved: moveProducts, closed: !inOwnOrder() || products.search.trim() !== '' }),
       loading: 'Cargando productos...',
-      skeleton: 'h-44',
+      skeleton: 'h-43',
       failed: 'No se ha podido cargar la carta.',
       empty: products.search
         ? 'Ningún producto lleva eso en su nombre ni en su descripción.'
@@ -65,3 +72,5 @@ export function productsTab() {
     })}
     ${bulkBar()}`
 }
+
+const toCome = html`<div class="card h-43 bg-base-100"></div>`
