@@ -84,6 +84,8 @@ create index unarchived_orders on public.comandas (local_id) where not kds_archi
 create index waiting_orders on public.comandas (creado_el)
   where tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago');
 create index unserved_orders on public.comandas (local_id, creado_el) where por_servir and not kds_archivada;
+create index sold_orders on public.comandas (local_id, coalesce(pagado_el, creado_el)) where pagado or estado = 'pagada';
+create index trial_orders on public.comandas (id) where modo_prueba;
 
 alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;
