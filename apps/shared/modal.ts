@@ -30,6 +30,7 @@ const looks = {
   small: [middle, 'max-h-[92dvh] sm:max-w-sm'],
   medium: [middle, 'max-h-[92dvh] sm:max-w-lg'],
   large: [middle, 'max-h-[92dvh] sm:max-w-3xl'],
+  wide: [middle, 'max-h-[92dvh] sm:max-w-5xl'],
   full: [middle, 'h-full max-h-[92dvh] max-w-none'],
   menu: ['modal-start', 'h-dvh w-72'],
   drawer: ['modal-end', 'h-dvh w-full sm:w-[26rem]'],

@@ -54,13 +54,15 @@ export interface SetMenu {
   /** Half menus are offered above 0. */
   precio_medio_menu?: number | null
   reglas_oro?: GoldenRule[] | null
+  permitir_platos_otros_pases?: boolean | null
+  recargo_platos_otros_pases?: number | null
   menu_pases: MenuCourse[]
 }
 
-/** The courses that a whole or a half menu has, in their order. */
+/** The courses that a whole or a half menu has, in their order. One without dishes could never be completed. */
 export const coursesOf = (menu: SetMenu, half: boolean) =>
   menu.menu_pases
-    .filter(course => !half || course.incluido_en_medio_menu !== false)
+    .filter(course => course.menu_items?.length !== 0 && (!half || course.incluido_en_medio_menu !== false))
     .sort((a, b) => a.orden - b.orden)
 
 export const priceOf = (menu: SetMenu, half: boolean) => (half && menu.precio_medio_menu) || menu.precio_base
@@ -68,6 +70,10 @@ export const priceOf = (menu: SetMenu, half: boolean) => (half && menu.precio_me
 /** The surcharge for taking a course twice; undefined when it may not be taken twice. */
 export const surchargeOf = (menu: SetMenu, course: MenuCourse) =>
   menu.reglas_oro?.find(rule => rule.pase === course.nombre)?.recargo
+
+/** What a dish of another course costs more: the menu's own surcharge where it has one, else that of taking the course twice. */
+export const otherCourseSurcharge = (menu: SetMenu, course: MenuCourse) =>
+  (menu.permitir_platos_otros_pases ? menu.recargo_platos_otros_pases : surchargeOf(menu, course)) ?? 0
 
 export const dishName = (dish: MenuDish, product?: { nombre: string } | null) =>
   dish.nombre_libre || product?.nombre || 'Plato'

@@ -78,6 +78,7 @@ export const readCard = () => ({
       .embedding<{ menu_pases: MenuCourse[] }>()
       .select(
         `id, nombre, precio_base, precio_medio_menu, reglas_oro, franjas_horarias,
+        permitir_platos_otros_pases, recargo_platos_otros_pases,
         menu_pases(id, nombre, orden, incluido_en_medio_menu,
           menu_items(id, posicion, producto_id, nombre_libre, imagen_libre, suplemento, estacion_id, opciones_productos))`,
       )

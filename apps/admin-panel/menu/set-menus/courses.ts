@@ -3,9 +3,27 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPriceNum } from '../../../shared/currency.ts'
 import { redraw } from '../../../shared/draw.ts'
-import { dishList } from './dishes.ts'
-import { type Draft, type DraftCourse, newCourse } from './draft.ts'
-import { addButton, edit, type MenuForm, rowAmount, rowButton, rowText, section } from './row-fields.ts'
+import { dishList, typeNext } from './dishes.ts'
+import { type Draft, type DraftCourse, isBlank, newCourse } from './draft.ts'
+import {
+  addButton,
+  edit,
+  type MenuForm,
+  rowAmount,
+  rowButton,
+  rowText,
+  section,
+  typeName,
+} from './row-fields.ts'
+
+/** Its name is typed at once. What was begun in the others and never filled in goes. */
+function addDmPase({ courses }: Draft) {
+  for (const one of courses) one.dishes = one.dishes.filter(dish => !isBlank(dish))
+  const course = newCourse()
+  courses.push(course)
+  redraw()
+  typeName(course)
+}
 
 function moveDmPase({ courses }: Draft, place: number, by: 1 | -1) {
   courses.splice(place + by, 0, ...courses.splice(place, 1))
@@ -20,10 +38,7 @@ export const courseList = (form: MenuForm) => html`
       ({ id }) => id,
       (course, place) => courseBlock(form, course, place),
     )}
-    ${addButton(
-      'Añadir Pase',
-      edit(() => form.values.courses.push(newCourse())),
-    )}
+    ${addButton('Añadir Pase', () => addDmPase(form.values))}
   </section>`
 
 function courseBlock(form: MenuForm, course: DraftCourse, place: number) {
@@ -42,8 +57,9 @@ function courseBlock(form: MenuForm, course: DraftCourse, place: number) {
         typed: text => {
           course.nombre = text
         },
+        next: () => typeNext(course),
       })}
-      <label class="flex min-h-11 items-center gap-2 px-2 max-sm:flex-1">
+      <label class="flex min-h-11 items-center gap-2 px-2 max-sm:flex-1 max-sm:px-1">
         <input
           class="checkbox checkbox-primary rounded-sm"
           type="checkbox"

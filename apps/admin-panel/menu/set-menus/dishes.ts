@@ -8,8 +8,8 @@ import { newForm, openForm, photo, picture } from '../../../shared/kit/index.ts'
 import { grip, sortable } from '../../../shared/kit/sortable.ts'
 import { products, stations } from '../../catalogue.ts'
 import { chooseProducts } from './choose-products.ts'
-import { type DraftCourse, type DraftDish, type DraftOption, newDish } from './draft.ts'
-import { addButton, edit, type MenuForm, rowAmount, rowButton, rowText } from './row-fields.ts'
+import { type DraftCourse, type DraftDish, type DraftOption, isBlank, newDish } from './draft.ts'
+import { addButton, edit, type MenuForm, rowAmount, rowButton, rowText, typeName } from './row-fields.ts'
 
 // ---------------------------------------------------------------- handlers
 
@@ -21,8 +21,13 @@ function addDmItem(course: DraftCourse) {
   typeName(dish)
 }
 
-const typeName = ({ id }: DraftDish) =>
-  requestAnimationFrame(() => requestAnimationFrame(() => document.getElementById(`${id}-name`)?.focus()))
+/** A list of dishes is typed without leaving the keyboard: after each one comes the next, after the last a new one. */
+export function typeNext(course: DraftCourse, dish?: DraftDish) {
+  if (dish && isBlank(dish)) return
+  const later = course.dishes.slice(dish ? course.dishes.indexOf(dish) + 1 : 0)
+  const next = later.find(({ kind }) => kind !== 'product')
+  next ? typeName(next) : addDmItem(course)
+}
 
 async function addProducts(course: DraftCourse) {
   const chosen = await chooseProducts({ title: course.nombre || 'Platos de la carta' })
@@ -103,9 +108,9 @@ function dishRow(form: MenuForm, course: DraftCourse, dish: DraftDish) {
   return html`
     <div class="flex flex-wrap items-start gap-1.5">
       ${grip(name)}
-      <div class="min-w-40 flex-1">${dish.kind === 'product' ? productName(dish) : nameField(form, dish)}</div>
+      <div class="min-w-40 flex-1">${dish.kind === 'product' ? productName(dish) : nameField(form, course, dish)}</div>
       <span class="sm:order-last">${rowButton('delete', `Quitar ${name}`, remove)}</span>
-      <div class="flex flex-wrap items-start gap-1.5 max-sm:basis-full max-sm:pl-11">
+      <div class="flex flex-wrap items-start gap-1.5 max-sm:basis-full">
         ${kindChoice(dish, name)} ${dish.kind === 'free' ? [stationChoice(dish, name), photoButton(dish)] : nothing}
         ${
           dish.kind === 'choice'
@@ -124,7 +129,7 @@ function dishRow(form: MenuForm, course: DraftCourse, dish: DraftDish) {
     ${dish.kind === 'choice' ? optionList(form, dish) : nothing}`
 }
 
-const nameField = (form: MenuForm, dish: DraftDish) =>
+const nameField = (form: MenuForm, course: DraftCourse, dish: DraftDish) =>
   rowText(form, {
     id: `${dish.id}-name`,
     label: 'Nombre del plato',
@@ -133,8 +138,9 @@ const nameField = (form: MenuForm, dish: DraftDish) =>
     typed: text => {
       dish.nombre_libre = text
     },
+    next: () => typeNext(course, dish),
     check: text =>
-      text.trim() || (dish.kind === 'choice' && dish.options.length)
+      text.trim() || isBlank(dish) || (dish.kind === 'choice' && dish.options.length)
         ? undefined
         : 'Escribe el nombre o quita el plato.',
   })
@@ -149,8 +155,11 @@ const productName = (dish: DraftDish) => html`<button
   <span class="min-w-0 wrap-break-word">${dish.nombre_libre}</span>
 </button>`
 
+/** On a phone a free dish has room for the sign alone. */
+const kindWidths = { choice: 'w-44', product: 'w-30', free: 'w-30 max-sm:w-15 max-sm:text-clip' }
+
 const kindChoice = (dish: DraftDish, name: string) => html`<select
-  class="select ${dish.kind === 'choice' ? 'w-44' : 'w-30'} text-base"
+  class="select ${kindWidths[dish.kind]} text-base"
   aria-label="Tipo de ${name}"
   .value=${live(dish.kind)}
   @change=${({ target }: Event) => handleDmItemSource(dish, (target as HTMLSelectElement).value as DraftDish['kind'])}
@@ -161,7 +170,7 @@ const kindChoice = (dish: DraftDish, name: string) => html`<select
 </select>`
 
 const stationChoice = (dish: DraftDish, name: string) => html`<select
-  class="select w-30 text-base"
+  class="select w-36 text-base max-sm:min-w-0 max-sm:flex-1 max-sm:ps-2"
   aria-label="Estación de ${name}"
   @change=${({ target }: Event) => {
     dish.estacion_id = (target as HTMLSelectElement).value

@@ -64,6 +64,12 @@ export const newDish = (of: Partial<DraftDish> = {}): DraftDish => ({
   ...of,
 })
 
+/** Begun and never filled in: it is not stored. */
+export const isBlank = ({ kind, nombre_libre, imagen_libre, suplemento, options }: DraftDish) =>
+  kind !== 'product' && ![nombre_libre, imagen_libre, suplemento].join('').trim() && !options.length
+
+const isBegun = ({ nombre, dishes }: DraftCourse) => nombre.trim() || !dishes.every(isBlank)
+
 export const newBand = (of: Partial<TimeBand> = {}): DraftBand => ({
   ...{
     id: idempotencyKey(),
@@ -144,9 +150,9 @@ export const contentOf = (draft: Draft) => ({
   permitir_platos_otros_pases: draft.permitir_platos_otros_pases,
   recargo_platos_otros_pases: amountIn(draft.recargo_platos_otros_pases),
   franjas_horarias: draft.bands.map(bandOf),
-  menu_pases: draft.courses.map(({ id, nombre, incluido_en_medio_menu, rule, dishes }) => ({
+  menu_pases: draft.courses.filter(isBegun).map(({ id, nombre, incluido_en_medio_menu, rule, dishes }) => ({
     ...{ id, nombre, incluido_en_medio_menu, rule: rule === null ? null : amountIn(rule) },
-    menu_items: dishes.map(dishOf),
+    menu_items: dishes.filter(dish => !isBlank(dish)).map(dishOf),
   })),
 })
 export type Content = ReturnType<typeof contentOf>

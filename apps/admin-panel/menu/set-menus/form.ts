@@ -23,7 +23,7 @@ export async function editDynamicMenu(id?: string): Promise<void> {
   let outcome: Awaited<ReturnType<typeof saveDynamicMenu>> | undefined
   const isDone = await openForm(form, {
     title: menu ? 'Editar Menú Dinámico' : 'Nuevo Menú Dinámico',
-    size: 'large',
+    size: 'wide',
     button: '💥 Guardar Configuración de Menu',
     fields: () => fields(form),
     async save() {
@@ -44,7 +44,7 @@ function fields(form: MenuForm) {
   const amount = { keyboard: 'decimal' as const, check: wrongAmount }
   return html`
     <p class="opacity-75">Gestión de pases y reglas de negocio</p>
-    <div class="grid grid-cols-2 gap-4">
+    <div class="grid grid-cols-2 gap-4 sm:grid-cols-4">
       <div class="col-span-2">
         ${text(form, 'nombre', {
           ...{ label: 'Nombre del Menu', placeholder: 'Ej: Menu del Dia', capitals: 'sentences' },

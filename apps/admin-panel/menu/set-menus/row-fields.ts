@@ -31,11 +31,13 @@ interface RowField {
   check?: (text: string) => string | undefined
   look?: string
   isAmount?: boolean
+  /** Where the Enter key leads. */
+  next?: () => void
 }
 
 export function rowText(
   form: MenuForm,
-  { id, label, value, typed, placeholder, check: wrongIn, look = '', isAmount }: RowField,
+  { id, label, value, typed, placeholder, check: wrongIn, look = '', isAmount, next }: RowField,
 ) {
   // the form knows only its own fields by name, and those of its rows by their id
   const rows = form as unknown as Form<Record<string, string>>
@@ -49,6 +51,7 @@ export function rowText(
     aria-label=${label}
     aria-invalid=${Boolean(wrong)}
     placeholder=${placeholder ?? ''}
+    enterkeyhint=${next ? 'next' : nothing}
     .value=${value}
     @input=${({ target }: Event) => {
       typed((target as HTMLInputElement).value)
@@ -56,6 +59,7 @@ export function rowText(
       redraw()
     }}
     @change=${() => check(rows, id)}
+    @keydown=${({ key, isComposing }: KeyboardEvent) => key === 'Enter' && !isComposing && next?.()}
   />`
   return html`<span class="grid min-w-0 gap-1 ${look}">
     ${
@@ -68,6 +72,10 @@ export function rowText(
     ${wrong ? html`<small class="text-sm text-error">${wrong}</small>` : nothing}
   </span>`
 }
+
+/** Typing goes on in the name of this course or dish, as soon as it is drawn. */
+export const typeName = ({ id }: { id: string }) =>
+  requestAnimationFrame(() => requestAnimationFrame(() => document.getElementById(`${id}-name`)?.focus()))
 
 /** A surcharge. */
 export const rowAmount = (form: MenuForm, field: Omit<RowField, 'check' | 'isAmount'>) =>

@@ -4,6 +4,7 @@ import { isOffered, type MenuDish } from '../../../../domain/set-menus/index.ts'
 import { momentOf } from '../../../../domain/wall-clock.ts'
 import { backendClient } from '../../backend/index.ts'
 import { serviceTime } from '../../clock.ts'
+import { afterLoading } from '../data.ts'
 import type { MenuCourse, Product, SetMenu } from '../records.ts'
 import { productWith, restaurant } from '../restaurant.ts'
 import { menuRun } from './run.ts'
@@ -14,7 +15,16 @@ export function offeredMenus() {
   return restaurant.menus.filter(menu => isOffered(menu.franjas_horarias, now))
 }
 
-/** A table may have begun a menu that has been switched off since: that one is read for itself. */
+/** Every set menu as this page last had it. */
+const seen = new Map<string, SetMenu>()
+afterLoading(() => {
+  for (const menu of restaurant.menus) seen.set(menu.id, menu)
+})
+
+/**
+ * A table may have begun a menu that has been switched off since: that one is read for itself. One that has been deleted
+ * is served to the end as it was.
+ */
 export async function menuWithId(id: string): Promise<SetMenu | null> {
   const known = restaurant.menus.find(menu => menu.id === id)
   if (known) return known
@@ -27,7 +37,7 @@ export async function menuWithId(id: string): Promise<SetMenu | null> {
   if (error) console.error('[menuWithId] No se pudo cargar el menú pendiente:', error)
   for (const course of data?.menu_pases ?? [])
     course.menu_items.sort((one, other) => one.posicion - other.posicion)
-  return data
+  return data ?? seen.get(id) ?? null
 }
 
 /** A dish of the menus that are being put together. */

@@ -8,10 +8,10 @@ import {
   isFull,
   isLater,
   type MenuDish,
+  otherCourseSurcharge,
   pickFromCourse,
   picksOf,
   removeDish,
-  surchargeOf,
 } from '../../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../currency.ts'
 import { less, more, openDialog } from '../../kit/index.ts'
@@ -37,7 +37,7 @@ export function takeFromOtherCourse(courseId: string, dishId: string, change: 1 
   const dish = origin?.menu_items?.find(({ id }) => id === dishId)
   if (!target || !origin || !dish) return
   chooseDishes(courseId, composition => {
-    const surcharge = surchargeOf(composition.menu, target) ?? 0
+    const surcharge = otherCourseSurcharge(composition.menu, target)
     const pick = pickFromCourse(origin, dish, surcharge, productOf(dish))
     return change > 0 ? addDish(composition, courseId, pick) : removeDish(composition, courseId, pick.id)
   })
@@ -46,7 +46,7 @@ export function takeFromOtherCourse(courseId: string, dishId: string, change: 1 
 function otherCourses(composition: Composition, courseId: string) {
   const courses = formatCourses(composition)
   const target = courses.find(({ id }) => id === courseId)
-  const surcharge = formatPrice((target && surchargeOf(composition.menu, target)) ?? 0)
+  const surcharge = formatPrice(target ? otherCourseSurcharge(composition.menu, target) : 0)
   const full = isFull(composition, courseId)
   const row = (dish: MenuDish) => {
     const product = productOf(dish)
