@@ -7,6 +7,8 @@ import type { DishPick } from './picks.ts'
 export interface BegunMenu {
   /** The id that its dishes carry as `parent_menu_id`; dishes sent course by course carry none. */
   id?: string
+  /** Under which it stands on the bill, whatever the menu is called by now. */
+  name?: string
   half: boolean
   /** Ids of courses. */
   lacks: string[]

@@ -71,7 +71,7 @@ function nameOfMenu({ menu, startedAt, begun, half }: Composition, place: number
   const isHalf = begun[place]?.half ?? half
   return {
     id: begun[place]?.id ?? `menu_${menu.id}_${place}_${startedAt}`,
-    nombre: `MENU: ${menu.nombre}${isHalf ? ' (Medio)' : ''}`,
+    nombre: begun[place]?.name ?? `MENU: ${menu.nombre}${isHalf ? ' (Medio)' : ''}`,
   }
 }
 

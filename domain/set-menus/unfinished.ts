@@ -77,6 +77,7 @@ function servedMenus(lines: OrderLine[]): ServedMenu[] {
     .filter(([, own]) => own.some(line => line.estado_item !== 'cancelado'))
     .map(([id, own]) => ({
       id,
+      name: (id && own[0].menu_nombre) || undefined,
       half: isHalf(own),
       price: own.find(line => line.precio_menu !== undefined)?.precio_menu,
       isCharged: own.some(line => line.estado_item !== 'cancelado' && !isToBeChosen(line)),

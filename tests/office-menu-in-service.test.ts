@@ -1,0 +1,103 @@
+/** A set menu that the office changes, renames and deletes while its guests are served from handset, kitchen and till. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { openKitchen, openKitchenPage, stations } from './support/kitchen.ts'
+import { openOffice } from './support/office.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { openWaiterPage } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openKitchen(service)
+  const menu = {
+    ...{ id: '22222222-2222-4222-8222-222222222222', local_id: restaurant, nombre: 'Menú del día' },
+    ...{ precio_base: 15, precio_medio_menu: 9, reglas_oro: [{ pase: 'Primeros', recargo: 1 }] },
+    ...{ permitir_platos_otros_pases: true, recargo_platos_otros_pases: 3 },
+    menu_pases: [
+      { nombre: 'Primeros', menu_items: dishes('Sopa', 'Ensalada') },
+      { nombre: 'Segundos', menu_items: dishes('Carne', 'Pescado') },
+      { nombre: 'Postre', menu_items: dishes('Flan', 'Tarta') },
+      { nombre: 'Café', menu_items: [] },
+    ],
+  }
+  await sql('select guardar_menu($1::text::jsonb)', JSON.stringify(menu))
+  await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row extends object>(text: string, ...values: string[]) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const dishes = (...names: string[]) =>
+  names.map(nombre_libre => ({ nombre_libre, estacion_id: stations.grill }))
+
+const press = (on: Page, name: string | RegExp) =>
+  on.getByRole('button', { name, exact: typeof name === 'string' }).click()
+const choose = async (on: Page, ...names: string[]) => {
+  for (const name of names) await press(on, `Añadir ${name}`)
+}
+
+async function send(waiter: Page) {
+  await press(waiter, 'AÑADIR')
+  await press(waiter, /Pulsa para revisar/)
+  await press(waiter, 'ENVIAR COMANDA')
+  await waiter.getByText('Pedido enviado a cocina').waitFor()
+}
+
+test('guests go on to their last dessert and pay what they were told', async () => {
+  const [waiter, kitchen, till, office] = await Promise.all([
+    openWaiterPage(browser, service, restaurant),
+    openKitchenPage(browser, service, restaurant),
+    openTill(browser, service, restaurant),
+    openOffice({ service, browser }, '#menu/menus', { id: restaurant }),
+  ])
+  await press(waiter, /^1 /)
+  await press(waiter, 'ABRIR MESA')
+  await press(waiter, 'MENÚS')
+  await press(waiter, /Menú del día/)
+  await press(waiter, 'Un menú más')
+  await choose(waiter, 'Sopa')
+  await waiter.getByRole('region', { name: 'Primeros' }).getByText('Elegir de otro pase').click()
+  const others = waiter.getByRole('dialog', { name: 'Elegir de otro pase' })
+  await others.getByText('Recargo de +3.00€ por plato cruzado').waitFor()
+  await others.getByRole('button', { name: 'Añadir Carne' }).click()
+  await others.getByRole('button', { name: 'Cerrar' }).click()
+  await send(waiter)
+  await kitchen.getByText('Carne (Segundos)').first().waitFor()
+
+  await press(office, 'Configurar')
+  await office.getByLabel('Nombre del Menu').fill('Menú de fiesta')
+  await office.getByLabel('Precio Base').fill('22')
+  await office.getByLabel('Nombre del pase').nth(2).fill('Dulces')
+  await office.getByLabel('Suplemento de Pescado').fill('2')
+  await press(office, /Guardar Configuración/)
+  await office.getByText('Menú guardado correctamente.').waitFor()
+
+  await press(waiter, /^1 /)
+  await press(waiter, 'Completar')
+  await choose(waiter, 'Carne', 'Pescado')
+  await send(waiter)
+  await kitchen.getByText('Pescado').first().waitFor()
+
+  await press(office, 'Eliminar: Menú de fiesta')
+  await press(office, 'Eliminar')
+  await office.getByText('No se han configurado menús dinámicos aún.').waitFor()
+
+  await press(till, /^Mesa 1,/)
+  await till.getByText('Faltan 2 dulces').waitFor()
+  await press(till, 'Completar')
+  await choose(till, 'Flan', 'Tarta')
+  await press(till, 'AÑADIR MENÚ')
+  await till.getByText('✓ Dulces enviado a cocina').waitFor()
+  await till.getByText('35.00€').first().waitFor()
+  const names = await sql(
+    `select distinct line ->> 'menu_nombre' as name from comandas, jsonb_array_elements(items) line`,
+  )
+  expect(names).toEqual([{ name: 'MENU: Menú del día' }])
+})
