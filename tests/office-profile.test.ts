@@ -7,6 +7,7 @@ import type { Service } from '../backend/server/server.ts'
 import { openBrowser, sizes } from './support/browser.ts'
 import { newRestaurant, openOffice } from './support/office.ts'
 import { testService } from './support/service.ts'
+import { loseNextAnswer } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -167,7 +168,10 @@ test('an invited manager registers, confirms the address and works here, until t
     await owner.getByRole('dialog').getByRole('textbox').fill(email)
     await press(owner, 'Invitar')
   }
+  await loseNextAnswer(owner, '**/rest/locales_accesos*')
   await invite(' Eva@casa.es ')
+  await see(owner, 'Error: No se pudo añadir al encargado.')
+  await press(owner, 'Invitar')
   // the service of the tests has no mail server
   await see(owner, 'no le hemos podido enviar el correo')
   await owner.getByRole('dialog').getByRole('button', { name: 'Cerrar' }).last().click()

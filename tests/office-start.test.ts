@@ -157,6 +157,19 @@ test('a manager enters with a password, and finds and changes all but what is th
   await see(other, 'No se encontraron sucursales')
 })
 
+test('a link to the settings leads the owner there, also where a manager was at work before', async () => {
+  const id = await newRestaurant(service, 'Casa Link')
+  const page = await openOffice({ service, browser }, '', { id, size: 'handset' })
+  await page.evaluate(() => localStorage.setItem('zv_role', 'encargado'))
+  await page.goto(`${service.url}/admin-panel/index#settings/cuenta`)
+  await page.reload()
+  await see(page, 'Datos de tu cuenta')
+  // whoever turns back from making another PIN has no need of the old one
+  await page.getByRole('link', { name: 'Crear otro PIN maestro' }).click()
+  await press(page, '← Volver')
+  await see(page, 'Datos de tu cuenta')
+})
+
 test('only an operator of the service looks into the restaurants of others', async () => {
   const id = await ownedBy('otra@casa.es', 'Casa Otra')
   const address = `/admin-panel/index?impersonate_local_id=${id}&impersonate_local_name=Casa%20Otra`

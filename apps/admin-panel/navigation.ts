@@ -8,7 +8,8 @@ export const viewsHere = () => views.filter(entry => page.isOwner || !entry.forO
 
 /** Whoever comes by a link to what is not there, or not theirs, begins at the start. */
 export async function openAdminView(key: string, wantedTab: string) {
-  const entries = viewsHere()
+  // until the backend has answered whose restaurant it is, the view may be the owner's
+  const entries = page.start === 'loading' ? views : viewsHere()
   const wanted = entries.find(one => one.key === key)
   const [entry, tab] = wanted ? [wanted, wantedTab] : [entries[0], '']
   const isOpen = entry === page.entry && page.view !== 'failed'

@@ -23,7 +23,7 @@ export const masterPinScreen = () => html`
  */
 export const lostPinScreen = () => html`
   <form class="flex flex-col gap-4" novalidate @submit=${makeAnother}>
-    ${backButton(() => show('pin'))}
+    ${backButton(leaveIt)}
     <div>
       <h2 class="text-xl font-bold">Crear otro PIN maestro</h2>
       <p class="mt-1 text-sm opacity-75">
@@ -35,6 +35,13 @@ export const lostPinScreen = () => html`
     ${credentials()}
     ${sendButton('Crear otro PIN', page.busy)}
   </form>`
+
+/** Whom the back office has led here is still at work there, and may not know the PIN that the pad asks for. */
+function leaveIt() {
+  if (new URLSearchParams(location.search).has('pin_maestro'))
+    location.replace('/admin-panel/index#settings/cuenta')
+  else show('pin')
+}
 
 async function makeAnother(event: SubmitEvent) {
   const { email, password } = textsOf<'email' | 'password'>(event)

@@ -42,6 +42,8 @@ async function _invitarEncargado() {
   const form = newForm('manager', { email_usuario: '' })
   const question = 'Introduce el correo electrónico del encargado (nombre@ejemplo.com):'
   let access = ''
+  /** For whom the answer was lost. */
+  let untold = ''
   const isStored = await openForm(form, {
     title: question,
     size: 'small',
@@ -58,14 +60,20 @@ async function _invitarEncargado() {
           /^\S+@\S+\.\S+$/.test(typed.trim()) ? undefined : 'Escribe una dirección de correo válida.',
       }),
     async save() {
-      const { data, error } = await backendClient
-        .from('locales_accesos')
-        .insert({
-          local_id: page.adminLocalId,
-          email_usuario: form.values.email_usuario.trim().toLowerCase(),
-        })
-        .select('id')
-        .single()
+      const right = {
+        local_id: page.adminLocalId,
+        email_usuario: form.values.email_usuario.trim().toLowerCase(),
+      }
+      const rights = backendClient.from('locales_accesos')
+      let { data, error } = await rights.insert(right).select('id').single()
+      // the first try has given it, but that person has not been told yet
+      if (error?.code === '23505' && untold === right.email_usuario)
+        ({ data, error } = await rights
+          .select('id')
+          .eq('local_id', right.local_id)
+          .eq('email_usuario', right.email_usuario)
+          .single())
+      untold = error?.code === 'network' ? right.email_usuario : ''
       if (data) access = data.id
       if (error)
         form.refusal =

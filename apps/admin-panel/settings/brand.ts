@@ -16,6 +16,8 @@ const brand = {
   /** Chosen, but not stored yet. */
   colour: '',
   logo: null as { file: Blob; shown: string } | null,
+  /** Ends when the chosen picture is small enough: a photo takes its time on a phone. */
+  shrinking: Promise.resolve() as Promise<unknown>,
 }
 
 /** This tab's session says how the restaurant looks, and its page shows it. */
@@ -112,6 +114,7 @@ export const hasNewLogo = () => brand.logo !== null
  * is none. What is not stored stays chosen.
  */
 export async function withLogo(store: (column: { logo_url?: string }) => Promise<boolean>) {
+  await brand.shrinking
   const { logo } = brand
   if (!logo) return store({})
   const path = `logos/logo_${page.adminLocalId}_${Date.now()}.${endings[logo.file.type]}`
@@ -134,7 +137,11 @@ const logoField = () => html`
       class="relative grid size-32 cursor-pointer place-items-center overflow-hidden rounded-box border border-base-300
         bg-base-200 has-focus-visible:outline-2 has-focus-visible:outline-offset-2 [&_img]:object-contain"
     >
-      <input class="sr-only" type="file" accept="image/*" aria-label="Elegir el logotipo" @change=${chooseLogo} />
+      <input class="sr-only" type="file" accept="image/*" aria-label="Elegir el logotipo" @change=${(
+        event: Event,
+      ) => {
+        brand.shrinking = chooseLogo(event)
+      }} />
       <span class="grid justify-items-center text-sm font-medium opacity-60">${icon('add_photo_alternate')} LOGO</span>
       ${shownLogo() ? photo(shownLogo()) : ''}
     </label>
