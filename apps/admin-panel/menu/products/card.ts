@@ -27,7 +27,7 @@ export const productCard = (product: Product) => html`
               </span>`
         }
       </span>
-      <div class="min-w-0 flex-1 ${product.activo ? '' : 'opacity-60'}">
+      <div class="min-w-0 flex-1 ${product.activo ? '' : 'opacity-80'}">
         <div class="flex items-start gap-2">
           <h2 class="line-clamp-2 min-w-0 flex-1 leading-snug font-semibold wrap-anywhere" title=${product.nombre}>
             ${product.nombre}
