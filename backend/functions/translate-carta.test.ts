@@ -69,6 +69,17 @@ test('everything that has a text is translated once; what changed meanwhile, or 
   expect(await left()).toEqual({ en: 1 })
 })
 
+test('with a key, what the stand-in has translated is translated anew', async () => {
+  await translate()
+  expect(await left()).toEqual({ en: 0 })
+  await sql(`insert into ai_config (local_id, openrouter_api_key) values ($1::text::uuid, 'sk-casa')`)
+  expect(await left()).toEqual({ en: 2 })
+  expect(await sql(`select nombre, traducciones from productos order by nombre`)).toEqual([
+    { nombre: 'Arroz', traducciones: { en: { nombre: 'Arroz' } } },
+    { nombre: 'Flan de huevo', traducciones: {} },
+  ])
+})
+
 test('only managers have the menu translated, into the languages of menus', async () => {
   const waiter = await staff(service.ground.db, restaurant, 'Camarero')
   const stranger = await staff(service.ground.db, await aRestaurant(service.ground.db), 'Manager')

@@ -45,11 +45,16 @@ export interface Ai {
 
 const patience = 90_000
 const longestAnswer = 400_000
+/** In seconds. */
+const day = 24 * 60 * 60
 
 export function openAi(settings: Pick<Settings, 'ai' | 'trialPrinters'>, db: Database, wait = patience): Ai {
   const restaurants = atMost(60, 60)
   const dinersOf = atMost(60, 60)
   const tables = atMost(20, 300)
+  // whoever has photographed a table's QR code can ask from anywhere, and the restaurant pays
+  const tablesToday = atMost(100, day)
+  const dinersToday = atMost(2000, day)
 
   async function storedKey(restaurant: string) {
     const [stored] = await db.withAllRights(query =>
@@ -67,6 +72,8 @@ export function openAi(settings: Pick<Settings, 'ai' | 'trialPrinters'>, db: Dat
       const isInTime = table ? tables(table) && dinersOf(restaurant) : restaurants(restaurant)
       if (!isInTime)
         throw new RequestError(429, 'ai_too_often', 'Demasiadas preguntas seguidas. Espera un poco.')
+      if (table && !(tablesToday(table) && dinersToday(restaurant)))
+        throw new RequestError(429, 'ai_enough', 'Por hoy ya he contestado mucho. Pregunta a tu camarero.')
       const key = question.key || (await storedKey(restaurant))
       if (!key && settings.trialPrinters)
         return { text: await question.trial(), isFree: false, isTrial: true }

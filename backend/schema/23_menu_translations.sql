@@ -36,6 +36,10 @@ declare
   counts jsonb := '{}';
 begin
   foreach named in array array['productos', 'categorias', 'menus', 'menu_pases', 'menu_items'] loop
+    -- a text that is being changed right now is compared when that is done
+    execute format('select from public.%I where local_id = $1 and id in (
+        select id from jsonb_to_recordset($2) sent (tabla text, id uuid) where tabla = %1$L) order by id for update', named)
+      using restaurant, texts;
     execute format('update public.%I t
         set traducciones = t.traducciones || jsonb_build_object($2, sent.traducidos)
         from jsonb_to_recordset($3) sent (tabla text, id uuid, textos jsonb, traducidos jsonb),
@@ -58,3 +62,22 @@ create function public.carta_por_traducir(p_local_id uuid) returns jsonb
   where l.id = p_local_id and language <> 'es'
 $$;
 grant execute on function public.carta_por_traducir to zantivo_account, zantivo_staff;
+
+/** The stand-in translates a text by putting the language's code behind it: "Paella [en]". With its first key the
+    restaurant gets a real translator, for whom these texts are still to be done. */
+create function private.forget_trial_translations() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare
+  named text;
+begin
+  foreach named in array array['productos', 'categorias', 'menus', 'menu_pases', 'menu_items'] loop
+    execute format($sql$update public.%I set traducciones = traducciones - array(
+          select language from jsonb_each(traducciones) given (language, texts)
+          where coalesce(texts ->> 'nombre', texts ->> 'nombre_libre') like '%% [' || language || ']')
+        where local_id = $1 and traducciones::text ~ ' \[[a-z]{2}\]"'$sql$, named)
+      using new.local_id;
+  end loop;
+  return null;
+end $$;
+create trigger forget_trial_translations after insert or update of openrouter_api_key on public.ai_config
+  for each row when (new.openrouter_api_key <> '') execute function private.forget_trial_translations();
