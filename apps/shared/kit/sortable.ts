@@ -58,6 +58,8 @@ class SortableList extends AsyncDirective {
   private list?: HTMLElement
   private sorting?: Sortable
   private options: Sorted = { moved: () => {} }
+  /** The order after a key, until it has been drawn. */
+  private stepped?: string[]
 
   render(_options: Sorted) {
     return noChange
@@ -164,13 +166,17 @@ class SortableList extends AsyncDirective {
     const id = row?.dataset.id
     if (!by || !id || row.parentElement !== this.list || this.options.closed) return
     event.preventDefault()
-    const ids = this.ids()
+    const ids = [...(this.stepped ?? this.ids())]
     const place = ids.indexOf(id)
     if (!(place + by in ids)) return
     ids.splice(place + by, 0, ...ids.splice(place, 1))
+    this.stepped = ids
     this.options.moved(ids)
-    // a row that changes its place loses the focus
-    requestAnimationFrame(() => requestAnimationFrame(() => (held as HTMLElement).focus()))
+    // a row that changes its place loses the focus: it has it back in the frame that draws it, before the next key
+    requestAnimationFrame(() => {
+      this.stepped = undefined
+      ;(held as HTMLElement).focus()
+    })
   }
 }
 export const sortable = directive(SortableList)

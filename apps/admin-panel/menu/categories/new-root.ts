@@ -1,5 +1,6 @@
 /** The line in which new categories are typed, one after the other. */
 import { html } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 import { busyLabel, newForm, once, saveRow } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { categories } from '../../catalogue.ts'
@@ -33,7 +34,7 @@ export const newRoot = () => html`
       aria-label="Nombre de la nueva categoría"
       autocomplete="off"
       enterkeyhint="done"
-      .value=${typed.values.nombre}
+      .value=${live(typed.values.nombre)}
       @input=${({ target }: Event) => {
         typed.values.nombre = (target as HTMLInputElement).value
       }}

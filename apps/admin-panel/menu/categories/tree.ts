@@ -17,36 +17,40 @@ const inTree = () => roots().flatMap(root => [root, ...childrenOf(root)])
 // ---------------------------------------------------------------- changes
 
 let last: Promise<unknown> = Promise.resolve()
-let waiting = 0
 
-/** What is refused is told, and the tree stands again as it is stored. */
+/**
+ * What is refused is told, and the tree stands again as it is stored. It is not read after every change: an answer from
+ * before the next one would take that back for a moment, and the keyboard would go on from there.
+ */
 function store(write: () => PromiseLike<{ error: BackendError | null }>, trouble = 'Error') {
-  waiting++
-  const written = last.then(write).then(async ({ error }) => {
-    waiting--
-    if (error) showToast(`${trouble}: ${error.message}`, 'error', 6000)
-    // what has been changed since would go back for a moment
-    if (!waiting) await categories.load()
-    return !error
+  const written = last.then(write).then(({ error }) => {
+    if (!error) return true
+    showToast(`${trouble}: ${error.message}`, 'error', 6000)
+    categories.load()
+    return false
   })
   last = written
   return written
 }
 
-export function changeCategory(id: string, changes: Changes['categorias'], trouble?: string) {
+function show(id: string, changes: Changes['categorias']) {
   categories.rows = all().map(one => (one.id === id ? { ...one, ...changes } : one))
   redraw()
-  return store(() => backendClient.from('categorias').update(changes).eq('id', id), trouble)
+}
+
+const write = (id: string, changes: Changes['categorias']) => () =>
+  backendClient.from('categorias').update(changes).eq('id', id)
+
+export function changeCategory(id: string, changes: Changes['categorias'], trouble?: string) {
+  show(id, changes)
+  return store(write(id, changes), trouble)
 }
 
 /** Whether it may go there is for the database to say: until then it stays where it is. */
-export const _updateCatParent = (id: string, parent: string) =>
-  store(() =>
-    backendClient
-      .from('categorias')
-      .update({ parent_id: parent || null })
-      .eq('id', id),
-  )
+export async function _updateCatParent(id: string, parent: string) {
+  const parent_id = parent || null
+  if (await store(write(id, { parent_id }))) show(id, { parent_id })
+}
 
 /** `ids` are siblings in their new order. */
 export function sortSiblings(ids: string[]) {
@@ -59,8 +63,11 @@ export function sortSiblings(ids: string[]) {
 }
 
 export async function _deleteCategory(category: Category) {
+  // somebody else may have put more into it
+  await _loadMenuData()
   if (!(await confirmDelete(whatIsLost(category)))) return
   await store(() => backendClient.from('categorias').delete().eq('id', category.id))
+  // its dishes have none now
   await _loadMenuData()
 }
 
