@@ -113,13 +113,13 @@ async function heardBy(
 test('a change arrives whole, in order, with the row as it was', async () => {
   const heard = await heardBy(waiter, 'mesas', `local_id=eq.${restaurant}`, async () => {
     const { id } = await aTable()
-    await own(`update mesas set numero_mesa = '7' where id = $1::text::uuid`, id)
+    await own(`update mesas set capacidad = 7 where id = $1::text::uuid`, id)
     await own('delete from mesas where id = $1::text::uuid', id)
   })
-  expect(heard.map(change => [change.event, change.old.numero_mesa, change.new.numero_mesa])).toEqual([
+  expect(heard.map(change => [change.event, change.old.capacidad, change.new.capacidad])).toEqual([
     ['INSERT', undefined, null],
-    ['UPDATE', null, '7'],
-    ['DELETE', '7', undefined],
+    ['UPDATE', null, 7],
+    ['DELETE', 7, undefined],
   ])
 })
 
