@@ -41,6 +41,7 @@ export function chooseProducts({ title, without = [], onlyOne }: Question) {
             autocomplete="off"
             autofocus
             .value=${search}
+            @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
             @input=${({ target }: Event) => {
               search = (target as HTMLInputElement).value
               redraw()

@@ -4,8 +4,10 @@ import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
-import { newForm, openForm, photo, picture } from '../../../shared/kit/index.ts'
+import { idempotencyKey } from '../../../shared/idempotency-key.ts'
+import { drawnSmall, type Form, isBusy, once, photo, storeFile } from '../../../shared/kit/index.ts'
 import { grip, sortable } from '../../../shared/kit/sortable.ts'
+import { showToast } from '../../../shared/toast.ts'
 import { products, stations } from '../../catalogue.ts'
 import { chooseProducts } from './choose-products.ts'
 import { type DraftCourse, type DraftDish, type DraftOption, isBlank, newDish } from './draft.ts'
@@ -59,21 +61,30 @@ async function addSelectableOption(dish: DraftDish) {
   redraw()
 }
 
-async function uploadDmItemPhoto(dish: DraftDish) {
-  const form = newForm('dm-photo', { imagen_libre: dish.imagen_libre })
-  const isChosen = await openForm(form, {
-    title: 'Foto del plato',
-    size: 'small',
-    fields: () =>
-      picture(form, 'imagen_libre', {
-        label: 'Foto',
-        bucket: 'productos',
-        folder: 'menu-items',
-        sign: 'restaurant',
-      }),
-  })
-  if (isChosen) dish.imagen_libre = form.values.imagen_libre
-  redraw()
+/** It is stored while the person goes on; whoever saves the menu meanwhile waits for it. */
+function uploadDmItemPhoto(form: MenuForm, dish: DraftDish, { target }: Event) {
+  const input = target as HTMLInputElement
+  const [file] = input.files ?? []
+  // the same file may be chosen again
+  input.value = ''
+  const id = photoOf(dish)
+  if (!file || isBusy(id)) return
+  const { uploads } = form as unknown as Form<Record<string, string>>
+  const storing = once(id, () => storePhoto(dish, file)).finally(() => uploads.delete(id))
+  uploads.set(id, () => storing)
+}
+
+const photoOf = ({ id }: DraftDish) => `${id}-photo`
+
+/** Answers what went wrong. */
+async function storePhoto(dish: DraftDish, file: File) {
+  const small = await drawnSmall(file, 640)
+  const { data, error } = small
+    ? await storeFile(small, 'productos', `menu-items/${idempotencyKey()}.jpg`)
+    : { data: null, error: { message: 'no se puede abrir. Prueba con otra, en JPG o PNG.' } }
+  if (data) dish.imagen_libre = data
+  if (error) showToast(`Error al subir la foto: ${error.message}`, 'error', 6000)
+  return error?.message
 }
 
 // ---------------------------------------------------------------- drawing
@@ -111,7 +122,7 @@ function dishRow(form: MenuForm, course: DraftCourse, dish: DraftDish) {
       <div class="min-w-40 flex-1">${dish.kind === 'product' ? productName(dish) : nameField(form, course, dish)}</div>
       <span class="sm:order-last">${rowButton('delete', `Quitar ${name}`, remove)}</span>
       <div class="flex flex-wrap items-start gap-1.5 max-sm:basis-full">
-        ${kindChoice(dish, name)} ${dish.kind === 'free' ? [stationChoice(dish, name), photoButton(dish)] : nothing}
+        ${kindChoice(dish, name)} ${dish.kind === 'free' ? [stationChoice(dish, name), photoButton(form, dish)] : nothing}
         ${
           dish.kind === 'choice'
             ? nothing
@@ -181,13 +192,26 @@ const stationChoice = (dish: DraftDish, name: string) => html`<select
   ${stations.rows?.map(({ id, nombre }) => html`<option value=${id} .selected=${id === dish.estacion_id}>${nombre}</option>`)}
 </select>`
 
-const photoButton = (dish: DraftDish) => html`<button
-  class="btn btn-square relative overflow-hidden"
-  type="button"
-  title=${dish.imagen_libre ? 'Cambiar foto' : 'Subir foto del plato'}
-  aria-label=${dish.imagen_libre ? 'Cambiar foto' : 'Subir foto del plato'}
-  @click=${() => uploadDmItemPhoto(dish)}
->${icon('photo_camera', 'opacity-70')} ${dish.imagen_libre ? photo(dish.imagen_libre) : nothing}</button>`
+function photoButton(form: MenuForm, dish: DraftDish) {
+  const words = dish.imagen_libre ? 'Cambiar foto' : 'Subir foto del plato'
+  return html`<label
+    class="btn btn-square relative overflow-hidden has-focus-visible:outline-2 has-focus-visible:outline-offset-2"
+    title=${words}
+  >
+    <input
+      class="sr-only"
+      type="file"
+      accept="image/*"
+      aria-label=${words}
+      @change=${(event: Event) => uploadDmItemPhoto(form, dish, event)}
+    />
+    ${
+      isBusy(photoOf(dish))
+        ? html`<span class="loading loading-spinner"></span>`
+        : [icon('photo_camera', 'opacity-70'), dish.imagen_libre ? photo(dish.imagen_libre) : nothing]
+    }
+  </label>`
+}
 
 // ---------------------------------------------------------------- a choice
 

@@ -1,22 +1,33 @@
 /** The form of a set menu, new or known. */
 import { html, nothing } from 'lit-html'
 import { currency } from '../../../shared/currency.ts'
-import { newForm, openForm, text, toggle } from '../../../shared/kit/index.ts'
+import { newForm, once, openForm, text, toggle } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { _autoTranslateCarta } from '../../languages/translate.ts'
 import { bandList } from './bands.ts'
 import { courseList, ruleList } from './courses.ts'
-import { contentOf, draftOf, newMenu } from './draft.ts'
-import { loadDynamicMenus, menus } from './menus.ts'
+import { contentOf, draftOf, newMenu, type StoredMenu } from './draft.ts'
+import { loadDynamicMenus, readMenu } from './menus.ts'
 import { type MenuForm, section, wrongAmount } from './row-fields.ts'
 import { type Editing, saveDynamicMenu } from './save.ts'
 
-/** Without an id it is a new menu. */
+/** Without an id it is a new menu. The list may have stood open since the morning: the menu is read anew. */
 export async function editDynamicMenu(id?: string): Promise<void> {
-  const menu = menus.rows?.find(one => one.id === id)
-  if (id && !menu) return
+  if (!id) return openMenu()
+  const answer = await once(id, () => readMenu(id))
+  if (!answer) return
+  if (answer.data) return openMenu(answer.data)
+  const { error } = answer
+  showToast(
+    error ? `Error: ${error.message}` : 'Este menú ya no existe. Lo ha eliminado otra persona.',
+    'error',
+  )
+  await loadDynamicMenus()
+}
+
+async function openMenu(menu?: StoredMenu): Promise<void> {
   const draft = menu ? draftOf(menu) : newMenu()
-  const form: MenuForm = newForm('dm', draft, { id })
+  const form: MenuForm = newForm('dm', draft, { id: menu?.id })
   // courses and dishes are changed where they stand
   form.first = structuredClone(draft)
   const editing: Editing = { id: form.id, first: contentOf(draft), isKnown: Boolean(menu) }
@@ -28,7 +39,10 @@ export async function editDynamicMenu(id?: string): Promise<void> {
     fields: () => fields(form),
     async save() {
       outcome = await saveDynamicMenu(editing, contentOf(form.values))
-      return typeof outcome === 'object' ? outcome : outcome === 'theirs' ? { error: null } : null
+      if (typeof outcome === 'string') return outcome === 'theirs' ? { error: null } : null
+      if (!outcome.error) return outcome
+      form.refusal = `Error al guardar el menú: ${outcome.error.message}`
+      return null
     },
   })
   // what was refused may have been changed or deleted elsewhere

@@ -1,5 +1,6 @@
 /** The tab of the set menus. */
 import { html } from 'lit-html'
+import { redraw } from '../../../shared/draw.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { icon } from '../../../shared/icon.ts'
 import { listView, searchField } from '../../../shared/kit/index.ts'
@@ -17,6 +18,10 @@ import {
 } from './menus.ts'
 
 publish({
+  filterDmList: (text: string) => {
+    menus.search = text
+    redraw()
+  },
   editDynamicMenu,
   _saveDmOrder,
   toggleDmStatus,

@@ -68,9 +68,18 @@ export async function duplicateDynamicMenu(id: string) {
   const menu = menus.rows?.find(one => one.id === id)
   if (!menu || !(await confirmDelete(`¿Duplicar el menú "${menu.nombre}"?`, '📋', 'Duplicar'))) return
   await once(id, async () => {
+    const { data: now, error: unread } = await readMenu(id)
+    if (!now) {
+      showToast(
+        `Error al duplicar: ${unread?.message ?? 'ya no existe. Lo ha eliminado otra persona.'}`,
+        'error',
+        6000,
+      )
+      return menus.load()
+    }
     const copy = copies.get(id) ?? idempotencyKey()
     copies.set(id, copy)
-    const { error } = await backendClient.rpc('guardar_menu', { p_menu: copyOf(menu, copy) })
+    const { error } = await backendClient.rpc('guardar_menu', { p_menu: copyOf(now, copy) })
     if (error) return showToast(`Error al duplicar: ${error.message}`, 'error', 6000)
     copies.delete(id)
     showToast('Menú duplicado con éxito.')
