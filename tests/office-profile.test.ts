@@ -207,6 +207,8 @@ test('an invited manager registers, confirms the address and works here, until t
   await press(manager, 'Guardar Configuración')
   await see(manager, 'Error al guardar')
   expect(await storedOf(id)).toMatchObject({ config_web_buttons: { text_llevar: 'Para llevar' } })
+  await manager.getByRole('link', { name: 'Empleados' }).first().click()
+  await see(manager, 'No se encontraron sucursales')
   const again = await newPage(`${service.url}/admin-panel/login`)
   await signIn(again, 'eva@casa.es')
   await see(again, 'Aún no tienes una cuenta')

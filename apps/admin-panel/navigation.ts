@@ -1,5 +1,6 @@
 /** Opens the views by their address. */
 import { redraw } from '../shared/draw.ts'
+import { leaveWhenShutOut } from './restaurants/resolve.ts'
 import { page } from './state.ts'
 import { views } from './views.ts'
 
@@ -38,7 +39,10 @@ function beginAtTop() {
 
 /** Reads the data of the open view anew. */
 export function reopen() {
-  if (typeof page.view === 'object' && page.start === 'running') page.view.open(page.tab)
+  if (typeof page.view === 'object' && page.start === 'running') {
+    page.view.open(page.tab)
+    leaveWhenShutOut()
+  }
   redraw()
 }
 

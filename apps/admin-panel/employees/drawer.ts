@@ -20,7 +20,11 @@ export function openEmpDrawer(id: string) {
         class="btn btn-square btn-lg"
         title="Eliminar"
         aria-label="Eliminar"
-        @click=${async () => (await deleteEmployee(id)) && close()}
+        @click=${async () => {
+          const isDeleted = await deleteEmployee(id)
+          // a colleague may have been quicker
+          if (isDeleted || !staff.rows?.some(one => one.id === id)) close()
+        }}
       >
         ${busyLabel(id, icon('delete'), '')}
       </button>

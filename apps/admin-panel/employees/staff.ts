@@ -28,5 +28,9 @@ export const initEmployees = staff.load
 export const deleteEmployee = (id: string) =>
   deleteRow('employees', id, '¿Eliminar este empleado? Esta acción no se puede deshacer.', staff)
 
-export const rolesOf = ({ rol }: Pick<Employee, 'rol'>) => rol.split(',').map(role => role.trim())
+export const rolesOf = ({ rol }: Pick<Employee, 'rol'>) =>
+  rol
+    .split(',')
+    .map(role => role.trim())
+    .filter(Boolean)
 export const isRider = (employee: Pick<Employee, 'rol'>) => rolesOf(employee).includes('Repartidor')

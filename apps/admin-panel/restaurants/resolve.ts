@@ -23,6 +23,17 @@ export async function resolveAdminLocal(session: StaffSession): Promise<boolean>
   return false
 }
 
+/**
+ * A manager whose right has been taken back would find every list empty. The page then starts anew, and says what is the
+ * matter.
+ */
+export async function leaveWhenShutOut() {
+  if (page.isOwner) return
+  await restaurants.load()
+  const { rows, failure } = restaurants
+  if (rows && !failure && !rows.some(one => one.id === page.adminLocalId)) location.reload()
+}
+
 function manage(adminLocalId: string, restaurantName: string, isOwner: boolean) {
   Object.assign(page, { adminLocalId, restaurantName, isOwner })
   localStorage.setItem('admin_local_name', restaurantName)
