@@ -182,6 +182,7 @@ export interface Rows {
     impresion_dudosa: boolean
     impresa_en: string[]
     en_cocina_el: string | null
+    listo_el: string | null
   }
   comensales: {
     id: string
@@ -1431,6 +1432,67 @@ export interface Functions {
     args: Record<string, never>
     answer: Rows['superadmins'][]
   }
+  cifras_club: {
+    args: {
+      p_locales: string[] | null
+      p_rango: string | null
+    }
+    answer: {
+      nuevos: number
+      miembros: number
+      puntos: number
+      cashback: number
+    }[]
+  }
+  cifras_por_sede: {
+    args: {
+      p_locales: string[] | null
+    }
+    answer: {
+      local_id: string
+      nombre: string
+      simbolo: string
+      decimales: number
+      ventas: number
+      pedidos: number
+    }[]
+  }
+  cifras_reparto: {
+    args: {
+      p_locales: string[] | null
+      p_rango: string | null
+    }
+    answer: {
+      entregas: number
+      minutos: number
+      repartidores: { nombre: string; entregas: number; importe: number }[]
+    }[]
+  }
+  cifras_ventas: {
+    args: {
+      p_locales: string[] | null
+      p_rango: string | null
+    }
+    answer: {
+      simbolo: string
+      decimales: number
+      ventas: number
+      comandas: number
+      ticket_medio: number
+      llevar: number
+      llevar_importe: number
+      domicilio: number
+      domicilio_importe: number
+      comensales: number
+      minutos_cocina: number
+      minutos_mesa: number
+      mesas_medidas: number
+      efectivo: number
+      tarjeta: number
+      bizum: number
+      productos: { nombre: string; cantidad: number }[]
+    }[]
+  }
   cuenta_suspendida: {
     args: Record<string, never>
     answer: boolean
@@ -1864,5 +1926,15 @@ export interface Functions {
       p_cashback?: number | null
     }
     answer: Rows['clientes']
+  }
+  ventas_por_hora: {
+    args: {
+      p_locales: string[] | null
+      p_rango: string | null
+    }
+    answer: {
+      hora: number
+      importe: number
+    }[]
   }
 }

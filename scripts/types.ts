@@ -29,6 +29,8 @@ const shapes: Record<string, string> = {
   'locales.horarios': 'WeekHours',
   'locales.horarios_servicios': 'Record<string, WeekHours | undefined>',
   'locales.horario_reparto': 'WeekHours',
+  'cifras_ventas.productos': '{ nombre: string; cantidad: number }[]',
+  'cifras_reparto.repartidores': '{ nombre: string; entregas: number; importe: number }[]',
   rpc_abrir_mesa:
     "{ sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean; mesa: Rows['mesas'] }",
   rpc_cuenta_mesa: 'TableBill',
@@ -128,7 +130,7 @@ function answerOf({ name, returns, returnsRow, returnsSet, columns }: DatabaseFu
   const one =
     columns.length > (returnsSet ? 0 : 1)
       ? asObject(
-          columns.map(column => `${column.name}: ${typeName(column.type)}`),
+          columns.map(column => `${column.name}: ${typeName(column.type, shapes[`${name}.${column.name}`])}`),
           '    ',
         )
       : returnsRow

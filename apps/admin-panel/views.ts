@@ -31,7 +31,16 @@ export const views: ViewEntry[] = [
     label: 'Dashboard',
     sign: 'dashboard',
     short: 'Resumen',
+    coversAll: true,
     load: async () => (await import('./dashboard/index.ts')).dashboard,
+  },
+  {
+    key: 'multi-sede',
+    label: 'Panel Multi-Sede',
+    sign: 'domain',
+    forOwners: true,
+    coversAll: true,
+    load: async () => (await import('./multi-sede/index.ts')).multiSede,
   },
   {
     key: 'settings',

@@ -262,6 +262,7 @@ async function sell(query: Query, clock: Clock, sale: Sale, order: string) {
       from payment where t.id = ticket_fiscal_id
     )
     update public.comandas o set estado = 'pagada', pagado = true, pagado_el = p.creado_el,
+      listo_el = o.creado_el + (p.creado_el - o.creado_el) / 3,
       metodo_pago = p.metodo_pago, numero_ticket = p.numero_ticket, cobrado_por_terminal = 'Caja 1',
       datos_cliente = o.datos_cliente || jsonb_build_object('metodo_pago', p.metodo_pago, 'pagado_en', p.creado_el,
         'pagado_el', p.creado_el, 'numero_ticket', p.numero_ticket, 'pago_id', p.id)

@@ -51,6 +51,7 @@ create table public.comandas (
   impresion_dudosa boolean not null default false,
   impresa_en text[] not null default '{}',
   en_cocina_el timestamptz,
+  listo_el timestamptz,
   unique (local_id, idempotency_key),
   foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
   foreign key (sesion_id, local_id) references public.mesa_sesiones (id, local_id) on delete set null (sesion_id),
@@ -64,6 +65,7 @@ comment on column public.comandas.ultimo_pase_marchado is 'The course that the w
 comment on column public.comandas.kds_archivada is 'Off the kitchen display since the till was closed.';
 comment on column public.comandas.en_cocina_el is
   'When the kitchen got an order that had waited for its hour. The others it has since they were made.';
+comment on column public.comandas.listo_el is 'When the kitchen had cooked the last dish that it had of it.';
 comment on column public.comandas.por_servir is
   'Something is neither served nor cancelled, so the kitchen still follows the order; guests may pay before that.';
 comment on column public.comandas.device_imprimiendo is

@@ -173,6 +173,23 @@ begin
 end $$;
 create trigger change_order before update on public.comandas for each row execute function private.change_order();
 
+create function private.is_cooking(lines jsonb) returns boolean language sql immutable as $$
+  select lines @? '$[*] ? (!(@.es_menu == true && exists(@.sub_items[*]))
+      && (!exists(@.estado_item) || @.estado_item == "en_cocina"))'
+    or lines @? '$[*].sub_items[*] ? (!exists(@.estado_item) || @.estado_item == "en_cocina")'
+$$;
+
+/** The kitchen marks dishes, the till whole orders. */
+create function private.note_when_ready() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if new.estado = 'listo' and old.estado <> 'listo' or private.is_cooking(old.items) and not private.is_cooking(new.items) then
+    new.listo_el := now();
+  end if;
+  return new;
+end $$;
+create trigger note_when_ready before update of items, estado on public.comandas
+  for each row when (new.items <> old.items or new.estado <> old.estado) execute function private.note_when_ready();
+
 -- ---------------------------------------------------------------- who may change what
 
 /** For what functions with rights of their own write: whoever writes it by hand is refused with the trigger's message. */

@@ -37,3 +37,183 @@ create view private.sales as
   select local_id, vendido_el, total, coalesce(metodo_pago, datos_cliente ->> 'metodo_pago',
     datos_cliente ->> 'payment_method', ''), id, sesion_id, null
   from private.sold_without_payment;
+
+-- ---------------------------------------------------------------- the figures of a range
+
+/**
+ * When a range began by the clock of each restaurant: "today", "week" and "month" (7 and 30 days before today), or "years",
+ * since January of last year. Only those of the wanted restaurants count that the caller manages.
+ */
+create function private.since(wanted uuid[], span text) returns table (local_id uuid, zone text, since timestamptz)
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  return query
+    select l.id, l.zona_horaria, case span
+      when 'years' then date_trunc('year', today) - interval '1 year'
+      when 'today' then today
+      when 'week' then today - interval '7 days'
+      else today - interval '30 days' end at time zone l.zona_horaria
+    from public.locales l, lateral (select date_trunc('day', now() at time zone l.zona_horaria) as today) clock
+    where l.id = any (wanted) and l.id in (select access.managed());
+  if not found then
+    raise insufficient_privilege using message = 'No tienes permiso en este restaurante.';
+  end if;
+end $$;
+
+/** How many guests an order names, or null. */
+create function private.diners_of(customer jsonb) returns numeric language sql immutable as $$
+  select coalesce(nullif(private.number_in(customer, 'comensales'), 0), nullif(private.number_in(customer, 'pax'), 0),
+    nullif(private.number_in(customer, 'num_personas'), 0))
+$$;
+
+/** The currency of these restaurants. When theirs differ it has no symbol: amounts then add up to nothing. */
+create function private.currency_of(restaurants uuid[], out simbolo text, out decimales integer)
+  language sql stable set search_path = '' as $$
+  select case when count(distinct symbol) = 1 then min(symbol) end, max(decimals)
+  from (
+    select coalesce(nullif(config_fiscal ->> 'moneda_simbolo', ''), '€') as symbol,
+      private.decimals(config_fiscal) as decimals
+    from public.locales where id = any (restaurants)
+  ) currencies
+$$;
+
+/**
+ * What these restaurants have sold since a range began. `ventas` is all money taken less what was given back, `llevar_importe`
+ * and `domicilio_importe` are of it. `comandas` counts the bills that are paid; all orders of a seating are one. Times are
+ * means in minutes, null where nothing was measured. `productos` are the five sold most.
+ */
+create function public.cifras_ventas(p_locales uuid[], p_rango text) returns table (
+  simbolo text, decimales integer, ventas numeric, comandas integer, ticket_medio numeric, llevar integer,
+  llevar_importe numeric, domicilio integer, domicilio_importe numeric, comensales integer, minutos_cocina integer,
+  minutos_mesa integer, mesas_medidas integer, efectivo numeric, tarjeta numeric, bizum numeric, productos jsonb)
+  language plpgsql stable security definer set search_path = '' as $$
+#variable_conflict use_column
+declare earliest timestamptz := (select min(since) from private.since(p_locales, p_rango));
+begin
+  return query
+  with here as materialized (select * from private.since(p_locales, p_rango)),
+  moved as materialized (
+    select importe, lower(m.metodo_pago) as method, o.tipo
+    from private.sales m join here h using (local_id) left join public.comandas o on o.id = comanda_id
+    where m.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
+  ),
+  sold as materialized (
+    select id, sesion_id, tipo, total, items, vendido_el, creado_el, private.diners_of(datos_cliente) as diners,
+      extract(epoch from listo_el - coalesce(en_cocina_el, creado_el)) / 60 as cooked
+    from private.sold_orders o join here h using (local_id)
+    where o.local_id = any (p_locales) and vendido_el >= earliest and vendido_el >= since
+  ),
+  bills as materialized (
+    select min(tipo) as tipo, sum(total) as total, greatest(max(diners), (min(tipo) = 'Mesa')::integer) as diners,
+      case when min(tipo) = 'Mesa' then
+        extract(epoch from max(vendido_el) - least(min(sold.creado_el), min(s.creado_el))) / 60 end as minutes
+    from sold left join public.mesa_sesiones s on s.id = sesion_id group by coalesce(sesion_id, sold.id)
+  ),
+  products as (
+    select line ->> 'nombre' as nombre, sum(coalesce(private.as_number(line -> 'cantidad'), 1)) as cantidad
+    from sold, jsonb_array_elements(items) with ordinality lines (line, place)
+    where not private.is_cancelled(line) and line -> 'es_descuento' is distinct from 'true' and private.unit_price(line) >= 0
+    group by 1 order by 2 desc, max(vendido_el) desc, min(place) limit 5
+  )
+  select currency.simbolo, currency.decimales, money.ventas, bill.comandas, bill.ticket_medio, bill.llevar,
+    money.llevar_importe, bill.domicilio, money.domicilio_importe, bill.comensales,
+    (select round(avg(cooked))::integer from sold), bill.minutos_mesa, bill.mesas_medidas, money.efectivo, money.tarjeta,
+    money.bizum, (select coalesce(jsonb_agg(to_jsonb(products)), '[]') from products)
+  from private.currency_of(array(select local_id from here)) currency, (
+    select coalesce(sum(importe), 0) as ventas,
+      coalesce(sum(importe) filter (where tipo = 'Para Llevar'), 0) as llevar_importe,
+      coalesce(sum(importe) filter (where tipo = 'Domicilio'), 0) as domicilio_importe,
+      coalesce(sum(importe) filter (where method like '%efectivo%'), 0) as efectivo,
+      -- a gift card is no bank card
+      coalesce(sum(importe) filter (where method ~ 'tarjeta|tpv|card' and method <> 'tarjeta regalo'), 0) as tarjeta,
+      coalesce(sum(importe) filter (where method like '%bizum%'), 0) as bizum
+    from moved
+  ) money, (
+    select count(*)::integer as comandas, coalesce(avg(total), 0) as ticket_medio,
+      count(*) filter (where tipo = 'Para Llevar')::integer as llevar,
+      count(*) filter (where tipo = 'Domicilio')::integer as domicilio,
+      coalesce(sum(diners), 0)::integer as comensales,
+      -- a table that somebody forgot to charge says nothing
+      round(avg(minutes) filter (where minutes > 0 and minutes < 480))::integer as minutos_mesa,
+      count(*) filter (where minutes > 0 and minutes < 480)::integer as mesas_medidas
+    from bills
+  ) bill;
+end $$;
+
+/** What these restaurants have sold in each hour of the day by their clocks, since a range began. */
+create function public.ventas_por_hora(p_locales uuid[], p_rango text) returns table (hora integer, importe numeric)
+  language plpgsql stable security definer set search_path = '' as $$
+#variable_conflict use_column
+declare earliest timestamptz := (select min(since) from private.since(p_locales, p_rango));
+begin
+  return query
+  select extract(hour from movido_el at time zone zone)::integer, sum(importe)
+  from private.sales s join private.since(p_locales, p_rango) using (local_id)
+  where s.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
+  group by 1 order by 1;
+end $$;
+
+/**
+ * Deliveries that these restaurants were asked for since a range began, in whatever state. `entregas` counts those that
+ * arrived, `minutos` is how long they took on average, and `repartidores` are the five riders with most of them.
+ */
+create function public.cifras_reparto(p_locales uuid[], p_rango text)
+  returns table (entregas integer, minutos integer, repartidores jsonb)
+  language plpgsql stable security definer set search_path = '' as $$
+#variable_conflict use_column
+declare earliest timestamptz := (select min(since) from private.since(p_locales, p_rango));
+begin
+  return query
+  with orders as materialized (
+    select estado, total, creado_el, coalesce(datos_cliente ->> 'repartidor', datos_cliente ->> 'repartidor_nombre',
+        datos_cliente ->> 'rider', 'Repartidor') as rider,
+      extract(epoch from entregado_el - coalesce(en_cocina_el, creado_el)) / 60 as minutes
+    from public.comandas o join private.since(p_locales, p_rango) using (local_id)
+    where o.local_id = any (p_locales) and tipo = 'Domicilio' and not modo_prueba
+      and creado_el >= earliest and creado_el >= since
+  ),
+  riders as (
+    select rider as nombre, count(*) as entregas, sum(total) as importe
+    from orders group by 1 order by 2 desc, max(creado_el) desc limit 5
+  )
+  select count(*) filter (where estado in ('entregado', 'pagada'))::integer, round(avg(minutes))::integer,
+    (select coalesce(jsonb_agg(to_jsonb(riders)), '[]') from riders)
+  from orders;
+end $$;
+
+/** The members of these restaurants' clubs, those who have joined since a range began, and what they may still spend. */
+create function public.cifras_club(p_locales uuid[], p_rango text)
+  returns table (nuevos integer, miembros integer, puntos numeric, cashback numeric)
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  return query
+  select count(*) filter (where c.creado_el >= h.since)::integer, count(*)::integer, coalesce(sum(c.puntos), 0)::numeric,
+    coalesce(sum(c.saldo_cashback), 0)
+  from private.since(p_locales, p_rango) h join public.clientes c on c.local_id = h.local_id;
+end $$;
+
+/**
+ * This month's orders of those of these restaurants that the caller owns, the oldest restaurant first: also orders that are
+ * still open, but for cancelled ones. The orders of a seating are one.
+ */
+create function public.cifras_por_sede(p_locales uuid[]) returns table (
+  local_id uuid, nombre text, simbolo text, decimales integer, ventas numeric, pedidos integer)
+  language plpgsql stable security definer set search_path = '' as $$
+#variable_conflict use_column
+begin
+  return query
+  select l.id, l.nombre, c.simbolo, c.decimales, month.ventas, month.pedidos
+  from public.locales l, lateral private.currency_of(array[l.id]) c, lateral (
+    select coalesce(sum(total + case when pagado then 0 else private.paid_apart(items, c.decimales) end), 0) as ventas,
+      count(distinct coalesce(sesion_id, id))::integer as pedidos
+    from public.comandas o
+    where o.local_id = l.id and estado <> 'cancelada' and (total <> 0 or items <> '[]')
+      and datos_cliente ->> 'consolidada_en_master' is null
+      and creado_el >= date_trunc('month', now() at time zone l.zona_horaria) at time zone l.zona_horaria
+  ) month
+  where l.id = any (p_locales) and l.id in (select access.owned())
+  order by l.creado_el, l.id;
+end $$;
+
+grant execute on function public.cifras_ventas, public.ventas_por_hora, public.cifras_reparto, public.cifras_club,
+  public.cifras_por_sede to zantivo_account, zantivo_staff;

@@ -169,6 +169,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
   const some = (table: string, also = 'true') =>
     one(`select id::text from public.${table} where local_id = $1::text::uuid and ${also} limit 1`)
   if (name === 'p_local_id') return bodega
+  if (name === 'p_locales') return `{${bodega}}`
   if (name === 'p_mesa_id' || name === 'p_mesa_origen') return some('mesas', `estado = 'ocupada'`)
   if (name === 'p_sesion_id') return some('mesa_sesiones', `estado = 'activa'`)
   if (name === 'p_mesa_destino') return freeTable.id

@@ -2,6 +2,7 @@
 import { backendClient } from '../../shared/backend/index.ts'
 import { newList } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
+import { everyRestaurant, page } from '../state.ts'
 import { readRestaurants } from './mine.ts'
 
 /** Whose account is signed in; staff with a PIN have none. */
@@ -10,3 +11,9 @@ export const signedInEmail = async () => (await backendClient.auth.getSession())
 export const restaurants = newList({
   read: async () => readRestaurants(await signedInEmail(), session()?.local_id),
 })
+
+/** The restaurants that the open view is about: one, or all that the person manages. */
+export const managedIds = () =>
+  page.adminLocalId === everyRestaurant.id
+    ? (restaurants.rows ?? []).map(restaurant => restaurant.id)
+    : [page.adminLocalId]

@@ -1,0 +1,37 @@
+/** What the restaurant sells, at a glance: the first thing that an owner sees in the morning. */
+import { html, nothing } from 'lit-html'
+import { tabs } from '../../../shared/kit/index.ts'
+import { heading } from '../../heading.ts'
+import { cards } from './cards.ts'
+import { figures, loadDashboard, ranges } from './data.ts'
+import { byHour, byMethod, club, deliveriesToday, topProducts, topRiders } from './panels.ts'
+
+export const figuresHeading = (range: string) =>
+  heading(
+    'Dashboard General',
+    'Resumen en tiempo real del restaurante.',
+    html`<div class="flex items-center gap-3">
+      ${tabs('dashboard', ranges, range)}
+      <span class="badge badge-ghost gap-2"><span class="status status-success"></span> En vivo</span>
+    </div>`,
+  )
+
+export function figuresPanel(range: string) {
+  const isOther = figures.sales !== null && figures.range !== (range || 'today')
+  return html`
+    ${figures.failure ? failure() : nothing}
+    <div class="grid gap-3 lg:gap-4">
+      <div class="transition-opacity ${isOther ? 'opacity-60' : ''}" aria-busy=${isOther}>${cards()}</div>
+      <div class="grid items-stretch gap-3 lg:grid-cols-3 lg:gap-4">
+        ${byHour()} ${byMethod()} ${topProducts()} ${deliveriesToday()} ${topRiders()}
+      </div>
+      ${club()}
+    </div>`
+}
+
+/** What was read before stays on the page. */
+const failure = () => html`
+  <div class="alert mb-4" role="alert">
+    <span>No se han podido leer las cifras: ${figures.failure}</span>
+    <button class="btn btn-sm" @click=${loadDashboard}>🔄 Reintentar</button>
+  </div>`
