@@ -515,7 +515,8 @@ export interface Rows {
     id: string
     local_id: string
     cliente_id: string
-    producto_id: string
+    producto_id: string | null
+    producto_nombre: string
     estado: string
     fecha_expiracion: string | null
     created_at: string

@@ -142,7 +142,10 @@ create table public.recompensas_clientes (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
   cliente_id uuid not null,
-  producto_id uuid not null references public.productos on delete cascade,
+  -- null once the product is no longer on the menu: the member keeps the prize
+  producto_id uuid references public.productos on delete set null,
+  -- as it was called when the member took it
+  producto_nombre text not null,
   estado text not null default 'Pendiente' check (estado in ('Pendiente', 'Canjeado')),
   fecha_expiracion timestamptz,
   created_at timestamptz not null default now(),
@@ -157,3 +160,11 @@ alter table public.recompensas_clientes enable row level security;
 grant select on public.recompensas_clientes to zantivo_account, zantivo_staff;
 create policy "cashiers read them" on public.recompensas_clientes for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
+
+create function private.name_prize() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  new.producto_nombre := (select nombre from public.productos where id = new.producto_id);
+  return new;
+end $$;
+create trigger name_prize before insert on public.recompensas_clientes for each row
+  when (new.producto_nombre is null) execute function private.name_prize();

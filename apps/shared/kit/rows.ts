@@ -50,14 +50,13 @@ export async function deleteRow(
 /** The compiler cannot tell that a table it does not know yet has an id. */
 const rowsOf = (table: TableName) => backendClient.from(table as 'employees')
 
-/** The values that are not those of the row, as they are stored. */
+/** The values that are not those of the row, as they are stored. Some columns hold an empty text for nothing. */
 export function changesOf(row: object, values: object): Record<string, unknown> {
   const before = row as Record<string, unknown>
+  const worthOf = (value: unknown) => JSON.stringify(value === '' ? null : (value ?? null))
   const stored = Object.entries(values).map(([column, value]) => [
     column,
     typeof value === 'string' ? value.trim() || null : value,
   ])
-  return Object.fromEntries(
-    stored.filter(([column, value]) => JSON.stringify(value) !== JSON.stringify(before[column] ?? null)),
-  )
+  return Object.fromEntries(stored.filter(([column, value]) => worthOf(value) !== worthOf(before[column])))
 }

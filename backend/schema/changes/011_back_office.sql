@@ -11,3 +11,10 @@ alter table public.comandas add listo_el timestamptz;
 -- Sales are added up by when they were paid.
 create index sold_orders on public.comandas (local_id, coalesce(pagado_el, creado_el)) where pagado or estado = 'pagada';
 create index trial_orders on public.comandas (id) where modo_prueba;
+
+-- Members keep a prize that is no longer on the menu, by its name.
+alter table public.recompensas_clientes alter producto_id drop not null, add producto_nombre text,
+  drop constraint recompensas_clientes_producto_id_fkey,
+  add foreign key (producto_id) references public.productos on delete set null;
+update public.recompensas_clientes r set producto_nombre = p.nombre from public.productos p where p.id = r.producto_id;
+alter table public.recompensas_clientes alter producto_nombre set not null;
