@@ -70,12 +70,16 @@ test('the category tree is typed, nested and put in order by mouse, finger and k
   await press(page, 'Categorías')
   const typed = page.getByPlaceholder('Escribe el nombre y pulsa Enter…')
   const row = (name: string, on = page) => on.locator('[data-loose]', { hasText: name })
-  for (const name of ['Vinos', 'Tintos', 'Carnes', 'Postres']) {
-    await typed.fill(name)
-    await typed.press('Enter')
-    await row(name).waitFor()
-    await expect.poll(() => typed.inputValue()).toBe('')
-  }
+  // typed without a look at the screen, and one of them is refused at first
+  const names = ['Vinos', 'Tintos', 'Carnes', 'Postres']
+  await typed.focus()
+  for (const name of names) await page.keyboard.type(`${name}\n`)
+  for (const name of names) await row(name).waitFor()
+  await page.route('**/categorias*', route => route.abort(), { times: 1 })
+  await page.keyboard.type('Quesos\n')
+  await page.getByText('«Quesos»').waitFor()
+  await expect.poll(() => typed.inputValue()).toBe('Quesos')
+  await typed.fill('')
   const shown = () => page.locator('dialog [data-loose]').allInnerTexts()
   const grip = (name: string) => page.getByRole('button', { name: `Mover ${name} con las flechas` })
   const becomes = (...tree: string[]) => expect.poll(() => treeOf(id)).toEqual(tree)

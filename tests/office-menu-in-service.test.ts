@@ -101,3 +101,41 @@ test('guests go on to their last dessert and pay what they were told', async () 
   )
   expect(names).toEqual([{ name: 'MENU: Menú del día' }])
 })
+
+test('a dish keeps the options that were wished, though the office has changed their list', async () => {
+  const menu = {
+    ...{ id: '33333333-3333-4333-8333-333333333333', local_id: restaurant, nombre: 'Menú de brasa' },
+    menu_pases: [{ nombre: 'Brasa', menu_items: [{ producto_id: '44444444-4444-4444-8444-444444444444' }] }],
+  }
+  await sql(
+    `with points as (
+       insert into modificadores (local_id, nombre, opciones)
+       values ($1::text::uuid, 'Punto', '[{"nombre":"Poco hecho"},{"nombre":"Al punto"},{"nombre":"Hecho"}]') returning id
+     )
+     insert into productos (id, local_id, nombre, modificadores_ids)
+     select '44444444-4444-4444-8444-444444444444', $1::text::uuid, 'Chuletón', array[id] from points`,
+    restaurant,
+  )
+  await sql('select guardar_menu($1::text::jsonb)', JSON.stringify(menu))
+  const waiter = await openWaiterPage(browser, service, restaurant)
+  await press(waiter, /^2 /)
+  await press(waiter, 'ABRIR MESA')
+  await press(waiter, 'MENÚS')
+  await press(waiter, /Menú de brasa/)
+  await press(waiter, 'Añadir Chuletón')
+  await waiter.getByText('Al punto').click()
+  await press(waiter, 'Guardar')
+
+  const readAnew = waiter.waitForResponse(/modificadores/)
+  await sql(`update modificadores set opciones = opciones - 0 where local_id = $1::text::uuid`, restaurant)
+  await readAnew
+  await press(waiter, /^Personalizar/)
+  await waiter.getByLabel('Nota para cocina').fill('sin sal')
+  expect(await waiter.getByText('Poco hecho').count()).toBe(0)
+  await press(waiter, 'Guardar')
+  await send(waiter)
+  const [{ notas }] = await sql<{ notas: string }>(
+    `select line ->> 'notas' notas from comandas, jsonb_array_elements(items) line where line ->> 'nombre' = 'Chuletón'`,
+  )
+  expect(notas).toBe('Al punto · sin sal')
+})

@@ -20,8 +20,6 @@ export interface DishPick {
   notas?: string
   /** The dish of which this unit has options of its own. */
   _variantOf?: string
-  /** Ticked options by group, as places in the group's list. */
-  _selected_modifiers?: Record<string, number[]>
   _modifiers_flat?: ChosenOption[]
   _nota?: string
 }
@@ -48,7 +46,6 @@ export const pickVariant = (dish: MenuDish, key: string, product?: Product | nul
   ...pickDish(dish, product),
   id: `${dish.id}_u_${key}`,
   _variantOf: dish.id,
-  _selected_modifiers: {},
   _modifiers_flat: [],
   _nota: '',
 })
@@ -156,7 +153,7 @@ const setApart = (composition: Composition, courseId: string, pick: DishPick, un
     }),
   )
 
-export type Customization = Pick<DishPick, '_selected_modifiers' | '_modifiers_flat' | '_nota'>
+export type Customization = Pick<DishPick, '_modifiers_flat' | '_nota'>
 
 /**
  * Options and a note for some units of a pick, in place of their earlier ones. They are set apart with them, so that

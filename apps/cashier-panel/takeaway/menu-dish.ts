@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { noteOf, optionNames } from '../../../domain/orders/readers.ts'
 import type { MenuLine } from '../../shared/dining-room/cart-lines.ts'
-import { chosenOf, menuDishFields } from '../../shared/dining-room/modifiers.ts'
+import { chosenOf, menuDishFields, placesOf } from '../../shared/dining-room/modifiers.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { iconButton } from '../../shared/icon.ts'
@@ -25,11 +25,7 @@ async function customize(menu: MenuLine, place: number) {
   const dish = menu.subItems[place]
   const groups = optionsOf(productWith(dish.producto_id))
   const names = optionNames(dish)
-  const isChosen = (name: string) => names.some(one => one.toLowerCase() === name.toLowerCase())
-  const ticked = groups.map(({ id, opciones }) => [
-    id,
-    opciones.flatMap(({ nombre }, at) => (isChosen(nombre) ? String(at) : [])),
-  ])
+  const ticked = groups.map(group => [group.id, placesOf(group, names)])
   const form = newForm<{ note: string; [group: string]: string | string[] }>('menu-dish', {
     ...Object.fromEntries(ticked),
     note: ownNote(dish, names),

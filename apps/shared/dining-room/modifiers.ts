@@ -78,6 +78,12 @@ const asChoices = ({ opciones }: ModifierGroup) =>
     ]),
   )
 
+/** Where the options of these names stand by now: the office may have changed the group since they were chosen. */
+export const placesOf = ({ opciones }: ModifierGroup, names: string[]) => {
+  const wanted = names.map(name => name.toLowerCase())
+  return opciones.flatMap(({ nombre }, place) => (wanted.includes(nombre.toLowerCase()) ? String(place) : []))
+}
+
 /** Those that stand at the chosen places. */
 export const chosenOf = ({ opciones }: ModifierGroup, places: string | string[]) =>
   opciones

@@ -38,7 +38,8 @@ export const readCard = () => ({
       .from('categorias')
       .select('id, nombre, parent_id, color, icono, orden_impresion')
       .eq('local_id', here())
-      .order('orden'),
+      .order('orden')
+      .order('nombre'),
     categories => {
       restaurant.categories = categories
     },

@@ -1,29 +1,33 @@
 /** The line in which new categories are typed, one after the other. */
 import { html } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { redraw } from '../../../shared/draw.ts'
 import { busyLabel, newForm, once, saveRow } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { categories } from '../../catalogue.ts'
 import { page } from '../../state.ts'
 
-let typed = newForm('new-category', { nombre: '' })
+const blank = () => newForm('new-category', { nombre: '' })
+let typed = blank()
+let sent: typeof typed | undefined
 
-function adminAddCategory(event: SubmitEvent) {
+/** The field is free for the next name at once. One that is refused comes back, unless that has been begun. */
+async function adminAddCategory(event: SubmitEvent) {
   event.preventDefault()
   const field = (event.target as HTMLFormElement).elements[0] as HTMLInputElement
   field.focus()
-  const nombre = typed.values.nombre.trim()
+  const category = typed
+  const nombre = category.values.nombre.trim()
   if (!nombre) return
-  return once(adminAddCategory, async () => {
-    const { error } = await saveRow('categorias', undefined, {
-      id: typed.id,
-      local_id: page.adminLocalId,
-      nombre,
-    })
-    if (error) return showToast(`Error: ${error.message}`, 'error', 6000)
-    typed = newForm('new-category', { nombre: '' })
-    await categories.load()
-  })
+  sent = category
+  typed = blank()
+  const answer = await once(category, () =>
+    saveRow('categorias', undefined, { id: category.id, local_id: page.adminLocalId, nombre }),
+  )
+  if (!answer?.error) return categories.load()
+  showToast(`«${nombre}»: Error: ${answer.error.message}`, 'error', 6000)
+  if (!typed.values.nombre) typed = category
+  redraw()
 }
 
 export const newRoot = () => html`
@@ -39,5 +43,5 @@ export const newRoot = () => html`
         typed.values.nombre = (target as HTMLInputElement).value
       }}
     />
-    <button class="btn btn-primary">${busyLabel(adminAddCategory, 'Nueva categoría', 'Guardando…')}</button>
+    <button class="btn btn-primary">${busyLabel(sent, 'Nueva categoría', 'Guardando…')}</button>
   </form>`

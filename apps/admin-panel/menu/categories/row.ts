@@ -44,7 +44,7 @@ const colour = ({ id, nombre, color }: Category) => html`<input
   type="color"
   title="Color de categoría"
   aria-label="Color de categoría: ${nombre}"
-  .value=${live(color ?? '#6366f1')}
+  .value=${color ?? '#6366f1'}
   @change=${({ target }: Event) => changeCategory(id, { color: (target as HTMLInputElement).value })}
 />`
 
@@ -82,10 +82,14 @@ const printOrder = ({ id, nombre, orden_impresion }: Category) => html`<input
   autocomplete="off"
   title="Orden de impresión en comanda (1=primero, 99=último)"
   aria-label="Orden de impresión: ${nombre}"
-  .value=${live(String(orden_impresion))}
+  .value=${String(orden_impresion)}
   @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
-  @change=${({ target }: Event) =>
-    changeCategory(id, { orden_impresion: placeIn((target as HTMLInputElement).value) })}
+  @change=${({ target }: Event) => {
+    const field = target as HTMLInputElement
+    const place = placeIn(field.value)
+    field.value = String(place)
+    changeCategory(id, { orden_impresion: place })
+  }}
 />`
 
 /** What is no number, and 0, stand for the last place. */

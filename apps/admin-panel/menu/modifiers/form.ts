@@ -40,7 +40,7 @@ export async function openGroup(group?: ModifierGroup) {
 const asTyped = ({ opciones }: ModifierGroup) =>
   opciones.map(({ nombre, precio }) => ({
     nombre,
-    precio: precio ? formatPriceNum(precio).replace('.', ',') : '',
+    precio: precio ? formatPriceNum(precio) : '',
   }))
 
 /** Lines without a name are none. */
@@ -87,10 +87,15 @@ function optionList(form: GroupForm) {
     const list = (target as Element).closest('fieldset')
     requestAnimationFrame(() => list?.querySelector<HTMLElement>('li:last-child input')?.focus())
   }
+  /** They are typed one after the other. */
+  const addOnEnter = (event: KeyboardEvent) => {
+    const isDone = event.key === 'Enter' && !event.isComposing && (event.target as Element).matches('input')
+    if (isDone && opciones.at(-1)?.nombre.trim()) add(event)
+  }
   return html`<fieldset class="grid gap-2" aria-describedby=${wrong ? `${id}-note` : nothing}>
     <legend class="mb-1.5 text-sm font-medium">Opciones</legend>
     ${opciones.length ? nothing : html`<p class="opacity-75">Sin opciones. Pulsa "+ Añadir" para empezar.</p>`}
-    <ul class="grid gap-2">
+    <ul class="grid gap-2" @keydown=${addOnEnter}>
       ${opciones.map(
         (option, place) => html`<li class="flex items-center gap-2">
           <input

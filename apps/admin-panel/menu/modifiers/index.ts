@@ -4,7 +4,7 @@ import { formatPrice } from '../../../shared/currency.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { icon, iconButton } from '../../../shared/icon.ts'
 import { deleteRow, listView } from '../../../shared/kit/index.ts'
-import { type ModifierGroup, modifierGroups } from '../../catalogue.ts'
+import { type ModifierGroup, modifierGroups, products } from '../../catalogue.ts'
 import { heading } from '../../heading.ts'
 import { openGroup } from './form.ts'
 
@@ -17,8 +17,13 @@ async function _editMod(id?: string) {
   if (await openGroup(group)) initModificadores()
 }
 
-const _deleteMod = (id: string) =>
-  deleteRow('modificadores', id, 'Eliminar este grupo de modificadores?', modifierGroups)
+function _deleteMod(id: string) {
+  const dishes = (products.rows ?? []).filter(({ modificadores_ids }) =>
+    modificadores_ids.includes(id),
+  ).length
+  const loss = dishes && `\n\n${dishes === 1 ? 'Un plato dejará' : `${dishes} platos dejarán`} de ofrecerlo.`
+  return deleteRow('modificadores', id, `Eliminar este grupo de modificadores?${loss || ''}`, modifierGroups)
+}
 
 publish({ initModificadores, _getAllMods, _editMod, _deleteMod })
 

@@ -81,7 +81,10 @@ function fields(form: MenuForm) {
       'Elegir platos de otros pases',
       '',
       html`
-        ${toggle(form, 'permitir_platos_otros_pases', { label: 'Permitirlo en este menú' })}
+        ${toggle(form, 'permitir_platos_otros_pases', {
+          label: 'Permitirlo en este menú',
+          hint: 'Apagado, solo puede hacerlo el personal, con el «Recargo Extra» del pase si lo tiene.',
+        })}
         ${
           form.values.permitir_platos_otros_pases
             ? text(form, 'recargo_platos_otros_pases', {

@@ -45,7 +45,7 @@ publish({ initZonas, _editZona, _toggleZona, _deleteZona })
 export const zonesTab = () => html`
   ${heading(
     'Zonas y Precios 🌿',
-    'Define zonas (terraza, sala VIP, barra...) con recargo de precio por zona.',
+    'Define zonas (terraza, sala VIP, barra...) con recargo de precio por zona. Es una referencia para tu equipo: en los pedidos y en la cuenta se cobra el precio de la carta.',
     html`<button class="btn btn-primary" @click=${() => _editZona()}>${icon('add')} Nueva Zona</button>`,
   )}
   ${listView(zones, {
@@ -67,10 +67,10 @@ const card = (zone: Zone) => html`
       ${iconButton('edit', `Editar: ${zone.nombre}`, () => _editZona(zone.id))}
       ${iconButton('delete', `Eliminar: ${zone.nombre}`, () => _deleteZona(zone.id))}
     </div>
-    <div class="mt-auto flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+    <div class="mt-auto flex items-center justify-between gap-4">
       <p>
         <b class="money text-2xl ${zone.recargo_pct > 0 ? 'rounded-field bg-warning/20 px-2' : 'opacity-60'}">+${zone.recargo_pct}%</b>
-        <span class="text-sm opacity-75">recargo sobre precio base</span>
+        <span class="block text-sm opacity-75">recargo sobre precio base</span>
       </p>
       <label class="flex min-h-11 items-center gap-2">
         <input

@@ -9,7 +9,7 @@ import {
   splitPick,
 } from '../../../../domain/set-menus/index.ts'
 import { change, type Form, newForm, openForm } from '../../kit/index.ts'
-import { chosenOf, menuDishFields } from '../modifiers.ts'
+import { chosenOf, menuDishFields, placesOf } from '../modifiers.ts'
 import type { ModifierGroup } from '../records.ts'
 import { optionsOf } from '../restaurant.ts'
 import { newKey, productOf } from './menus.ts'
@@ -34,7 +34,7 @@ export async function openDishOptions(courseId: string, pickId: string) {
   if (!run || !pick) return
   // what was taken with a product of a choice is chosen there
   const groups = pick._selectableParent ? [] : optionsOf(productOf(dishOfPick(run.composition, pick)))
-  const ticked = groups.map(({ id }) => [id, (pick._selected_modifiers?.[id] ?? []).map(String)])
+  const ticked = groups.map(group => [group.id, placesOf(group, optionsIn(pick, group))])
   const blank: Wishes = { ...Object.fromEntries(ticked), note: pick._nota ?? '', units: String(pick.qty) }
   const form = newForm('dish', blank)
   const isConfirmed = await openForm(form, {
@@ -47,6 +47,9 @@ export async function openDishOptions(courseId: string, pickId: string) {
   changeRun({ composition: customizePick(run.composition, courseId, pickId, wishes, whom) })
 }
 
+const optionsIn = ({ _modifiers_flat = [] }: DishPick, { id }: ModifierGroup) =>
+  _modifiers_flat.flatMap(({ grupo, opcion }) => (grupo === id ? (opcion ?? []) : []))
+
 /** Sets one unit of several apart and asks for its options. */
 export function splitDish(courseId: string, pickId: string) {
   const run = menuRun()
@@ -57,7 +60,6 @@ export function splitDish(courseId: string, pickId: string) {
 }
 
 const wishesOf = (wishes: Wishes, groups: ModifierGroup[]): Customization => ({
-  _selected_modifiers: Object.fromEntries(groups.map(({ id }) => [id, (wishes[id] as string[]).map(Number)])),
   _modifiers_flat: groups.flatMap(group =>
     chosenOf(group, wishes[group.id] as string[]).map(({ nombre, precio }) => ({
       ...{ grupo: group.id, opcion: nombre, precio },
