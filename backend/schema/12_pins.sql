@@ -70,7 +70,7 @@ end $$;
 create trigger put_pin_away before insert or update of pin on public.employees
   for each row when (new.pin is not null) execute function private.put_pin_away();
 
-/** Whoever leaves the team is signed out on every device, and the pages there hear of it. */
+/** Whoever leaves the team, or loses a role in it, is signed out on every device, and the pages there hear of it. */
 create function private.sign_leaver_out() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -78,8 +78,10 @@ begin
   delete from private.pin_devices where employee_id = old.id;
   return null;
 end $$;
-create trigger sign_leaver_out after update of estado on public.employees
-  for each row when (new.estado <> 'activo') execute function private.sign_leaver_out();
+create trigger sign_leaver_out after update of estado, rol on public.employees
+  for each row when (new.estado <> 'activo'
+    or not string_to_array(replace(old.rol, ' ', ''), ',') <@ string_to_array(replace(new.rol, ' ', ''), ','))
+  execute function private.sign_leaver_out();
 create trigger sign_deleted_out after delete on public.employees
   for each row execute function private.sign_leaver_out();
 

@@ -68,6 +68,20 @@ test('a PIN signs its person in on a device, with that person’s rights there',
   expect((await renew(signIn.refresh_token)).code).toBe('signed_out')
 })
 
+test('whoever loses a role has to enter anew, and whoever gets another one works on', async () => {
+  const eva = await hire('Eva', '2580')
+  const become = (roles: string) =>
+    db.as(owner, query =>
+      query('update public.employees set rol = $2 where id = $1::text::uuid', [eva, roles]),
+    )
+  let { refresh_token } = await renew((await enter('2580')).renewal_token)
+  await become('Camarero,Cajero,Manager')
+  refresh_token = (await renew(refresh_token)).refresh_token
+  expect(refresh_token).toEqual(expect.any(String))
+  await become('Camarero,Cajero')
+  expect((await renew(refresh_token)).code).toBe('signed_out')
+})
+
 test('the master PIN; who manages the restaurant already keeps the own sign-in', async () => {
   expect(await enter('9999')).toMatchObject({ es_master: true, id: null, renewal_token: expect.any(String) })
   expect(await enter('9999', { caller: owner })).toMatchObject({ es_master: true, renewal_token: null })

@@ -1,7 +1,9 @@
 /** The link with which an employee ties the own phone to the restaurant, to sign in there with the PIN. */
-import { askText } from '../../shared/kit/index.ts'
+import { html } from 'lit-html'
+import { openDialog } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { whatsApp } from '../../shared/whatsapp.ts'
+import { copyField } from '../copy-field.ts'
 import { page } from '../state.ts'
 
 export async function shareEmpInvite(name: string, phone: string) {
@@ -20,6 +22,11 @@ export async function shareEmpInvite(name: string, phone: string) {
     showToast('Enlace copiado al portapapeles ✓')
   } catch {
     // only pages opened over HTTPS reach the clipboard
-    await askText('Copia este enlace:', link)
+    await openDialog(close => ({
+      title: `Acceso de ${name}`,
+      size: 'small',
+      close,
+      body: html`<div class="pb-2">${copyField('Copia este enlace:', link)}</div>`,
+    }))
   }
 }

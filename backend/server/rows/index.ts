@@ -111,7 +111,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     const sql = changeSql(asked.statement, asked.selection, write(asked), { ...asked, returned })
     const found = await ground.db.as(caller, async query => {
       const [changed] = await query<Found>(sql, asked.statement.values)
-      if (!changed.rows && isOneById(asked.selection.conditions)) throw nothingChanged()
+      if (!changed.rows && isOneById(asked.selection.conditions)) throw nothingChanged(request.method)
       if (single && returned) checkSingle(changed)
       return changed
     })
@@ -186,11 +186,13 @@ function isOneById(conditions: Condition[]) {
   )
 }
 
-const nothingChanged = () =>
+const nothingChanged = (method: string) =>
   new RequestError(
     404,
     'PGRST116',
-    'No se ha guardado: ya no existe o no tienes permiso.',
+    method === 'DELETE'
+      ? 'Ya no existe o no tienes permiso.'
+      : 'No se ha guardado: ya no existe o no tienes permiso.',
     'The result contains 0 rows',
   )
 
