@@ -5,6 +5,7 @@ import {
   haversineKm,
   isStillPlace,
   pointOf,
+  preparationTime,
   shortOfFree,
   shortOfMinimum,
   zoneFor,
@@ -70,4 +71,15 @@ test.each([
   ['Calle San Juan, 3', false],
 ])('after choosing "Calle San Pedro, 3" the text "%s" still means it: %s', (text, isStill) => {
   expect(isStillPlace(text, { formatted: 'Calle San Pedro, 3, 11540 Sanlúcar, España' })).toBe(isStill)
+})
+
+test.each([
+  ['20', 20],
+  ['', 15],
+  ['0', 15],
+  ['pronto', 15],
+  ['300', 240],
+  ['-5', 0],
+])('"%s" minutes of preparation are %i', (typed, minutes) => {
+  expect(preparationTime(typed)).toBe(minutes)
 })

@@ -82,3 +82,6 @@ export function isStillPlace(text: string, { formatted }: Pick<Place, 'formatted
   const street = formatted.split(/,\s*\d{5}\b/)[0]
   return !text || (text.startsWith(street) && !/^\d/.test(text.slice(street.length)))
 }
+
+/** The minutes that the kitchen needs, as they were typed: within four hours, 15 where none were. */
+export const preparationTime = (typed: string) => Math.min(240, Math.max(0, Number.parseInt(typed, 10) || 15))

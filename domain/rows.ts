@@ -1,9 +1,17 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
+import type { ClosedDay } from './closed-days.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
 import type { ServicePauses, WeekHours } from './service-pauses.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
-import type { BusinessData, KitchenSettings, PrinterSettings } from './settings.ts'
+import type {
+  AlertSettings,
+  BusinessData,
+  FiscalSettings,
+  KitchenSettings,
+  PrinterSettings,
+  ServiceSettings,
+} from './settings.ts'
 import type { TillSummary } from './till.ts'
 
 /** A row as it is read. */
@@ -319,7 +327,7 @@ export interface Rows {
     geo_city: string | null
     geo_country_code: string | null
     datos_fiscales: BusinessData
-    config_fiscal: unknown
+    config_fiscal: FiscalSettings
     cif_nif: string | null
     nif_fiscal: string | null
     razon_social: string | null
@@ -328,9 +336,9 @@ export interface Rows {
     declaracion_responsable_firmada_el: string | null
     horarios: WeekHours
     horarios_servicios: Record<string, WeekHours | undefined>
-    dias_cerrados: unknown
+    dias_cerrados: ClosedDay[]
     pausa_servicios: ServicePauses
-    config_servicio: unknown
+    config_servicio: ServiceSettings
     tiempo_preparacion_min: number
     reparto_activo: boolean | null
     horario_reparto: WeekHours | null
@@ -339,7 +347,7 @@ export interface Rows {
     delivery_direccion_formato: string | null
     config_impresoras: PrinterSettings
     config_kds: KitchenSettings
-    config_alertas: unknown
+    config_alertas: AlertSettings
     config_web_buttons: unknown
     modo_comandero: string
     idiomas_carta: string[]
@@ -1199,7 +1207,7 @@ export interface Changes {
     ciudad?: string | null
     pais?: string | null
     datos_fiscales?: BusinessData
-    config_fiscal?: unknown
+    config_fiscal?: FiscalSettings
     nif_fiscal?: string | null
     razon_social?: string | null
     direccion_fiscal?: string | null
@@ -1207,9 +1215,9 @@ export interface Changes {
     declaracion_responsable_firmada_el?: string | null
     horarios?: WeekHours
     horarios_servicios?: Record<string, WeekHours | undefined>
-    dias_cerrados?: unknown
+    dias_cerrados?: ClosedDay[]
     pausa_servicios?: ServicePauses
-    config_servicio?: unknown
+    config_servicio?: ServiceSettings
     tiempo_preparacion_min?: number
     reparto_activo?: boolean | null
     horario_reparto?: WeekHours | null
@@ -1218,7 +1226,7 @@ export interface Changes {
     delivery_direccion_formato?: string | null
     config_impresoras?: PrinterSettings
     config_kds?: KitchenSettings
-    config_alertas?: unknown
+    config_alertas?: AlertSettings
     config_web_buttons?: unknown
     modo_comandero?: string
     idiomas_carta?: string[]

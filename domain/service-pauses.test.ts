@@ -56,6 +56,11 @@ test.each<[string, object, number[] | null]>([
     [29, 16, 0],
   ],
   ['past midnight', { horarios: friday({ inicio: '20:00', fin: '01:30' }) }, [30, 1, 30]],
+  [
+    'after midnight, when the evening before still lasts',
+    { horarios: { jueves: { inicio: '20:00', fin: '14:00' }, viernes: { inicio: '20:00', fin: '23:00' } } },
+    [29, 14, 0],
+  ],
   ['over already', { horarios: friday({ inicio: '08:00', fin: '12:00' }) }, null],
   ['no hours for today', { horario_reparto: {}, horarios: friday(office) }, null],
 ])('the service of today ends: %s', (_, schedules, end) => {

@@ -62,7 +62,7 @@ interface Shift {
   hasta?: string
 }
 
-type Day = Shift & { activo?: boolean }
+type Day = Shift & { abierto?: boolean; activo?: boolean }
 
 export type WeekHours = Record<string, Day & { turno2?: Day }>
 
@@ -70,19 +70,30 @@ const weekdays = ['domingo', 'lunes', 'martes', 'miercoles', 'jueves', 'viernes'
 
 type Schedules = Pick<Rows['locales'], 'horario_reparto' | 'horarios_servicios' | 'horarios'>
 
-/** When the last shift of today ends; null when nobody has said so, or when it is over. */
+/**
+ * When the last shift of today ends; null when nobody has said so, or when it is over. After midnight that is the shift of
+ * the evening before, as long as it lasts.
+ */
 export function endOfServiceToday(
   { horario_reparto, horarios_servicios, horarios }: Schedules,
   now: Date,
 ): string | null {
-  const day = (horario_reparto ?? horarios_servicios.llevar ?? horarios)[weekdays[now.getDay()]]
+  const week = horario_reparto ?? horarios_servicios.llevar ?? horarios
+  const yesterday = new Date(now)
+  yesterday.setDate(now.getDate() - 1)
+  const end = [yesterday, now].map(day => endOfLastShift(week, day)).find(end => end && end > now)
+  return end ? end.toISOString() : null
+}
+
+function endOfLastShift(week: WeekHours, date: Date) {
+  const day = week[weekdays[date.getDay()]]
   const shift = day?.turno2?.activo ? day.turno2 : day
   const [begin, end] = [shift?.desde ?? shift?.inicio, shift?.hasta ?? shift?.fin]
   if (!end) return null
   const [hours, minutes] = end.split(':').map(Number)
-  const closing = new Date(now)
+  const closing = new Date(date)
   closing.setHours(hours, minutes, 0, 0)
   // the last guests may leave after midnight
   if (begin && end < begin) closing.setDate(closing.getDate() + 1)
-  return closing > now ? closing.toISOString() : null
+  return closing
 }

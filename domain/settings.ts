@@ -34,9 +34,13 @@ export interface TicketDesign {
 export interface PaymentSettings {
   cash_enabled?: boolean
   stripe_enabled?: boolean
+  /** Dots where there is one. The key itself stays in the backend. */
+  stripe_key?: string
   mypos_enabled?: boolean
-  /** The card terminal at the till. */
+  /** The card terminal at the till, the shop that it stands in, and the account that charges on it. */
   mypos_tid?: string
+  mypos_wallet?: string
+  mypos_api_user?: string
   mypos_model?: string
   bank_enabled?: boolean
   nfc_enabled?: boolean
@@ -58,4 +62,42 @@ export interface BusinessData {
   /** The tax rate in per cent. */
   iva?: number | string
   average_spend_target?: number | string
+}
+
+/** `config_fiscal` */
+export interface FiscalSettings {
+  /** In which its tickets are numbered. */
+  serie?: string
+  /** The usual tax rate in per cent. */
+  iva?: number
+  impuesto_nombre?: string
+  /** ISO 4217. */
+  moneda?: string
+  moneda_simbolo?: string
+  moneda_decimales?: number
+  pie_ticket?: string
+  nota_legal?: string
+}
+
+/** `config_servicio` */
+export interface ServiceSettings {
+  salon?: boolean
+  takeaway?: boolean
+  delivery?: boolean
+  reservas?: boolean
+  /** The largest party that books online, and for how many minutes. */
+  max_pax_reserva?: number
+  duracion_reserva?: number
+  metodos_pago_llevar?: string[]
+  metodos_pago_domicilio?: string[]
+  metodos_pago_web?: string[]
+}
+
+/** `config_alertas`: what the boss is told of, and where. */
+export interface AlertSettings {
+  whatsapp?: string
+  email?: string
+  cierre_wa?: boolean
+  delivery_wa?: boolean
+  stock_email?: boolean
 }

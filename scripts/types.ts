@@ -23,12 +23,16 @@ const shapes: Record<string, string> = {
   'menu_items.opciones_productos': 'ProductChoice[]',
   'modificadores.opciones': 'ModifierOption[]',
   'locales.datos_fiscales': 'BusinessData',
+  'locales.config_fiscal': 'FiscalSettings',
+  'locales.config_servicio': 'ServiceSettings',
+  'locales.config_alertas': 'AlertSettings',
   'locales.config_impresoras': 'PrinterSettings',
   'locales.config_kds': 'KitchenSettings',
   'locales.pausa_servicios': 'ServicePauses',
   'locales.horarios': 'WeekHours',
   'locales.horarios_servicios': 'Record<string, WeekHours | undefined>',
   'locales.horario_reparto': 'WeekHours',
+  'locales.dias_cerrados': 'ClosedDay[]',
   'cifras_ventas.productos': '{ nombre: string; cantidad: number }[]',
   'cifras_reparto.repartidores': '{ nombre: string; entregas: number; importe: number }[]',
   rpc_abrir_mesa:
@@ -53,6 +57,10 @@ const madeIn: Record<string, string> = {
   ProductChoice: './set-menus/menu.ts',
   ModifierOption: './orders/order-line.ts',
   BusinessData: './settings.ts',
+  FiscalSettings: './settings.ts',
+  ServiceSettings: './settings.ts',
+  AlertSettings: './settings.ts',
+  ClosedDay: './closed-days.ts',
   PrinterSettings: './settings.ts',
   KitchenSettings: './settings.ts',
   ServicePauses: './service-pauses.ts',
@@ -174,7 +182,11 @@ function importsFor(body: string) {
   return modules
     .map(module => {
       const types = used.filter(type => madeIn[type] === module).sort()
-      return `import type { ${types.join(', ')} } from '${module}'\n`
+      const line = `import type { ${types.join(', ')} } from '${module}'`
+      // as the formatter breaks it
+      return line.length > 110
+        ? `import type {\n  ${types.join(',\n  ')},\n} from '${module}'\n`
+        : `${line}\n`
     })
     .join('')
 }

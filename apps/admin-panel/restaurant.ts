@@ -5,7 +5,7 @@ import { changeRow } from '../shared/backend/change-row.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import type { Form } from '../shared/kit/index.ts'
+import { check, type Form } from '../shared/kit/form.ts'
 import { showToast } from '../shared/toast.ts'
 import { page } from './state.ts'
 
@@ -72,6 +72,14 @@ export const typedInto = <Values extends object>({ values, first }: Form<Values>
 
 export const isTypedInto = <Values extends object>(form: Form<Values>) =>
   Object.keys(typedInto(form)).length > 0
+
+/** Looks at every field of a form. What is wrong is told there, and the first such field is where typing goes on. */
+export function areRight<Values>(form: Form<Values>) {
+  const wrong = [...form.checks.keys()].filter(field => !check(form, field))
+  if (wrong.length) document.getElementById(`${form.name}-${String(wrong[0])}`)?.focus()
+  redraw()
+  return !wrong.length
+}
 
 // ---------------------------------------------------------------- drawing
 

@@ -46,3 +46,7 @@ export const ZV_COUNTRIES: Record<string, Currency> = {
   Brasil: country('BRL', 'R$', 'ICMS', 18),
   Andorra: country('EUR', '€', 'IGI', 4.5),
 }
+
+/** The currency as the countries write it that have it. */
+export const currencyWith = (code: string) =>
+  Object.values(ZV_COUNTRIES).find(currency => currency.code === code)

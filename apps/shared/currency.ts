@@ -1,6 +1,6 @@
 /** The currency and the tax of the page, and how it writes amounts. */
 import { type Currency, ZV_COUNTRIES } from './countries.ts'
-import { currentRestaurant, session } from './session.ts'
+import { currentRestaurant, moneyOf, session } from './session.ts'
 
 const zvCurrency: Currency = { code: 'EUR', symbol: '€', taxName: 'IVA', taxPct: 10, decimals: 2 }
 
@@ -32,6 +32,21 @@ export function readCurrency() {
 export function saveCurrencyConfig(config: Partial<Currency>) {
   Object.assign(zvCurrency, config)
   localStorage.setItem('zv_currency_cache', JSON.stringify({ ...zvCurrency, localId: currentRestaurant() }))
+}
+
+/**
+ * Takes over what the restaurant's office has set since the session began; what was saved on this device is older than that.
+ * Answers whether it is something else than before.
+ */
+export function takeCurrency(config_fiscal: unknown) {
+  const now = session()
+  const money = moneyOf(config_fiscal)
+  if (!now || Object.entries(money).every(([name, value]) => now[name as keyof typeof money] === value))
+    return false
+  sessionStorage.setItem('zv_session', JSON.stringify({ ...now, ...money }))
+  localStorage.removeItem('zv_currency_cache')
+  readCurrency()
+  return true
 }
 
 /** The device may have been used for another restaurant, whose currency is none of ours. */

@@ -92,7 +92,7 @@ const rolesOf = (rol: string) =>
     .filter(Boolean)
 
 /** The currency and the tax in a session; a stored 0 counts. */
-function moneyOf(config_fiscal: unknown) {
+export function moneyOf(config_fiscal: unknown) {
   const stored = (config_fiscal ?? {}) as Record<string, string | number | null | undefined>
   return {
     moneda_simbolo: String(stored.moneda_simbolo || '€'),

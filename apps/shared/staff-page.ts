@@ -8,6 +8,7 @@ import { cleanUpChannels } from './backend/clean-channels.ts'
 import { backendClient, connectBackend } from './backend/index.ts'
 import { __zvInstallAuthSync, _zvAuthOpts } from './backend/tab-sign-in.ts'
 import { wearBrand } from './brand.ts'
+import { followCurrency } from './currency-news.ts'
 import { impersonate, impersonationWanted } from './impersonation.ts'
 import { rememberRestaurant, type StaffSession, session } from './session.ts'
 import { showSessionPill } from './session-pill.ts'
@@ -28,6 +29,7 @@ export async function openStaffPage({ branded = true } = {}): Promise<StaffSessi
   }
   showSessionPill(now)
   if (branded) wearBrand()
+  if (now.local_id) followCurrency(now.local_id)
   leaveWhenSignedOut()
   return now
 }

@@ -2,12 +2,11 @@
 import type { NewRows, Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { check, type Form } from '../../shared/kit/form.ts'
 import { confirmDelete, newForm, once } from '../../shared/kit/index.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { showToast } from '../../shared/toast.ts'
 import { numberIn } from '../delivery/numbers.ts'
-import { loadRestaurant, restaurant, saveTyped, showStored, typedInto } from '../restaurant.ts'
+import { areRight, loadRestaurant, restaurant, saveTyped, showStored, typedInto } from '../restaurant.ts'
 import { page } from '../state.ts'
 import { noteKey } from './key.ts'
 
@@ -77,8 +76,8 @@ function targetsOf({ datos_fiscales }: Rows['locales']) {
 
 export const saveAiConfig = () =>
   once('ai-config', async () => {
-    const areRight = [allRight(form), allRight(targets)]
-    if (areRight.includes(false)) return
+    const checked = [areRight(form), areRight(targets)]
+    if (checked.includes(false)) return
     const areStored =
       (await saveSettings()) &&
       (await saveTyped(targets, targetsOf, ({ datos_fiscales }, typed) => ({
@@ -93,9 +92,6 @@ export const saveAiConfig = () =>
       })))
     if (areStored) showToast('✨ TarvoBot y configuración de ventas actualizados con éxito.')
   })
-
-const allRight = <Values>(form: Form<Values>) =>
-  [...form.checks.keys()].map(field => check(form, field)).every(isRight => isRight)
 
 /** Only what this person has changed: a colleague may have changed the rest. */
 async function saveSettings() {

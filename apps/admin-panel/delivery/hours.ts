@@ -1,48 +1,35 @@
-/** How long the kitchen takes, and when there is delivery. What is typed lies over what is stored until it is saved. */
-import { html, nothing } from 'lit-html'
-import {
-  changedDay,
-  changedWeek,
-  type DayChanges,
-  preparationTime,
-  type Weekday,
-  weekdays,
-} from '../../../domain/delivery-hours.ts'
-import { redraw } from '../../shared/draw.ts'
-import { busyLabel, once } from '../../shared/kit/index.ts'
+/** How long the kitchen takes, and when there is delivery. */
+import { html } from 'lit-html'
+import { preparationTime } from '../../../domain/delivery.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import { changedWeek, weekValues } from '../../../domain/week-hours.ts'
+import { busyLabel, change, newForm, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import { changeRestaurant, restaurant } from '../restaurant.ts'
+import { restaurant, saveTyped, showStored } from '../restaurant.ts'
+import { weekEditor } from '../week-editor.ts'
 
-let days: Partial<Record<Weekday, DayChanges>> = {}
-let minutes: string | null = null
+const form = newForm('hours', { minutes: '15', ...weekValues('reparto', null) })
 
-function change(day: Weekday, changes: DayChanges) {
-  const before = days[day]
-  const turno2 = { ...before?.turno2, ...changes.turno2 }
-  days = { ...days, [day]: { ...before, ...changes, turno2 } }
-  redraw()
-}
+const storedIn = ({ tiempo_preparacion_min, horario_reparto }: Rows['locales']): typeof form.values => ({
+  minutes: String(tiempo_preparacion_min),
+  ...weekValues('reparto', horario_reparto),
+})
 
 export const dcSaveSchedule = () =>
-  once('hours', async () => {
-    // what is typed meanwhile is not stored yet
-    const sent = { days, minutes }
-    const isStored = await changeRestaurant(row => ({
+  once(form, async () => {
+    const isStored = await saveTyped(form, storedIn, (row, { minutes, ...hours }) => ({
       // without hours of its own the delivery keeps those of the services: a new preparation time alone sets none
-      horario_reparto: Object.keys(sent.days).length
-        ? changedWeek(row.horario_reparto, sent.days)
+      horario_reparto: Object.keys(hours).length
+        ? changedWeek('reparto', row.horario_reparto, hours)
         : row.horario_reparto,
-      tiempo_preparacion_min:
-        sent.minutes === null ? row.tiempo_preparacion_min : preparationTime(sent.minutes),
+      tiempo_preparacion_min: minutes === undefined ? row.tiempo_preparacion_min : preparationTime(minutes),
     }))
-    if (!isStored) return
-    if (days === sent.days) days = {}
-    if (minutes === sent.minutes) minutes = null
-    showToast('✅ Horario y tiempo de preparación guardados')
+    if (isStored) showToast('✅ Horario y tiempo de preparación guardados')
   })
 
-export const hoursTab = () => html`
-  <form
+export function hoursTab() {
+  showStored(form, storedIn(restaurant.row as Rows['locales']))
+  return html`<form
     class="grid gap-4"
     novalidate
     @submit=${(event: Event) => {
@@ -67,11 +54,8 @@ export const hoursTab = () => html`
           min="0"
           max="120"
           step="5"
-          .value=${minutes ?? String(restaurant.row?.tiempo_preparacion_min ?? 15)}
-          @input=${({ target }: Event) => {
-            minutes = (target as HTMLInputElement).value
-            redraw()
-          }}
+          .value=${form.values.minutes}
+          @input=${({ target }: Event) => change(form, 'minutes', (target as HTMLInputElement).value)}
         />
         <span>min</span>
       </label>
@@ -82,58 +66,10 @@ export const hoursTab = () => html`
           restaurant.row?.horario_reparto ? '' : '. Hasta entonces vale el horario de cada servicio.'
         }
       </p>
-      <ul class="divide-y divide-base-300">${(Object.keys(weekdays) as Weekday[]).map(dayRow)}</ul>
+      ${weekEditor(form, 'reparto', { second: '+ Turno noche', keeps: 'closed' })}
     </section>
     <button class="btn btn-primary btn-lg justify-self-end max-sm:w-full">
-      ${busyLabel('hours', 'Guardar Horario', 'Guardando…')}
+      ${busyLabel(form, 'Guardar Horario', 'Guardando…')}
     </button>
   </form>`
-
-function dayRow(day: Weekday) {
-  const { activo, desde, hasta, turno2 } = changedDay(restaurant.row?.horario_reparto?.[day], days[day])
-  const name = weekdays[day]
-  return html`<li class="flex flex-wrap items-center gap-x-4 gap-y-2 py-3">
-    <label class="flex min-h-11 w-36 items-center gap-3 font-medium">
-      <input
-        class="toggle toggle-primary"
-        type="checkbox"
-        role="switch"
-        .checked=${activo}
-        @change=${({ target }: Event) => change(day, { activo: (target as HTMLInputElement).checked })}
-      />
-      ${name}
-    </label>
-    <div class="flex items-center gap-2 ${activo ? '' : 'opacity-60'}">
-      ${time(`${name}, desde`, desde, desde => change(day, { desde }))} a
-      ${time(`${name}, hasta`, hasta, hasta => change(day, { hasta }))}
-    </div>
-    <label class="flex min-h-11 items-center gap-2">
-      <input
-        class="checkbox checkbox-primary rounded-sm"
-        type="checkbox"
-        aria-label="${name}: + Turno noche"
-        .checked=${turno2.activo}
-        @change=${({ target }: Event) =>
-          change(day, { turno2: { activo: (target as HTMLInputElement).checked } })}
-      />
-      + Turno noche
-    </label>
-    ${
-      turno2.activo
-        ? html`<div class="flex items-center gap-2 ${activo ? '' : 'opacity-60'}">
-            <span class="text-sm max-sm:w-full">Turno 2</span>
-            ${time(`${name}, turno 2 desde`, turno2.desde, desde => change(day, { turno2: { desde } }))} a
-            ${time(`${name}, turno 2 hasta`, turno2.hasta, hasta => change(day, { turno2: { hasta } }))}
-          </div>`
-        : nothing
-    }
-  </li>`
 }
-
-const time = (words: string, value: string, typed: (value: string) => void) => html`<input
-  class="input w-34 text-base tabular-nums"
-  type="time"
-  aria-label=${words}
-  .value=${value}
-  @change=${({ target }: Event) => typed((target as HTMLInputElement).value)}
-/>`

@@ -13,6 +13,7 @@ interface NumberField {
   least?: number
   most?: number
   whole?: boolean
+  atOnce?: boolean
 }
 
 export const numberField = <Values>(

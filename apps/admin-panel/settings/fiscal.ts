@@ -1,3 +1,96 @@
-import { notThereYet } from '../../shared/not-there-yet.ts'
+/** The series of the tickets, the usual tax and the currency, and what stands at the foot of tickets and invoices. */
+import { html } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import type { FiscalSettings } from '../../../domain/settings.ts'
+import { currencyWith, ZV_COUNTRIES } from '../../shared/countries.ts'
+import { publish } from '../../shared/handlers.ts'
+import { choice, longText, newForm, text } from '../../shared/kit/index.ts'
+import { restaurant, showStored } from '../restaurant.ts'
+import { saveTab, tabForm } from './tab-form.ts'
 
-export const fiscalTab = () => notThereYet('«Fiscal»')
+const form = newForm('fiscal', { serie: '001', iva: '10', moneda: 'EUR', pie_ticket: '', nota_legal: '' })
+type Fiscal = typeof form.values
+
+const storedIn = ({ config_fiscal }: Pick<Rows['locales'], 'config_fiscal'>): Fiscal => ({
+  serie: config_fiscal.serie || '001',
+  iva: String(config_fiscal.iva ?? 10),
+  moneda: config_fiscal.moneda || 'EUR',
+  pie_ticket: config_fiscal.pie_ticket ?? '',
+  nota_legal: config_fiscal.nota_legal ?? '',
+})
+
+function withFiscal({ config_fiscal }: Rows['locales'], typed: Partial<Fiscal>) {
+  const { serie, iva, ...texts } = { ...storedIn({ config_fiscal }), ...typed }
+  return {
+    config_fiscal: {
+      ...config_fiscal,
+      ...texts,
+      serie: serie.trim() || '001',
+      iva: Number(iva),
+      ...(typed.moneda && writtenAs(typed.moneda)),
+    },
+  }
+}
+
+/** A currency brings its symbol and its decimals with it. */
+function writtenAs(code: string): FiscalSettings {
+  const currency = currencyWith(code)
+  return { moneda_simbolo: currency?.symbol ?? code, moneda_decimales: currency?.decimals ?? 2 }
+}
+
+const saveConfigFiscal = () => saveTab(form, storedIn, withFiscal, 'Configuración fiscal guardada ✓')
+
+publish({ saveConfigFiscal })
+
+const taxes = {
+  0: '0% — Exento',
+  4: '4% — Superreducido',
+  10: '10% — Restauracion',
+  21: '21% — General',
+}
+const currencies = {
+  EUR: '€ Euro (EUR)',
+  USD: '$ Dolar (USD)',
+  GBP: '£ Libra (GBP)',
+  MXN: '$ Peso MX (MXN)',
+}
+
+/** Those of other countries, and whatever else is stored. */
+const others = (stored: string, known: unknown[], usual: object, wordsFor: (one: string) => string) =>
+  Object.fromEntries(
+    [stored, ...known.map(String)].filter(one => !(one in usual)).map(one => [one, wordsFor(one)]),
+  )
+
+const countries = Object.values(ZV_COUNTRIES)
+const taxRates = countries.map(({ taxPct }) => taxPct)
+const currencyCodes = countries.map(({ code }) => code).toSorted()
+
+function currencyName(code: string) {
+  const name = new Intl.DisplayNames('es', { type: 'currency' }).of(code) ?? code
+  return `${currencyWith(code)?.symbol ?? ''} ${name[0].toUpperCase()}${name.slice(1)} (${code})`
+}
+
+export function fiscalTab() {
+  showStored(form, storedIn(restaurant.row as Rows['locales']))
+  return tabForm(
+    { form, save: saveConfigFiscal, button: 'Guardar Fiscal' },
+    html`
+      <h2 class="text-lg font-semibold">Tickets e impuestos</h2>
+      <div class="grid gap-4 sm:grid-cols-3">
+        ${text(form, 'serie', { label: 'Serie de Facturas', capitals: 'characters', most: 20, atOnce: false })}
+        ${choice(form, 'iva', { label: 'IVA por Defecto', options: { ...taxes, 'Otros impuestos': others(form.first.iva, taxRates, taxes, rate => `${rate}%`) } })}
+        ${choice(form, 'moneda', {
+          ...{
+            label: 'Moneda',
+            options: {
+              ...currencies,
+              'Otras monedas': others(form.first.moneda, currencyCodes, currencies, currencyName),
+            },
+          },
+          hint: 'Las cajas y los móviles del equipo cambian con ella al momento.',
+        })}
+      </div>
+      ${longText(form, 'pie_ticket', { label: 'Pie de Ticket / Agradecimiento', most: 500 })}
+      ${longText(form, 'nota_legal', { label: 'Nota legal en factura (opcional)', most: 1000 })}`,
+  )
+}

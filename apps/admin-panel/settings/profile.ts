@@ -1,13 +1,14 @@
 /** What the restaurant tells of itself: its name, where it is, how it is reached, how it looks. */
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { blankProfile, profileOf, withProfile } from '../../../domain/restaurant-profile.ts'
 import type { Rows } from '../../../domain/rows.ts'
-import { busyLabel, newForm, once, text } from '../../shared/kit/index.ts'
+import { newForm, once, text } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { languagesCard } from '../languages/card.ts'
 import { isTypedInto, restaurant, saveTyped, showStored } from '../restaurant.ts'
 import { page } from '../state.ts'
 import { brandCard, hasNewLogo, wearStored, withLogo } from './brand.ts'
+import { tabForm } from './tab-form.ts'
 
 const form = newForm('res', blankProfile)
 
@@ -26,37 +27,31 @@ const save = () =>
 export function profileTab() {
   showStored(form, profileOf(restaurant.row as Rows['locales']))
   return html`<div class="grid items-start gap-4 lg:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
-    <form
-      class="card gap-4 bg-base-100 p-5"
-      novalidate
-      @submit=${(event: Event) => {
-        event.preventDefault()
-        save()
-      }}
-    >
-      <h2 class="text-lg font-semibold">Datos del restaurante</h2>
-      <div class="grid gap-4 sm:grid-cols-2">
-        ${text(form, 'nombre', { label: 'Nombre del Restaurante', capitals: 'words', atOnce: false })}
-        ${text(form, 'nif', { label: 'NIF / CIF', capitals: 'characters' })}
-      </div>
-      ${text(form, 'address', { label: 'Dirección Comercial', capitals: 'words' })}
-      <div class="grid gap-4 sm:grid-cols-2">
-        ${text(form, 'phone', { label: 'Teléfono', type: 'tel' })} ${text(form, 'web', { label: 'Sitio Web', type: 'url' })}
-      </div>
-      <h2 class="mt-2 text-lg font-semibold">Redes Sociales</h2>
-      <div class="grid gap-4 sm:grid-cols-2">
-        ${text(form, 'ig', { label: 'Instagram', capitals: 'none' })}
-        ${text(form, 'fb', { label: 'Facebook', capitals: 'none' })}
-        ${text(form, 'wa', { label: 'WhatsApp', type: 'tel' })} ${text(form, 'tt', { label: 'TikTok', capitals: 'none' })}
-      </div>
-      <div class="flex flex-wrap items-center justify-end gap-3">
-        ${isTypedInto(form) || hasNewLogo() ? html`<p class="text-sm opacity-75">Hay cambios sin guardar.</p>` : nothing}
-        <button id="save-restaurant-profile" class="btn btn-primary btn-lg max-sm:w-full">
-          ${busyLabel(form, 'Actualizar Ficha', 'Guardando...')}
-        </button>
-      </div>
-    </form>
+    ${tabForm(
+      {
+        ...{ form, save, button: 'Actualizar Ficha', id: 'save-restaurant-profile' },
+        isChanged: isTypedInto(form) || hasNewLogo(),
+      },
+      fields(),
+    )}
     ${brandCard()}
     <div class="min-w-0 lg:col-span-2">${languagesCard()}</div>
   </div>`
 }
+
+const fields = () => html`
+  <h2 class="text-lg font-semibold">Datos del restaurante</h2>
+  <div class="grid gap-4 sm:grid-cols-2">
+    ${text(form, 'nombre', { label: 'Nombre del Restaurante', capitals: 'words', atOnce: false })}
+    ${text(form, 'nif', { label: 'NIF / CIF', capitals: 'characters' })}
+  </div>
+  ${text(form, 'address', { label: 'Dirección Comercial', capitals: 'words' })}
+  <div class="grid gap-4 sm:grid-cols-2">
+    ${text(form, 'phone', { label: 'Teléfono', type: 'tel' })} ${text(form, 'web', { label: 'Sitio Web', type: 'url' })}
+  </div>
+  <h2 class="mt-2 text-lg font-semibold">Redes Sociales</h2>
+  <div class="grid gap-4 sm:grid-cols-2">
+    ${text(form, 'ig', { label: 'Instagram', capitals: 'none' })}
+    ${text(form, 'fb', { label: 'Facebook', capitals: 'none' })}
+    ${text(form, 'wa', { label: 'WhatsApp', type: 'tel' })} ${text(form, 'tt', { label: 'TikTok', capitals: 'none' })}
+  </div>`

@@ -1,0 +1,69 @@
+/** The restaurant's card terminals and payment services, within the settings of its devices. */
+import type { Rows } from '../../../domain/rows.ts'
+import type { PaymentSettings } from '../../../domain/settings.ts'
+import { confirmDelete, newForm, once } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { changeRestaurant, restaurant, saveTyped, showStored } from '../restaurant.ts'
+
+export const form = newForm('pay', {
+  stripe_enabled: false,
+  /** Only a new one: the stored one never comes back. */
+  stripe_key: '',
+  mypos_enabled: false,
+  mypos_model: 'go2',
+  ...{ mypos_tid: '', mypos_wallet: '', mypos_api_user: '' },
+  bank_enabled: true,
+  nfc_enabled: false,
+})
+type Integrations = typeof form.values
+
+function storedIn({ config_impresoras }: Rows['locales']): Integrations {
+  const stored = config_impresoras.integraciones ?? {}
+  return {
+    stripe_enabled: stored.stripe_enabled === true,
+    stripe_key: '',
+    mypos_enabled: stored.mypos_enabled === true,
+    mypos_model: stored.mypos_model || 'go2',
+    mypos_tid: stored.mypos_tid ?? '',
+    mypos_wallet: stored.mypos_wallet ?? '',
+    mypos_api_user: stored.mypos_api_user ?? '',
+    bank_enabled: stored.bank_enabled !== false,
+    nfc_enabled: stored.nfc_enabled === true,
+  }
+}
+
+/** The printers stand in the same object, and are others' work. */
+const withIntegrations = ({ config_impresoras }: Rows['locales'], changes: PaymentSettings) => ({
+  config_impresoras: {
+    ...config_impresoras,
+    integraciones: { ...config_impresoras.integraciones, ...changes },
+  },
+})
+
+export const readForm = () => showStored(form, storedIn(restaurant.row as Rows['locales']))
+
+export const saveIntegrations = () =>
+  once(form, async () => {
+    const isStored = await saveTyped(form, storedIn, (row, typed) => {
+      const { stripe_key, ...now } = { ...storedIn(row), ...typed }
+      // blanks from copying would be sent to the terminal's service
+      const ids = {
+        mypos_tid: now.mypos_tid.trim(),
+        mypos_wallet: now.mypos_wallet.trim(),
+        mypos_api_user: now.mypos_api_user.trim(),
+      }
+      // an empty key would remove the one that is stored
+      return withIntegrations(row, { ...now, ...ids, ...(stripe_key.trim() && { stripe_key }) })
+    })
+    if (isStored) showToast('🚀 Integraciones actualizadas con éxito.')
+  })
+
+export const hasCardKey = () => Boolean(restaurant.row?.config_impresoras.integraciones?.stripe_key)
+
+export async function removeCardKey() {
+  const question = '¿Quitar la clave de Stripe? Dejarán de aceptarse pedidos online.'
+  if (!(await confirmDelete(question, '🔑', 'Quitar'))) return
+  await once('card-key', async () => {
+    if (await changeRestaurant(row => withIntegrations(row, { stripe_key: '' }))) showToast('Clave quitada')
+  })
+}

@@ -1,0 +1,69 @@
+/** A week's opening hours within a form. */
+import { html, nothing } from 'lit-html'
+import { type DayValues, dayIn, type Timetable, type Weekday, weekdays } from '../../domain/week-hours.ts'
+import { change, type Form } from '../shared/kit/index.ts'
+
+interface Look {
+  /** What the box of the second shift says. */
+  second: string
+  /** Times that do not count now stay in sight: those of a closed day, or those of a second shift that is off. */
+  keeps?: 'closed' | 'second'
+}
+
+/** The form has the values of `weekValues(name, …)`. */
+export const weekEditor = <Values extends object>(form: Form<Values>, name: Timetable, look: Look) => html`
+  <ul class="divide-y divide-base-300">
+    ${(Object.keys(weekdays) as Weekday[]).map(day => dayRow(form, name, day, look))}
+  </ul>`
+
+function dayRow<Values extends object>(
+  form: Form<Values>,
+  name: Timetable,
+  day: Weekday,
+  { second: box, keeps }: Look,
+) {
+  const now = dayIn(form.values, name, day)
+  const label = weekdays[day]
+  const set = (part: keyof DayValues) => (value: string | boolean) =>
+    change(form, `${name}.${day}.${part}` as keyof Values, value as Values[keyof Values])
+  const time = (part: 'from' | 'to' | 'from2' | 'to2', words: string, isOff = false) => html`<input
+    class="input w-34 text-base tabular-nums"
+    type="time"
+    aria-label="${label}, ${words}"
+    .value=${now[part]}
+    ?disabled=${isOff}
+    @change=${({ target }: Event) => set(part)((target as HTMLInputElement).value)}
+  />`
+  const check = (part: 'open' | 'second', { words, look }: { words: string; look: string }) => html`<input
+    class=${look}
+    type="checkbox"
+    role=${part === 'open' ? 'switch' : nothing}
+    aria-label=${words}
+    .checked=${now[part]}
+    @change=${({ target }: Event) => set(part)((target as HTMLInputElement).checked)}
+  />`
+  const isShown = now.open || keeps === 'closed'
+  const dimmed = now.open ? '' : 'opacity-60'
+  return html`<li class="flex flex-wrap items-center gap-x-4 gap-y-2 py-3">
+    <label class="flex min-h-11 w-36 items-center gap-3 font-medium max-sm:-order-2">
+      ${check('open', { words: label, look: 'toggle toggle-primary' })} ${label}
+    </label>
+    ${
+      isShown
+        ? html`<div class="flex items-center gap-2 ${dimmed}">
+              ${time('from', 'desde')} a ${time('to', 'hasta')}
+            </div>
+            <label class="flex min-h-11 items-center gap-2 max-sm:-order-1">
+              ${check('second', { words: `${label}: ${box}`, look: 'checkbox checkbox-primary rounded-sm' })} ${box}
+            </label>`
+        : html`<span class="opacity-75">Cerrado</span>`
+    }
+    ${
+      isShown && (now.second || keeps === 'second')
+        ? html`<div class="flex items-center gap-2 ${now.second ? dimmed : 'opacity-60 max-sm:hidden'}">
+            ${time('from2', 'turno 2 desde', !now.second)} a ${time('to2', 'turno 2 hasta', !now.second)}
+          </div>`
+        : nothing
+    }
+  </li>`
+}

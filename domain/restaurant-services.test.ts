@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { withServices } from './restaurant-services.ts'
+
+const row = {
+  config_servicio: { metodos_pago_domicilio: ['Efectivo'], max_pax_reserva: 12 },
+  horarios_servicios: {},
+  tiempo_preparacion_min: 200,
+  dias_cerrados: [
+    { fecha: '2027-12-25', motivo: 'Navidad', cerrado_completo: true as const },
+    { fecha: '2027-01-06', motivo: '', cerrado_completo: true as const },
+  ],
+}
+
+test('closed days are kept by their date, and what was not typed stays', () => {
+  const evening = { fecha: '2027-12-25', motivo: '', desde: '17:00', hasta: '23:59' }
+  const newYear = { fecha: '2028-01-01', motivo: '', cerrado_completo: true as const }
+  const stored = withServices(row, {
+    'cerrado.2027-01-06': null,
+    'cerrado.2027-12-25': evening,
+    'cerrado.2028-01-01': newYear,
+    duracion_reserva: '',
+  })
+  expect(stored.dias_cerrados).toEqual([evening, newYear])
+  expect(stored).toMatchObject({
+    config_servicio: {
+      ...row.config_servicio,
+      ...{ salon: true, takeaway: true, delivery: false, reservas: true, duracion_reserva: 90 },
+    },
+    tiempo_preparacion_min: 200,
+  })
+})
+
+test.each([
+  ['0', 0],
+  ['-5', 0],
+  ['200', 120],
+  ['', 15],
+  ['pronto', 15],
+])('"%s" minutes of preparation are %i', (tiempo_preparacion_min, minutes) => {
+  expect(withServices(row, { tiempo_preparacion_min }).tiempo_preparacion_min).toBe(minutes)
+})

@@ -1,0 +1,86 @@
+/** What a restaurant sells, how it takes bookings and when it is closed: as a form shows it, and as its row holds it. */
+import type { ClosedDay } from './closed-days.ts'
+import type { Rows } from './rows.ts'
+import { changedWeek, type WeekValues, weekValues } from './week-hours.ts'
+
+type Row = Pick<
+  Rows['locales'],
+  'config_servicio' | 'horarios_servicios' | 'tiempo_preparacion_min' | 'dias_cerrados'
+>
+
+export type Services = WeekValues<'reservas' | 'llevar' | 'domicilio'> & {
+  salon: boolean
+  takeaway: boolean
+  delivery: boolean
+  reservas: boolean
+  /** Numbers as they are typed. */
+  max_pax_reserva: string
+  duracion_reserva: string
+  tiempo_preparacion_min: string
+} & {
+  /** Each closed day by its date, so that two people may add theirs at once; null has been taken away. */
+  [Day in `cerrado.${string}`]: ClosedDay | null
+}
+
+const closedOf = ({ dias_cerrados }: Row) => (Array.isArray(dias_cerrados) ? dias_cerrados : [])
+
+export function servicesOf(row: Row) {
+  const { salon, takeaway, delivery, reservas, max_pax_reserva, duracion_reserva } = row.config_servicio
+  return {
+    salon: salon !== false,
+    takeaway: takeaway !== false,
+    delivery: delivery === true,
+    reservas: reservas !== false,
+    max_pax_reserva: String(max_pax_reserva || 8),
+    duracion_reserva: String(duracion_reserva || 90),
+    tiempo_preparacion_min: String(row.tiempo_preparacion_min),
+    ...weekValues('reservas', row.horarios_servicios.reservas),
+    ...weekValues('llevar', row.horarios_servicios.llevar),
+    ...weekValues('domicilio', row.horarios_servicios.domicilio),
+    ...Object.fromEntries(closedOf(row).map(day => [`cerrado.${day.fecha}`, day])),
+  } as Services
+}
+
+/** The row's columns with what has been typed. */
+export function withServices(row: Row, typed: Partial<Services>): Row {
+  const { salon, takeaway, delivery, reservas, ...now } = { ...servicesOf(row), ...typed }
+  const week = <Name extends 'reservas' | 'llevar' | 'domicilio'>(name: Name) =>
+    changedWeek(name, row.horarios_servicios[name], typed as Partial<WeekValues<Name>>)
+  return {
+    config_servicio: {
+      ...row.config_servicio,
+      ...{ salon, takeaway, delivery, reservas },
+      max_pax_reserva: Number.parseInt(now.max_pax_reserva, 10) || 8,
+      duracion_reserva: Number.parseInt(now.duracion_reserva, 10) || 90,
+    },
+    horarios_servicios: {
+      reservas: week('reservas'),
+      llevar: week('llevar'),
+      domicilio: week('domicilio'),
+    },
+    // the delivery's own settings allow for more than this form
+    tiempo_preparacion_min:
+      typed.tiempo_preparacion_min === undefined
+        ? row.tiempo_preparacion_min
+        : preparationTime(typed.tiempo_preparacion_min),
+    dias_cerrados: withClosedDays(closedOf(row), typed),
+  }
+}
+
+/** Within two hours; none is a time too. */
+function preparationTime(typed: string) {
+  const minutes = Number.parseInt(typed, 10)
+  return Number.isNaN(minutes) ? 15 : Math.min(120, Math.max(0, minutes))
+}
+
+/** One for each date: a new one takes the place of what was there. */
+function withClosedDays(stored: ClosedDay[], typed: Partial<Services>) {
+  const days = new Map(stored.map(day => [day.fecha, day]))
+  for (const [field, day] of Object.entries(typed)) {
+    const [kind, date] = field.split('.')
+    if (kind !== 'cerrado') continue
+    if (day) days.set(date, day as unknown as ClosedDay)
+    else days.delete(date)
+  }
+  return [...days.values()]
+}

@@ -1,0 +1,189 @@
+/** Hours, services, taxes and ways of paying as the back office sets them, and what the till makes of them, in a real browser. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { newRestaurant, openOffice } from './support/office.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
+const sql = <Row extends object>(text: string, ...values: string[]) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+const storedOf = async (id: string) =>
+  (await sql<Record<string, never>>('select * from locales where id = $1::text::uuid', id))[0]
+const open = (id: string, view: string) => openOffice({ service, browser }, view, { id })
+
+const refuseWrites = (page: Page) =>
+  page.route(/\/rest\/locales\?/, route =>
+    route.request().method() === 'PATCH' ? route.abort() : route.continue(),
+  )
+
+const nextYear = new Date().getFullYear() + 1
+
+async function closeOn(page: Page, fecha: string, hours?: [string, string]) {
+  await press(page, 'Añadir día')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Fecha').fill(fecha)
+  if (hours) {
+    await dialog.getByLabel('Cerrar todo el día').uncheck()
+    await dialog.getByLabel('Cerrado desde').fill(hours[0])
+    await dialog.getByLabel('Hasta').fill(hours[1])
+  }
+  await dialog.getByRole('button', { name: 'Añadir' }).click()
+}
+
+test('two people in the same hours and services both keep theirs, also after a failure', async () => {
+  const id = await newRestaurant(service)
+  const [ana, eva] = await Promise.all([open(id, '#settings/horarios'), open(id, '#settings/horarios')])
+  await ana.getByLabel('Lunes, hasta').fill('02:00')
+  await eva.getByLabel('Lunes: Turno 2').check()
+  await eva.getByRole('switch', { name: 'Domingo' }).uncheck()
+  for (const page of [eva, ana]) {
+    await press(page, 'Guardar Horarios')
+    await see(page, 'Horarios guardados ✓')
+  }
+  expect(await ana.getByLabel('Lunes: Turno 2').isChecked()).toBe(true)
+
+  for (const page of [ana, eva]) await page.getByRole('link', { name: 'Servicio' }).click()
+  await ana.getByRole('switch', { name: 'Delivery / Domicilio' }).check()
+  await closeOn(ana, `${nextYear}-12-25`)
+  await closeOn(eva, `${nextYear}-01-05`, ['17:00', '17:00'])
+  await see(eva, 'La hora "desde" debe ser anterior a "hasta"')
+  await eva.getByRole('dialog').getByLabel('Hasta').fill('23:59')
+  await eva.getByRole('dialog').getByRole('button', { name: 'Añadir' }).click()
+  await eva.getByLabel('Max. comensales').fill('20')
+  await press(eva, 'Guardar Servicio')
+  await see(eva, 'Configuración de servicio guardada ✓')
+
+  await refuseWrites(ana)
+  await press(ana, 'Guardar Servicio')
+  await see(ana, 'Error al guardar')
+  await see(ana, 'Hay cambios sin guardar.')
+  await ana.unroute(/\/rest\/locales\?/)
+  await press(ana, 'Guardar Servicio')
+  await see(ana, 'Configuración de servicio guardada ✓')
+  await see(ana, `05/01/${nextYear} • 17:00 – 23:59`)
+
+  expect(await storedOf(id)).toMatchObject({
+    horarios: {
+      lunes: { abierto: true, inicio: '13:00', fin: '02:00', turno2: { activo: true, inicio: '20:00' } },
+      domingo: { abierto: false },
+    },
+    config_servicio: { delivery: true, max_pax_reserva: 20 },
+    dias_cerrados: [
+      { fecha: `${nextYear}-01-05`, motivo: '', desde: '17:00', hasta: '23:59' },
+      { fecha: `${nextYear}-12-25`, motivo: '', cerrado_completo: true },
+    ],
+  })
+})
+
+/** A restaurant with a till at work. */
+async function openWithTill(config_fiscal: object) {
+  const id = await openRestaurant(service)
+  await sql(
+    `update locales set config_fiscal = $2::text::jsonb where id = $1::text::uuid`,
+    id,
+    JSON.stringify(config_fiscal),
+  )
+  await sql(`select private.set_pin($1::text::uuid, null, '9999')`, id)
+  await sql(
+    `insert into comandas (local_id, mesa_id, items)
+     select local_id, id, '[{"nombre": "Bandeja paisa", "precio_unitario": 38000}]' from mesas
+     where local_id = $1::text::uuid and numero_mesa = '1'`,
+    id,
+  )
+  const till = await openTill(browser, service, id)
+  await till.getByRole('button', { name: /^Mesa 1,/ }).click()
+  return { id, till }
+}
+
+test('pesos and their tax survive a save; when they change, the open till goes on with the new ones', async () => {
+  const colombia = {
+    iva: 19,
+    moneda: 'COP',
+    moneda_simbolo: '$',
+    moneda_decimales: 0,
+    impuesto_nombre: 'IVA',
+  }
+  const { id, till } = await openWithTill(colombia)
+  const due = till.getByRole('status').filter({ hasText: '38000' })
+  await due.getByText('38000$', { exact: true }).waitFor()
+  const office = await open(id, '#settings/fiscal')
+  await office.getByLabel('Pie de Ticket').fill('¡Vuelvan pronto!')
+  await press(office, 'Guardar Fiscal')
+  await see(office, 'Configuración fiscal guardada ✓')
+  expect(await storedOf(id)).toMatchObject({
+    config_fiscal: { ...colombia, pie_ticket: '¡Vuelvan pronto!' },
+  })
+
+  await office.getByLabel('Moneda').selectOption('USD')
+  await office.getByLabel('IVA por Defecto').selectOption('0')
+  await press(office, 'Guardar Fiscal')
+  await see(till, 'ahora USD, IVA 0%')
+  await due.getByText('38000.00$', { exact: true }).waitFor()
+  await see(till, 'IVA (0%)')
+  expect(await storedOf(id)).toMatchObject({
+    config_fiscal: { iva: 0, moneda: 'USD', moneda_simbolo: '$', moneda_decimales: 2 },
+  })
+  await till.reload()
+  await till.getByRole('button', { name: /^Mesa 1, .*38000\.00/ }).waitFor()
+})
+
+test('a terminal that is set up here takes cards at the till; the key of a service never comes back', async () => {
+  const { id, till } = await openWithTill({})
+  const office = await open(id, '#payments')
+  const atTill = (name: string) => till.getByRole('button', { name })
+  await atTill('Efectivo').waitFor()
+  expect(await atTill('myPOS Terminal').count()).toBe(0)
+
+  await office.getByLabel('Terminal ID').fill(' 80000001 ')
+  await see(office, 'Faltan datos')
+  await office.getByLabel('Store ID').fill('4000')
+  await office.getByLabel('API Username').fill('paca')
+  await office.getByRole('switch', { name: 'myPOS' }).check()
+  await see(office, 'listo para recibir pagos')
+  await office.getByLabel('Stripe Secret Key').fill('sk_test_1')
+  // somebody changes a printer meanwhile
+  await sql(
+    `update locales set config_impresoras = config_impresoras || '{"kitchen": "10.0.0.9"}' where id = $1::text::uuid`,
+    id,
+  )
+  await press(office, 'Guardar Cambios')
+  await see(office, 'Integraciones actualizadas con éxito.')
+  await atTill('myPOS Terminal').waitFor()
+  const keys = () => sql(`select value from private.secrets where local_id = $1::text::uuid`, id)
+  expect(await keys()).toEqual([{ value: 'sk_test_1' }])
+  expect(await office.getByLabel('Stripe Secret Key').inputValue()).toBe('')
+  expect(await storedOf(id)).toMatchObject({
+    config_impresoras: {
+      kitchen: '10.0.0.9',
+      ticket_design: { name: 'Casa Paca' },
+      integraciones: {
+        mypos_tid: '80000001',
+        mypos_model: 'go2',
+        bank_enabled: true,
+        stripe_key: '••••••••',
+      },
+    },
+  })
+
+  // the rest is saved without touching the key
+  await office.getByRole('switch', { name: 'Tap to Pay' }).check()
+  await press(office, 'Guardar Cambios')
+  await atTill('TAP TO PAY / NFC').waitFor()
+  expect(await keys()).toEqual([{ value: 'sk_test_1' }])
+  await press(office, 'Quitar')
+  await office.getByRole('dialog').getByRole('button', { name: 'Quitar' }).click()
+  await see(office, 'Clave quitada')
+  expect(await keys()).toEqual([])
+})
