@@ -157,6 +157,37 @@ test('a manager enters with a password, and finds and changes all but what is th
   await see(other, 'No se encontraron sucursales')
 })
 
+test('a manager of two restaurants sees both together, but not what is their owners’, until the rights end', async () => {
+  await newAccount('iris@casa.es')
+  for (const name of ['Casa Sol', 'Casa Mar'])
+    await sql(
+      `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'iris@casa.es')`,
+      await ownedBy('nora@casa.es', name),
+    )
+  const page = await open('/admin-panel/index')
+  await signIn(page, 'iris@casa.es')
+  await press(page, /^Gestionando/)
+  await press(page, /Vista Global/)
+  await expect.poll(() => managed(page).innerText()).toBe('Vista Global (Multi-Sede)')
+  const entries = (await menu(page).allInnerTexts()).join()
+  expect(entries).not.toMatch(/Configuración,|Panel Multi-Sede/)
+
+  // it would add a first room where there is none
+  const asked: string[] = []
+  page.on('request', request => asked.push(request.url()))
+  await menu(page).filter({ hasText: 'Mesas y Plano' }).click()
+  await see(page, 'Esta sección es individual por local.')
+  await menu(page).filter({ hasText: 'Dashboard' }).click()
+  await see(page, 'Dashboard General')
+  expect(asked.filter(address => address.includes('/rest/salones'))).toEqual([])
+
+  // the view that has just been opened asks for the rights too
+  await page.waitForLoadState('networkidle')
+  await sql(`delete from locales_accesos where email_usuario = 'iris@casa.es'`)
+  await menu(page).filter({ hasText: 'Empleados' }).click()
+  await see(page, 'No se encontraron sucursales')
+})
+
 test('a link to the settings leads the owner there, also where a manager was at work before', async () => {
   const id = await newRestaurant(service, 'Casa Link')
   const page = await openOffice({ service, browser }, '', { id, size: 'handset' })

@@ -6,9 +6,9 @@ import { icon } from '../shared/icon.ts'
 import logo from '../shared/logo.svg'
 import { openDialog } from '../shared/modal.ts'
 import { adminLogout } from './logout.ts'
-import { addressOfView, reopen, viewsHere } from './navigation.ts'
+import { addressOfView, hasSomethingHere, reopen, viewsHere } from './navigation.ts'
 import { showLocalSelector, startupPicker } from './restaurants/pickers.ts'
-import { everyRestaurant, page } from './state.ts'
+import { page } from './state.ts'
 import type { ViewEntry } from './views.ts'
 
 export const frame = () => (page.start === 'choosing' ? startupPicker() : office())
@@ -110,7 +110,7 @@ function openView() {
   const { entry, view, tab, start } = page
   if (start === 'none') return message('storefront', 'No hay un local seleccionado.')
   if (!entry) return nothing
-  if (page.adminLocalId === everyRestaurant.id && !entry.coversAll) return oneByOne()
+  if (!hasSomethingHere(entry)) return oneByOne(entry)
   if (view === 'failed')
     return message('cloud_off', 'No se ha podido abrir esta sección. Comprueba la conexión.')
   if (view === 'loading' || start === 'loading')
@@ -125,11 +125,12 @@ const message = (sign: string, words: string) => html`
     <button class="btn bg-base-100" @click=${() => location.reload()}>🔄 Reintentar</button>
   </div>`
 
-/** While all restaurants are shown together, most views have nothing to show. */
-const oneByOne = () => html`
+const oneByOne = ({ key }: ViewEntry) => html`
   <div class="grid justify-items-center gap-4 py-24 text-center">
     ${icon('storefront', 'text-5xl opacity-50')}
-    <p class="text-lg font-medium">La gestión de menú es individual por local.</p>
-    <p>Selecciona un local específico para editar su carta.</p>
+    <p class="text-lg font-medium">
+      ${key === 'menu' ? 'La gestión de menú es individual por local.' : 'Esta sección es individual por local.'}
+    </p>
+    <p>Selecciona un local específico para ${key === 'menu' ? 'editar su carta' : 'abrirla'}.</p>
     <button class="btn bg-base-100" @click=${showLocalSelector}>Cambiar de Sucursal</button>
   </div>`

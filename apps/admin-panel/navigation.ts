@@ -1,11 +1,15 @@
 /** Opens the views by their address. */
 import { redraw } from '../shared/draw.ts'
 import { leaveWhenShutOut } from './restaurants/resolve.ts'
-import { page } from './state.ts'
-import { views } from './views.ts'
+import { everyRestaurant, page } from './state.ts'
+import { type ViewEntry, views } from './views.ts'
 
 /** Those of the menu. */
 export const viewsHere = () => views.filter(entry => page.isOwner || !entry.forOwners)
+
+/** While all restaurants are managed together, most views have nothing to show, and nothing to read. */
+export const hasSomethingHere = (entry: ViewEntry | null) =>
+  page.adminLocalId !== everyRestaurant.id || Boolean(entry?.coversAll)
 
 /** Whoever comes by a link to what is not there, or not theirs, begins at the start. */
 export async function openAdminView(key: string, wantedTab: string) {
@@ -18,7 +22,7 @@ export async function openAdminView(key: string, wantedTab: string) {
   page.tabs[entry.key] = tab
   Object.assign(page, { entry, tab })
   redraw()
-  if (isOpen && typeof page.view === 'object') page.view.turnTo?.(tab)
+  if (isOpen && typeof page.view === 'object' && hasSomethingHere(entry)) page.view.turnTo?.(tab)
   if (isOpen) return
   page.view = 'loading'
   const view = await entry.load().catch(error => {
@@ -40,7 +44,7 @@ function beginAtTop() {
 /** Reads the data of the open view anew. */
 export function reopen() {
   if (typeof page.view === 'object' && page.start === 'running') {
-    page.view.open(page.tab)
+    if (hasSomethingHere(page.entry)) page.view.open(page.tab)
     leaveWhenShutOut()
   }
   redraw()

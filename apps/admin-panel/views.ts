@@ -20,7 +20,7 @@ export interface ViewEntry {
   short?: string
   /** Not for managers whom the owner has let in. */
   forOwners?: true
-  /** Shows all restaurants together too. As soon as one view does, the pickers offer that. */
+  /** Shows all restaurants together too. */
   coversAll?: true
   load: () => Promise<View>
 }

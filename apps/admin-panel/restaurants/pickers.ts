@@ -5,7 +5,6 @@ import { isBusy, openDialog } from '../../shared/kit/index.ts'
 import logo from '../../shared/logo.svg'
 import { adminLogout } from '../logout.ts'
 import { everyRestaurant, page } from '../state.ts'
-import { views } from '../views.ts'
 import { restaurants, signedInEmail } from './list.ts'
 import type { Restaurant } from './mine.ts'
 import { _addNewLocal } from './new.ts'
@@ -57,7 +56,7 @@ function choices(add: string, leave = () => {}) {
   </p>`
   if (!rows.length) return html`<p>${noneFound}</p>`
   return html`<ul id="local-list" class="grid gap-2 pb-3">
-    ${rows.length > 1 && views.some(view => view.coversAll) ? together(leave) : nothing}
+    ${rows.length > 1 ? together(leave) : nothing}
     ${rows.map(restaurant => html`<li>${choice(restaurant, leave)}</li>`)}
     ${
       rows.some(one => one.isOwn)

@@ -1,8 +1,8 @@
 /** Finds out which restaurant is managed, and whether by its owner. */
+import { impersonationWanted } from '../../shared/impersonation.ts'
 import type { StaffSession } from '../../shared/session.ts'
 import { everyRestaurant, page } from '../state.ts'
-import { views } from '../views.ts'
-import { restaurants, signedInEmail } from './list.ts'
+import { managedIds, restaurants, signedInEmail } from './list.ts'
 import { _switchLocal } from './switch.ts'
 
 /** False when the person has to choose one first. */
@@ -10,16 +10,22 @@ export async function resolveAdminLocal(session: StaffSession): Promise<boolean>
   // a device of the restaurant: whoever holds its master PIN stands in for the owner
   if (!(await signedInEmail())) return manage(session.local_id, session.restaurant, true)
   await restaurants.load()
+  const { rows } = restaurants
   // without an answer the views say themselves that there is no connection
-  if (!restaurants.rows) return manage(session.local_id, session.restaurant, page.isOwner)
-  if (localStorage.getItem('admin_local_id') === everyRestaurant.id && views.some(view => view.coversAll))
-    return manage(everyRestaurant.id, everyRestaurant.nombre, true)
-  const here = restaurants.rows.find(one => one.id === session.local_id)
+  if (!rows) return manage(session.local_id, session.restaurant, page.isOwner)
+  const wantsAll = localStorage.getItem('admin_local_id') === everyRestaurant.id && !impersonationWanted()
+  if (wantsAll && rows.length > 1)
+    return manage(
+      everyRestaurant.id,
+      everyRestaurant.nombre,
+      rows.some(one => one.isOwn),
+    )
+  const here = rows.find(one => one.id === session.local_id)
   if (here) {
     const name = session.impersonating ? `[SUPERADMIN] ${session.restaurant}` : here.nombre
     return manage(here.id, name, here.isOwn)
   }
-  if (restaurants.rows.length === 1) await _switchLocal(restaurants.rows[0].id)
+  if (rows.length === 1) await _switchLocal(rows[0].id)
   return false
 }
 
@@ -31,7 +37,7 @@ export async function leaveWhenShutOut() {
   if (page.isOwner) return
   await restaurants.load()
   const { rows, failure } = restaurants
-  if (rows && !failure && !rows.some(one => one.id === page.adminLocalId)) location.reload()
+  if (rows && !failure && !managedIds().some(id => rows.some(one => one.id === id))) location.reload()
 }
 
 function manage(adminLocalId: string, restaurantName: string, isOwner: boolean) {
