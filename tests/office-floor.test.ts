@@ -117,6 +117,10 @@ test('what is refused goes back to its place, and says why', async () => {
   await bring(page, middle, 60, 0)
   await page.getByText('Error al guardar').waitFor()
   await expect.poll(() => middleOf(page, 'Mesa 2')).toEqual(middle)
+  await press(page, 'Ajustes: Mesa 2')
+  await page.getByLabel('Pax').fill('9')
+  await expect.poll(() => page.getByLabel('Pax').inputValue()).toBe('4')
+  await press(page, 'Cerrar')
   await page.unroute('**/rest/mesas*')
 
   await piece(page, 'Mesa 2').focus()
@@ -160,12 +164,15 @@ test('a new room is drawn, and the QR code of each of its tables leads to that t
   await press(page, 'Nueva Zona')
   await page.getByRole('dialog').getByRole('textbox').fill('Jardín #2')
   await press(page, 'Aceptar')
+  await page.getByText('Esta zona está vacía.').waitFor()
   await press(page, 'Exportar QRs')
   await page.getByText('No hay mesas en este salón').waitFor()
   for (const number of [3, 4]) {
     await press(page, '+ Mesa')
     await piece(page, `Mesa ${number}`).waitFor()
   }
+  // the second does not hide the first
+  await expect.poll(() => stored(id, '4')).toMatchObject({ pos_x: 120, pos_y: 120 })
   await sql(`update mesas set numero_mesa = '3' where local_id = $1::text::uuid and numero_mesa = '4'`, id)
   await page.reload()
   await page.getByRole('button', { name: 'Jardín #2', exact: true }).click()
@@ -223,6 +230,10 @@ test('both editors change one table, and each keeps what the other did', async (
     .toMatchObject({
       ...{ pos_x: 430, forma: 'circular:100:20:0', capacidad: 6 },
     })
+  await alone.route('**/rest/mesas*', route => route.abort())
+  await press(alone, 'Guardar')
+  await alone.getByText('Error al guardar').waitFor()
+  await alone.unroute('**/rest/mesas*')
   await press(alone, 'Guardar')
   await alone.getByText('¡Maquetación guardada con éxito!').waitFor()
   expect(await stored(id, '12')).toMatchObject({ capacidad: 6, forma: 'circular:100:20:0' })

@@ -207,4 +207,13 @@ test('two people in one product both keep their changes, 0 stays 0, and a produc
   await press(page, 'Guardar Producto')
   await page.getByText('❌ No se pudo guardar el producto: ya no existe.').waitFor()
   expect(await page.getByLabel('Precio Base').inputValue()).toBe('7')
+
+  await press(other, 'Nuevo Producto')
+  await other.getByLabel('Nombre del Plato').fill('Natillas')
+  await sql(`delete from categorias where nombre = 'Platos' and local_id = $1::text::uuid`, id)
+  await press(other, 'Guardar Producto')
+  await other.getByText('Esa categoría ya no existe. Elige otra.').waitFor()
+  await other.getByLabel('Categoría *').selectOption('Postres')
+  await save(other)
+  expect(await productsOf(id)).toMatchObject([{ nombre: 'Natillas', activo: true }])
 })

@@ -27,7 +27,7 @@ const room = () => {
 
 const done = async (id: string) => {
   followHand(id)
-  await storeSketch(id, typedLater)
+  if (!(await storeSketch(id, typedLater))) followHand(id)
 }
 
 export function canvas() {

@@ -44,8 +44,12 @@ const statusOfCode: Record<string, number> = {
 /** A missing right in the database's own words; functions say theirs in Spanish. */
 const missingRight = /^(permission denied|new row violates row-level security)/
 
+/** A row names another that somebody has deleted meanwhile. */
+const missingChoice = /^insert or update on table .* violates foreign key constraint/
+
 /** What is nobody's fault but the server's is told without inner details. */
 const ownFault = 'Algo ha fallado en el servidor. Inténtalo de nuevo.'
+const goneMeanwhile = 'Algo de lo que has elegido ya no existe: lo ha eliminado otra persona.'
 const inOurWords: Record<string, string> = {
   // two callers each held what the other needed next, and this one had to give way
   '40P01': 'Otro dispositivo estaba cambiando lo mismo. Inténtalo de nuevo.',
@@ -74,6 +78,7 @@ export function asRequestError(error: unknown): RequestError {
     const message = cause.message ?? ''
     if (missingRight.test(message))
       return new RequestError(status, cause.code, 'No tienes permiso para hacer esto.', message)
+    if (missingChoice.test(message)) return new RequestError(status, cause.code, goneMeanwhile, cause.detail)
     // a row that a function could not store may hold more than its caller may read
     const detail = cause.detail?.startsWith('Failing row contains') ? null : cause.detail
     return new RequestError(status, cause.code, message, detail ?? null, cause.hint ?? null)

@@ -1,7 +1,13 @@
 /** The settings of a table, and the QR code that leads to it. What is typed is stored by itself. */
 import { html } from 'lit-html'
 import { redraw } from '../../shared/draw.ts'
-import { rotationField, sketchTyped, type TableForm, tableForm } from '../../shared/floor-plan/fields.ts'
+import {
+  fillAnew,
+  rotationField,
+  sketchTyped,
+  type TableForm,
+  tableForm,
+} from '../../shared/floor-plan/fields.ts'
 import {
   floor,
   type Piece,
@@ -51,16 +57,24 @@ export async function openTableSettings(id: string) {
 
 // ---------------------------------------------------------------- the table
 
+/** The fields of what was refused show what is stored. */
+async function seeStored(form: TableForm, store: Promise<boolean>) {
+  const table = (await store) ? undefined : pieceWith(form.id)
+  if (!table) return
+  fillAnew(form, table)
+  redraw()
+}
+
 const fields = (form: TableForm) => html`
   <div
     class="grid gap-4 sm:order-last"
     @input=${() => {
       sketchTyped(form, 80)
-      storeSoon(form.id)
+      seeStored(form, storeSoon(form.id))
     }}
     @change=${() => {
       sketchTyped(form, 80)
-      storeSketch(form.id)
+      seeStored(form, storeSketch(form.id))
       const table = pieceWith(form.id)
       if (table) drawCode(table)
     }}

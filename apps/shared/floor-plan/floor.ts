@@ -96,8 +96,11 @@ export function sketch(id: string, change: Partial<Design>) {
 /** Writes that are under way, each with whether it came to an end. */
 const writes = new Set<Promise<boolean>>()
 
-/** A piece whose change is refused goes back to where it is stored. The fields of `later` stay a sketch. */
-export async function storeSketch(id: string, later: (keyof Design)[] = []) {
+/**
+ * Answers whether it is stored. A piece whose change is refused goes back to where it is stored, unless it is to be `kept`
+ * for another try. The fields of `later` stay a sketch.
+ */
+export async function storeSketch(id: string, later: (keyof Design)[] = [], kept = false) {
   const all = Object.entries(sketches.get(id) ?? {})
   const isLater = ([field]: [string, unknown]) => later.includes(field as keyof Design)
   const change: Partial<Design> = Object.fromEntries(all.filter(field => !isLater(field)))
@@ -107,36 +110,40 @@ export async function storeSketch(id: string, later: (keyof Design)[] = []) {
   const write = rows
     .change(id, row => columnsOf(row, change))
     .then(({ error }) => {
-      if (error) tell('guardar', error)
-      return !error
+      if (!error) return true
+      if (kept && error.code !== gone) sketch(id, { ...change, ...sketches.get(id) })
+      tell('guardar', error)
+      return false
     })
   writes.add(write)
   return write.finally(() => writes.delete(write))
 }
 
-/** Stores every sketch. Answers whether all is stored by now. */
+/** Stores every sketch. Answers whether all is stored by now; what is not can be stored by asking again. */
 export async function storeAll() {
-  const stored = await Promise.all([...writes, ...[...sketches.keys()].map(id => storeSketch(id))])
+  const stored = await Promise.all([...writes, ...[...sketches.keys()].map(id => storeSketch(id, [], true))])
   return stored.every(Boolean)
 }
 
 const waiting = new Map<string, ReturnType<typeof setTimeout>>()
 
 /** Stores when nothing more has been typed or pressed for a moment. */
-export function storeSoon(id: string, later?: (keyof Design)[]) {
-  clearTimeout(waiting.get(id))
-  waiting.set(
-    id,
-    setTimeout(() => storeSketch(id, later), 400),
-  )
-}
+export const storeSoon = (id: string, later?: (keyof Design)[]) =>
+  new Promise<boolean>(resolve => {
+    clearTimeout(waiting.get(id))
+    waiting.set(
+      id,
+      setTimeout(() => resolve(storeSketch(id, later)), 400),
+    )
+  })
 
 // ---------------------------------------------------------------- what comes and goes
 
 /** Tables get their number and their token from the database. Gives the id once the piece is there. */
 export const addPiece = (piece: Omit<NewRows['mesas'], 'local_id' | 'id'>) =>
   once('piece', async () => {
-    const place = { pos_x: 100, pos_y: 100, salon_id: floor.roomId }
+    const at = freeCorner()
+    const place = { pos_x: at, pos_y: at, salon_id: floor.roomId }
     const id = idempotencyKey()
     return (await put(() =>
       backendClient.from('mesas').insert({ id, local_id: floor.restaurant, ...place, ...piece }),
@@ -144,6 +151,14 @@ export const addPiece = (piece: Omit<NewRows['mesas'], 'local_id' | 'id'>) =>
       ? id
       : undefined
   })
+
+/** A piece that lay exactly on the one before it would hide it. */
+function freeCorner() {
+  const taken = piecesOf(floor.roomId)
+  let at = 100
+  while (taken.some(({ x, y }) => x === at && y === at)) at += 20
+  return at
+}
 
 export const newTable = { forma: 'cuadrada:80:80:0', capacidad: 4 }
 
@@ -174,10 +189,12 @@ async function put(write: () => PromiseLike<{ error: BackendError | null }>, doi
   return !error
 }
 
+/** The code of a row that somebody has deleted. */
+const gone = 'PGRST116'
+
 function tell(doing: string, { code, message }: BackendError) {
-  const isGone = code === 'PGRST116'
-  if (isGone) loadFloor()
-  showToast(`Error al ${doing}: ${isGone ? 'alguien lo ha eliminado.' : message}`, 'error', 6000)
+  if (code === gone) loadFloor()
+  showToast(`Error al ${doing}: ${code === gone ? 'alguien lo ha eliminado.' : message}`, 'error', 6000)
 }
 
 /** What is lost with these tables, as a line for the question before it. */

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { pageOf } from './list.ts'
+import { expect, test, vi } from 'vitest'
+import { newList, pageOf } from './list.ts'
 
 test.each([
   [0, 0, 'a b'],
@@ -16,4 +16,16 @@ test.each([
 
 test('an empty list has one page', () => {
   expect(pageOf({ page: 3 }, [])).toEqual({ at: 0, last: 0, first: 0, rows: [] })
+})
+
+test('what is changed on the page while its rows are read is not undone by an older answer', async () => {
+  vi.stubGlobal('requestAnimationFrame', () => {})
+  const answers = ['sold out', 'available again']
+  const list = newList({
+    read: async () => ({ data: [{ id: answers.shift() }], error: null, count: null }),
+  })
+  const loading = list.load()
+  list.rows = [{ id: 'available again' }]
+  await loading
+  expect(list.rows).toEqual([{ id: 'available again' }])
 })

@@ -30,10 +30,16 @@ export interface List<Row> extends Source<Row> {
 
 export function newList<Row>(source: Source<Row>): List<Row> {
   const [order] = Object.keys(source.orders ?? {})
+  /** Whoever changes a row on the page puts new `rows`: an answer from before would undo it. */
+  async function readAll(): Promise<Answer<Row[]>> {
+    const before = list.rows
+    const answer = await source.read()
+    return list.rows === before ? answer : readAll()
+  }
   const load = oneAtATime(async () => {
     list.failure = ''
     redraw()
-    const { data, error } = await source.read()
+    const { data, error } = await readAll()
     if (data) list.rows = data
     list.failure = error?.message ?? ''
     redraw()

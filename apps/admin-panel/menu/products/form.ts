@@ -37,6 +37,13 @@ async function openProduct(form: Form<typeof blank>, product?: Product) {
     async save() {
       const { error } = await store(form, product)
       if (!error) return { error }
+      if (error.code === '23503') {
+        // all that a product cannot be without
+        await categories.load()
+        form.values.categoria_id = ''
+        form.wrong.categoria_id = 'Esa categoría ya no existe. Elige otra.'
+        return null
+      }
       form.refusal = `❌ No se pudo guardar el producto: ${error.message || error.code || 'error desconocido'}`
       return null
     },

@@ -21,7 +21,13 @@ async function step<Row>(
   const own = last.then(store)
   last = own
   const { error } = await own
-  if (!error) return
+  if (!error) {
+    if (last !== own) return
+    // a reading from before the step has shown the old state again, or is about to
+    if (list.rows === rows) list.rows = [...rows]
+    else await list.load()
+    return
+  }
   showToast(`Error: ${error.message}`, 'error', 6000)
   list.rows = before
   redraw()
