@@ -59,6 +59,8 @@ create function private.put_pin_away() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare before integer := coalesce(nullif(current_setting('request.new_pins', true), ''), '0');
 begin
+  -- the rules of the table are asked later: nobody else finds out here which PINs are in use
+  if access.claims() ? 'session' then perform access.must_work_for(new.local_id, 'Manager'); end if;
   if before = 3 and access.claims() ? 'session' then
     raise program_limit_exceeded using message = 'No se pueden guardar tantos PIN a la vez.';
   end if;

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { account, aRestaurant, nobody } from '../../tests/support/callers.ts'
+import { account, aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import type { Service } from '../server/server.ts'
@@ -120,6 +120,20 @@ test('PINs have four digits and belong to one person of a restaurant', async () 
   ).rejects.toThrow('tantos PIN a la vez')
   const stored = await db.withAllRights(query => query('select from public.employees where pin is not null'))
   expect(stored).toEqual([])
+})
+
+test('only managers hear that a PIN is in use', async () => {
+  const callers = [await account(db, 'spy@casa.es'), await staff(db, restaurant, 'Camarero')]
+  for (const caller of callers)
+    for (const pin of ['9999', '9998'])
+      await expect(
+        db.as(caller, query =>
+          query(
+            `insert into public.employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Spy', 'Cocina', $2)`,
+            [restaurant, pin],
+          ),
+        ),
+      ).rejects.toThrow('No tienes permiso')
 })
 
 test('strangers everywhere share a few tries, and lock out neither the daily devices nor the house', async () => {
