@@ -24,7 +24,11 @@ test('closed days are kept by their date, and what was not typed stays', () => {
   expect(stored).toMatchObject({
     config_servicio: {
       ...row.config_servicio,
-      ...{ salon: true, takeaway: true, delivery: false, reservas: true, duracion_reserva: 90 },
+      salon: true,
+      takeaway: true,
+      delivery: false,
+      reservas: true,
+      duracion_reserva: 90,
     },
     tiempo_preparacion_min: 200,
   })

@@ -49,7 +49,10 @@ export function withServices(row: Row, typed: Partial<Services>): Row {
   return {
     config_servicio: {
       ...row.config_servicio,
-      ...{ salon, takeaway, delivery, reservas },
+      salon,
+      takeaway,
+      delivery,
+      reservas,
       max_pax_reserva: Number.parseInt(now.max_pax_reserva, 10) || 8,
       duracion_reserva: Number.parseInt(now.duracion_reserva, 10) || 90,
     },

@@ -11,7 +11,9 @@ test('what was typed lies over what is stored by now, and every day is complete'
   expect(Object.keys(week)).toHaveLength(7)
   expect(week.lunes).toEqual({ activo: true, desde: '12:00', hasta: '23:00', turno2: evening })
   expect(week.martes).toEqual({
-    ...{ activo: false, desde: '11:00', hasta: '23:00' },
+    activo: false,
+    desde: '11:00',
+    hasta: '23:00',
     turno2: { ...evening, activo: true },
   })
 })

@@ -28,18 +28,24 @@ interface Names {
   emptied: Times
 }
 const office: Names = {
-  ...{ open: 'abierto', from: 'inicio', to: 'fin' },
+  open: 'abierto',
+  from: 'inicio',
+  to: 'fin',
   emptied: ['13:00', '16:00', '20:00', '23:30'],
 }
 const delivery: Names = {
-  ...{ open: 'activo', from: 'desde', to: 'hasta' },
+  open: 'activo',
+  from: 'desde',
+  to: 'hasta',
   emptied: ['11:00', '23:00', '20:00', '23:30'],
 }
 
 /** With what a day is until somebody sets it: whether it is open, whether it has the second shift, and its times. */
 const timetable = (names: Names, isOpen: boolean, second: boolean, usual = names.emptied) => ({
   ...names,
-  ...{ isOpen, second, usual },
+  isOpen,
+  second,
+  usual,
 })
 const timetables = {
   horarios: timetable(office, true, false),

@@ -139,6 +139,25 @@ test('pesos and their tax survive a save; when they change, the open till goes o
   await till.getByRole('button', { name: /^Mesa 1, .*38000\.00/ }).waitFor()
 })
 
+test('the rest of the service, for which a till pauses takeaway, lasts until the hour that is set here', async () => {
+  const { id, till } = await openWithTill({})
+  const office = await open(id, '#settings/horarios')
+  const ends = office.getByLabel(/, hasta$/)
+  await ends.first().waitFor()
+  for (const end of await ends.all()) await end.fill('23:59')
+  await press(office, 'Guardar Horarios')
+  await see(office, 'Horarios guardados ✓')
+  await press(till, 'Ajustes')
+  await till
+    .getByRole('article')
+    .filter({ hasText: 'Para llevar' })
+    .getByRole('button', { name: 'Pausar' })
+    .click()
+  await till.getByText('Resto del servicio').click()
+  await till.getByRole('dialog').last().getByRole('button', { name: 'Pausar' }).click()
+  await see(till, 'Reactiva a las 23:59')
+})
+
 test('a terminal that is set up here takes cards at the till; the key of a service never comes back', async () => {
   const { id, till } = await openWithTill({})
   const office = await open(id, '#payments')

@@ -62,11 +62,12 @@ export async function saveTyped<Values extends object>(
   return true
 }
 
-/** What differs from what is stored. */
+/** What differs from what is stored. Something taken away that was never stored does not. */
 export const typedInto = <Values extends object>({ values, first }: Form<Values>) =>
   Object.fromEntries(
     Object.entries(values).filter(
-      ([field, value]) => JSON.stringify(value) !== JSON.stringify(first[field as keyof Values]),
+      ([field, value]) =>
+        JSON.stringify(value ?? null) !== JSON.stringify(first[field as keyof Values] ?? null),
     ),
   ) as Partial<Values>
 

@@ -55,13 +55,11 @@ const cardService = () =>
       <div class="flex items-end gap-2">
         <div class="min-w-0 flex-1">
           ${text(form, 'stripe_key', {
-            ...{
-              label: 'Stripe Secret Key (Test/Live)',
-              secret: true,
-              capitals: 'none',
-              most: 300,
-              atOnce: false,
-            },
+            label: 'Stripe Secret Key (Test/Live)',
+            secret: true,
+            capitals: 'none',
+            most: 300,
+            atOnce: false,
             placeholder: hasCardKey() ? '•••••••• guardada' : 'sk_…',
           })}
         </div>
@@ -97,7 +95,7 @@ const terminal = () =>
       ${terminalStatus()}
       ${choice(form, 'mypos_model', {
         label: 'Modelo de Terminal',
-        options: { [form.first.mypos_model]: form.first.mypos_model, ...models },
+        options: models,
       })}
       <div class="grid gap-4 sm:grid-cols-3">
         ${text(form, 'mypos_tid', { ...id, label: 'Terminal ID (TID)' })}

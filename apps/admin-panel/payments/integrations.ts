@@ -11,7 +11,9 @@ export const form = newForm('pay', {
   stripe_key: '',
   mypos_enabled: false,
   mypos_model: 'go2',
-  ...{ mypos_tid: '', mypos_wallet: '', mypos_api_user: '' },
+  mypos_tid: '',
+  mypos_wallet: '',
+  mypos_api_user: '',
   bank_enabled: true,
   nfc_enabled: false,
 })

@@ -19,7 +19,9 @@ export async function openDiaCerradoForm(services: Form<Services>) {
     quick: true,
     fields: () => html`
       ${text(form, 'fecha', {
-        ...{ label: 'Fecha', type: 'date', required: 'Selecciona una fecha' },
+        label: 'Fecha',
+        type: 'date',
+        required: 'Selecciona una fecha',
         check: day => (day < today ? 'Ese día ya ha pasado' : undefined),
       })}
       ${toggle(form, 'whole', { label: 'Cerrar todo el día' })}
@@ -28,21 +30,21 @@ export async function openDiaCerradoForm(services: Form<Services>) {
           ? nothing
           : html`<div class="grid grid-cols-2 gap-4">
               ${text(form, 'desde', {
-                ...{ label: 'Cerrado desde', type: 'time' },
+                label: 'Cerrado desde',
+                type: 'time',
                 check: () => wrongHours(form.values),
               })}
               ${text(form, 'hasta', {
-                ...{ label: 'Hasta', type: 'time' },
+                label: 'Hasta',
+                type: 'time',
                 check: () => (form.values.desde ? undefined : wrongHours(form.values)),
               })}
             </div>`
       }
       ${text(form, 'motivo', {
-        ...{
-          label: 'Motivo (opcional, lo verá el cliente)',
-          placeholder: 'Ej: Navidad, Vacaciones...',
-          most: 120,
-        },
+        label: 'Motivo (opcional, lo verá el cliente)',
+        placeholder: 'Ej: Navidad, Vacaciones...',
+        most: 120,
       })}
       <p class="text-sm opacity-75">Recuerda pulsar <b>Guardar Servicio</b> abajo.</p>`,
   })

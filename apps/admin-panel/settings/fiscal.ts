@@ -80,12 +80,10 @@ export function fiscalTab() {
         ${text(form, 'serie', { label: 'Serie de Facturas', capitals: 'characters', most: 20, atOnce: false })}
         ${choice(form, 'iva', { label: 'IVA por Defecto', options: { ...taxes, 'Otros impuestos': others(form.first.iva, taxRates, taxes, rate => `${rate}%`) } })}
         ${choice(form, 'moneda', {
-          ...{
-            label: 'Moneda',
-            options: {
-              ...currencies,
-              'Otras monedas': others(form.first.moneda, currencyCodes, currencies, currencyName),
-            },
+          label: 'Moneda',
+          options: {
+            ...currencies,
+            'Otras monedas': others(form.first.moneda, currencyCodes, currencies, currencyName),
           },
           hint: 'Las cajas y los móviles del equipo cambian con ella al momento.',
         })}

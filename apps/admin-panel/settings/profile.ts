@@ -29,7 +29,10 @@ export function profileTab() {
   return html`<div class="grid items-start gap-4 lg:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
     ${tabForm(
       {
-        ...{ form, save, button: 'Actualizar Ficha', id: 'save-restaurant-profile' },
+        form,
+        save,
+        button: 'Actualizar Ficha',
+        id: 'save-restaurant-profile',
         isChanged: isTypedInto(form) || hasNewLogo(),
       },
       fields(),

@@ -14,7 +14,9 @@ import { saveTab, tabForm } from './tab-form.ts'
 const form = newForm<Services>(
   'service',
   servicesOf({
-    ...{ config_servicio: {}, horarios_servicios: {}, dias_cerrados: [] },
+    config_servicio: {},
+    horarios_servicios: {},
+    dias_cerrados: [],
     tiempo_preparacion_min: 15,
   }),
 )
@@ -71,10 +73,17 @@ const bookings = () => html`
     ${toggle(form, 'reservas', { label: 'Reservas Online', hint: 'Formulario publico de reservas' })}
     <div class="grid gap-4 sm:grid-cols-2">
       ${numberField(form, 'max_pax_reserva', {
-        ...{ label: 'Max. comensales por reserva online', least: 1, most: 50, whole: true, atOnce: false },
+        label: 'Max. comensales por reserva online',
+        least: 1,
+        most: 50,
+        whole: true,
+        atOnce: false,
       })}
       ${numberField(form, 'duracion_reserva', {
-        ...{ label: 'Duracion media reserva (min)', least: 30, most: 300, whole: true },
+        label: 'Duracion media reserva (min)',
+        least: 30,
+        most: 300,
+        whole: true,
       })}
     </div>
     ${week('reservas', html`<h3 class="font-semibold">Horario de Reservas</h3>`, '-mx-5 -mb-5 border-t border-base-300')}
@@ -99,21 +108,25 @@ const hours = (service: 'llevar' | 'domicilio', title: string, line: string) =>
     'card bg-base-100',
   )
 
-/** Set once, and long: it opens with a tap. What is shown of a week that nobody has stored is only proposed. */
+/**
+ * Set once, and long: it opens with a tap. A week that nobody has stored is proposed, and saved with the rest; that is said also
+ * while it is closed.
+ */
 const week = (service: 'reservas' | 'llevar' | 'domicilio', title: unknown, look: string) => html`
   <details class="group ${look}">
     <summary class="flex min-h-14 cursor-pointer list-none items-center gap-3 px-5 py-4">
-      <div class="min-w-0 flex-1">${title}</div>
+      <div class="min-w-0 flex-1">
+        ${title}
+        ${
+          restaurant.row?.horarios_servicios[service]
+            ? nothing
+            : html`<p class="mt-1 text-sm">
+                ${icon('info', 'align-middle text-info')} Propuesta: se guardará con el resto. Hasta entonces vale el horario del
+                restaurante.
+              </p>`
+        }
+      </div>
       ${icon('expand_more', 'transition-transform group-open:rotate-180')}
     </summary>
-    <div class="px-5 pb-5">
-      ${
-        restaurant.row?.horarios_servicios[service]
-          ? nothing
-          : html`<p class="mb-2 flex items-center gap-2 text-sm">
-              ${icon('info', 'text-info')} Propuesta sin guardar: hasta entonces vale el horario del restaurante.
-            </p>`
-      }
-      ${weekEditor(form, service, { second: 'T2' })}
-    </div>
+    <div class="px-5 pb-5">${weekEditor(form, service, { second: 'T2' })}</div>
   </details>`
