@@ -2,6 +2,7 @@
 import type { ClosedDay } from './closed-days.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
+import type { Sale, SalesPage } from './sales/history.ts'
 import type { ServicePauses, WeekHours } from './service-pauses.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
 import type {
@@ -1425,6 +1426,13 @@ export interface Changes {
 
 /** What each function takes and answers. */
 export interface Functions {
+  buscar_ticket: {
+    args: {
+      p_locales: string[] | null
+      p_numero: string | null
+    }
+    answer: Sale[]
+  }
   carta_por_traducir: {
     args: {
       p_local_id: string | null
@@ -1440,6 +1448,15 @@ export interface Functions {
   check_superadmin: {
     args: Record<string, never>
     answer: Rows['superadmins'][]
+  }
+  cierres_caja: {
+    args: {
+      p_locales: string[] | null
+      p_desde?: string | null
+      p_hasta?: string | null
+      p_pagina?: number | null
+    }
+    answer: { total: number; cierres: Rows['cierre_caja'][] }
   }
   cifras_club: {
     args: {
@@ -1562,6 +1579,19 @@ export interface Functions {
       p_ids: string[] | null
     }
     answer: null
+  }
+  historial_ventas: {
+    args: {
+      p_locales: string[] | null
+      p_desde?: string | null
+      p_hasta?: string | null
+      p_tipo?: string | null
+      p_texto?: string | null
+      p_antes_de?: string | null
+      p_id?: string | null
+      p_filas?: number | null
+    }
+    answer: SalesPage
   }
   primeros_pasos: {
     args: {
@@ -1935,6 +1965,26 @@ export interface Functions {
       p_cashback?: number | null
     }
     answer: Rows['clientes']
+  }
+  ventas_cerradas: {
+    args: {
+      p_locales: string[] | null
+      p_desde: string | null
+      p_hasta: string | null
+      p_por: string | null
+    }
+    answer: {
+      dia: string
+      importe: number
+    }[]
+  }
+  ventas_de_cierre: {
+    args: {
+      p_cierre_id: string | null
+      p_antes_de?: string | null
+      p_id?: string | null
+    }
+    answer: SalesPage
   }
   ventas_por_hora: {
     args: {

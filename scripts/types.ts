@@ -45,6 +45,10 @@ const shapes: Record<string, string> = {
   rpc_vender_tarjeta_regalo: "{ pago: Rows['pagos']; tarjeta: Rows['tarjetas_regalo'] }",
   rpc_cancelar_mesa: "Rows['comandas'] | null",
   rpc_resumen_caja: 'TillSummary',
+  historial_ventas: 'SalesPage',
+  ventas_de_cierre: 'SalesPage',
+  buscar_ticket: 'Sale[]',
+  cierres_caja: "{ total: number; cierres: Rows['cierre_caja'][] }",
   rpc_guardar_pedido: "{ comanda: Rows['comandas']; diferencia: number }",
 }
 const madeIn: Record<string, string> = {
@@ -52,6 +56,8 @@ const madeIn: Record<string, string> = {
   CustomerBag: './orders/order-line.ts',
   TableBill: './orders/table-bill.ts',
   TillSummary: './till.ts',
+  Sale: './sales/history.ts',
+  SalesPage: './sales/history.ts',
   GoldenRule: './set-menus/menu.ts',
   TimeBand: './set-menus/menu.ts',
   ProductChoice: './set-menus/menu.ts',

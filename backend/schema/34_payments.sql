@@ -1,5 +1,10 @@
 -- Payments. Only functions write them, together with their fiscal tickets.
 
+/** "107" of "001-2026/0107": what people say when they ask for a ticket. */
+create function private.end_of_number(ticket text) returns text language sql immutable as $$
+  select substring(ticket from '0*(\d+)\s*$')
+$$;
+
 create table public.pagos (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
@@ -35,6 +40,7 @@ create index on public.pagos (local_id, anulado_el) where anulado_el is not null
 create index on public.pagos (comanda_id);
 create index on public.pagos (mesa_id, creado_el desc);
 create index on public.pagos (mesa_sesion_id);
+create index ticket_numbers on public.pagos (local_id, private.end_of_number(numero_ticket));
 create unique index one_whole_payment on public.pagos (comanda_id)
   where tipo_pago = 'completo' and estado = 'confirmado';
 

@@ -18,3 +18,9 @@ alter table public.recompensas_clientes alter producto_id drop not null, add pro
   add foreign key (producto_id) references public.productos on delete set null;
 update public.recompensas_clientes r set producto_nombre = p.nombre from public.productos p where p.id = r.producto_id;
 alter table public.recompensas_clientes alter producto_nombre set not null;
+
+-- A ticket is looked for by its number.
+create function private.end_of_number(ticket text) returns text language sql immutable as $$
+  select substring(ticket from '0*(\d+)\s*$')
+$$;
+create index ticket_numbers on public.pagos (local_id, private.end_of_number(numero_ticket));

@@ -1,0 +1,226 @@
+-- The sales one by one, newest first, and the closings of the tills. Owners and managers look things up here; nothing is
+-- written.
+
+/**
+ * What happened to the money, one row each time: it came in ("venta"), it was given back ("devolucion", below zero), or the
+ * order was cancelled unpaid ("cancelada", with what it would have brought). The sale of a gift card is a row too, though
+ * the figures count the card when it pays.
+ */
+create view private.sales_events as
+  select local_id, movido_el, importe, metodo_pago, comanda_id, pago_id, coalesce(pago_id, comanda_id) as id, false as cancelada
+  from private.sales
+  union all
+  select local_id, creado_el, importe, metodo_pago, comanda_id, id, id, false from public.pagos where tipo_pago = 'giftcard'
+  union all
+  select local_id, creado_el, total, '', id, null, id, true from public.comandas o
+  where estado = 'cancelada' and total > 0 and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null
+    and not exists (select from public.pagos where comanda_id = o.id);
+
+/**
+ * The same as people read it. `corregido_por` is the ticket that takes this one back; what is given back stands under the
+ * number of that ticket. `dia` is the day at the restaurant.
+ */
+create view private.sales_told as
+  select s.local_id, s.id, s.movido_el, s.importe, s.metodo_pago, s.comanda_id, s.pago_id, told.clase,
+    case when p.tipo_pago = 'giftcard' then 'Tarjeta Regalo'
+      else coalesce(o.tipo, case p.tipo_pago when 'takeaway' then 'Para Llevar' when 'domicilio' then 'Domicilio' else 'Mesa' end)
+    end as tipo,
+    case when told.clase = 'devolucion' and correction.numero is not null then correction.numero
+      else coalesce(p.numero_ticket, o.numero_ticket, o.datos_cliente ->> 'numero_ticket') end as numero_ticket,
+    case when told.clase = 'venta' then correction.numero end as corregido_por,
+    m.numero_mesa,
+    coalesce(nullif(customer ->> 'nombre_cliente', ''), nullif(o.nombre_cliente, ''), nullif(customer ->> 'nombre', ''),
+      nullif(customer ->> 'nombre_comensal', '')) as cliente,
+    coalesce(nullif(customer ->> 'cajero', ''), e.nombre, nullif(customer ->> 'camarero', ''),
+      customer ->> 'cobrado_por_terminal') as cajero,
+    customer ->> 'cancelada_motivo' as motivo,
+    coalesce(p.items, o.items) as items,
+    (s.movido_el at time zone l.zona_horaria)::date as dia
+  from private.sales_events s
+  join public.locales l on l.id = s.local_id
+  left join public.pagos p on p.id = s.pago_id
+  left join public.comandas o on o.id = s.comanda_id
+  left join public.mesas m on m.id = coalesce(p.mesa_id, o.mesa_id)
+  left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id
+  left join public.employees e on e.id = t.usuario_id
+  left join lateral (
+    select private.ticket_number(codigo_serie, ejercicio, numero_ticket) as numero
+    from public.tickets_fiscales where rectifica_id = t.id) correction on true,
+  lateral (select coalesce(p.datos_cliente, o.datos_cliente, '{}') as customer, case when s.cancelada then 'cancelada'
+    when s.movido_el = p.anulado_el then 'devolucion' else 'venta' end as clase) told;
+
+/** Closings with the time that each has counted. */
+create view private.counted_spans as
+  select c.local_id, c.cerrado_el, total_ventas, coalesce(a.abierto_el, c.cerrado_el - interval '1 day') as abierto_el
+  from public.cierre_caja c left join public.apertura_caja a on a.id = c.apertura_id;
+
+/** "%caña%" finds what contains it: typed signs stand for themselves. */
+create function private.containing(words text) returns text language sql immutable as $$
+  select '%' || regexp_replace(nullif(trim(words), ''), '([\\%_])', '\\\1', 'g') || '%'
+$$;
+
+/** As pages read a sale: without its lines, which its ticket shows. */
+create function private.listed(sale private.sales_told) returns jsonb language sql stable set search_path = '' as $$
+  select to_jsonb(sale) - 'items' - 'dia'
+$$;
+
+/**
+ * A page of the sales before a moment, newest first: `ventas`, and in `sigue` from where the next page goes on, or null at
+ * the end. It looks back step by step, so that a page costs the same after years. What is rare is looked for through one
+ * month at a time: then `ventas` may hold less than a page, or nothing, though there is more.
+ */
+create function private.sales_before(restaurants uuid[], earliest timestamptz, before timestamptz, before_id uuid,
+  most integer, kind text default null, words text default null, first_day date default null, end_day date default null)
+  returns jsonb language plpgsql stable set search_path = '' as $$
+declare
+  nobody constant uuid := '00000000-0000-0000-0000-000000000000';
+  pattern text := private.containing(words);
+  farthest timestamptz := case when coalesce(nullif(kind, ''), pattern) is null then earliest
+    else greatest(earliest, before - interval '1 month') end;
+  step interval := '2 days';
+  since timestamptz := before;
+  found private.sales_told[] := '{}';
+  sale private.sales_told;
+begin
+  before_id := coalesce(before_id, nobody);
+  while cardinality(found) <= most and before > farthest loop
+    since := greatest(before - step, farthest);
+    for sale in select * from private.sales_told s
+      where local_id = any (restaurants) and movido_el >= since and movido_el <= before and (movido_el, id) < (before, before_id)
+        and (first_day is null or dia >= first_day) and (end_day is null or dia < end_day)
+        and (coalesce(kind, '') = '' or tipo = kind)
+        and (pattern is null or concat_ws(' ', numero_ticket, corregido_por, metodo_pago, cliente, cajero, tipo,
+          'mesa ' || numero_mesa) ilike pattern
+          or exists (select from jsonb_array_elements(items) line where line ->> 'nombre' ilike pattern))
+      order by movido_el desc, id desc limit most + 1 - cardinality(found)
+    loop
+      found := found || sale;
+    end loop;
+    before := since;
+    before_id := nobody;
+    step := step * 4;
+  end loop;
+  return jsonb_build_object(
+    'ventas', (select coalesce(jsonb_agg(private.listed(s) order by movido_el desc, id desc), '[]') from unnest(found[:most]) s),
+    'sigue', case when cardinality(found) > most then jsonb_build_object('antes_de', found[most].movido_el, 'id', found[most].id)
+      when before > earliest then jsonb_build_object('antes_de', before, 'id', nobody) end);
+end $$;
+
+/** Stops whoever does not manage all of these restaurants. */
+create function private.must_manage(restaurants uuid[]) returns void language plpgsql stable set search_path = '' as $$
+begin
+  if restaurants = '{}' or exists (select unnest(restaurants) except select access.managed()) then
+    raise insufficient_privilege using message = 'No tienes permiso en este restaurante.';
+  end if;
+end $$;
+
+/** When a day begins at the first of these restaurants where it does. */
+create function private.begin_of(day date, restaurants uuid[]) returns timestamptz
+  language sql stable set search_path = '' as $$
+  select min(day::timestamp at time zone zona_horaria) from public.locales where id = any (restaurants)
+$$;
+
+-- ---------------------------------------------------------------- what the pages call
+
+/**
+ * The sales from one day to another, which is no longer part of them; null stands for all. `p_antes_de` and `p_id` are the
+ * `sigue` of the page before.
+ */
+create function public.historial_ventas(p_locales uuid[], p_desde date default null, p_hasta date default null,
+  p_tipo text default null, p_texto text default null, p_antes_de timestamptz default null, p_id uuid default null,
+  p_filas integer default 20) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare first_sale timestamptz;
+begin
+  perform private.must_manage(p_locales);
+  select min(least(
+    (select creado_el from public.comandas where local_id = l order by creado_el limit 1),
+    (select creado_el from public.pagos where local_id = l order by creado_el limit 1))) into first_sale
+  from unnest(p_locales) l;
+  return private.sales_before(p_locales, greatest(first_sale, private.begin_of(p_desde, p_locales)),
+    least(coalesce(p_antes_de, now() + interval '1 minute'), private.begin_of(p_hasta, p_locales) + interval '1 day'), p_id,
+    least(greatest(p_filas, 1), 1000), p_tipo, p_texto, p_desde, p_hasta);
+end $$;
+
+/** What a till has counted from its opening to its closing: the tickets of the whole restaurant. */
+create function public.ventas_de_cierre(p_cierre_id uuid, p_antes_de timestamptz default null, p_id uuid default null)
+  returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare closing public.cierre_caja;
+begin
+  select * into closing from public.cierre_caja where id = p_cierre_id;
+  perform private.must_manage(array[closing.local_id]);
+  return private.sales_before(array[closing.local_id],
+    coalesce((select abierto_el from public.apertura_caja where id = closing.apertura_id), closing.cerrado_el - interval '1 day'),
+    coalesce(p_antes_de, closing.cerrado_el), p_id, 100);
+end $$;
+
+/**
+ * The last sales whose ticket has this number: "107", "2026/0107" and "001-2026/0107" all find it, also when it is the
+ * number of a correction.
+ */
+create function public.buscar_ticket(p_locales uuid[], p_numero text) returns jsonb
+  language plpgsql stable security definer set search_path = '' as $$
+declare digits text := private.end_of_number(p_numero);
+begin
+  perform private.must_manage(p_locales);
+  return (
+    with named as (
+      select id from public.pagos where local_id = any (p_locales) and private.end_of_number(numero_ticket) = digits
+      union
+      select p.id from public.series_fiscales s
+      join public.tickets_fiscales c on (c.local_id, c.codigo_serie, c.ejercicio) = (s.local_id, s.codigo_serie, s.ejercicio)
+        and c.numero_ticket = case when length(digits) < 10 then digits::integer end
+      join public.tickets_fiscales t on t.id = c.rectifica_id
+      join public.pagos p on p.local_id = t.local_id and private.end_of_number(p.numero_ticket) = t.numero_ticket::text
+        and p.ticket_fiscal_id = t.id
+      where s.local_id = any (p_locales)
+    )
+    select coalesce(jsonb_agg(private.listed(s) order by movido_el desc, id), '[]')
+    from (
+      select s.* from named join private.sales_told s on s.pago_id = named.id
+      where numero_ticket ilike private.containing(p_numero) or p_numero ~ '^\s*\d+\s*$'
+      order by movido_el desc, s.id limit 20
+    ) s);
+end $$;
+
+/** Ten closings of the tills, newest first, from one day to another, which is no longer part of them; null stands for all. */
+create function public.cierres_caja(p_locales uuid[], p_desde date default null, p_hasta date default null,
+  p_pagina integer default 0) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.must_manage(p_locales);
+  return (
+    with closings as materialized (
+      select c as closing, cerrado_el, c.id
+      from public.cierre_caja c join public.locales l on l.id = c.local_id
+      where c.local_id = any (p_locales) and (p_desde is null or cerrado_el >= p_desde::timestamp at time zone zona_horaria)
+        and (p_hasta is null or cerrado_el < p_hasta::timestamp at time zone zona_horaria)
+    )
+    select jsonb_build_object('total', (select count(*) from closings), 'cierres', coalesce(jsonb_agg(to_jsonb(closing)), '[]'))
+    from (select closing from closings order by cerrado_el desc, id offset greatest(p_pagina, 0) * 10 limit 10) shown);
+end $$;
+
+/**
+ * What the closings of each day or month (`p_por`: "day", "month") have counted. Each counts the whole restaurant since its
+ * till was opened: of two tills that were open together, the later one adds only what the other had not counted.
+ */
+create function public.ventas_cerradas(p_locales uuid[], p_desde date, p_hasta date, p_por text)
+  returns table (dia date, importe numeric) language plpgsql stable security definer set search_path = '' as $$
+#variable_conflict use_column
+begin
+  perform private.must_manage(p_locales);
+  return query
+  select date_trunc(p_por, c.cerrado_el at time zone zona_horaria)::date, sum(case when not exists (
+      select from private.counted_spans e where e.local_id = c.local_id and e.cerrado_el > c.abierto_el and e.cerrado_el < c.cerrado_el)
+    then total_ventas else (
+      select coalesce(sum(s.importe), 0) from private.sales_events s
+      where s.local_id = c.local_id and not cancelada and movido_el >= c.abierto_el and movido_el < c.cerrado_el and not exists (
+        select from private.counted_spans e where e.local_id = c.local_id and e.cerrado_el > movido_el
+          and e.cerrado_el < c.cerrado_el and e.abierto_el <= movido_el))
+    end)
+  from private.counted_spans c join public.locales l on l.id = c.local_id
+  where c.local_id = any (p_locales) and c.cerrado_el >= p_desde::timestamp at time zone zona_horaria
+    and c.cerrado_el < p_hasta::timestamp at time zone zona_horaria
+  group by 1 order by 1;
+end $$;
+
+grant execute on function public.historial_ventas, public.ventas_de_cierre, public.buscar_ticket, public.cierres_caja,
+  public.ventas_cerradas to zantivo_account, zantivo_staff;

@@ -1,0 +1,64 @@
+/** Sales as a table for a spreadsheet in Spanish: semicolons between the fields, commas in the amounts. */
+import type { Sale } from './history.ts'
+
+export interface SalesTable {
+  company: string
+  period: string
+  /** Of the restaurant, whose day the dates say. */
+  timeZone?: string
+  money: { symbol: string; taxName: string; taxPct: number }
+}
+
+const states = { venta: 'Pagado', devolucion: 'Devuelto', cancelada: 'Cancelada' }
+
+export function buildTicketsCsv(sales: Sale[], { company, period, timeZone, money }: SalesTable, now: Date) {
+  const { symbol, taxName, taxPct } = money
+  const parts = (total: number) => {
+    const base = total / (1 + taxPct / 100)
+    return [total, base, total - base]
+  }
+  const sums = [0, 0, 0]
+  const lines = sales.map(sale => {
+    const amounts = parts(sale.importe)
+    for (const [place, amount] of amounts.entries()) sums[place] += amount
+    const moment = new Date(sale.movido_el)
+    return [
+      sale.numero_ticket || sale.id.slice(0, 8),
+      moment.toLocaleDateString('es-ES', { timeZone }),
+      moment.toLocaleTimeString('es-ES', { timeZone, hour: '2-digit', minute: '2-digit' }),
+      sale.tipo,
+      sale.cliente ?? '',
+      sale.metodo_pago || '—',
+      sale.cajero ?? '',
+      states[sale.clase],
+      ...amounts.map(written),
+    ]
+  })
+  return [
+    ['Empresa', company],
+    ['Período', period],
+    ['Generado el', now.toLocaleString('es-ES', { timeZone })],
+    [`Tipo ${taxName}`, `Restauración ${taxPct}%`],
+    ['Nº tickets', String(sales.length)],
+    [],
+    ['Nº Ticket', 'Fecha', 'Hora', 'Tipo Venta', 'Cliente', 'Método Pago', 'Cajero', 'Estado'].concat([
+      `Total (${symbol})`,
+      `Base Imponible ${taxPct}% (${symbol})`,
+      `${taxName} ${taxPct}% (${symbol})`,
+    ]),
+    ...lines,
+    [],
+    ['TOTAL', ...Array(7).fill(''), ...sums.map(written)],
+  ]
+    .map(fields => fields.map(quoted).join(';'))
+    .join('\r\n')
+}
+
+const written = (amount: number) => {
+  const text = amount.toFixed(2).replace('.', ',')
+  return text === '-0,00' ? '0,00' : text
+}
+
+/** A name that begins like a formula would be worked out by the spreadsheet; an apostrophe keeps it a text. */
+const quoted = (field: string) =>
+  `"${(/^[=+@\t\r]|^-(?!\d+,\d\d$)/.test(field) ? `'${field}` : field).replaceAll('"', '""')}"`
