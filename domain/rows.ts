@@ -2,7 +2,7 @@
 import type { ClosedDay } from './closed-days.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
-import type { Sale, SalesPage } from './sales/history.ts'
+import type { ClosingOfTill, Sale, SalesPage } from './sales/history.ts'
 import type { ServicePauses, WeekHours } from './service-pauses.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
 import type {
@@ -1456,7 +1456,7 @@ export interface Functions {
       p_hasta?: string | null
       p_pagina?: number | null
     }
-    answer: { total: number; cierres: Rows['cierre_caja'][] }
+    answer: { total: number; cierres: ClosingOfTill[] }
   }
   cifras_club: {
     args: {

@@ -48,7 +48,7 @@ const shapes: Record<string, string> = {
   historial_ventas: 'SalesPage',
   ventas_de_cierre: 'SalesPage',
   buscar_ticket: 'Sale[]',
-  cierres_caja: "{ total: number; cierres: Rows['cierre_caja'][] }",
+  cierres_caja: '{ total: number; cierres: ClosingOfTill[] }',
   rpc_guardar_pedido: "{ comanda: Rows['comandas']; diferencia: number }",
 }
 const madeIn: Record<string, string> = {
@@ -56,6 +56,7 @@ const madeIn: Record<string, string> = {
   CustomerBag: './orders/order-line.ts',
   TableBill: './orders/table-bill.ts',
   TillSummary: './till.ts',
+  ClosingOfTill: './sales/history.ts',
   Sale: './sales/history.ts',
   SalesPage: './sales/history.ts',
   GoldenRule: './set-menus/menu.ts',

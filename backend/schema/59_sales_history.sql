@@ -28,6 +28,7 @@ create view private.sales_told as
     case when told.clase = 'devolucion' and correction.numero is not null then correction.numero
       else coalesce(p.numero_ticket, o.numero_ticket, o.datos_cliente ->> 'numero_ticket') end as numero_ticket,
     case when told.clase = 'venta' then correction.numero end as corregido_por,
+    case when told.clase = 'venta' then p.anulado_el end as devuelto_el,
     m.numero_mesa,
     coalesce(nullif(customer ->> 'nombre_cliente', ''), nullif(o.nombre_cliente, ''), nullif(customer ->> 'nombre', ''),
       nullif(customer ->> 'nombre_comensal', '')) as cliente,
@@ -35,7 +36,7 @@ create view private.sales_told as
       customer ->> 'cobrado_por_terminal') as cajero,
     customer ->> 'cancelada_motivo' as motivo,
     coalesce(p.items, o.items) as items,
-    (s.movido_el at time zone l.zona_horaria)::date as dia
+    l.zona_horaria, (s.movido_el at time zone l.zona_horaria)::date as dia
   from private.sales_events s
   join public.locales l on l.id = s.local_id
   left join public.pagos p on p.id = s.pago_id
@@ -57,11 +58,6 @@ create view private.counted_spans as
 /** "%caña%" finds what contains it: typed signs stand for themselves. */
 create function private.containing(words text) returns text language sql immutable as $$
   select '%' || regexp_replace(nullif(trim(words), ''), '([\\%_])', '\\\1', 'g') || '%'
-$$;
-
-/** As pages read a sale: without its lines, which its ticket shows. */
-create function private.listed(sale private.sales_told) returns jsonb language sql stable set search_path = '' as $$
-  select to_jsonb(sale) - 'items' - 'dia'
 $$;
 
 /**
@@ -101,7 +97,7 @@ begin
     step := step * 4;
   end loop;
   return jsonb_build_object(
-    'ventas', (select coalesce(jsonb_agg(private.listed(s) order by movido_el desc, id desc), '[]') from unnest(found[:most]) s),
+    'ventas', (select coalesce(jsonb_agg(to_jsonb(s) - '{items,dia}'::text[] order by movido_el desc, id desc), '[]') from unnest(found[:most]) s),
     'sigue', case when cardinality(found) > most then jsonb_build_object('antes_de', found[most].movido_el, 'id', found[most].id)
       when before > earliest then jsonb_build_object('antes_de', before, 'id', nobody) end);
 end $$;
@@ -163,23 +159,26 @@ declare digits text := private.end_of_number(p_numero);
 begin
   perform private.must_manage(p_locales);
   return (
-    with named as (
-      select id from public.pagos where local_id = any (p_locales) and private.end_of_number(numero_ticket) = digits
-      union
-      select p.id from public.series_fiscales s
+    with corrected as (
+      select t.id, t.numero_ticket::text as digits from public.series_fiscales s
       join public.tickets_fiscales c on (c.local_id, c.codigo_serie, c.ejercicio) = (s.local_id, s.codigo_serie, s.ejercicio)
         and c.numero_ticket = case when length(digits) < 10 then digits::integer end
       join public.tickets_fiscales t on t.id = c.rectifica_id
-      join public.pagos p on p.local_id = t.local_id and private.end_of_number(p.numero_ticket) = t.numero_ticket::text
-        and p.ticket_fiscal_id = t.id
       where s.local_id = any (p_locales)
+    ), named as materialized (
+      select * from public.pagos p
+      where local_id = any (p_locales) and private.end_of_number(numero_ticket) = any (array(select digits) || array(
+          select c.digits from corrected c))
+        and (private.end_of_number(numero_ticket) = digits or ticket_fiscal_id in (select id from corrected))
+      order by creado_el desc limit 20
     )
-    select coalesce(jsonb_agg(private.listed(s) order by movido_el desc, id), '[]')
-    from (
-      select s.* from named join private.sales_told s on s.pago_id = named.id
-      where numero_ticket ilike private.containing(p_numero) or p_numero ~ '^\s*\d+\s*$'
-      order by movido_el desc, s.id limit 20
-    ) s);
+    select coalesce(jsonb_agg(sale order by sale ->> 'movido_el' desc), '[]')
+    -- worked out for each payment: joined with all of them, every sale ever made would be read
+    from named p, jsonb_array_elements((
+      select jsonb_agg(to_jsonb(s) - '{items,dia}'::text[]) from private.sales_told s
+      where s.local_id = p.local_id and movido_el = any (array[p.creado_el, p.anulado_el]) and pago_id = p.id
+        and (s.numero_ticket ilike private.containing(p_numero) or p_numero ~ '^\s*\d+\s*$')
+    )) sale);
 end $$;
 
 /** Ten closings of the tills, newest first, from one day to another, which is no longer part of them; null stands for all. */
@@ -189,13 +188,14 @@ begin
   perform private.must_manage(p_locales);
   return (
     with closings as materialized (
-      select c as closing, cerrado_el, c.id
+      select c as closing, zona_horaria, cerrado_el, c.id
       from public.cierre_caja c join public.locales l on l.id = c.local_id
       where c.local_id = any (p_locales) and (p_desde is null or cerrado_el >= p_desde::timestamp at time zone zona_horaria)
         and (p_hasta is null or cerrado_el < p_hasta::timestamp at time zone zona_horaria)
     )
-    select jsonb_build_object('total', (select count(*) from closings), 'cierres', coalesce(jsonb_agg(to_jsonb(closing)), '[]'))
-    from (select closing from closings order by cerrado_el desc, id offset greatest(p_pagina, 0) * 10 limit 10) shown);
+    select jsonb_build_object('total', (select count(*) from closings), 'cierres', coalesce(jsonb_agg(
+      to_jsonb(closing) || jsonb_build_object('zona_horaria', zona_horaria) order by cerrado_el desc, id), '[]'))
+    from (select * from closings order by cerrado_el desc, id offset greatest(p_pagina, 0) * 10 limit 10) shown);
 end $$;
 
 /**

@@ -199,6 +199,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
       boolean: 'true',
       jsonb: '{}',
       'uuid[]': '{}',
+      date: 'today',
       'timestamp with time zone': 'now',
     }[type] ?? 'x'
   )

@@ -6,6 +6,7 @@ const sale = (given: Partial<Sale>): Sale => ({
   ...{ id: 'abcdefgh-1', local_id: '', clase: 'venta', movido_el: '2026-12-31T23:30:00Z', importe: 11 },
   ...{ metodo_pago: 'Efectivo', tipo: 'Mesa', numero_ticket: '001-2026/0107', corregido_por: null },
   ...{ numero_mesa: '4', cliente: null, cajero: 'Carla', motivo: null, comanda_id: null, pago_id: null },
+  ...{ devuelto_el: null, zona_horaria: 'Europe/Madrid' },
   ...given,
 })
 
@@ -19,7 +20,6 @@ test('a spreadsheet gets each sale with its tax, by the restaurant’s clock, an
     {
       company: 'Casa Paca',
       period: 'Hoy',
-      timeZone: 'Europe/Madrid',
       money: { symbol: '€', taxName: 'IVA', taxPct: 10 },
     },
     new Date('2027-01-01T11:00:00Z'),

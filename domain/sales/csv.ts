@@ -4,14 +4,12 @@ import type { Sale } from './history.ts'
 export interface SalesTable {
   company: string
   period: string
-  /** Of the restaurant, whose day the dates say. */
-  timeZone?: string
   money: { symbol: string; taxName: string; taxPct: number }
 }
 
 const states = { venta: 'Pagado', devolucion: 'Devuelto', cancelada: 'Cancelada' }
 
-export function buildTicketsCsv(sales: Sale[], { company, period, timeZone, money }: SalesTable, now: Date) {
+export function buildTicketsCsv(sales: Sale[], { company, period, money }: SalesTable, now: Date) {
   const { symbol, taxName, taxPct } = money
   const parts = (total: number) => {
     const base = total / (1 + taxPct / 100)
@@ -22,6 +20,7 @@ export function buildTicketsCsv(sales: Sale[], { company, period, timeZone, mone
     const amounts = parts(sale.importe)
     for (const [place, amount] of amounts.entries()) sums[place] += amount
     const moment = new Date(sale.movido_el)
+    const timeZone = sale.zona_horaria
     return [
       sale.numero_ticket || sale.id.slice(0, 8),
       moment.toLocaleDateString('es-ES', { timeZone }),
@@ -37,7 +36,7 @@ export function buildTicketsCsv(sales: Sale[], { company, period, timeZone, mone
   return [
     ['Empresa', company],
     ['Período', period],
-    ['Generado el', now.toLocaleString('es-ES', { timeZone })],
+    ['Generado el', now.toLocaleString('es-ES', { timeZone: sales[0]?.zona_horaria })],
     [`Tipo ${taxName}`, `Restauración ${taxPct}%`],
     ['Nº tickets', String(sales.length)],
     [],

@@ -1,4 +1,5 @@
 /** The sales one by one, as the database lists them. */
+import type { Rows } from '../rows.ts'
 
 export interface Sale {
   /** The payment's, or the order's when no payment was registered. With `movido_el` it names one row. */
@@ -14,13 +15,19 @@ export interface Sale {
   numero_ticket: string | null
   /** The number of the ticket that takes this one back. */
   corregido_por: string | null
+  /** When the money of a sale was given back; that is a row of its own, too. */
+  devuelto_el: string | null
   numero_mesa: string | null
   cliente: string | null
   cajero: string | null
   motivo: string | null
   comanda_id: string | null
   pago_id: string | null
+  /** The restaurant's, whose day and hour count. */
+  zona_horaria: string
 }
+
+export type ClosingOfTill = Rows['cierre_caja'] & Pick<Sale, 'zona_horaria'>
 
 /** From where the next page goes on. */
 export interface SalesMark {

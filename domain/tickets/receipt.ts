@@ -116,8 +116,8 @@ function fingerprintOf({
 /** "💰 Cashback Eva": printers have no such letters. */
 const withoutPictures = (name: string) => name.replace(/\p{Emoji_Presentation} ?/gu, '')
 
-/** Equal things on one line, a set menu as one thing with its dishes under it. */
-function soldLines(lines: OrderLine[], decimals?: number): Part[] {
+/** What was sold as people read it: equal things on one line, a set menu as one thing with its dishes. */
+export function soldTogether(lines: OrderLine[], decimals?: number): BillLine[] {
   const sold = new Map<string, BillLine>()
   for (const unit of billLines([{ id: '', items: lines }], null, decimals)) {
     const key = JSON.stringify([unit.name, unit.amount / unit.units, unit.dishes])
@@ -133,11 +133,14 @@ function soldLines(lines: OrderLine[], decimals?: number): Part[] {
         : unit,
     )
   }
-  return [...sold.values()].flatMap(({ kind, name, units, amount: price, dishes }) => [
+  return [...sold.values()]
+}
+
+const soldLines = (lines: OrderLine[], decimals?: number): Part[] =>
+  soldTogether(lines, decimals).flatMap(({ kind, name, units, amount: price, dishes }) => [
     priced(
       withoutPictures(kind === 'discount' ? name : `${units} ${name.replace(/^men[uú]:\s*/i, '')}`),
       amount(price, '', decimals),
     ),
     ...dishes.map(dish => line(`  - ${dish}`.slice(0, 42), left)),
   ])
-}

@@ -1,10 +1,11 @@
 /** The QR codes of all tables of a room, in one ZIP archive. */
 import { tableLabel } from '../../../domain/tables.ts'
+import { download } from '../../shared/download.ts'
 import { floor, type Piece, piecesOf } from '../../shared/floor-plan/floor.ts'
 import { isWall } from '../../shared/floor-plan/look.ts'
 import { once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import { download, pictureName, pngOf, qrPicture } from './qr.ts'
+import { pictureName, pngOf, qrPicture } from './qr.ts'
 
 export function exportSalonQrZip() {
   const tables = piecesOf(floor.roomId).filter(piece => !isWall(piece))

@@ -42,12 +42,6 @@ export const pngOf = (canvas: HTMLCanvasElement) =>
     canvas.toBlob(blob => (blob ? resolve(blob) : reject(new Error('No picture'))), 'image/png'),
   )
 
-export function download(file: Blob, name: string) {
-  const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(file), download: name })
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
-}
-
 /** A table may be called anything, a file may not. */
 const fileName = (name: string) => name.replace(/[\\/:*?"<>|]|\p{Cc}/gu, '-').trim()
 

@@ -1,5 +1,6 @@
 /** The settings of a table, and the QR code that leads to it. What is typed is stored by itself. */
 import { html } from 'lit-html'
+import { download } from '../../shared/download.ts'
 import { redraw } from '../../shared/draw.ts'
 import {
   fillAnew,
@@ -20,7 +21,7 @@ import { icon } from '../../shared/icon.ts'
 import { busyLabel, choices, openDialog, text } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { deleteTable } from './delete.ts'
-import { dinerLink, download, pictureName, pngOf, qrPicture } from './qr.ts'
+import { dinerLink, pictureName, pngOf, qrPicture } from './qr.ts'
 
 /** The picture of the open table's code. */
 let code: HTMLCanvasElement | undefined

@@ -1,10 +1,10 @@
 /** Starts what prints by itself, and what the printers need for it. */
 import { afterLoading } from '../../shared/dining-room/data.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { prepareLogoRaster } from '../../shared/printing/logo.ts'
 import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { showPrintFailures } from './failures.ts'
-import { prepareLogoRaster } from './logo.ts'
 import { _syncTerminalToBackend, followTerminal, isRegistered, openTerminalSetupModal } from './terminal.ts'
 import { followUnprinted } from './unprinted.ts'
 

@@ -10,9 +10,10 @@ import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
 import { barPrinter, kitchenPrinter } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { prepareLogoRaster } from '../../shared/printing/logo.ts'
+import { invoiceAddressOf } from '../../shared/printing/receipts.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { prepareLogoRaster } from './logo.ts'
-import { invoiceAddressOf, printForCustomer } from './receipts.ts'
+import { printForCustomer } from './receipts.ts'
 
 const printer = () => ({ address: barPrinter() ?? kitchenPrinter(), copies: 1 })
 

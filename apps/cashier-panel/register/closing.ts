@@ -20,12 +20,12 @@ import {
   openDialog,
   text,
 } from '../../shared/kit/index.ts'
+import { showClosing, whatsAppLink } from '../../shared/sales/closing.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { counted, countPanel, newCount, pieces } from './count.ts'
 import { abrirCajonMonedero } from './drawer.ts'
-import { showClosing } from './history.ts'
 import { typedAmount } from './money-typed.ts'
-import { printClosing, printTakings, whatsAppLink } from './reports.ts'
+import { printClosing, printTakings } from './reports.ts'
 import { resultOfCount } from './result.ts'
 import { cashSession, checkAperturaCaja } from './session.ts'
 import { _showCajaBlockedModal, isUnpaid } from './unpaid.ts'
@@ -241,7 +241,7 @@ async function guardarCierreCaja(closing: Closing, close: () => void) {
     const link = whatsAppLink(data)
     if (link) setTimeout(() => open(link, '_blank', 'noopener'), 800)
   } else mostrarNotificacion('Otra persona ya había cerrado esta caja. Este es su cierre.', 'warning', 8000)
-  void showClosing(data)
+  void showClosing(data, () => printClosing(data))
 }
 
 /** What came in meanwhile is looked at again; guests who have sat down are served first. */

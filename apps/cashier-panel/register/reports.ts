@@ -1,10 +1,7 @@
-/** The register's reports: Z of a closing, X of the open register, and the message to the boss. */
-import { closingMessage } from '../../../domain/tickets/closing-message.ts'
+/** The register's reports: Z of a closing, X of the open register. */
 import { type Closing, closingTicket, takingsTicket } from '../../../domain/tickets/register-tickets.ts'
 import type { TillSummary } from '../../../domain/till.ts'
 import { serviceTime } from '../../shared/clock.ts'
-import { formatPrice } from '../../shared/currency.ts'
-import { whatsApp } from '../../shared/whatsapp.ts'
 import { printForCustomer } from '../printing/receipts.ts'
 
 export const printClosing = (closing: Closing) =>
@@ -12,9 +9,3 @@ export const printClosing = (closing: Closing) =>
 
 export const printTakings = (till: TillSummary) =>
   printForCustomer('Resumen X', async () => takingsTicket(till, new Date(serviceTime())))
-
-/** Opens the conversation with the boss, the message written. */
-export function whatsAppLink(closing: Closing) {
-  const phone = (closing.telefono_jefe ?? '').replace(/\D/g, '').replace(/^00/, '')
-  return phone && whatsApp(phone, closingMessage(closing, formatPrice, new Date(serviceTime())))
-}

@@ -14,6 +14,16 @@ async function read<Row>(request: PromiseLike<Answer<Row[]>>, keep: (rows: Row[]
 
 const here = () => restaurant.id
 
+/** What stands on tickets, and where they are printed. */
+export const readSettings = () =>
+  read(
+    backendClient
+      .from('locales')
+      .select('nombre, logo_url, datos_fiscales, config_impresoras, modo_comandero')
+      .eq('id', here()),
+    ([settings]) => settings && keepSettings(settings),
+  )
+
 /** All of it is on its way at once. */
 export const readCard = () => ({
   salones: read(
@@ -26,13 +36,7 @@ export const readCard = () => ({
       restaurant.rooms = rooms
     },
   ),
-  locales: read(
-    backendClient
-      .from('locales')
-      .select('nombre, logo_url, datos_fiscales, config_impresoras, modo_comandero')
-      .eq('id', here()),
-    ([settings]) => settings && keepSettings(settings),
-  ),
+  locales: readSettings(),
   categorias: read(
     backendClient
       .from('categorias')

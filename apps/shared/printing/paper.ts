@@ -1,15 +1,15 @@
 /** Tickets through the browser's print dialog, where there is no receipt printer. */
 import { render } from 'lit-html'
 import type { Part } from '../../../domain/tickets/document.ts'
-import { restaurant } from '../../shared/dining-room/restaurant.ts'
-import { ticketOnPage } from '../../shared/ticket-on-page.ts'
-import { mostrarNotificacion } from '../notice.ts'
+import { restaurant } from '../dining-room/restaurant.ts'
+import { ticketOnPage } from '../ticket-on-page.ts'
+import { showToast } from '../toast.ts'
 
 /** Only a tap may open a window: it is opened before anything is waited for. */
 export function openPaper() {
   const paper = open('', '_blank', 'width=400,height=720')
   if (!paper)
-    mostrarNotificacion(
+    showToast(
       '⚠️ Impresión bloqueada por el navegador. Activa las ventanas emergentes para imprimir tickets.',
       'warning',
       8000,
@@ -18,7 +18,7 @@ export function openPaper() {
 }
 
 export async function printOnPaper(paper: Window, title: string, ticket: Part[]) {
-  mostrarNotificacion(`🖨️ Generando ${title}...`)
+  showToast(`🖨️ Generando ${title}...`, 'info')
   const lines = await ticketOnPage(ticket, restaurant.logoUrl)
   paper.document.title = title
   render(lines, paper.document.body)

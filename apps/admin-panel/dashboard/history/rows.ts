@@ -1,0 +1,70 @@
+/** Sales in a list, each of which opens its ticket: a line on a wide screen, two on a phone. */
+import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import type { Sale } from '../../../../domain/sales/history.ts'
+import { formatPrice } from '../../../shared/currency.ts'
+import { channelOf, momentOfSale, openTicket } from '../../../shared/sales/ticket.ts'
+import { restaurants } from '../../restaurants/list.ts'
+import { everyRestaurant, page } from '../../state.ts'
+
+const columns =
+  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 px-4 lg:grid-cols-[7rem_minmax(0,1.6fr)_7rem_minmax(0,1fr)_minmax(0,1fr)_7rem_6.5rem]'
+
+export const salesList = (sales: Sale[]) => html`
+  <div class="${columns} py-2 text-sm opacity-75 max-lg:hidden" aria-hidden="true">
+    <span>Fecha</span><span>Mesa / Canal</span><span>Tipo</span><span>Pago</span><span>Cajero</span><span>Estado</span>
+    <span class="text-right">Total</span>
+  </div>
+  <ul class="divide-y divide-base-300 border-t border-base-300">${repeat(
+    sales,
+    ({ id, movido_el }) => `${id} ${movido_el}`,
+    sale => html`<li>${row(sale)}</li>`,
+  )}</ul>`
+
+const row = (sale: Sale) => {
+  const isLost = sale.clase === 'cancelada'
+  const when = momentOfSale(sale, { year: undefined })
+  const method = sale.metodo_pago
+    ? `${signs[sale.metodo_pago.split(' ')[0]] ?? '💰'} ${sale.metodo_pago}`
+    : '—'
+  return html`<button
+    class="${columns} w-full cursor-pointer py-2.5 text-left hover:bg-base-200 ${isLost ? 'opacity-75' : ''}"
+    title=${isLost ? `Motivo: ${sale.motivo || 'Sin motivo'}` : 'Ver el ticket'}
+    @click=${() => openTicket(sale)}
+  >
+    <span class="tabular-nums max-lg:hidden">${when}</span>
+    <span class="min-w-0">
+      <span class="block truncate font-medium">${sale.cliente ?? channelOf(sale)}</span>
+      <span class="block truncate text-sm opacity-75">${[numberOf(sale), sale.cliente && sale.numero_mesa && channelOf(sale), placeOf(sale)].filter(Boolean).join(' · ')}</span>
+    </span>
+    <span class="max-lg:hidden">${sale.tipo}</span>
+    <span class="truncate max-lg:hidden">${method}</span>
+    <span class="truncate max-lg:hidden">${sale.cajero ?? '—'}</span>
+    <span class="max-lg:order-last max-lg:justify-self-end max-lg:text-sm">${state(sale)}</span>
+    <span class="money text-right ${isLost ? 'text-error line-through' : sale.importe < 0 ? 'text-error' : ''}">
+      ${formatPrice(sale.importe)}
+    </span>
+    <span class="truncate text-sm opacity-75 lg:hidden">${when} · ${method}</span>
+  </button>`
+}
+
+/** A terminal's name follows the word: "Tarjeta (Datáfono Banco)". */
+const signs: Record<string, string> = { Efectivo: '💵', Tarjeta: '💳', Bizum: '📲', Mixto: '🔀' }
+
+const numberOf = ({ numero_ticket, id }: Sale) => `#${numero_ticket ?? id.slice(0, 6)}`
+
+/** Only where several restaurants stand together. */
+const placeOf = ({ local_id }: Sale) =>
+  page.adminLocalId === everyRestaurant.id && restaurants.rows?.find(({ id }) => id === local_id)?.nombre
+
+function state({ clase, devuelto_el, corregido_por }: Sale) {
+  if (clase === 'devolucion') return html`<span class="badge badge-soft badge-error">devolución</span>`
+  if (clase === 'cancelada') return html`<span class="badge badge-ghost">cancelada</span>`
+  if (devuelto_el) return html`<span class="badge badge-soft badge-error">devuelto</span>`
+  if (corregido_por) return html`<span class="badge badge-soft badge-warning">rectificado</span>`
+  return html`<span class="opacity-75">pagado</span>`
+}
+
+/** In the place of sales that are not there. */
+export const noSales = (words: unknown) =>
+  html`<p class="border-t border-base-300 px-4 py-10 text-center">${words ?? nothing}</p>`
