@@ -36,7 +36,8 @@ create view private.sales_told as
       customer ->> 'cobrado_por_terminal') as cajero,
     customer ->> 'cancelada_motivo' as motivo,
     coalesce(p.items, o.items) as items,
-    l.zona_horaria, (s.movido_el at time zone l.zona_horaria)::date as dia
+    l.zona_horaria, coalesce(nullif(l.config_fiscal ->> 'moneda_simbolo', ''), '€') as simbolo,
+    private.decimals(l.config_fiscal) as decimales, (s.movido_el at time zone l.zona_horaria)::date as dia
   from private.sales_events s
   join public.locales l on l.id = s.local_id
   left join public.pagos p on p.id = s.pago_id
@@ -188,13 +189,14 @@ begin
   perform private.must_manage(p_locales);
   return (
     with closings as materialized (
-      select c as closing, zona_horaria, cerrado_el, c.id
-      from public.cierre_caja c join public.locales l on l.id = c.local_id
+      select to_jsonb(c) || jsonb_build_object('zona_horaria', zona_horaria, 'simbolo', currency.simbolo,
+        'decimales', currency.decimales) as closing, cerrado_el, c.id
+      from public.cierre_caja c join public.locales l on l.id = c.local_id, lateral private.currency_of(array[l.id]) currency
       where c.local_id = any (p_locales) and (p_desde is null or cerrado_el >= p_desde::timestamp at time zone zona_horaria)
         and (p_hasta is null or cerrado_el < p_hasta::timestamp at time zone zona_horaria)
     )
-    select jsonb_build_object('total', (select count(*) from closings), 'cierres', coalesce(jsonb_agg(
-      to_jsonb(closing) || jsonb_build_object('zona_horaria', zona_horaria) order by cerrado_el desc, id), '[]'))
+    select jsonb_build_object('total', (select count(*) from closings), 'cierres', coalesce(
+      jsonb_agg(closing order by cerrado_el desc, id), '[]'))
     from (select * from closings order by cerrado_el desc, id offset greatest(p_pagina, 0) * 10 limit 10) shown);
 end $$;
 

@@ -23,11 +23,13 @@ export interface Sale {
   motivo: string | null
   comanda_id: string | null
   pago_id: string | null
-  /** The restaurant's, whose day and hour count. */
+  /** The restaurant's own clock and currency: several restaurants may stand in one list. */
   zona_horaria: string
+  simbolo: string
+  decimales: number
 }
 
-export type ClosingOfTill = Rows['cierre_caja'] & Pick<Sale, 'zona_horaria'>
+export type ClosingOfTill = Rows['cierre_caja'] & Pick<Sale, 'zona_horaria' | 'simbolo' | 'decimales'>
 
 /** From where the next page goes on. */
 export interface SalesMark {

@@ -8,7 +8,7 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { line } from '../../../domain/tickets/document.ts'
 import { soldTogether } from '../../../domain/tickets/receipt.ts'
 import { backendClient } from '../backend/index.ts'
-import { currency, formatPrice } from '../currency.ts'
+import { currency } from '../currency.ts'
 import { readSettings } from '../dining-room/reads.ts'
 import { restaurant } from '../dining-room/restaurant.ts'
 import { redraw } from '../draw.ts'
@@ -16,6 +16,7 @@ import { busyLabel, once, openDialog } from '../kit/index.ts'
 import { barReceipts, printReceipt, receiptOf } from '../printing/receipts.ts'
 import { showToast } from '../toast.ts'
 import { whatsApp } from '../whatsapp.ts'
+import { amountIn } from './money.ts'
 
 interface Ticket {
   lines: OrderLine[]
@@ -26,6 +27,10 @@ interface Ticket {
 
 export const channelOf = ({ tipo, numero_mesa }: Sale) =>
   numero_mesa ? `Mesa ${tableLabel({ numero_mesa })}` : tipo
+
+/** In the restaurant's currency. */
+export const amountOf = ({ simbolo: symbol, decimales: decimals, importe }: Sale, amount = importe) =>
+  amountIn({ symbol, decimals }, amount)
 
 /** "31/12/2026, 13:05" at the restaurant. */
 export const momentOfSale = ({ movido_el, zona_horaria }: Sale, how: Intl.DateTimeFormatOptions = {}) =>
@@ -90,7 +95,7 @@ export function openTicket(sale: Sale) {
       <div class="mt-4 border-t border-base-300 py-3">
         ${
           ticket
-            ? soldLines(ticket.lines)
+            ? soldLines(sale, ticket.lines)
             : failure
               ? html`<p role="alert">No se ha podido leer el ticket: ${failure}</p>
                   <button class="btn btn-sm mt-2" @click=${load}>🔄 Reintentar</button>`
@@ -98,10 +103,10 @@ export function openTicket(sale: Sale) {
         }
       </div>
       <dl class="grid grid-cols-[1fr_auto] gap-y-1 border-t border-base-300 py-3">
-        ${ticket && sale.clase !== 'cancelada' ? taxes(sale.importe, ticket) : nothing}
+        ${ticket && sale.clase !== 'cancelada' ? taxes(sale, ticket) : nothing}
         <dt class="font-display text-xl font-bold">TOTAL</dt>
         <dd class="money text-xl ${sale.clase === 'cancelada' ? 'line-through opacity-75' : ''}">
-          ${formatPrice(sale.importe)}
+          ${amountOf(sale)}
         </dd>
       </dl>`,
     actions: ticket && sale.clase !== 'cancelada' ? waysOut(sale, ticket) : nothing,
@@ -126,8 +131,8 @@ const fact = (label: string, value: string | null) => html`
   <dt class="opacity-75">${label}</dt>
   <dd class="text-right font-medium wrap-break-word">${value || '—'}</dd>`
 
-function soldLines(lines: OrderLine[]) {
-  const sold = soldTogether(lines, currency().decimals)
+function soldLines(sale: Sale, lines: OrderLine[]) {
+  const sold = soldTogether(lines, sale.decimales)
   if (!sold.length) return html`<p class="opacity-75">Sin artículos registrados.</p>`
   return html`<ul class="grid gap-1">${sold.map(
     ({ kind, units, name, dishes, amount }) => html`<li class="flex justify-between gap-4">
@@ -135,20 +140,20 @@ function soldLines(lines: OrderLine[]) {
         ${kind === 'discount' ? '' : `${units}× `}${name || 'Artículo'}
         ${dishes.map(dish => html`<span class="block pl-5 text-sm opacity-75">${dish}</span>`)}
       </span>
-      <span class="money shrink-0 font-normal">${formatPrice(amount)}</span>
+      <span class="money shrink-0 font-normal">${amountOf(sale, amount)}</span>
     </li>`,
   )}</ul>`
 }
 
-function taxes(total: number, { issued }: Ticket) {
-  const { taxName, taxPct, decimals } = currency()
-  const base = issued?.base_imponible ?? roundMoney(total / (1 + taxPct / 100), decimals)
+function taxes(sale: Sale, { issued }: Ticket) {
+  const { taxName, taxPct } = currency()
+  const base = issued?.base_imponible ?? roundMoney(sale.importe / (1 + taxPct / 100), sale.decimales)
   const [{ tipo }] = (issued?.iva_desglose as { tipo: number }[] | undefined) ?? [{ tipo: taxPct }]
   return html`
     <dt class="opacity-75">Base imponible</dt>
-    <dd class="text-right tabular-nums">${formatPrice(base)}</dd>
+    <dd class="text-right tabular-nums">${amountOf(sale, base)}</dd>
     <dt class="opacity-75">${taxName} (${tipo}%)</dt>
-    <dd class="text-right tabular-nums">${formatPrice(total - base)}</dd>`
+    <dd class="text-right tabular-nums">${amountOf(sale, sale.importe - base)}</dd>`
 }
 
 // ---------------------------------------------------------------- on its way to the customer
@@ -179,7 +184,7 @@ const messageOf = (sale: Sale) =>
     '💰 *Ticket Zantivo*',
     '',
     `📅 ${momentOfSale(sale)}`,
-    `💰 Total: ${formatPrice(sale.importe)}`,
+    `💰 Total: ${amountOf(sale)}`,
     '',
     'Gracias por su visita.',
   ].join('\n')

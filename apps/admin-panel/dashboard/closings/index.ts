@@ -3,7 +3,6 @@ import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import type { ClosingOfTill } from '../../../../domain/sales/history.ts'
 import { cashSalesOf, closingTicket, signed, stamp } from '../../../../domain/tickets/register-tickets.ts'
-import { currency, formatPrice } from '../../../shared/currency.ts'
 import { readSettings } from '../../../shared/dining-room/reads.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
 import { publish } from '../../../shared/handlers.ts'
@@ -11,10 +10,12 @@ import { icon } from '../../../shared/icon.ts'
 import { busyLabel } from '../../../shared/kit/index.ts'
 import { barReceipts, printReceipt } from '../../../shared/printing/receipts.ts'
 import { showClosing } from '../../../shared/sales/closing.ts'
+import { amountIn } from '../../../shared/sales/money.ts'
 import { managedIds } from '../../restaurants/list.ts'
 import { exportedSoFar, exportSales } from '../history/export.ts'
 import { noSales, salesList } from '../history/rows.ts'
 import { whenSeen } from '../when-seen.ts'
+import { closingCharts, loadCierreCharts } from './charts.ts'
 import {
   closings,
   dashCierresNav,
@@ -44,7 +45,7 @@ function dashExportCierresExcel() {
   })
 }
 
-const seen = whenSeen(dashLoadCierres)
+const seen = whenSeen(() => Promise.all([dashLoadCierres(), loadCierreCharts()]))
 
 export const closingsPanel = () => html`
   <section id="dash-closings" class="card mt-4 scroll-mt-20 overflow-hidden bg-base-100" ${ref(seen)}>
@@ -66,7 +67,8 @@ export const closingsPanel = () => html`
       </div>
     </div>
     ${searchResults()} ${list()}
-  </section>`
+  </section>
+  ${closingCharts()}`
 
 const count = () => {
   const { total, failure } = closings
@@ -114,7 +116,9 @@ function list() {
 }
 
 const columns =
-  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 px-4 xl:grid-cols-[10.5rem_6.5rem_repeat(6,minmax(0,1fr))_3rem_minmax(0,1.2fr)_5rem]'
+  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 px-4 xl:grid-cols-[11.5rem_6rem_repeat(6,minmax(0,1fr))_3rem_minmax(0,1.2fr)_5rem]'
+
+const moneyOf = ({ simbolo: symbol, decimales: decimals }: ClosingOfTill) => ({ symbol, decimals })
 
 /** In cash there is the float, too: the closing is told by what was sold. */
 const parts = (closing: ClosingOfTill): [string, number | null][] => [
@@ -128,6 +132,7 @@ const parts = (closing: ClosingOfTill): [string, number | null][] => [
 
 function row(closing: ClosingOfTill) {
   const { id, zona_horaria: timeZone, cajero_nombre, num_comandas } = closing
+  const money = moneyOf(closing)
   const difference = closing.diferencia ?? 0
   const isOpen = closings.unfolded.has(id)
   return html`
@@ -139,35 +144,36 @@ function row(closing: ClosingOfTill) {
     >
       <span class="flex min-w-0 items-center gap-1 font-medium">
         ${icon('chevron_right', `-ml-1 transition-transform ${isOpen ? 'rotate-90' : ''}`)}
-        <span class="tabular-nums">${stamp(closing.cerrado_el, { year: '2-digit', timeZone })}</span>
+        <span class="whitespace-nowrap tabular-nums">${stamp(closing.cerrado_el, { year: '2-digit', timeZone })}</span>
         ${closing.cerrado_automaticamente ? html`<span class="badge badge-sm">Auto</span>` : nothing}
       </span>
-      <span class="money text-right">${formatPrice(closing.total_ventas)}</span>
+      <span class="money text-right">${amountIn(money, closing.total_ventas ?? 0)}</span>
       ${parts(closing).map(
         ([, amount]) =>
-          html`<span class="text-right tabular-nums max-xl:hidden">${formatPrice(amount)}</span>`,
+          html`<span class="text-right tabular-nums max-xl:hidden">${amountIn(money, amount ?? 0)}</span>`,
       )}
       <span class="text-right tabular-nums max-xl:hidden">${num_comandas ?? '—'}</span>
       <span class="truncate max-xl:pl-6 max-xl:text-sm max-xl:opacity-75">${cajero_nombre || '—'}</span>
       <span
         class="text-right tabular-nums max-xl:text-sm
           ${difference > 0 ? 'font-bold text-success' : difference < 0 ? 'font-bold text-error' : 'opacity-75'}"
-      >${signed(difference)}${currency().symbol}</span>
+      >${signed(difference)}${closing.simbolo}</span>
     </button>
     ${isOpen ? inside(closing) : nothing}`
 }
 
 function inside(closing: ClosingOfTill) {
+  const money = moneyOf(closing)
   const { tickets = null, failure = '' } = closings.unfolded.get(closing.id) ?? {}
   return html`<div class="border-t border-base-300 bg-base-200/50">
     <div class="flex flex-wrap items-center gap-3 px-4 py-3">
-      <dl class="grid flex-1 grid-cols-3 gap-3 xl:hidden">${parts(closing).map(
+      <dl class="grid flex-1 grid-cols-3 gap-3 max-sm:min-w-full xl:hidden">${parts(closing).map(
         ([label, amount]) => html`<div>
           <dt class="text-sm opacity-75">${label}</dt>
-          <dd class="tabular-nums">${formatPrice(amount)}</dd>
+          <dd class="tabular-nums">${amountIn(money, amount ?? 0)}</dd>
         </div>`,
       )}</dl>
-      <button class="btn btn-sm min-h-11 xl:ml-auto" @click=${() => openReport(closing)}>
+      <button class="btn max-sm:w-full xl:ml-auto" @click=${() => openReport(closing)}>
         ${icon('receipt_long')} Informe Z
       </button>
     </div>

@@ -48,7 +48,13 @@ export const exportSales = (work: string, { wanted, period, file }: Wish) =>
       redraw()
     } while (mark)
     if (!sales.length) return void showToast('No hay cobros en el período seleccionado.', 'info')
-    const table = { company: page.restaurantName || 'Zantivo', period, money: currency() }
+    if (sales.some(({ simbolo }) => simbolo !== sales[0].simbolo))
+      return void showToast('Tus sedes cobran en monedas distintas. Exporta cada una por separado.', 'info')
+    const table = {
+      company: page.restaurantName || 'Zantivo',
+      period,
+      money: { ...currency(), symbol: sales[0].simbolo },
+    }
     const csv = buildTicketsCsv(sales, table, new Date(serviceTime()))
     // by the mark at the beginning a spreadsheet knows the letters
     download(new Blob(['\ufeff', csv], { type: 'text/csv;charset=utf-8' }), file)

@@ -2,8 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Sale } from '../../../../domain/sales/history.ts'
-import { formatPrice } from '../../../shared/currency.ts'
-import { channelOf, momentOfSale, openTicket } from '../../../shared/sales/ticket.ts'
+import { amountOf, channelOf, momentOfSale, openTicket } from '../../../shared/sales/ticket.ts'
 import { restaurants } from '../../restaurants/list.ts'
 import { everyRestaurant, page } from '../../state.ts'
 
@@ -42,7 +41,7 @@ const row = (sale: Sale) => {
     <span class="truncate max-lg:hidden">${sale.cajero ?? '—'}</span>
     <span class="max-lg:order-last max-lg:justify-self-end max-lg:text-sm">${state(sale)}</span>
     <span class="money text-right ${isLost ? 'text-error line-through' : sale.importe < 0 ? 'text-error' : ''}">
-      ${formatPrice(sale.importe)}
+      ${amountOf(sale)}
     </span>
     <span class="truncate text-sm opacity-75 lg:hidden">${when} · ${method}</span>
   </button>`

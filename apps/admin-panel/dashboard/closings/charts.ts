@@ -1,0 +1,135 @@
+/** What the closings of a month and of a year have counted, as lines. */
+import { html } from 'lit-html'
+import { momentOf } from '../../../../domain/wall-clock.ts'
+import { backendClient } from '../../../shared/backend/index.ts'
+import { serviceTime } from '../../../shared/clock.ts'
+import { redraw } from '../../../shared/draw.ts'
+import { publish } from '../../../shared/handlers.ts'
+import { iconButton } from '../../../shared/icon.ts'
+import { oneAtATime } from '../../../shared/one-at-a-time.ts'
+import { chart } from '../../../shared/sales/charts.ts'
+import { restaurant } from '../../restaurant.ts'
+import { managedIds } from '../../restaurants/list.ts'
+import { money } from '../figures/data.ts'
+
+/** Months or years back from now, and the points that were read for the shown one. */
+const month = { offset: 0, shown: 0, values: null as number[] | null }
+const year = { offset: 0, shown: 0, values: null as number[] | null }
+
+const day = (year: number, month: number) => new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10)
+
+function now() {
+  const [year, month] = momentOf(new Date(serviceTime()), restaurant.row?.zona_horaria)
+    .date.split('-')
+    .map(Number)
+  return { year, month: month - 1 }
+}
+
+const closed = (from: string, to: string, by: 'day' | 'month') =>
+  backendClient.rpc('ventas_cerradas', { p_locales: managedIds(), p_desde: from, p_hasta: to, p_por: by })
+
+const renderCierreMonthChart = oneAtATime(async () => {
+  const { offset } = month
+  const today = now()
+  const [from, to] = [day(today.year, today.month + offset), day(today.year, today.month + offset + 1)]
+  const { data } = await closed(from, to, 'day')
+  const days = Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000)
+  if (data) Object.assign(month, { shown: offset, values: points(data, days, 8) })
+  redraw()
+})
+
+const renderCierreYearChart = oneAtATime(async () => {
+  const { offset } = year
+  const from = now().year + offset
+  const { data } = await closed(day(from, 0), day(from + 1, 0), 'month')
+  if (data) Object.assign(year, { shown: offset, values: points(data, 12, 5) })
+  redraw()
+})
+
+/** One for each day or month; its number begins at this place of the date. */
+const points = (sums: { dia: string; importe: number }[], count: number, place: number) =>
+  Array.from(
+    { length: count },
+    (_, index) => sums.find(({ dia }) => Number(dia.slice(place, place + 2)) === index + 1)?.importe ?? 0,
+  )
+
+export const loadCierreCharts = () => Promise.all([renderCierreMonthChart(), renderCierreYearChart()])
+
+function cierresChartMonthNav(step: number) {
+  month.offset += step
+  return renderCierreMonthChart()
+}
+
+function cierresChartYearNav(step: number) {
+  year.offset += step
+  return renderCierreYearChart()
+}
+
+publish({ cierresChartMonthNav, cierresChartYearNav })
+
+// ---------------------------------------------------------------- drawing
+
+const months = ['En', 'Feb', 'Mar', 'Abr', 'May', 'Jun', 'Jul', 'Ago', 'Sep', 'Oct', 'Nov', 'Dic']
+
+export function closingCharts() {
+  // euros and pesos add up to nothing
+  if (money().symbol === null) return html``
+  const today = now()
+  const shownMonth = new Date(Date.UTC(today.year, today.month + month.shown, 1))
+  const monthLabel = shownMonth.toLocaleDateString('es-ES', {
+    month: 'long',
+    year: 'numeric',
+    timeZone: 'UTC',
+  })
+  return html`<div class="mt-4 grid gap-3 lg:grid-cols-2 lg:gap-4">
+    ${panel(
+      'Ventas del mes (cierres)',
+      'Ingresos diarios según cierres de caja',
+      monthLabel,
+      cierresChartMonthNav,
+      month.values,
+      String,
+    )}
+    ${panel(
+      'Ventas del año (cierres)',
+      'Total mensual según cierres de caja',
+      String(today.year + year.shown),
+      cierresChartYearNav,
+      year.values,
+      place => months[place - 1],
+    )}
+  </div>`
+}
+
+const panel = (
+  title: string,
+  line: string,
+  label: string,
+  turn: (step: number) => unknown,
+  values: number[] | null,
+  name: (place: number) => string,
+) => html`
+  <section class="card min-w-0 gap-3 bg-base-100 p-4 lg:p-5">
+    <div class="flex flex-wrap items-center gap-x-2">
+      <div class="min-w-0 flex-1 basis-52">
+        <h2 class="text-lg font-semibold">${title}</h2>
+        <p class="text-sm opacity-75">${line}</p>
+      </div>
+      <div class="-mr-2 flex items-center">
+        ${iconButton('chevron_left', 'Antes', () => turn(-1))}
+        <span class="min-w-24 text-center text-sm font-medium" aria-live="polite">${label}</span>
+        ${iconButton('chevron_right', 'Después', () => turn(1))}
+      </div>
+    </div>
+    <div class="relative h-56">${
+      values
+        ? chart({
+            kind: 'line',
+            title,
+            labels: values.map((_, place) => name(place + 1)),
+            values,
+            money: money(),
+          })
+        : ''
+    }</div>
+  </section>`
