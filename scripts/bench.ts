@@ -9,6 +9,7 @@ import { measureKitchen } from './bench/kitchen.ts'
 import { measurePoll } from './bench/poll.ts'
 import { measureProducts } from './bench/products.ts'
 import { measureRegister } from './bench/register.ts'
+import { measureSales } from './bench/sales.ts'
 import { measureStart } from './bench/start.ts'
 import { measureYear } from './bench/year.ts'
 
@@ -23,6 +24,7 @@ const groups: Record<string, () => Promise<Figure[]>> = {
   kitchen: measureKitchen,
   register: measureRegister,
   products: measureProducts,
+  sales: measureSales,
   evening: measureEvening,
 }
 

@@ -86,8 +86,12 @@ create index unarchived_orders on public.comandas (local_id) where not kds_archi
 create index waiting_orders on public.comandas (creado_el)
   where tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago');
 create index unserved_orders on public.comandas (local_id, creado_el) where por_servir and not kds_archivada;
-create index sold_orders on public.comandas (local_id, coalesce(pagado_el, creado_el)) where pagado or estado = 'pagada';
+-- What counts as sold. A year of it is added up without a look at the orders themselves.
+create index sold_orders on public.comandas (local_id, coalesce(pagado_el, creado_el))
+  include (pagado_el, creado_el, total) where (pagado or estado = 'pagada') and estado <> 'cancelada' and total > 0
+    and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null;
 create index trial_orders on public.comandas (id) where modo_prueba;
+create index deliveries on public.comandas (local_id, creado_el) where tipo = 'Domicilio';
 
 alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;

@@ -62,8 +62,8 @@ end $$;
 
 /** How many guests an order names, or null. */
 create function private.diners_of(customer jsonb) returns numeric language sql immutable as $$
-  select coalesce(nullif(private.number_in(customer, 'comensales'), 0), nullif(private.number_in(customer, 'pax'), 0),
-    nullif(private.number_in(customer, 'num_personas'), 0))
+  select coalesce(nullif(private.as_number(customer -> 'comensales'), 0), nullif(private.as_number(customer -> 'pax'), 0),
+    nullif(private.as_number(customer -> 'num_personas'), 0))
 $$;
 
 /** The currency of these restaurants. When theirs differ it has no symbol: amounts then add up to nothing. */
@@ -78,9 +78,9 @@ create function private.currency_of(restaurants uuid[], out simbolo text, out de
 $$;
 
 /**
- * What these restaurants have sold since a range began. `ventas` is all money taken less what was given back, `llevar_importe`
- * and `domicilio_importe` are of it. `comandas` counts the bills that are paid; all orders of a seating are one. Times are
- * means in minutes, null where nothing was measured. `productos` are the five sold most.
+ * What these restaurants have sold since a range began. `ventas`, and of it what came by cash, card and Bizum, is all money
+ * taken less what was given back. `comandas` counts the bills that are paid; all orders of a seating are one. Times are means
+ * in minutes, null where nothing was measured. `productos` are the five sold most.
  */
 create function public.cifras_ventas(p_locales uuid[], p_rango text) returns table (
   simbolo text, decimales integer, ventas numeric, comandas integer, ticket_medio numeric, llevar integer,
@@ -92,65 +92,67 @@ declare earliest timestamptz := (select min(since) from private.since(p_locales,
 begin
   return query
   with here as materialized (select * from private.since(p_locales, p_rango)),
-  moved as materialized (
-    select importe, lower(m.metodo_pago) as method, o.tipo
-    from private.sales m join here h using (local_id) left join public.comandas o on o.id = comanda_id
-    where m.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
-  ),
-  sold as materialized (
-    select id, sesion_id, tipo, total, items, vendido_el, creado_el, private.diners_of(datos_cliente) as diners,
-      extract(epoch from listo_el - coalesce(en_cocina_el, creado_el)) / 60 as cooked
-    from private.sold_orders o join here h using (local_id)
-    where o.local_id = any (p_locales) and vendido_el >= earliest and vendido_el >= since
-  ),
-  bills as materialized (
-    select min(tipo) as tipo, sum(total) as total, greatest(max(diners), (min(tipo) = 'Mesa')::integer) as diners,
-      case when min(tipo) = 'Mesa' then
-        extract(epoch from max(vendido_el) - least(min(sold.creado_el), min(s.creado_el))) / 60 end as minutes
-    from sold left join public.mesa_sesiones s on s.id = sesion_id group by coalesce(sesion_id, sold.id)
-  ),
-  products as (
-    select line ->> 'nombre' as nombre, sum(coalesce(private.as_number(line -> 'cantidad'), 1)) as cantidad
-    from sold, jsonb_array_elements(items) with ordinality lines (line, place)
-    where not private.is_cancelled(line) and line -> 'es_descuento' is distinct from 'true' and private.unit_price(line) >= 0
-    group by 1 order by 2 desc, max(vendido_el) desc, min(place) limit 5
-  )
-  select currency.simbolo, currency.decimales, money.ventas, bill.comandas, bill.ticket_medio, bill.llevar,
-    money.llevar_importe, bill.domicilio, money.domicilio_importe, bill.comensales,
-    (select round(avg(cooked))::integer from sold), bill.minutos_mesa, bill.mesas_medidas, money.efectivo, money.tarjeta,
-    money.bizum, (select coalesce(jsonb_agg(to_jsonb(products)), '[]') from products)
-  from private.currency_of(array(select local_id from here)) currency, (
+  money as (
     select coalesce(sum(importe), 0) as ventas,
-      coalesce(sum(importe) filter (where tipo = 'Para Llevar'), 0) as llevar_importe,
-      coalesce(sum(importe) filter (where tipo = 'Domicilio'), 0) as domicilio_importe,
       coalesce(sum(importe) filter (where method like '%efectivo%'), 0) as efectivo,
       -- a gift card is no bank card
       coalesce(sum(importe) filter (where method ~ 'tarjeta|tpv|card' and method <> 'tarjeta regalo'), 0) as tarjeta,
       coalesce(sum(importe) filter (where method like '%bizum%'), 0) as bizum
-    from moved
-  ) money, (
+    from private.sales s join here h using (local_id), lower(metodo_pago) method
+    where s.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
+  ),
+  bills as (
+    select min(tipo) as tipo, sum(total) as total,
+      greatest(max(private.diners_of(datos_cliente)), (min(tipo) = 'Mesa')::integer) as diners,
+      avg(extract(epoch from listo_el - coalesce(en_cocina_el, creado_el)) / 60) as cooking,
+      case when min(tipo) = 'Mesa' then extract(epoch from max(vendido_el) - min(creado_el)) / 60 end as minutes
+    from private.sold_orders o join here h using (local_id)
+    where o.local_id = any (p_locales) and vendido_el >= earliest and vendido_el >= since
+    group by coalesce(sesion_id, id)
+  ),
+  counts as (
     select count(*)::integer as comandas, coalesce(avg(total), 0) as ticket_medio,
       count(*) filter (where tipo = 'Para Llevar')::integer as llevar,
+      coalesce(sum(total) filter (where tipo = 'Para Llevar'), 0) as llevar_importe,
       count(*) filter (where tipo = 'Domicilio')::integer as domicilio,
+      coalesce(sum(total) filter (where tipo = 'Domicilio'), 0) as domicilio_importe,
       coalesce(sum(diners), 0)::integer as comensales,
+      round(avg(cooking))::integer as minutos_cocina,
       -- a table that somebody forgot to charge says nothing
       round(avg(minutes) filter (where minutes > 0 and minutes < 480))::integer as minutos_mesa,
       count(*) filter (where minutes > 0 and minutes < 480)::integer as mesas_medidas
     from bills
-  ) bill;
+  ),
+  products as (
+    select nombre, sum(units) as cantidad
+    from private.sold_orders o join here h using (local_id), lateral (
+      -- "offset 0": the names are sorted without all that else stands in the lines
+      select coalesce(line ->> 'nombre', 'Desconocido') as nombre, coalesce(private.as_number(line -> 'cantidad'), 1) as units,
+        place
+      from jsonb_array_elements(items) with ordinality lines (line, place)
+      where not private.is_cancelled(line)
+        and 'true' not in (coalesce(line -> 'es_descuento', 'null'), coalesce(line -> 'es_club_discount', 'null')) offset 0
+    ) lines
+    where o.local_id = any (p_locales) and vendido_el >= earliest and vendido_el >= since
+    group by 1 order by 2 desc, max(vendido_el) desc, min(place) limit 5
+  )
+  select currency.simbolo, currency.decimales, ventas, comandas, ticket_medio, llevar, llevar_importe, domicilio,
+    domicilio_importe, comensales, minutos_cocina, minutos_mesa, mesas_medidas, efectivo, tarjeta, bizum,
+    (select coalesce(jsonb_agg(to_jsonb(products)), '[]') from products)
+  from private.currency_of(array(select local_id from here)) currency, money, counts;
 end $$;
 
-/** What these restaurants have sold in each hour of the day by their clocks, since a range began. */
+/** What was ordered in each hour of the day by the restaurants' clocks, of all that was sold since a range began. */
 create function public.ventas_por_hora(p_locales uuid[], p_rango text) returns table (hora integer, importe numeric)
   language plpgsql stable security definer set search_path = '' as $$
 #variable_conflict use_column
 declare earliest timestamptz := (select min(since) from private.since(p_locales, p_rango));
 begin
   return query
-  select extract(hour from movido_el at time zone zone)::integer, sum(importe)
-  from private.sales s join private.since(p_locales, p_rango) using (local_id)
-  where s.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
-  group by 1 order by 1;
+  select extract(hour from creado_el at time zone zone)::integer, sum(total)
+  from private.sold_orders o join private.since(p_locales, p_rango) using (local_id)
+  where o.local_id = any (p_locales) and vendido_el >= earliest and vendido_el >= since
+  group by 1;
 end $$;
 
 /**

@@ -151,7 +151,7 @@ async function addPast(query: Query, from: number, to: number) {
   await query(
     `create temporary table eaten on commit drop as
      select gen_random_uuid() as seating, gen_random_uuid() as first, gen_random_uuid() as second,
-       gen_random_uuid() as ticket, tables.ids[1 + n * 7 % cardinality(tables.ids)] as mesa_id,
+       gen_random_uuid() as ticket, gen_random_uuid() as payment, tables.ids[1 + n * 7 % cardinality(tables.ids)] as mesa_id,
        now() - make_interval(days => day, mins => 660 - n * 3) as at, n * 31 % 500 as one, n * 17 % 500 as other,
        (($1::text::integer - day) * $3::text::integer + n) as number, day > 0 as archived
      from generate_series($1::text::integer, $2::text::integer, -1) day,
@@ -168,7 +168,7 @@ async function addPast(query: Query, from: number, to: number) {
     `insert into public.comandas (id, local_id, mesa_id, sesion_id, estado, pagado, total, items, datos_cliente, creado_el,
        pagado_el, metodo_pago, kds_archivada, impresa)
      select send.id, $1::text::uuid, mesa_id, seating, 'pagada', true, m.total, m.items,
-       jsonb_build_object('comensales', 2, 'creado_por', 'Lucía Romero', 'metodo_pago', 'Efectivo', 'pagado_el', at),
+       jsonb_build_object('comensales', 2, 'creado_por', 'Lucía Romero', 'metodo_pago', 'Efectivo', 'pagado_el', at, 'pago_id', payment),
        at + send.later, at + interval '70 minutes', 'Efectivo', archived, true
      from eaten, lateral (values (first, one, interval '0'), (second, other, interval '25 minutes')) send (id, meal, later)
        join meals m on m.place = send.meal`,
@@ -184,9 +184,9 @@ async function addPast(query: Query, from: number, to: number) {
     [restaurantId, String(from)],
   )
   await query(
-    `insert into public.pagos (local_id, tipo_pago, metodo_pago, importe, items, comanda_id, mesa_id, mesa_sesion_id,
+    `insert into public.pagos (id, local_id, tipo_pago, metodo_pago, importe, items, comanda_id, mesa_id, mesa_sesion_id,
        numero_ticket, ticket_fiscal_id, creado_el)
-     select $1::text::uuid, 'completo', 'Efectivo', a.total + b.total, a.items || b.items, first, mesa_id, seating,
+     select payment, $1::text::uuid, 'completo', 'Efectivo', a.total + b.total, a.items || b.items, first, mesa_id, seating,
        'PAST-' || number, ticket, at + interval '70 minutes'
      from eaten join meals a on a.place = one join meals b on b.place = other`,
     [restaurantId],

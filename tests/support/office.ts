@@ -27,3 +27,31 @@ export async function openOffice(
   await page.goto(`${service.url}/admin-panel/index${view}`)
   return page
 }
+
+/** The same for an owner who signs in with e-mail and password, and so reaches all the own restaurants. */
+export async function openOwnOffice(
+  { service, browser }: { service: Service; browser: Browser },
+  view: string,
+  { email, pin = '9999', size = 'office' }: { email: string; pin?: string; size?: keyof typeof sizes },
+) {
+  const password = 'croquetas'
+  await fetch(`${service.url}/auth/sign-up`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ email, password }),
+  })
+  await service.ground.db.withAllRights(query =>
+    query('update private.accounts set confirmed_at = now() where email = $1', [email]),
+  )
+  const context = await browser.newContext({ viewport: sizes[size] })
+  context.setDefaultTimeout(20_000)
+  const page = await context.newPage()
+  await page.goto(`${service.url}/admin-panel/index${view}`)
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Contraseña').fill(password)
+  await page.getByRole('button', { name: 'Iniciar sesión' }).click()
+  await page.getByText('Introduce tu PIN de empleado').waitFor()
+  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click()
+  await page.waitForURL('**/index*')
+  return page
+}

@@ -15,6 +15,9 @@ import type { View } from '../views.ts'
 
 type Branch = Functions['cifras_por_sede']['answer'][number]
 
+/** People who are in with a PIN, which is good for one restaurant. */
+const notSignedIn = 'Usuario no autenticado'
+
 const state = { branches: null as Branch[] | null, failure: '', isLoading: false }
 
 const loadMultiSedeAnalytics = oneAtATime(async () => {
@@ -26,7 +29,7 @@ const loadMultiSedeAnalytics = oneAtATime(async () => {
 })
 
 async function readBranches() {
-  if (!(await signedInEmail())) return { data: null, error: { message: 'Usuario no autenticado' } }
+  if (!(await signedInEmail())) return { data: null, error: { message: notSignedIn } }
   await restaurants.load()
   if (!restaurants.rows) return { data: null, error: { message: restaurants.failure } }
   const own = restaurants.rows.filter(restaurant => restaurant.isOwn)
@@ -79,7 +82,9 @@ function totals() {
 
 function comparison() {
   const { branches, failure } = state
-  if (failure) return html`<p class="py-4" role="alert">Error cargando métricas: ${failure}</p>`
+  if (failure)
+    return html`<p class="py-4" role="alert">Error cargando métricas: ${failure}</p>
+      ${failure === notSignedIn ? html`<a class="btn self-start" href="/admin-panel/login?force_reauth=1">Iniciar sesión</a>` : nothing}`
   if (!branches)
     return html`<p class="flex items-center gap-3 py-4" role="status">
       <span class="loading loading-spinner"></span> Sincronizando todas las sedes...
@@ -110,7 +115,7 @@ function row(branch: Branch) {
     <th class="py-1 pr-4 text-left font-semibold wrap-anywhere max-sm:block sm:py-3" scope="row">${nombre}</th>
     ${number('Ventas', amountIn(moneyOf(branch), ventas))} ${number('Pedidos', pedidos)}
     ${number('Ticket Medio', amountIn(moneyOf(branch), mean(ventas, pedidos)))}
-    <td class="text-right max-sm:block max-sm:pt-2">
+    <td class="py-2 text-right max-sm:block">
       <button class="btn max-sm:btn-block" ?disabled=${isBusy('switch')} @click=${() => _switchLocal(local_id)}>
         Gestionar
       </button>

@@ -77,6 +77,7 @@ class ChartDirective extends AsyncDirective {
 /** `now` gives the data that are shown when somebody points at them. */
 function configuration({ kind, labels, values, colours }: ChartData, now: () => ChartData) {
   const isRound = kind === 'doughnut'
+  const isLine = kind === 'line'
   const font = { family: 'Inter Variable', size: 12 }
   const quiet = { color: faded('--color-base-content', 75), font }
   const money = () => now().money ?? ownMoney()
@@ -87,11 +88,11 @@ function configuration({ kind, labels, values, colours }: ChartData, now: () => 
       datasets: [
         {
           data: values,
-          backgroundColor: colours?.map(colour) ?? faded('--color-primary', kind === 'line' ? 12 : 70),
+          backgroundColor: colours?.map(colour) ?? faded('--color-primary', isLine ? 12 : 70),
           hoverBackgroundColor: colours?.map(colour) ?? colour('--color-primary'),
           borderColor: isRound ? colour('--color-base-100') : colour('--color-primary'),
           ...(kind === 'bar' ? { borderWidth: 0, borderRadius: 6, maxBarThickness: 40 } : { borderWidth: 2 }),
-          ...(kind === 'line' ? { fill: true, tension: 0.3, pointRadius: 2 } : {}),
+          ...(isLine ? { fill: true, tension: 0.3, pointRadius: 2 } : {}),
         },
       ],
     },
@@ -112,7 +113,8 @@ function configuration({ kind, labels, values, colours }: ChartData, now: () => 
                 ticks: {
                   ...quiet,
                   maxTicksLimit: 5,
-                  callback: (value: unknown) => `${value}${money().symbol}`,
+                  callback: (value: number) =>
+                    `${isLine && value >= 1000 ? `${(value / 1000).toFixed(1)}k` : value}${money().symbol}`,
                 },
               },
             },

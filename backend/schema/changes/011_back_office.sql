@@ -9,8 +9,11 @@ alter table public.modificadores add version integer not null default 1;
 alter table public.comandas add listo_el timestamptz;
 
 -- Sales are added up by when they were paid.
-create index sold_orders on public.comandas (local_id, coalesce(pagado_el, creado_el)) where pagado or estado = 'pagada';
+create index sold_orders on public.comandas (local_id, coalesce(pagado_el, creado_el))
+  include (pagado_el, creado_el, total) where (pagado or estado = 'pagada') and estado <> 'cancelada' and total > 0
+    and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null;
 create index trial_orders on public.comandas (id) where modo_prueba;
+create index deliveries on public.comandas (local_id, creado_el) where tipo = 'Domicilio';
 
 -- Members keep a prize that is no longer on the menu, by its name.
 alter table public.recompensas_clientes alter producto_id drop not null, add producto_nombre text,

@@ -19,11 +19,15 @@ export const figures = {
   deliveries: null as Answer<'cifras_reparto'> | null,
   club: null as Answer<'cifras_club'> | null,
   hours: null as Answer<'ventas_por_hora'>[] | null,
-  failure: '',
+  /** Why the figures of the range, and those of the years, could not be read. */
+  failures: { range: '', years: '' },
 }
 
 /** The ranges by their part of the address; "Semana" are the 7 days before today and today, "Mes" the 30 days. */
 export const ranges: Record<string, string> = { '': 'Hoy', week: 'Semana', month: 'Mes' }
+
+/** An address may be typed by hand. */
+export const rangeOf = (tab: string) => (tab && tab in ranges ? tab : 'today')
 
 export const money = (): Money => ({
   symbol: figures.sales?.simbolo ?? null,
@@ -32,25 +36,26 @@ export const money = (): Money => ({
 
 const of = (p_rango: string) => ({ p_locales: managedIds(), p_rango })
 
-const loadSales = oneAtATime(async () => {
-  const range = page.tab || 'today'
+export const loadSales = oneAtATime(async () => {
+  const range = rangeOf(page.tab)
   const [sales, today] = await Promise.all([
     backendClient.rpc('cifras_ventas', of(range)),
     backendClient.rpc('cifras_reparto', of('today')),
   ])
-  figures.failure = sales.error?.message ?? ''
+  figures.failures.range = (sales.error ?? today.error)?.message ?? ''
   if (sales.data) Object.assign(figures, { sales: sales.data[0], range })
   if (today.data) figures.today = today.data[0]
   redraw()
 })
 
 /** Since January of last year. A sale more changes little in them: they are read when the view is opened. */
-const loadBackground = oneAtATime(async () => {
+const loadYears = oneAtATime(async () => {
   const [hours, deliveries, club] = await Promise.all([
     backendClient.rpc('ventas_por_hora', of('years')),
     backendClient.rpc('cifras_reparto', of('years')),
     backendClient.rpc('cifras_club', of('years')),
   ])
+  figures.failures.years = (hours.error ?? deliveries.error ?? club.error)?.message ?? ''
   if (hours.data) figures.hours = hours.data
   if (deliveries.data) figures.deliveries = deliveries.data[0]
   if (club.data) figures.club = club.data[0]
@@ -61,7 +66,5 @@ whenSold(loadSales)
 
 export function loadDashboard() {
   dashSubscribeLive()
-  return Promise.all([loadSales(), loadBackground()])
+  return Promise.all([loadSales(), loadYears()])
 }
-
-export { loadSales }

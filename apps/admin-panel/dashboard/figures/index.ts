@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { tabs } from '../../../shared/kit/index.ts'
 import { heading } from '../../heading.ts'
 import { cards } from './cards.ts'
-import { figures, loadDashboard, ranges } from './data.ts'
+import { figures, loadDashboard, rangeOf, ranges } from './data.ts'
 import { byHour, byMethod, club, deliveriesToday, topProducts, topRiders } from './panels.ts'
 
 export const figuresHeading = (range: string) =>
@@ -17,9 +17,10 @@ export const figuresHeading = (range: string) =>
   )
 
 export function figuresPanel(range: string) {
-  const isOther = figures.sales !== null && figures.range !== (range || 'today')
+  const isOther = figures.sales !== null && figures.range !== rangeOf(range)
+  const failure = figures.failures.range || figures.failures.years
   return html`
-    ${figures.failure ? failure() : nothing}
+    ${failure ? notRead(failure) : nothing}
     <div class="grid gap-3 lg:gap-4">
       <div class="transition-opacity ${isOther ? 'opacity-60' : ''}" aria-busy=${isOther}>${cards()}</div>
       <div class="grid items-stretch gap-3 lg:grid-cols-3 lg:gap-4">
@@ -30,8 +31,8 @@ export function figuresPanel(range: string) {
 }
 
 /** What was read before stays on the page. */
-const failure = () => html`
+const notRead = (failure: string) => html`
   <div class="alert mb-4" role="alert">
-    <span>No se han podido leer las cifras: ${figures.failure}</span>
+    <span>No se han podido leer las cifras: ${failure}</span>
     <button class="btn btn-sm" @click=${loadDashboard}>🔄 Reintentar</button>
   </div>`

@@ -55,13 +55,15 @@ const methods = [
 
 export function byMethod() {
   const amounts = methods.map(({ key }) => figures.sales?.[key] ?? 0)
-  const sum = amounts.reduce((one, other) => one + other, 0)
+  // more may have been given back than taken
+  const shares = amounts.map(amount => Math.max(0, amount))
+  const sum = shares.reduce((one, other) => one + other, 0)
   const ring = sum
     ? chart({
         kind: 'doughnut',
         title: 'Métodos de pago',
         labels: methods.map(({ label }) => label),
-        values: amounts,
+        values: shares,
         colours: methods.map(({ colour }) => colour),
         money: money(),
       })
@@ -78,7 +80,7 @@ export function byMethod() {
               <span class="flex-1">${label}</span>
               <span class="money">${amountIn(money(), amounts[place])}</span>
               <span class="w-14 text-right text-sm tabular-nums opacity-75">
-                (${((amounts[place] / (sum || 1)) * 100).toFixed(0)}%)
+                (${((shares[place] / (sum || 1)) * 100).toFixed(0)}%)
               </span>
             </li>`,
           )}</ul>`,
@@ -136,9 +138,9 @@ export const topRiders = () =>
   )
 
 const lines = (words: Record<string, unknown>) => html`
-  <dl class="grid gap-3">${Object.entries(words).map(
+  <dl class="grid grid-cols-1 gap-3">${Object.entries(words).map(
     ([title, value]) => html`<div class="flex items-baseline justify-between gap-4">
-      <dt class="opacity-75">${title}</dt>
+      <dt class="shrink-0 opacity-75">${title}</dt>
       <dd class="money min-w-0 truncate text-xl">${value}</dd>
     </div>`,
   )}</dl>`

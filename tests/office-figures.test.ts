@@ -1,0 +1,73 @@
+/** What owners see of their sales while the restaurants are open. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { newRestaurant, openOwnOffice } from './support/office.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = (text: string, ...values: string[]) =>
+  service.ground.db.withAllRights(query => query(text, values))
+
+const email = 'ana@casa.es'
+
+async function ownRestaurant(name: string) {
+  const id = await newRestaurant(service, name)
+  await sql('update locales set owner_email = $2 where id = $1::text::uuid', id, email)
+  return id
+}
+
+const sell = (restaurant: string, price: number, ago = '0 days') =>
+  sql(
+    `insert into comandas (local_id, tipo, estado, pagado, items, pagado_el, metodo_pago)
+     select $1::text::uuid, 'Para Llevar', 'pagada', true, $2::text::jsonb, now() - $3::text::interval, 'Bizum'`,
+    restaurant,
+    JSON.stringify([{ nombre: '<b>Caldo</b>', precio_unitario: price }]),
+    ago,
+  )
+
+const figure = (page: Page, title: string) =>
+  page.locator('dl > div').filter({ has: page.getByText(title, { exact: true }) })
+const shows = (page: Page, title: string, text: string) =>
+  figure(page, title).getByText(text, { exact: true }).waitFor()
+
+test('sales show by themselves, of one restaurant and of all, and what was read stays when the line breaks', async () => {
+  const [first, second] = [await ownRestaurant('Casa Ana'), await ownRestaurant(`L'Ana <b>`)]
+  await sell(first, 20)
+  await sell(first, 100, '3 days')
+  await sell(second, 7)
+  const page = await openOwnOffice({ service, browser }, '#dashboard', { email })
+  await shows(page, 'Ventas', '20.00€')
+  await page.getByText('<b>Caldo</b>').waitFor()
+  await page.getByRole('img', { name: /^Métodos de pago: .*Bizum 20.00€/ }).waitFor()
+  await sell(first, 15)
+  await shows(page, 'Ventas', '35.00€')
+  await shows(page, 'Ventas', 'Ticket medio: 17.50€')
+
+  await page.route('**/rpc/cifras_ventas', route => route.abort())
+  await page.getByRole('link', { name: 'Semana' }).click()
+  await page.getByText('No se han podido leer las cifras').waitFor()
+  await shows(page, 'Ventas', '35.00€')
+  await page.unroute('**/rpc/cifras_ventas')
+  await page.getByRole('button', { name: 'Reintentar' }).click()
+  await shows(page, 'Ventas', '135.00€')
+
+  await page.getByRole('button', { name: /^Gestionando/ }).click()
+  await page.getByRole('button', { name: 'Vista Global' }).click()
+  await shows(page, 'Ventas', '142.00€')
+  await sell(second, 8)
+  await shows(page, 'Ventas', '150.00€')
+
+  await page.getByRole('link', { name: 'Panel Multi-Sede' }).click()
+  const row = page.getByRole('row', { name: `L'Ana <b>` })
+  await row.getByText('15.00€').waitFor()
+  await row.getByRole('button', { name: 'Gestionar' }).click()
+  await expect.poll(() => page.locator('#current-local-name').innerText()).toBe(`L'Ana <b>`)
+})
