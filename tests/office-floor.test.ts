@@ -100,6 +100,9 @@ test('a table is moved, stretched and turned while a waiter seats its guests, wh
   expect(await stored(id, '1')).toMatchObject({ estado, pax })
 
   await page.getByRole('button', { name: 'Ajustes: Mesa 1' }).click()
+  await page.getByLabel('Nombre / Número').fill('')
+  await page.getByLabel('Pax').focus()
+  await page.getByText('Escribe un número o un nombre.').waitFor()
   await page.getByLabel('Nombre / Número').fill('Ventana')
   await waiter.getByText('Mesa Ventana').waitFor()
   await press(page, 'Eliminar Mesa')

@@ -4,6 +4,7 @@ import type { Design } from '../../domain/floor-editing.ts'
 import { redraw } from '../shared/draw.ts'
 import {
   fillAnew,
+  nameless,
   rotationField,
   sketchTyped,
   type TableForm,
@@ -56,7 +57,8 @@ export function sidePanel() {
   const isDuplicate = allPieces().some(
     ({ id, numero_mesa }) => id !== piece.id && numero_mesa === piece.numero_mesa,
   )
-  form.wrong.numero_mesa = isDuplicate ? 'Nº DUPLICADO' : undefined
+  const isNamed = form.values.numero_mesa.trim() !== ''
+  form.wrong.numero_mesa = !isNamed ? nameless : isDuplicate ? 'Nº DUPLICADO' : undefined
   return html`<aside
     class="absolute z-10 flex flex-col gap-4 overflow-y-auto bg-base-100 p-5 shadow-xl transition-transform max-sm:inset-x-0 max-sm:bottom-0 max-sm:max-h-[60%] max-sm:rounded-t-box sm:inset-y-0 sm:right-0 sm:w-88 starting:translate-x-full"
     aria-label="Configurar Mesa"

@@ -183,8 +183,10 @@ export async function addSetMenus(query: Query) {
   await add(
     query,
     'menu_items',
-    courses.flatMap(({ id, menu_items }) =>
-      menu_items.map(row => ({ ...row, local_id: restaurantId, pase_id: id })),
+    menus.flatMap(({ menu_pases }) =>
+      menu_pases
+        .flatMap(({ id, menu_items }) => menu_items.map(row => ({ ...row, pase_id: id })))
+        .map((row, place) => ({ ...row, local_id: restaurantId, posicion: place + 1 })),
     ),
   )
 }

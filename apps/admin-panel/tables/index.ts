@@ -111,7 +111,7 @@ const roomTabs = (rooms: Room[]) => html`
             <span class="truncate">${nombre}</span>
           </button>
           <button
-            class="btn btn-square join-item btn-ghost ${isOpen ? '' : 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100'}"
+            class="btn btn-square join-item btn-ghost ${isOpen ? '' : 'pointer-events-none opacity-0 group-hover:pointer-events-auto group-hover:opacity-100 focus-visible:opacity-100'}"
             title="Eliminar zona"
             aria-label="Eliminar zona: ${nombre}"
             @click=${() => deleteSalon(id, nombre)}

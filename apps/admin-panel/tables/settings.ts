@@ -4,6 +4,7 @@ import { download } from '../../shared/download.ts'
 import { redraw } from '../../shared/draw.ts'
 import {
   fillAnew,
+  nameless,
   rotationField,
   sketchTyped,
   type TableForm,
@@ -81,7 +82,7 @@ const fields = (form: TableForm) => html`
     }}
   >
     <div class="grid grid-cols-2 gap-4">
-      ${text(form, 'numero_mesa', { label: 'Nombre / Número' })}
+      ${text(form, 'numero_mesa', { label: 'Nombre / Número', required: nameless })}
       ${text(form, 'capacidad', { label: 'Pax', keyboard: 'numeric', most: 4 })}
       ${text(form, 'width', { label: 'Ancho', keyboard: 'numeric', most: 4 })}
       ${text(form, 'height', { label: 'Alto', keyboard: 'numeric', most: 4 })}

@@ -19,6 +19,9 @@ export const tableForm = (piece: Piece): TableForm => newForm('f-table', typedOf
 
 const numberIn = (typed: string) => Number.parseInt(typed.replace(/\D/g, ''), 10)
 
+/** What an empty number says: on tickets and handsets a table needs one. It keeps the old one until then. */
+export const nameless = 'Escribe un número o un nombre.'
+
 /** Sketches the fields that have changed since the last time. A side that is left empty has a length of its own. */
 export function sketchTyped({ id, first, values }: TableForm, emptySide: number) {
   const read: { [Field in keyof typeof values]: Partial<Design> } = {
@@ -30,7 +33,7 @@ export function sketchTyped({ id, first, values }: TableForm, emptySide: number)
     shape: { shape: values.shape },
   }
   for (const field of Object.keys(values) as (keyof typeof values)[]) {
-    if (values[field] === first[field]) continue
+    if (values[field] === first[field] || (field === 'numero_mesa' && !values[field].trim())) continue
     sketch(id, read[field])
     first[field] = values[field]
   }
