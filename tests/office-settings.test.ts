@@ -45,6 +45,10 @@ async function closeOn(page: Page, fecha: string, hours?: [string, string]) {
 test('two people in the same hours and services both keep theirs, also after a failure', async () => {
   const id = await newRestaurant(service)
   const [ana, eva] = await Promise.all([open(id, '#settings/horarios'), open(id, '#settings/horarios')])
+  // an hour that is being replaced takes nothing else with it, and is not saved as another one
+  await ana.getByLabel('Lunes, hasta').press('Backspace')
+  await press(ana, 'Guardar Horarios')
+  await see(ana, 'Falta una parte')
   await ana.getByLabel('Lunes, hasta').fill('02:00')
   await eva.getByLabel('Lunes: Turno 2').check()
   await eva.getByRole('switch', { name: 'Domingo' }).uncheck()

@@ -77,7 +77,11 @@ export const isTypedInto = <Values extends object>(form: Form<Values>) =>
 /** Looks at every field of a form. What is wrong is told there, and the first such field is where typing goes on. */
 export function areRight<Values>(form: Form<Values>) {
   const wrong = [...form.checks.keys()].filter(field => !check(form, field))
-  if (wrong.length) document.getElementById(`${form.name}-${String(wrong[0])}`)?.focus()
+  if (wrong.length) {
+    const first = document.getElementById(`${form.name}-${String(wrong[0])}`)
+    first?.closest('details')?.setAttribute('open', '')
+    first?.focus()
+  }
   redraw()
   return !wrong.length
 }

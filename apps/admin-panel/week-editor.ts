@@ -1,6 +1,7 @@
 /** A week's opening hours within a form. */
 import { html, nothing } from 'lit-html'
 import { type DayValues, dayIn, type Timetable, type Weekday, weekdays } from '../../domain/week-hours.ts'
+import { isHalfTyped, note, tie } from '../shared/kit/fields.ts'
 import { change, type Form } from '../shared/kit/index.ts'
 
 interface Look {
@@ -26,14 +27,23 @@ function dayRow<Values extends object>(
   const label = weekdays[day]
   const set = (part: keyof DayValues) => (value: string | boolean) =>
     change(form, `${name}.${day}.${part}` as keyof Values, value as Values[keyof Values])
-  const time = (part: 'from' | 'to' | 'from2' | 'to2', words: string, isOff = false) => html`<input
-    class="input w-34 text-base tabular-nums"
-    type="time"
-    aria-label="${label}, ${words}"
-    .value=${now[part]}
-    ?disabled=${isOff}
-    @change=${({ target }: Event) => set(part)((target as HTMLInputElement).value)}
-  />`
+  const time = (part: 'from' | 'to' | 'from2' | 'to2', words: string, isOff = false) => {
+    const tied = tie(form, `${name}.${day}.${part}` as keyof Values & string, { label })
+    return html`<div>
+      <input
+        id=${tied.id}
+        class="input w-34 text-base tabular-nums ${tied.wrong ? 'input-error' : ''}"
+        type="time"
+        aria-label="${label}, ${words}"
+        aria-invalid=${Boolean(tied.wrong)}
+        aria-describedby=${tied.note}
+        .value=${now[part]}
+        ?disabled=${isOff}
+        @change=${({ target }: Event) => isHalfTyped(target) || set(part)((target as HTMLInputElement).value)}
+      />
+      ${note(tied.id, tied.wrong)}
+    </div>`
+  }
   const check = (part: 'open' | 'second', { words, look }: { words: string; look: string }) => html`<input
     class=${look}
     type="checkbox"

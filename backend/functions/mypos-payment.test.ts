@@ -139,6 +139,8 @@ test('while a card is undecided no second one is charged; approved later, it pay
   expect(await ask(asked)).toMatchObject({ success: false, pending: true })
   await expect(ask(await wholeBill())).rejects.toThrow('El datáfono está cobrando esta mesa')
   await expect(payInCash()).rejects.toThrow('El datáfono está cobrando esta mesa')
+  // what is on the terminal stays there, though the office switches terminals off
+  await set({ mypos_enabled: false })
   await ask({ action: 'discard', id: asked.id })
   expect(await ask(asked)).toMatchObject({ success: false, pending: false })
   await guest(true)

@@ -17,6 +17,8 @@ interface Asked {
 interface Shop {
   currency: string | null
   card: { mypos_enabled?: boolean; mypos_tid?: string; mypos_wallet?: string; mypos_api_user?: string } | null
+  /** It is on the terminal already, which decides about it, whatever the office has set since. */
+  is_there: boolean
 }
 
 const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller, { db, cards }) => {
@@ -29,15 +31,21 @@ const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller
 
   const [shop] = await db.as(caller, query =>
     query<Shop>(
-      `select config_fiscal ->> 'moneda' as currency, config_impresoras -> 'integraciones' as card
+      `select config_fiscal ->> 'moneda' as currency, config_impresoras -> 'integraciones' as card,
+         exists (select from cobros_datafono c where c.id = $2::text::uuid and c.local_id = locales.id) as is_there
        from locales where id = (select local_id from mesas where id = $1::text::uuid)
          and id in (select access.restaurants_as('Cajero'))`,
-      [payment.p_mesa_id ?? null],
+      [payment.p_mesa_id ?? null, id],
     ),
   )
   if (!shop) throw new RequestError(403, '42501', 'No tienes permiso para cobrar en esta mesa.')
-  const { mypos_enabled, mypos_tid: tid, mypos_wallet: storeId, mypos_api_user: apiUser } = shop.card ?? {}
-  if (mypos_enabled !== true || !tid || !storeId || !apiUser)
+  const {
+    mypos_enabled,
+    mypos_tid: tid = '',
+    mypos_wallet: storeId = '',
+    mypos_api_user: apiUser = '',
+  } = shop.card ?? {}
+  if (!shop.is_there && (mypos_enabled !== true || !tid || !storeId || !apiUser))
     throw new RequestError(400, 'no_terminal', 'Terminal no configurado.')
 
   const charge = await cards.charge(id, payment, { currency: shop.currency || 'EUR', tid, storeId, apiUser })

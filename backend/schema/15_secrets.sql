@@ -17,6 +17,10 @@ begin
   if trim(given) = '' then
     delete from private.secrets where local_id = restaurant and name = secret;
   elsif given <> '••••••••' then
+    -- services show their keys covered, and such a copy would take the place of one that works
+    if trim(given) ~ '[^!-~]|\*' then
+      raise 'Esa clave no está entera: tiene espacios o signos que la tapan. Cópiala otra vez.';
+    end if;
     insert into private.secrets (local_id, name, value) values (restaurant, secret, trim(given))
     on conflict (local_id, name) do update set value = excluded.value;
   end if;

@@ -108,6 +108,7 @@ test('keys of outside services never come back from the database', async () => {
   expect(await kept()).toEqual(cardKey)
   // the form sends back the dots it was given; another one does not know the key at all
   await saveCardKey({ stripe_key: shown })
+  await expect(saveCardKey({ stripe_key: 'sk_live_••••••1234' })).rejects.toThrow('no está entera')
   expect(await saveCardKey({ bank_enabled: true })).toEqual([{ shown }])
   expect(await kept()).toEqual(cardKey)
 

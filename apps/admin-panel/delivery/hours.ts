@@ -5,7 +5,7 @@ import type { Rows } from '../../../domain/rows.ts'
 import { changedWeek, weekValues } from '../../../domain/week-hours.ts'
 import { busyLabel, change, newForm, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import { restaurant, saveTyped, showStored } from '../restaurant.ts'
+import { areRight, restaurant, saveTyped, showStored } from '../restaurant.ts'
 import { weekEditor } from '../week-editor.ts'
 
 const form = newForm('hours', { minutes: '15', ...weekValues('reparto', null) })
@@ -17,6 +17,7 @@ const storedIn = ({ tiempo_preparacion_min, horario_reparto }: Rows['locales']):
 
 export const dcSaveSchedule = () =>
   once(form, async () => {
+    if (!areRight(form)) return
     const isStored = await saveTyped(form, storedIn, (row, { minutes, ...hours }) => ({
       // without hours of its own the delivery keeps those of the services: a new preparation time alone sets none
       horario_reparto: Object.keys(hours).length

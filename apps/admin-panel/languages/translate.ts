@@ -3,6 +3,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { showToast } from '../../shared/toast.ts'
+import { restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
 
 interface Batch {
@@ -51,6 +52,8 @@ async function translateAll(code: string) {
   let failures = 0
   let done = 0
   for (let call = 0; call < mostCalls; call++) {
+    // switched off meanwhile: nobody pays for the rest
+    if (!restaurant.row?.idiomas_carta.includes(code)) return
     const { data, error } = await translate(code)
     if (data?.ok) {
       failures = 0

@@ -21,14 +21,19 @@ export type Holding<Values, Value> = keyof {
 /** What a control needs to belong to its label and its message; from now on the field is checked. */
 export function tie<Values>(form: Form<Values>, name: keyof Values & string, field: Field<never>) {
   const { required, check, hint } = field as Field<unknown>
+  const id = `${form.name}-${name}`
   form.checks.set(name, () => {
+    if (isHalfTyped(document.getElementById(id))) return 'Falta una parte'
     const value = form.values[name] as string | unknown[]
     return (typeof value === 'string' ? value.trim() : value).length ? check?.(value) : required
   })
-  const id = `${form.name}-${name}`
   const wrong = form.wrong[name]
   return { id, wrong, note: wrong || hint ? `${id}-note` : nothing, required: Boolean(required) }
 }
+
+/** A date or a time of which a part is missing has no value yet. Until it has one, what is there of it is left alone. */
+export const isHalfTyped = (input: EventTarget | null) =>
+  (input as HTMLInputElement | null)?.validity?.badInput === true
 
 /** The label over a control, and what there is to say under it. */
 const frame = (
@@ -104,7 +109,7 @@ export function text<Values>(form: Form<Values>, name: Holding<Values, string>, 
       .value=${form.values[name] as string}
       @focus=${({ target }: Event) => alone && (target as HTMLInputElement).select()}
       @input=${typed(form, name)}
-      @change=${() => check(form, name)}
+      @change=${({ target }: Event) => isHalfTyped(target) || check(form, name)}
       ${field.held ?? nothing}
     />`,
   )
@@ -144,7 +149,7 @@ export function longText<Values>(
 const typed =
   <Values>(form: Form<Values>, name: Holding<Values, string>) =>
   ({ target }: Event) =>
-    change(form, name, (target as HTMLInputElement).value as Values[typeof name])
+    isHalfTyped(target) || change(form, name, (target as HTMLInputElement).value as Values[typeof name])
 
 // ---------------------------------------------------------------- choices
 
