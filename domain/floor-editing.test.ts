@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   columnsOf,
   designOf,
+  freePlace,
   moved,
   type Point,
   type Side,
@@ -33,6 +34,21 @@ test('an old row of which only the shape is known has its size from its scale', 
 test('a piece stops at the edges of the plan', () => {
   expect(moved(table, { x: -300, y: 9.6 })).toEqual({ x: 0, y: 70 })
   expect(moved(table, { x: 500, y: 0 }, { width: 400, height: 300 })).toEqual({ x: 320, y: 60 })
+})
+
+test('new pieces stand beside each other, and past what is in the way', () => {
+  const room = [{ ...table, x: 150, y: 100 }]
+  const places = Array.from({ length: 4 }, () => {
+    const place = freePlace(room, table)
+    room.push({ ...table, ...place })
+    return place
+  })
+  expect(places.map(({ x, y }) => [x, y])).toEqual([
+    [340, 100],
+    [460, 100],
+    [580, 100],
+    [100, 220],
+  ])
 })
 
 test.each<[string, [Side, Side], Point, object]>([

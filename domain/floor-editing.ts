@@ -40,6 +40,20 @@ function wholeShapeOf({ forma, escala }: Pick<Stored, 'forma' | 'escala'>) {
   return { ...shape, width: side, height: side }
 }
 
+const step = 120
+
+/** Where a new piece stands: beside those that are there, row by row, so that none hides another. */
+export function freePlace(pieces: Piece[], { width, height }: Size): Point {
+  const taken = pieces.map(cornersOf)
+  for (let place = 0; ; place++) {
+    const [x, y] = [100 + step * (place % 5), 100 + step * Math.floor(place / 5)]
+    const isTaken = taken.some(
+      ({ left, right, top, bottom }) => left < x + width && right > x && top < y + height && bottom > y,
+    )
+    if (!isTaken) return { x, y }
+  }
+}
+
 /** The columns that a change touches. Null when the row has it all: colleagues may have done the same. */
 export function columnsOf(row: Stored, change: Partial<Design>) {
   const { salon_id, numero_mesa, capacidad, x, y, ...ofShape } = change

@@ -1605,6 +1605,7 @@ export interface Functions {
       impresora: boolean
       camareros: boolean
       camareros_con_pin: boolean
+      caja_abierta: boolean
       pedidos: boolean
     }[]
   }

@@ -149,7 +149,7 @@ test('a finger moves a table on a phone', async () => {
 
 // ---------------------------------------------------------------- QR codes
 
-/** What a phone reads in a picture. */
+/** What a phone reads in a picture, without the address of this machine, which has several. */
 async function scan(page: Page, address: string) {
   const { width, height, data } = await page.evaluate(async source => {
     const picture = Object.assign(new Image(), { src: source })
@@ -159,7 +159,8 @@ async function scan(page: Page, address: string) {
     const pixels = paper?.getImageData(0, 0, picture.width, picture.height)
     return { width: picture.width, height: picture.height, data: [...(pixels?.data ?? [])] }
   }, address)
-  return { width, link: decodeQR({ width, height, data: new Uint8Array(data) }) }
+  const { origin, href } = new URL(decodeQR({ width, height, data: new Uint8Array(data) }))
+  return { width, link: href.replace(origin, '') }
 }
 
 test('a new room is drawn, and the QR code of each of its tables leads to that table', async () => {
@@ -175,7 +176,7 @@ test('a new room is drawn, and the QR code of each of its tables leads to that t
     await piece(page, `Mesa ${number}`).waitFor()
   }
   // the second does not hide the first
-  await expect.poll(() => stored(id, '4')).toMatchObject({ pos_x: 120, pos_y: 120 })
+  await expect.poll(() => stored(id, '4')).toMatchObject({ pos_x: 220, pos_y: 100 })
   await sql(`update mesas set numero_mesa = '3' where local_id = $1::text::uuid and numero_mesa = '4'`, id)
   await page.reload()
   await page.getByRole('button', { name: 'Jardín #2', exact: true }).click()
@@ -184,9 +185,7 @@ test('a new room is drawn, and the QR code of each of its tables leads to that t
     `select qr_code_data from mesas where local_id = $1::text::uuid and numero_mesa = '3' order by qr_code_data`,
     id,
   )
-  const links = tokens.map(
-    ({ qr_code_data }) => `${service.url}/customer-app/index.html?token=${qr_code_data}`,
-  )
+  const links = tokens.map(({ qr_code_data }) => `/customer-app/index.html?token=${qr_code_data}`)
   const [file] = await Promise.all([page.waitForEvent('download'), press(page, 'Exportar QRs')])
   expect(file.suggestedFilename()).toBe('Jardín 2_QRs.zip')
   await page.getByText('✅ ZIP con 2 QRs descargado correctamente.').waitFor()

@@ -5,6 +5,7 @@ import { toggleFullScreen } from '../shared/full-screen.ts'
 import { icon } from '../shared/icon.ts'
 import logo from '../shared/logo.svg'
 import { openDialog } from '../shared/modal.ts'
+import { nextStep } from './first-steps.ts'
 import { adminLogout } from './logout.ts'
 import { addressOfView, hasSomethingHere, reopen, viewsHere } from './navigation.ts'
 import { showLocalSelector, startupPicker } from './restaurants/pickers.ts'
@@ -44,6 +45,7 @@ const office = () => html`
             ${icon('unfold_more', 'opacity-60')}
           </button>
         </div>
+        ${wayOn()}
         <button
           class="btn btn-ghost btn-square max-lg:hidden"
           aria-label="Pantalla completa"
@@ -58,6 +60,15 @@ const office = () => html`
     </div>
   </div>
   ${bottomBar()}`
+
+/** In the header, where nothing moves under the hand when it comes. */
+function wayOn() {
+  const next = nextStep()
+  if (!next) return nothing
+  return html`<a class="btn shrink-0 bg-primary/10 text-primary" href=${next.href}>
+    <span>Siguiente<span class="max-sm:sr-only">: ${next.title}</span></span> ${icon('arrow_forward')}
+  </a>`
+}
 
 const isOpen = (entry: ViewEntry) => entry.key === page.entry?.key
 const look = (entry: ViewEntry) =>

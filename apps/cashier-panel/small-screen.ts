@@ -11,6 +11,9 @@ function goOn() {
   redraw()
 }
 
+/** Nothing else opens by itself meanwhile. */
+export const isWarning = () => sessionStorage.getItem(kept) !== '1' && innerWidth < 768
+
 export const smallScreenWarning = () =>
   sessionStorage.getItem(kept) === '1'
     ? nothing

@@ -2,7 +2,7 @@
 
 create function public.primeros_pasos(p_local_id uuid) returns table (
   categorias boolean, productos boolean, salones boolean, mesas boolean, impresora boolean,
-  camareros boolean, camareros_con_pin boolean, pedidos boolean)
+  camareros boolean, camareros_con_pin boolean, caja_abierta boolean, pedidos boolean)
   language plpgsql stable security definer set search_path = '' as $$
 begin
   perform access.must_work_for(p_local_id, 'Manager');
@@ -23,6 +23,7 @@ begin
         or exists (select from public.terminales t where t.local_id = here.id and t.impresora_ip <> ''),
       exists (select from waiters),
       exists (select from waiters w join private.pins p on p.employee_id = w.id),
+      exists (select from public.apertura_caja a where a.local_id = here.id and a.activa),
       exists (select from public.comandas c where c.local_id = here.id)
     from here;
 end $$;

@@ -47,6 +47,8 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     http: { maxHeaderSize: 128 * 1024 },
     trustProxy: (_address, hop) => hop < settings.proxies,
     forceCloseConnections: true,
+    // while a busy machine starts
+    pluginTimeout: 60_000,
   })
   app.setErrorHandler((error, request, reply) => {
     const known = asRequestError(error)

@@ -5,6 +5,7 @@ import helmet from '@fastify/helmet'
 import staticFiles from '@fastify/static'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Ground } from './ground.ts'
+import { addressForPhones } from './network.ts'
 import type { Settings } from './settings.ts'
 
 const project = join(import.meta.dirname, '../..')
@@ -47,6 +48,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   backendUrl: '',
   backendAnonKey: tokens.anonKey,
   siteUrl: settings.siteUrl,
+  networkUrl: addressForPhones(settings.siteUrl) ?? '',
   sendsMail: settings.mailUrl !== null,
   debugConsole: settings.debugConsole,
   mapsBrowserKey: settings.mapsBrowserKey ?? '',

@@ -1,6 +1,7 @@
 /** The page on which the back office starts: what a new restaurant still lacks, and what is sold. */
 import { html, nothing } from 'lit-html'
 import { publish } from '../../shared/handlers.ts'
+import { loadFirstSteps } from '../first-steps.ts'
 import { everyRestaurant, page } from '../state.ts'
 import type { View } from '../views.ts'
 import { closingsPanel } from './closings/index.ts'
@@ -8,7 +9,7 @@ import { loadDashboard, loadSales } from './figures/data.ts'
 import { figuresHeading, figuresPanel } from './figures/index.ts'
 import { historyPanel } from './history/index.ts'
 import { dashSubscribeLive } from './live.ts'
-import { loadWelcome, welcome } from './welcome.ts'
+import { welcome } from './welcome.ts'
 
 publish({ loadDashboard, dashSubscribeLive })
 
@@ -16,7 +17,7 @@ const isOne = () => page.adminLocalId !== everyRestaurant.id
 
 export const dashboard: View = {
   open() {
-    if (isOne()) loadWelcome()
+    if (isOne()) loadFirstSteps()
     return loadDashboard()
   },
   turnTo: loadSales,

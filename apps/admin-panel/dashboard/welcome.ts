@@ -1,29 +1,10 @@
 /** The welcome of a new restaurant: what to do next, until all is done or somebody closes it. */
 import { html, nothing } from 'lit-html'
-import { backendClient } from '../../shared/backend/index.ts'
-import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { page } from '../state.ts'
-import { type Progress, stepsOf } from './steps.ts'
-
-const closed = 'zv_onboarding_done'
-let progress: Progress | null = null
-
-export async function loadWelcome() {
-  if (localStorage.getItem(closed)) return
-  const { data } = await backendClient.rpc('primeros_pasos', { p_local_id: page.adminLocalId })
-  if (data) progress = data[0]
-  redraw()
-}
-
-function close() {
-  localStorage.setItem(closed, '1')
-  progress = null
-  redraw()
-}
+import { closeFirstSteps, firstSteps } from '../first-steps.ts'
 
 export function welcome() {
-  const steps = progress ? stepsOf(progress) : []
+  const steps = firstSteps()
   const done = steps.filter(step => step.isDone).length
   if (done === steps.length) return nothing
   return html`<section id="zv-onboarding" class="card mb-6 gap-4 bg-base-100 p-5">
@@ -35,10 +16,10 @@ export function welcome() {
       <span class="money py-2 font-semibold opacity-75" aria-label="${done} de ${steps.length} pasos hechos">
         ${done}/${steps.length}
       </span>
-      ${iconButton('close', 'Cerrar', close, '-mt-1 -mr-2')}
+      ${iconButton('close', 'Cerrar', closeFirstSteps, '-mt-1 -mr-2')}
     </div>
     <ol class="grid gap-2">${steps.map(
-      ({ title, sign, href, isDone, line }) => html`<li>
+      ({ title, sign, href, isDone, line, isOptional }) => html`<li>
         <a
           class="flex min-h-16 items-center gap-4 rounded-box px-4 py-2 ${isDone ? 'opacity-75 hover:bg-base-200' : 'bg-base-200 hover:bg-base-300'}"
           href=${href}
@@ -46,7 +27,7 @@ export function welcome() {
           ${icon(isDone ? 'check_circle' : sign, isDone ? 'text-success' : 'text-primary')}
           <span class="min-w-0 flex-1">
             <b class="block font-semibold">${title}</b>
-            <span class="text-sm">${isDone ? 'Hecho' : line}</span>
+            <span class="text-sm">${isDone ? 'Hecho' : isOptional ? `${line} · Opcional` : line}</span>
           </span>
           ${isDone ? nothing : icon('chevron_right', 'opacity-60')}
         </a>

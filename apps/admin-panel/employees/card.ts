@@ -32,12 +32,12 @@ export const employeeCard = (employee: Employee) => html`
     <footer class="relative flex gap-2">
       <button class="btn flex-1" @click=${() => openEmpModal(employee.id)}>${icon('edit')} Editar</button>
       <button
-        class="btn btn-square"
+        class="btn flex-auto px-3 whitespace-nowrap"
         title="Enviar acceso por WhatsApp"
         aria-label="Enviar acceso por WhatsApp"
         @click=${() => shareEmpInvite(employee.nombre, employee.telefono ?? '')}
       >
-        ${icon('chat')}
+        ${icon('chat')} Enviar acceso
       </button>
       <button
         class="btn btn-square"

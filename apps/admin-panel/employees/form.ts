@@ -11,6 +11,7 @@ import {
   saveRow,
   text,
 } from '../../shared/kit/index.ts'
+import { loadFirstSteps } from '../first-steps.ts'
 import { page } from '../state.ts'
 import { initEmployees, isRider, rolesOf, staff } from './staff.ts'
 
@@ -47,6 +48,7 @@ export async function openEmpModal(id?: string) {
   })
   // what was refused may have been changed or deleted elsewhere
   if (stored || form.refusal) initEmployees()
+  if (stored) loadFirstSteps()
 }
 
 const fields = (form: Form<typeof blank>, isKnown: boolean) => html`

@@ -31,7 +31,7 @@ export const loginScreen = () => html`
 
 /** First of all: on a device of the restaurant it is mostly staff who come. */
 const employeesDoor = html`
-  <button class="btn btn-lg btn-block" type="button" @click=${openEmployees}>🏷️ Acceso de empleados (PIN)</button>
+  <button class="btn btn-primary btn-lg btn-block" type="button" @click=${openEmployees}>🏷️ Acceso de empleados (PIN)</button>
   ${or}`
 
 async function enter(event: SubmitEvent) {

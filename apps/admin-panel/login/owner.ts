@@ -1,5 +1,6 @@
 /** The road of an owner who has signed in: to the own restaurant, or to a new one. */
 import { backendClient } from '../../shared/backend/index.ts'
+import { addressOf } from '../../shared/panels.ts'
 import { manager, rememberRestaurant, type SessionRestaurant } from '../../shared/session.ts'
 import { readRestaurants } from '../restaurants/mine.ts'
 import { signedInEmail, signOut } from './account.ts'
@@ -67,6 +68,8 @@ async function makeRestaurant(waiting: WaitingRestaurant) {
   forgetWaitingRestaurant()
   const { pin_maestro, pin_enviado, ...restaurant } = data
   page.restaurant = restaurant
+  // it is set up first, also on a phone, where managers otherwise begin with the tables
+  sessionStorage.setItem('zv_link', addressOf('admin-panel'))
   if (!pin_maestro) return enterAs(manager)
   page.masterPin = {
     title: `${restaurant.nombre} ya está en marcha`,

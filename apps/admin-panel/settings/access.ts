@@ -14,6 +14,7 @@ import {
   openForm,
   text,
 } from '../../shared/kit/index.ts'
+import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
 import { copyField } from '../copy-field.ts'
 import { adminLogout } from '../logout.ts'
@@ -35,8 +36,7 @@ export async function loadEncargados() {
 }
 
 /** Holds only the restaurant: who may enter there says the address with which somebody signs in. */
-const linkToHere = () =>
-  `${backendClient.settings.siteUrl ?? location.origin}/admin-panel/login?encargado=${page.adminLocalId}`
+const linkToHere = () => `${siteAddress()}/admin-panel/login?encargado=${page.adminLocalId}`
 
 async function _invitarEncargado() {
   const form = newForm('manager', { email_usuario: '' })

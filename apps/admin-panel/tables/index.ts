@@ -84,15 +84,16 @@ export const tables: View = {
     }`,
 }
 
+/** Pieces are put into a room, which a quick hand may be ahead of. */
 const buttons = () => html`
   <div class="flex flex-wrap gap-2">
     <button id="export-qrs-btn" class="btn bg-base-100" @click=${exportSalonQrZip}>
       ${busyLabel('qr-archive', html`${icon('qr_code_2')} Exportar QRs`, 'Generando ZIP...')}
     </button>
     <button id="add-salon-btn" class="btn bg-base-100" @click=${addNewRoom}>Nueva Zona</button>
-    <button id="add-wall-btn" class="btn bg-base-100" @click=${addWall}>🧱 Muro</button>
+    <button id="add-wall-btn" class="btn bg-base-100" ?disabled=${!floor.roomId} @click=${addWall}>🧱 Muro</button>
     <button id="save-floorplan-btn" class="btn bg-base-100" @click=${savePlan}>Guardar Plano</button>
-    <button id="add-table-btn" class="btn btn-primary" @click=${() => addPiece(newTable)}>+ Mesa</button>
+    <button id="add-table-btn" class="btn btn-primary" ?disabled=${!floor.roomId} @click=${() => addPiece(newTable)}>+ Mesa</button>
   </div>`
 
 const roomTabs = (rooms: Room[]) => html`

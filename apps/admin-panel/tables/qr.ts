@@ -1,11 +1,12 @@
 /** The QR code of a table, which opens its menu on a diner's phone, as a picture for the printed card. */
 import { tableLabel } from '../../../domain/tables.ts'
 import type { Piece } from '../../shared/floor-plan/floor.ts'
+import { siteAddress } from '../../shared/site-address.ts'
 
 /** Without a token of its own a table cannot be found, and the link says so. */
 export function dinerLink({ id, token }: Pick<Piece, 'id' | 'token'>) {
   const [base] = location.pathname.split('/admin-panel')
-  return `${location.origin}${base}/customer-app/index.html?token=${token ?? `TEMP_${id}`}`
+  return `${siteAddress()}${base}/customer-app/index.html?token=${token ?? `TEMP_${id}`}`
 }
 
 /** What stays white around a code, in its squares: less, and cameras overlook it. */

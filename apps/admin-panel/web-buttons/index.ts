@@ -11,10 +11,10 @@ import {
   usualButtons,
   type WebButton,
 } from '../../../domain/web-buttons.ts'
-import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { busyLabel, newForm, once, text } from '../../shared/kit/index.ts'
+import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
 import { copyField } from '../copy-field.ts'
 import { colourField } from '../delivery/colour-field.ts'
@@ -87,8 +87,7 @@ const point = (button: typeof under) => () => {
   redraw()
 }
 
-const linkTo = (button: WebButton) =>
-  linkOf(button, backendClient.settings.siteUrl ?? location.origin, page.adminLocalId)
+const linkTo = (button: WebButton) => linkOf(button, siteAddress(), page.adminLocalId)
 
 const preview = () => {
   const texts = buttonsWith(form.values)

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isWall } from '../../../domain/tables.ts'
 import { tables } from '../../shared/dining-room/live.ts'
-import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { noTablesHere } from '../../shared/dining-room/no-tables.ts'
 import { icon } from '../../shared/icon.ts'
 import { page } from '../state.ts'
 import { floorPlan, measured } from './plan.ts'
@@ -43,11 +43,7 @@ const bar = () => html`
 function emptyRoom() {
   if (tables.all().some(table => table.salon_id === page.roomId && !isWall(table))) return nothing
   return html`<p class="absolute inset-0 grid place-content-center p-8 text-center opacity-70">
-    ${
-      restaurant.rooms.length
-        ? 'No hay mesas en esta sección.'
-        : 'Todavía no hay salones. Créalos en el panel de administración.'
-    }
+    ${noTablesHere()}
   </p>`
 }
 

@@ -4,6 +4,7 @@ import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { prepareLogoRaster } from '../../shared/printing/logo.ts'
 import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
+import { isWarning } from '../small-screen.ts'
 import { showPrintFailures } from './failures.ts'
 import { _syncTerminalToBackend, followTerminal, isRegistered, openTerminalSetupModal } from './terminal.ts'
 import { followUnprinted } from './unprinted.ts'
@@ -15,7 +16,7 @@ export function startPrinting() {
   _syncTerminalToBackend()
   followTerminal()
   afterLoading(() => isRegistered() || _syncTerminalToBackend())
-  if (!device.terminal) setTimeout(openTerminalSetupModal, 400)
+  if (!device.terminal && !isWarning()) setTimeout(openTerminalSetupModal, 400)
 }
 
 /** The settings change by themselves; whoever stands at the till hears of it. */

@@ -44,7 +44,7 @@ export function press(count: Count, key: string) {
 }
 
 export const countPanel = (count: Count, more: unknown = '') => html`
-  <div class="grid grid-cols-[1fr_20rem] gap-6">
+  <div class="grid gap-6 md:grid-cols-[1fr_20rem]">
     <div class="grid content-start gap-2">
       <h3 class="text-sm font-medium">Billetes</h3>
       <div class="grid grid-cols-3 gap-2">${notes.map(value => denomination(count, value))}</div>

@@ -75,7 +75,7 @@ const dialog = (form: Form<Entries>, close: () => void) => ({
   size: 'full' as const,
   close,
   body: html`<div class="grid gap-5">
-    <div class="grid grid-cols-3 items-end gap-4">
+    <div class="grid items-end gap-4 sm:grid-cols-3">
       ${text(form, 'cajero', { label: 'Cajero', capitals: 'words', most: 60 })}
       ${
         terminals

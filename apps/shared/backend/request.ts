@@ -20,6 +20,8 @@ export interface BackendSettings {
   backendAnonKey: string
   /** Under which people reach the service, for links that are passed on. */
   siteUrl?: string
+  /** Under which the other devices of the house reach it; empty without a network. */
+  networkUrl?: string
   /** False where mails are only kept as files. */
   sendsMail?: boolean
   /** With which the page uses the maps service; empty when it is not used. */

@@ -2,7 +2,8 @@
  * The rooms, tables and walls of a restaurant, as both editors of its floor plan read and change them. Every change of a
  * piece is sketched first, which shows it, and then stored: only what it touches is written, one change after the other.
  */
-import { columnsOf, type Design, designOf } from '../../../domain/floor-editing.ts'
+import { columnsOf, type Design, designOf, freePlace } from '../../../domain/floor-editing.ts'
+import { shapeOf } from '../../../domain/floor-plan.ts'
 import type { NewRows, Rows } from '../../../domain/rows.ts'
 import { byNumber } from '../../../domain/tables.ts'
 import { backendClient } from '../backend/index.ts'
@@ -142,8 +143,8 @@ export const storeSoon = (id: string, later?: (keyof Design)[]) =>
 /** Tables get their number and their token from the database. Gives the id once the piece is there. */
 export const addPiece = (piece: Omit<NewRows['mesas'], 'local_id' | 'id'>) =>
   once('piece', async () => {
-    const at = freeCorner()
-    const place = { pos_x: at, pos_y: at, salon_id: floor.roomId }
+    const { x, y } = freePlace(piecesOf(floor.roomId), shapeOf(piece.forma ?? null))
+    const place = { pos_x: x, pos_y: y, salon_id: floor.roomId }
     const id = idempotencyKey()
     return (await put(() =>
       backendClient.from('mesas').insert({ id, local_id: floor.restaurant, ...place, ...piece }),
@@ -151,14 +152,6 @@ export const addPiece = (piece: Omit<NewRows['mesas'], 'local_id' | 'id'>) =>
       ? id
       : undefined
   })
-
-/** A piece that lay exactly on the one before it would hide it. */
-function freeCorner() {
-  const taken = piecesOf(floor.roomId)
-  let at = 100
-  while (taken.some(({ x, y }) => x === at && y === at)) at += 20
-  return at
-}
 
 export const newTable = { forma: 'cuadrada:80:80:0', capacidad: 4 }
 

@@ -7,6 +7,7 @@ import { isWall } from '../../../domain/tables.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { liveOrdersOf, tables } from '../../shared/dining-room/live.ts'
+import { noTablesHere } from '../../shared/dining-room/no-tables.ts'
 import type { Room } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { tableLooks } from '../../shared/dining-room/table-looks.ts'
@@ -222,7 +223,7 @@ const noTables = () => html`
     ${
       onlyBusy
         ? html`${icon('check_circle', 'text-success')} No hay mesas ocupadas en este salón`
-        : 'No hay mesas en esta sección.'
+        : noTablesHere()
     }
   </p>`
 

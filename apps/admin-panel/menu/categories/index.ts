@@ -17,7 +17,8 @@ export function openCategories() {
     title: 'Categorías',
     size: 'large',
     close,
-    body: html`${aboveTree()} ${tree()} ${layoutChoice()}`,
+    // whoever has none yet has one thing to do here
+    body: categories.rows?.length === 0 ? tree() : html`${aboveTree()} ${tree()} ${layoutChoice()}`,
     actions: newRoot(),
   }))
 }

@@ -37,6 +37,7 @@ export const newRoot = () => html`
       placeholder="Escribe el nombre y pulsa Enter…"
       aria-label="Nombre de la nueva categoría"
       autocomplete="off"
+      ?autofocus=${!categories.rows?.length}
       enterkeyhint="done"
       .value=${live(typed.values.nombre)}
       @input=${({ target }: Event) => {
