@@ -180,7 +180,7 @@ create function private.is_cooking(lines jsonb) returns boolean language sql imm
 $$;
 
 /** The kitchen marks dishes, the till whole orders. */
-create function private.note_when_ready() returns trigger language plpgsql set search_path = '' as $$
+create function private.note_when_ready() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   if new.estado = 'listo' and old.estado <> 'listo' or private.is_cooking(old.items) and not private.is_cooking(new.items) then
     new.listo_el := now();
