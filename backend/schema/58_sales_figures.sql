@@ -98,8 +98,10 @@ begin
       -- a gift card is no bank card
       coalesce(sum(importe) filter (where method ~ 'tarjeta|tpv|card' and method <> 'tarjeta regalo'), 0) as tarjeta,
       coalesce(sum(importe) filter (where method like '%bizum%'), 0) as bizum
-    from private.sales s join here h using (local_id), lower(metodo_pago) method
-    where s.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
+    from (
+      select importe, lower(metodo_pago) as method from private.sales s join here h using (local_id)
+      where s.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
+    ) moved
   ),
   bills as (
     select min(tipo) as tipo, sum(total) as total,

@@ -172,6 +172,38 @@ test('the figures of a day with everything in it say what the till has counted',
   })
 })
 
+test('kitchen, tables and riders are measured by what they did', async () => {
+  const table = await aTable([dish('Paella', 20), dish('Flan', 5)])
+  const forgotten = await aTable([dish('Caña', 2)])
+  const carried = await orderOutside('Domicilio', 'Paella', 20, { repartidor_nombre: 'Iván' })
+  await orderOutside('Domicilio', 'Paella', 10, { repartidor_nombre: 'Iván' })
+  await orderOutside('Domicilio', 'Paella', 5)
+  await sql(`update comandas set creado_el = now() - interval '30 minutes' where local_id = $here`)
+  await sql(`update comandas set creado_el = now() - interval '8 hours' where mesa_id = '${forgotten}'`)
+  const cook = (place: number) =>
+    sql(
+      `update comandas set items = jsonb_set(items, '{${place},estado_item}', '"en_pase"') where mesa_id = '${table}'`,
+    )
+  await cook(0)
+  expect(await sql(`select listo_el from comandas where mesa_id = '${table}'`)).toEqual([{ listo_el: null }])
+  await cook(1)
+  for (const served of [table, forgotten]) await payAll(served, 'Efectivo')
+  await payOutside(carried, 20, 'Efectivo')
+  await sql(`update comandas set estado = 'entregado', entregado_el = now() where id = '${carried}'`)
+  expect(await read('cifras_ventas')).toMatchObject({
+    minutos_cocina: 30,
+    minutos_mesa: 30,
+    mesas_medidas: 1,
+  })
+  expect(await read('cifras_reparto')).toEqual({
+    ...{ entregas: 1, minutos: 30 },
+    repartidores: [
+      { nombre: 'Iván', entregas: 2, importe: 30 },
+      { nombre: 'Repartidor', entregas: 1, importe: 5 },
+    ],
+  })
+})
+
 test('a day begins at midnight where the restaurant is, and only who manages it reads its figures', async () => {
   await sql(`update locales set zona_horaria = 'Pacific/Auckland' where id = $here`)
   // each paid ten minutes after it was ordered

@@ -19,7 +19,7 @@ export const figures = {
   deliveries: null as Answer<'cifras_reparto'> | null,
   club: null as Answer<'cifras_club'> | null,
   hours: null as Answer<'ventas_por_hora'>[] | null,
-  /** Why the figures of the range, and those of the years, could not be read. */
+  /** Why they could not be read: what changes with each sale, and what goes over years. */
   failures: { range: '', years: '' },
 }
 
@@ -38,27 +38,27 @@ const of = (p_rango: string) => ({ p_locales: managedIds(), p_rango })
 
 export const loadSales = oneAtATime(async () => {
   const range = rangeOf(page.tab)
-  const [sales, today] = await Promise.all([
+  const [sales, today, club] = await Promise.all([
     backendClient.rpc('cifras_ventas', of(range)),
     backendClient.rpc('cifras_reparto', of('today')),
+    backendClient.rpc('cifras_club', of('years')),
   ])
-  figures.failures.range = (sales.error ?? today.error)?.message ?? ''
+  figures.failures.range = (sales.error ?? today.error ?? club.error)?.message ?? ''
   if (sales.data) Object.assign(figures, { sales: sales.data[0], range })
   if (today.data) figures.today = today.data[0]
+  if (club.data) figures.club = club.data[0]
   redraw()
 })
 
 /** Since January of last year. A sale more changes little in them: they are read when the view is opened. */
 const loadYears = oneAtATime(async () => {
-  const [hours, deliveries, club] = await Promise.all([
+  const [hours, deliveries] = await Promise.all([
     backendClient.rpc('ventas_por_hora', of('years')),
     backendClient.rpc('cifras_reparto', of('years')),
-    backendClient.rpc('cifras_club', of('years')),
   ])
-  figures.failures.years = (hours.error ?? deliveries.error ?? club.error)?.message ?? ''
+  figures.failures.years = (hours.error ?? deliveries.error)?.message ?? ''
   if (hours.data) figures.hours = hours.data
   if (deliveries.data) figures.deliveries = deliveries.data[0]
-  if (club.data) figures.club = club.data[0]
   redraw()
 })
 
