@@ -18,7 +18,7 @@ create view private.sales_events as
 
 /**
  * The same as people read it. `corregido_por` is the ticket that takes this one back; what is given back stands under the
- * number of that ticket. `dia` is the day at the restaurant.
+ * number of that ticket, with whoever did it and why. `dia` is the day at the restaurant.
  */
 create view private.sales_told as
   select s.local_id, s.id, s.movido_el, s.importe, s.metodo_pago, s.comanda_id, s.pago_id, told.clase,
@@ -34,7 +34,7 @@ create view private.sales_told as
       nullif(customer ->> 'nombre_comensal', '')) as cliente,
     coalesce(nullif(customer ->> 'cajero', ''), e.nombre, nullif(customer ->> 'camarero', ''),
       customer ->> 'cobrado_por_terminal') as cajero,
-    customer ->> 'cancelada_motivo' as motivo,
+    coalesce(case when told.clase <> 'cancelada' then correction.motivo end, customer ->> 'cancelada_motivo') as motivo,
     coalesce(p.items, o.items) as items,
     l.zona_horaria, coalesce(nullif(l.config_fiscal ->> 'moneda_simbolo', ''), '€') as simbolo,
     private.decimals(l.config_fiscal) as decimales, (s.movido_el at time zone l.zona_horaria)::date as dia
@@ -44,12 +44,12 @@ create view private.sales_told as
   left join public.comandas o on o.id = s.comanda_id
   left join public.mesas m on m.id = coalesce(p.mesa_id, o.mesa_id)
   left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id
-  left join public.employees e on e.id = t.usuario_id
   left join lateral (
-    select private.ticket_number(codigo_serie, ejercicio, numero_ticket) as numero
-    from public.tickets_fiscales where rectifica_id = t.id) correction on true,
-  lateral (select coalesce(p.datos_cliente, o.datos_cliente, '{}') as customer, case when s.cancelada then 'cancelada'
-    when s.movido_el = p.anulado_el then 'devolucion' else 'venta' end as clase) told;
+    select private.ticket_number(codigo_serie, ejercicio, numero_ticket) as numero, motivo, usuario_id
+    from public.tickets_fiscales where rectifica_id = t.id) correction on true
+  cross join lateral (select coalesce(p.datos_cliente, o.datos_cliente, '{}') as customer, case when s.cancelada
+    then 'cancelada' when s.movido_el = p.anulado_el then 'devolucion' else 'venta' end as clase) told
+  left join public.employees e on e.id = case told.clase when 'devolucion' then correction.usuario_id else t.usuario_id end;
 
 /** Closings with the time that each has counted. */
 create view private.counted_spans as
@@ -178,7 +178,7 @@ begin
     from named p, jsonb_array_elements((
       select jsonb_agg(to_jsonb(s) - '{items,dia}'::text[]) from private.sales_told s
       where s.local_id = p.local_id and movido_el = any (array[p.creado_el, p.anulado_el]) and pago_id = p.id
-        and (s.numero_ticket ilike private.containing(p_numero) or p_numero ~ '^\s*\d+\s*$')
+        and (concat_ws(' ', s.numero_ticket, corregido_por) ilike private.containing(p_numero) or p_numero ~ '^\s*\d+\s*$')
     )) sale);
 end $$;
 

@@ -127,6 +127,7 @@ test('an evening shows each payment once, what was given back, and what was neve
     ['venta', 20, '0001'],
   ])
   expect(sales[3]).toMatchObject({ corregido_por: expect.stringMatching('/0003$'), cliente: 'Marta' })
+  expect(sales[2]).toMatchObject({ motivo: 'Pedido cancelado', cajero: 'Cajero' })
   expect(sales[4]).toMatchObject({ numero_mesa: '7', tipo: 'Mesa', corregido_por: null })
   expect(told(await read({ p_tipo: 'Para Llevar' }))).toHaveLength(3)
   expect(told(await read({ p_texto: 'pulpo' }))).toEqual([['venta', 20, '0001']])

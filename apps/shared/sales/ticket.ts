@@ -117,7 +117,8 @@ export function openTicket(sale: Sale) {
 function whatBecameOfIt({ clase, devuelto_el, corregido_por, motivo, ...sale }: Sale) {
   const told = (words: string, look: string) => html`<p class="mb-4 rounded-field p-3 ${look}">${words}</p>`
   const correction = corregido_por ? ` Ticket rectificativo ${corregido_por}.` : ''
-  if (clase === 'devolucion') return told('Dinero devuelto al cliente.', 'bg-error/10')
+  if (clase === 'devolucion')
+    return told(`Dinero devuelto al cliente.${motivo ? ` Motivo: ${motivo}` : ''}`, 'bg-error/10')
   if (clase === 'cancelada')
     return told(`Cancelada sin cobrar. Motivo: ${motivo || 'Sin motivo'}`, 'bg-base-200')
   if (devuelto_el) {

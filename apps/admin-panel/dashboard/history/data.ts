@@ -40,6 +40,12 @@ export const periods: Record<Period, string> = {
   ...{ t1: 'T1', t2: 'T2', t3: 'T3', t4: 'T4', anio: 'Año' },
 }
 
+/** As a file says it of itself. */
+export function periodLabel(period: Period, year = thisYear) {
+  const whole = { all: 'Todo el historial', hoy: 'Hoy', semana: 'Esta semana', mes: 'Este mes' }
+  return period in whole ? whole[period as keyof typeof whole] : `${periods[period]} ${year}`
+}
+
 /** The restaurant's day. Of several restaurants it is the device's. */
 const today = () => momentOf(new Date(serviceTime()), restaurant.row?.zona_horaria).date
 

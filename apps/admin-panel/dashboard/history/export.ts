@@ -12,7 +12,7 @@ import { redraw } from '../../../shared/draw.ts'
 import { once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
-import { history, periods, wanted } from './data.ts'
+import { history, periodLabel, wanted } from './data.ts'
 
 let count = 0
 export const exportedSoFar = () => (count ? `${count} tickets…` : 'Exportando…')
@@ -20,7 +20,7 @@ export const exportedSoFar = () => (count ? `${count} tickets…` : 'Exportando�
 export const dashExportHistorialExcel = () =>
   exportSales('history export', {
     wanted: wanted(),
-    period: history.period === 'all' ? 'Todo el historial' : `${periods[history.period]} ${history.year}`,
+    period: periodLabel(history.period, history.year),
     file: `tickets-${history.period === 'all' ? 'historial' : `${history.period}-${history.year}`}.csv`,
   })
 

@@ -23,9 +23,7 @@ export const salesList = (sales: Sale[]) => html`
 const row = (sale: Sale) => {
   const isLost = sale.clase === 'cancelada'
   const when = momentOfSale(sale, { year: undefined })
-  const method = sale.metodo_pago
-    ? `${signs[sale.metodo_pago.split(' ')[0]] ?? '💰'} ${sale.metodo_pago}`
-    : '—'
+  const method = sale.metodo_pago ? `${signOf(sale.metodo_pago)} ${sale.metodo_pago}` : '—'
   return html`<button
     class="${columns} w-full cursor-pointer py-2.5 text-left hover:bg-base-200 ${isLost ? 'opacity-75' : ''}"
     title=${isLost ? `Motivo: ${sale.motivo || 'Sin motivo'}` : 'Ver el ticket'}
@@ -47,8 +45,10 @@ const row = (sale: Sale) => {
   </button>`
 }
 
-/** A terminal's name follows the word: "Tarjeta (Datáfono Banco)". */
 const signs: Record<string, string> = { Efectivo: '💵', Tarjeta: '💳', Bizum: '📲', Mixto: '🔀' }
+
+/** A terminal's name may follow: "Tarjeta (Datáfono Banco)". */
+const signOf = (method: string) => signs[method.replace(/ \(.*/, '')] ?? '💰'
 
 const numberOf = ({ numero_ticket, id }: Sale) => `#${numero_ticket ?? id.slice(0, 6)}`
 
