@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { roundMoney } from '../../../domain/money.ts'
 import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.ts'
+import { unitPrice } from '../../../domain/orders/prices.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import type { Sale } from '../../../domain/sales/history.ts'
 import { tableLabel } from '../../../domain/tables.ts'
@@ -23,6 +24,8 @@ interface Ticket {
   customer: CustomerBag
   /** What was issued for it: for money given back, the ticket that corrects the first one. */
   issued: Rows['tickets_fiscales'] | null
+  /** The number of the ticket that it corrects. */
+  corrects: string | null
 }
 
 export const channelOf = ({ tipo, numero_mesa }: Sale) =>
@@ -60,7 +63,12 @@ async function readTicket(sale: Sale): Promise<Ticket> {
   return {
     issued,
     customer: data.datos_cliente as CustomerBag,
-    lines: isBack && issued ? (issued.items as OrderLine[]) : data.items,
+    corrects: isBack && issued ? data.numero_ticket : null,
+    lines: !isBack
+      ? data.items
+      : issued
+        ? (issued.items as OrderLine[])
+        : data.items.map(line => ({ ...line, precio_unitario: -unitPrice(line) })),
   }
 }
 
@@ -85,7 +93,7 @@ export function openTicket(sale: Sale) {
     title: sale.numero_ticket ? `Ticket ${sale.numero_ticket}` : `Ticket — ${sale.cliente ?? sale.tipo}`,
     close,
     body: html`
-      ${whatBecameOfIt(sale)}
+      ${whatBecameOfIt(sale, ticket?.corrects)}
       <dl class="grid grid-cols-[auto_1fr] gap-x-6 gap-y-1">
         ${fact('Fecha', momentOfSale(sale))} ${fact('Canal', channelOf(sale))}
         ${sale.numero_mesa && sale.tipo !== 'Mesa' ? fact('Tipo', sale.tipo) : nothing}
@@ -114,15 +122,25 @@ export function openTicket(sale: Sale) {
 }
 
 /** Above all else: whether the restaurant still has the money. */
-function whatBecameOfIt({ clase, devuelto_el, corregido_por, motivo, ...sale }: Sale) {
+function whatBecameOfIt(sale: Sale, corrects?: string | null) {
+  const { clase, devuelto_el, corregido_por, motivo } = sale
   const told = (words: string, look: string) => html`<p class="mb-4 rounded-field p-3 ${look}">${words}</p>`
   const correction = corregido_por ? ` Ticket rectificativo ${corregido_por}.` : ''
   if (clase === 'devolucion')
-    return told(`Dinero devuelto al cliente.${motivo ? ` Motivo: ${motivo}` : ''}`, 'bg-error/10')
+    return told(
+      [
+        'Dinero devuelto al cliente.',
+        corrects && `Rectifica el ticket ${corrects}.`,
+        motivo && `Motivo: ${motivo}`,
+      ]
+        .filter(Boolean)
+        .join(' '),
+      'bg-error/10',
+    )
   if (clase === 'cancelada')
     return told(`Cancelada sin cobrar. Motivo: ${motivo || 'Sin motivo'}`, 'bg-base-200')
   if (devuelto_el) {
-    const when = momentOfSale({ ...sale, movido_el: devuelto_el } as Sale)
+    const when = momentOfSale({ ...sale, movido_el: devuelto_el })
     return told(`Se devolvió el ${when}.${correction}`, 'bg-error/10')
   }
   return corregido_por ? told(`Ticket rectificado.${correction}`, 'bg-warning/20') : nothing
@@ -159,7 +177,8 @@ function taxes(sale: Sale, { issued }: Ticket) {
 
 // ---------------------------------------------------------------- on its way to the customer
 
-function waysOut(sale: Sale, { customer, issued, lines }: Ticket) {
+function waysOut(sale: Sale, ticket: Ticket) {
+  const { customer } = ticket
   const text = messageOf(sale)
   const phone = (customer.telefono ?? (customer as { phone?: string }).phone ?? '').replace(/[^\d+]/g, '')
   const mail = `mailto:${encodeURIComponent(customer.email ?? '')}?subject=${encodeURIComponent(`Ticket ${sale.numero_ticket ?? ''}`)}&body=${encodeURIComponent(text)}`
@@ -175,7 +194,7 @@ function waysOut(sale: Sale, { customer, issued, lines }: Ticket) {
           </button>`
     }
     <a class="btn btn-lg flex-1" href=${whatsApp(phone, text)} target="_blank" rel="noopener">WhatsApp</a>
-    <button class="btn btn-primary btn-lg flex-1" @click=${() => reprint(sale, issued, lines)}>
+    <button class="btn btn-primary btn-lg flex-1" @click=${() => reprint(sale, ticket)}>
       ${busyLabel(sale, 'Reimprimir', 'Imprimiendo…')}
     </button>`
 }
@@ -191,17 +210,20 @@ const messageOf = (sale: Sale) =>
   ].join('\n')
 
 /** The same ticket as the first time, which says that it is a copy. */
-const reprint = (sale: Sale, issued: Ticket['issued'], lines: OrderLine[]) =>
+const reprint = (sale: Sale, { issued, corrects, lines }: Ticket) =>
   once(sale, () => {
     const { numero_ticket, metodo_pago, importe, comanda_id, numero_mesa } = sale
     const receipt = {
       ...{ title: `Ticket ${numero_ticket ?? ''}`, lines, table: numero_mesa ?? undefined },
       payment: { numero_ticket, metodo_pago, importe, comanda_id, ticket_fiscal_id: issued?.id ?? null },
     }
-    const heading = line('REIMPRESION', { align: 'center', width: 2, height: 2 })
+    const heading = [
+      line('REIMPRESION', { align: 'center', width: 2, height: 2 }),
+      ...(corrects ? [line(`Rectifica el ticket ${corrects}`, { align: 'center', em: true })] : []),
+    ]
     return printReceipt(
       receipt.title,
-      async () => [heading, ...(await receiptOf(receipt, new Date(sale.movido_el)))],
+      async () => [...heading, ...(await receiptOf(receipt, new Date(sale.movido_el)))],
       barReceipts,
     )
   })
