@@ -141,6 +141,17 @@ test('an evening shows each payment once, what was given back, and what was neve
       ),
     ).toContainEqual(p_numero === '2' ? ['venta', 30, '0002'] : ['devolucion', -30, '0003'])
 
+  // history, figures and closing say the same; a gift card is money for the till, and a sale when it pays
+  const [figures] = await db.as(owner, query =>
+    query<{ ventas: number }>(
+      `select ventas::float from cifras_ventas(array['${restaurant}']::uuid[], 'today')`,
+    ),
+  )
+  expect(sum(sales)).toBe(figures.ventas)
+  await call('rpc_registrar_pago', {
+    ...{ p_local_id: restaurant, p_tipo_pago: 'giftcard', p_importe: 50, p_metodo_pago: 'Efectivo' },
+    ...{ p_items: [{ nombre: 'Regalo', precio_unitario: 50 }], p_idempotency_key: randomUUID() },
+  })
   const closing = await close(till)
   const { ventas } = await call('ventas_de_cierre', { p_cierre_id: closing.id }, owner)
   // the order without a payment was no business of the till

@@ -13,7 +13,7 @@ import { showClosing } from '../../../shared/sales/closing.ts'
 import { amountIn } from '../../../shared/sales/money.ts'
 import { managedIds } from '../../restaurants/list.ts'
 import { exportedSoFar, exportSales } from '../history/export.ts'
-import { noSales, salesList } from '../history/rows.ts'
+import { noSales, placeOf, salesList } from '../history/rows.ts'
 import { whenSeen } from '../when-seen.ts'
 import { closingCharts, loadCierreCharts } from './charts.ts'
 import {
@@ -153,7 +153,7 @@ function row(closing: ClosingOfTill) {
           html`<span class="text-right tabular-nums max-xl:hidden">${amountIn(money, amount ?? 0)}</span>`,
       )}
       <span class="text-right tabular-nums max-xl:hidden">${num_comandas ?? '—'}</span>
-      <span class="truncate max-xl:pl-6 max-xl:text-sm max-xl:opacity-75">${cajero_nombre || '—'}</span>
+      <span class="truncate max-xl:pl-6 max-xl:text-sm max-xl:opacity-75">${[cajero_nombre || '—', placeOf(closing)].filter(Boolean).join(' · ')}</span>
       <span
         class="text-right tabular-nums max-xl:text-sm
           ${difference > 0 ? 'font-bold text-success' : difference < 0 ? 'font-bold text-error' : 'opacity-75'}"

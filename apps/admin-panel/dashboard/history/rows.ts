@@ -53,7 +53,7 @@ const signOf = (method: string) => signs[method.replace(/ \(.*/, '')] ?? '💰'
 const numberOf = ({ numero_ticket, id }: Sale) => `#${numero_ticket ?? id.slice(0, 6)}`
 
 /** Only where several restaurants stand together. */
-const placeOf = ({ local_id }: Sale) =>
+export const placeOf = ({ local_id }: Pick<Sale, 'local_id'>) =>
   page.adminLocalId === everyRestaurant.id && restaurants.rows?.find(({ id }) => id === local_id)?.nombre
 
 function state({ clase, devuelto_el, corregido_por }: Sale) {
