@@ -53,7 +53,8 @@ create view private.sales_told as
 
 /** Closings with the time that each has counted. */
 create view private.counted_spans as
-  select c.local_id, c.cerrado_el, total_ventas, coalesce(a.abierto_el, c.cerrado_el - interval '1 day') as abierto_el
+  select c.local_id, c.cerrado_el, total_ventas,
+    tstzrange(least(coalesce(a.abierto_el, c.cerrado_el - interval '1 day'), c.cerrado_el), c.cerrado_el) as span
   from public.cierre_caja c left join public.apertura_caja a on a.id = c.apertura_id;
 
 /** "%caña%" finds what contains it: typed signs stand for themselves. */
@@ -210,15 +211,18 @@ create function public.ventas_cerradas(p_locales uuid[], p_desde date, p_hasta d
 begin
   perform private.must_manage(p_locales);
   return query
-  select date_trunc(p_por, c.cerrado_el at time zone zona_horaria)::date, sum(case when not exists (
-      select from private.counted_spans e where e.local_id = c.local_id and e.cerrado_el > c.abierto_el and e.cerrado_el < c.cerrado_el)
-    then total_ventas else (
-      select coalesce(sum(s.importe), 0) from private.sales_events s
-      where s.local_id = c.local_id and not cancelada and movido_el >= c.abierto_el and movido_el < c.cerrado_el and not exists (
-        select from private.counted_spans e where e.local_id = c.local_id and e.cerrado_el > movido_el
-          and e.cerrado_el < c.cerrado_el and e.abierto_el <= movido_el))
+  select date_trunc(p_por, c.cerrado_el at time zone zona_horaria)::date, sum(case when earlier is null then total_ventas
+    else (
+      -- only what is left is read: a second till is often open for a few minutes more than the first
+      select coalesce(sum((
+        select sum(s.importe) from private.sales_events s
+        where s.local_id = c.local_id and not cancelada and movido_el >= lower(rest) and movido_el < upper(rest))), 0)
+      from unnest(tstzmultirange(c.span) - earlier) rest)
     end)
-  from private.counted_spans c join public.locales l on l.id = c.local_id
+  from private.counted_spans c join public.locales l on l.id = c.local_id, lateral (
+    select range_agg(e.span) as earlier from private.counted_spans e
+    where e.local_id = c.local_id and e.cerrado_el > lower(c.span) and e.cerrado_el < c.cerrado_el
+  ) counted
   where c.local_id = any (p_locales) and c.cerrado_el >= p_desde::timestamp at time zone zona_horaria
     and c.cerrado_el < p_hasta::timestamp at time zone zona_horaria
   group by 1 order by 1;

@@ -167,11 +167,11 @@ function soldLines(sale: Sale, lines: OrderLine[]) {
 function taxes(sale: Sale, { issued }: Ticket) {
   const { taxName, taxPct } = currency()
   const base = issued?.base_imponible ?? roundMoney(sale.importe / (1 + taxPct / 100), sale.decimales)
-  const [{ tipo }] = (issued?.iva_desglose as { tipo: number }[] | undefined) ?? [{ tipo: taxPct }]
+  const [rate] = (issued?.iva_desglose ?? []) as { tipo: number }[]
   return html`
     <dt class="opacity-75">Base imponible</dt>
     <dd class="text-right tabular-nums">${amountOf(sale, base)}</dd>
-    <dt class="opacity-75">${taxName} (${tipo}%)</dt>
+    <dt class="opacity-75">${taxName} (${rate?.tipo ?? taxPct}%)</dt>
     <dd class="text-right tabular-nums">${amountOf(sale, sale.importe - base)}</dd>`
 }
 

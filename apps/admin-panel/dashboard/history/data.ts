@@ -30,6 +30,7 @@ export const history = {
   /** Null until it is read. The shown page stays until the next one is here; `at` is its place. */
   shown: null as SalesPage | null,
   at: 0,
+  isReading: false,
   failure: '',
 }
 
@@ -61,14 +62,17 @@ export function wanted() {
 }
 
 const load = oneAtATime(async () => {
+  history.isReading = true
+  redraw()
   if (!restaurant.row && page.adminLocalId !== everyRestaurant.id) await loadRestaurant()
   const { turned } = history
   const mark = turned.at(-1)?.mark
   const { data, error } = await backendClient.rpc('historial_ventas', {
     ...{ ...wanted(), p_antes_de: mark?.antes_de, p_id: mark?.id },
   })
-  // somebody has turned on since
+  // somebody has turned on since, and is served next
   if (turned !== history.turned) return
+  history.isReading = false
   history.failure = error?.message ?? ''
   if (data) Object.assign(history, { shown: data, at: turned.length - 1 })
   redraw()

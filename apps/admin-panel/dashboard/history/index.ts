@@ -78,7 +78,7 @@ const choices = <Key extends string>(
 </div>`
 
 function sales() {
-  const { shown, failure, at } = history
+  const { shown, failure, at, isReading } = history
   if (failure)
     return noSales(html`No se ha podido leer el historial: ${failure}
       <button class="btn btn-sm ml-2" @click=${dashRenderHistory}>🔄 Reintentar</button>`)
@@ -86,7 +86,9 @@ function sales() {
     return html`<div class="skeleton m-4 h-96" role="status" aria-label="Cargando historial..."></div>`
   const { ventas, sigue } = shown
   return html`
-    ${ventas.length ? salesList(ventas) : noSales(sigue ? `Nada desde el ${day(sigue)}.` : 'Sin resultados')}
+    <div class="transition-opacity ${isReading ? 'opacity-60' : ''}" aria-busy=${isReading}>
+      ${ventas.length ? salesList(ventas) : noSales(sigue ? `Nada desde el ${day(sigue)}.` : 'Sin resultados')}
+    </div>
     <nav class="flex flex-wrap items-center gap-2 border-t border-base-300 p-4" aria-label="Páginas del historial">
       <span id="dash-history-footer" class="flex-1 text-sm opacity-75">${whereWeAre()}</span>
       <button id="dash-prev-btn" class="btn" ?disabled=${!at} @click=${turn(-1)}>← Ant.</button>
