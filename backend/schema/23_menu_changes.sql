@@ -46,6 +46,23 @@ end $$;
 create trigger two_levels before insert or update of parent_id on public.categorias for each row
   when (new.parent_id is not null) execute function private.two_levels();
 
+/** The dishes of a category that goes are still cooked where it was: without a category and a station of their own
+    they would reach no kitchen, not even those that are on the stove. */
+create function private.keep_stations() returns trigger language plpgsql set search_path = '' as $$
+declare
+  stations uuid[] := array(
+    select id from public.kds_stations
+    where local_id = old.local_id and old.id = any (categorias_asignadas) order by orden, nombre);
+begin
+  if stations <> '{}' then
+    update public.productos set estacion_id = stations[1], estaciones_ids = stations
+    where categoria_id = old.id and estacion_id is null and estaciones_ids = '{}';
+  end if;
+  return old;
+end $$;
+create trigger keep_stations before delete on public.categorias for each row
+  execute function private.keep_stations();
+
 -- ---------------------------------------------------------------- changes by name
 
 /** Stores the order in which categories, products or menus were dragged, all of it or nothing. */

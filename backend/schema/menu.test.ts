@@ -142,3 +142,38 @@ test('categories have two levels', async () => {
     db.as(waiter, query => query(`select guardar_orden('categorias', $1::text::uuid[])`, [dragged])),
   ).rejects.toThrow('No puedes cambiar la carta')
 })
+
+test('the dishes of a deleted category are still cooked where it was', async () => {
+  const [starters, bar, terrace] = [randomUUID(), randomUUID(), randomUUID()]
+  await rows(
+    `insert into categorias (id, local_id, nombre) values ($2::text::uuid, $1::text::uuid, 'Picoteo')`,
+    restaurant,
+    starters,
+  )
+  await rows(
+    `insert into kds_stations (id, local_id, nombre, orden, categorias_asignadas)
+     select id::uuid, $1::text::uuid, id, place, array[$2::text::uuid]
+     from unnest($3::text[]) with ordinality stations (id, place)`,
+    restaurant,
+    starters,
+    `{${bar},${terrace}}`,
+  )
+  await rows(
+    `insert into productos (local_id, nombre, categoria_id, estacion_id, estaciones_ids) values
+       ($1::text::uuid, 'Aceitunas', $2::text::uuid, null, '{}'),
+       ($1::text::uuid, 'Gilda', $2::text::uuid, $3::text::uuid, array[$3::text::uuid])`,
+    restaurant,
+    starters,
+    terrace,
+  )
+  await rows('delete from categorias where id = $1::text::uuid', starters)
+  expect(
+    await rows(
+      `select nombre, categoria_id, estacion_id, estaciones_ids from productos
+       where estacion_id is not null order by nombre`,
+    ),
+  ).toEqual([
+    { nombre: 'Aceitunas', categoria_id: null, estacion_id: bar, estaciones_ids: [bar, terrace] },
+    { nombre: 'Gilda', categoria_id: null, estacion_id: terrace, estaciones_ids: [terrace] },
+  ])
+})

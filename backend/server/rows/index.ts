@@ -198,7 +198,7 @@ const nothingChanged = (method: string) =>
 
 function checkSingle({ rows }: Found) {
   if (rows === 1) return
-  const message = rows ? 'Se esperaba una sola fila.' : 'No se ha encontrado.'
+  const message = rows ? 'Se esperaba una sola fila.' : 'Ya no existe o no tienes permiso.'
   throw new RequestError(406, 'PGRST116', message, `The result contains ${rows} rows`)
 }
 

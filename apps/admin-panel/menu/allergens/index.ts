@@ -51,11 +51,11 @@ const table = (rows: Product[]) => html`
             <th class="${corner} z-20 border-b border-base-300 text-left" scope="col">Producto</th>
             ${ALERGENOS_EU.map(
               ({ icon, name }) => html`<th
-                class="sticky top-0 z-10 min-w-17 border-b border-base-300 bg-base-100 py-1 align-top text-2xl"
+                class="sticky top-0 z-10 border-b border-base-300 bg-base-100 py-1 align-top text-2xl"
                 scope="col"
                 title=${name}
                 aria-label=${name}
-              >${icon}<span class="block text-xs leading-tight font-normal">${name}</span></th>`,
+              >${icon}<span class="mx-auto block w-min text-xs leading-tight font-normal">${name}</span></th>`,
             )}
           </tr>
         </thead>

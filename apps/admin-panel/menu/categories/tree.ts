@@ -76,7 +76,8 @@ function whatIsLost(category: Category) {
   const children = childrenOf(category).map(({ nombre }) => nombre)
   return [
     '¿Eliminar esta categoría? Los platos asociados quedarán sin categoría.',
-    dishes && `«${category.nombre}» tiene ${dishes === 1 ? 'un plato' : `${dishes} platos`}.`,
+    dishes &&
+      `«${category.nombre}» tiene ${dishes === 1 ? 'un plato' : `${dishes} platos`}. Sin categoría, un plato solo se encuentra con el buscador del comandero.`,
     children.length && `Sus subcategorías pasarán a ser categorías raíz: ${children.join(', ')}.`,
   ]
     .filter(Boolean)

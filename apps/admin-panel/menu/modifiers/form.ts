@@ -16,7 +16,9 @@ type GroupForm = Form<typeof blank>
 
 /** Answers whether the list is to be read anew: also what was refused may have been changed or deleted elsewhere. */
 export async function openGroup(group?: ModifierGroup) {
-  const form = newForm('mod', blank, group && { ...group, opciones: asTyped(group) })
+  // whatever is not "radio" lets any number be chosen
+  const tipo = group?.tipo === 'checkbox' || group?.tipo === 'radio' ? group.tipo : group && 'checkbox'
+  const form = newForm('mod', blank, group && { ...group, tipo, opciones: asTyped(group) })
   const stored = await openForm(form, {
     title: 'Grupo Modificador',
     fields: () => [
@@ -82,20 +84,23 @@ function optionList(form: GroupForm) {
     (place: number, field: 'nombre' | 'precio') =>
     ({ target }: Event) =>
       set(opciones.with(place, { ...opciones[place], [field]: (target as HTMLInputElement).value }))
-  const add = ({ target }: Event) => {
-    set([...opciones, { nombre: '', precio: '' }])
+  const typeLast = ({ target }: Event) => {
     const list = (target as Element).closest('fieldset')
     requestAnimationFrame(() => list?.querySelector<HTMLElement>('li:last-child input')?.focus())
   }
+  const add = (event: Event) => {
+    set([...opciones, { nombre: '', precio: '' }])
+    typeLast(event)
+  }
   /** They are typed one after the other. */
-  const addOnEnter = (event: KeyboardEvent) => {
+  const goOn = (event: KeyboardEvent) => {
     const isDone = event.key === 'Enter' && !event.isComposing && (event.target as Element).matches('input')
-    if (isDone && opciones.at(-1)?.nombre.trim()) add(event)
+    if (isDone) (opciones.at(-1)?.nombre.trim() ? add : typeLast)(event)
   }
   return html`<fieldset class="grid gap-2" aria-describedby=${wrong ? `${id}-note` : nothing}>
     <legend class="mb-1.5 text-sm font-medium">Opciones</legend>
     ${opciones.length ? nothing : html`<p class="opacity-75">Sin opciones. Pulsa "+ Añadir" para empezar.</p>`}
-    <ul class="grid gap-2" @keydown=${addOnEnter}>
+    <ul class="grid gap-2" @keydown=${goOn}>
       ${opciones.map(
         (option, place) => html`<li class="flex items-center gap-2">
           <input
