@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
 import { newRestaurant, openOffice } from './support/office.ts'
+import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
@@ -139,6 +140,18 @@ test('pesos and their tax survive a save; when they change, the open till goes o
   expect(await storedOf(id)).toMatchObject({
     config_fiscal: { iva: 0, moneda: 'USD', moneda_simbolo: '$', moneda_decimales: 2 },
   })
+  await till.getByRole('button', { name: /^Mesa 1, .*38000\.00/ }).waitFor()
+  // on paper as on the screen
+  await sql(
+    `update locales set config_impresoras = '{"bar": "/impresora/barra", "bar_epos": true}' where id = $1::text::uuid`,
+    id,
+  )
+  await see(till, 'Configuración de impresoras actualizada')
+  await till.evaluate(() => {
+    const { printTicket } = globalThis as unknown as { printTicket: (receipt: object) => void }
+    printTicket({ title: 'PROFORMA', lines: [{ nombre: 'Paella', precio_unitario: 12.5 }] })
+  })
+  await expect.poll(async () => (await ticketsOf(service))[0]?.text).toContain('IVA (0%)')
   await till.reload()
   await till.getByRole('button', { name: /^Mesa 1, .*38000\.00/ }).waitFor()
 })

@@ -26,7 +26,12 @@ export async function openStationModal(id?: string) {
   const form = newForm(
     'station',
     blank,
-    station && { ...station, modo_flujo: station.modo_flujo === 'one_tap' ? 'one_tap' : 'two_tap' },
+    station && {
+      ...station,
+      modo_flujo: station.modo_flujo === 'one_tap' ? 'one_tap' : 'two_tap',
+      // tickets go by the address alone
+      impresora_activa: station.impresora_activa || Boolean(station.impresora_ip),
+    },
   )
   const stored = await openForm(form, {
     title: station ? 'Editar Estación' : 'Nueva Estación',
@@ -37,7 +42,6 @@ export async function openStationModal(id?: string) {
       saveRow('kds_stations', station, {
         ...{ ...form.values, id: form.id, local_id: page.adminLocalId },
         categorias_asignadas: inTheirOrder(form),
-        // tickets go by the address alone
         impresora_ip: form.values.impresora_activa ? form.values.impresora_ip : '',
       }),
   })

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { quantityOf } from '../../../domain/orders/prices.ts'
-import { formatPrice } from '../../shared/currency.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { icon } from '../../shared/icon.ts'
 import { isBusy, openDialog } from '../../shared/kit/index.ts'
@@ -33,7 +33,7 @@ import { _sendTakeawayWhatsApp, canBeTold } from './whatsapp.ts'
 
 /** Drawn anew only when something about the order has changed. */
 export const orderCard = (order: Order) =>
-  guard([order, isBusy(order.id)], () => renderTakeawayOrderCard(order))
+  guard([order, isBusy(order.id), currency().code], () => renderTakeawayOrderCard(order))
 
 function renderTakeawayOrderCard(order: Order) {
   const { id, total, datos_cliente: customer } = order

@@ -5,6 +5,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { fitRoom, type Piece, roomForWords, shapeOf } from '../../../domain/floor-plan.ts'
 import { isWall } from '../../../domain/tables.ts'
+import { currency } from '../../shared/currency.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -52,7 +53,7 @@ export function floorPlan() {
         width:${piece.width * fit.scale}px;height:${piece.height * fit.scale}px;rotate:${rotation}deg`
       if (isWall(table)) return html`<div class="absolute rounded-sm bg-base-300" style=${box}></div>`
       const tile = tileNow(table)
-      return guard([box, shape, ...Object.values(tile)], () => {
+      return guard([box, shape, currency().code, ...Object.values(tile)], () => {
         const words = roomForWords({ ...piece, rotation })
         return tableTile(tile, {
           look: `absolute ${shape === 'circular' ? 'is-round' : ''}`,

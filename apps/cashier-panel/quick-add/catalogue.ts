@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { formatPrice } from '../../shared/currency.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
 import { isProduct, unitsByProduct } from '../../shared/dining-room/cart-lines.ts'
 import { priceOf } from '../../shared/dining-room/product-look.ts'
 import type { Category, Product, SetMenu } from '../../shared/dining-room/records.ts'
@@ -88,7 +88,7 @@ function dishes(category: Pick<Category, 'id' | 'nombre'>) {
       product => product.id,
       product => {
         const count = units.get(product.id) ?? 0
-        return guard([product, count], () => productTile(product, count))
+        return guard([product, count, currency().code], () => productTile(product, count))
       },
     )}
     <p class="col-span-full py-2 text-center text-xs opacity-70">Fin de sección</p>`

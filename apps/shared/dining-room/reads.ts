@@ -19,7 +19,7 @@ export const readSettings = () =>
   read(
     backendClient
       .from('locales')
-      .select('nombre, logo_url, datos_fiscales, config_impresoras, modo_comandero')
+      .select('nombre, logo_url, datos_fiscales, config_fiscal, config_impresoras, modo_comandero')
       .eq('id', here()),
     ([settings]) => settings && keepSettings(settings),
   )
@@ -101,13 +101,15 @@ export const readCard = () => ({
 
 type Settings = Pick<
   Rows['locales'],
-  'nombre' | 'logo_url' | 'datos_fiscales' | 'config_impresoras' | 'modo_comandero'
+  'nombre' | 'logo_url' | 'datos_fiscales' | 'config_fiscal' | 'config_impresoras' | 'modo_comandero'
 >
 
-function keepSettings({ nombre, logo_url, datos_fiscales, config_impresoras, modo_comandero }: Settings) {
+function keepSettings(settings: Settings) {
+  const { nombre, logo_url, datos_fiscales, config_fiscal, config_impresoras, modo_comandero } = settings
   restaurant.name = nombre ?? ''
   restaurant.logoUrl = logo_url ?? ''
-  restaurant.business = datos_fiscales
+  // the office sets the tax among the fiscal settings; only older data have it here
+  restaurant.business = { ...datos_fiscales, iva: config_fiscal.iva ?? datos_fiscales.iva }
   restaurant.printers = config_impresoras
   restaurant.ticketDesign = config_impresoras.ticket_design ?? {}
   restaurant.payments = config_impresoras.integraciones ?? restaurant.payments

@@ -162,7 +162,7 @@ function tableGrid() {
       table => {
         const tile = tileOf(table, liveOrdersOf(table), symbol, now)
         const unsent = hasUnsentCart(table)
-        return guard([...Object.values(tile), unsent], () => tableTile(tile, bar, unsent))
+        return guard([...Object.values(tile), unsent, currency().code], () => tableTile(tile, bar, unsent))
       },
     )}
     ${!tables.length && !bar ? noTables() : nothing}

@@ -4,7 +4,7 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { formatPrice } from '../../shared/currency.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
 import { isProduct, unitsByProduct } from '../../shared/dining-room/cart-lines.ts'
 import { narrow, picture, priceOf } from '../../shared/dining-room/product-look.ts'
 import type { Category, Product, SetMenu } from '../../shared/dining-room/records.ts'
@@ -58,7 +58,7 @@ function dishes(compact: boolean) {
       product => product.id,
       product => {
         const count = units.get(product.id) ?? 0
-        return guard([product, count, icono, tile], () => tile(product, count, icono))
+        return guard([product, count, icono, tile, currency().code], () => tile(product, count, icono))
       },
     )}
     ${compact ? specialDishTile('Plato especial') : specialDishTile('Añadir plato especial')}

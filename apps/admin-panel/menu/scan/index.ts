@@ -19,11 +19,11 @@ import {
   wantedDishes,
 } from './reading.ts'
 
-export function _openScanMenuModal() {
+export async function _openScanMenuModal() {
   beginAnew()
   loadAiKey()
   if (!categories.rows) categories.load()
-  return openDialog(close => ({
+  await openDialog(close => ({
     title: 'Carga IA de Carta',
     size: 'large',
     close,
@@ -45,6 +45,8 @@ export function _openScanMenuModal() {
           : nothing
       }`,
   }))
+  // what is still on its way is none of the next dialog's business
+  beginAnew()
 }
 
 publish({

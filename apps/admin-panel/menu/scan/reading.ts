@@ -94,6 +94,7 @@ export const wantedDishes = () => scan.dishes.filter(({ id }) => !scan.unticked.
 
 export const _importScanPlatos = () =>
   once('scan-import', async () => {
+    const { dishes } = scan
     const wanted = wantedDishes()
     if (!wanted.length) return void showToast('No hay platos seleccionados.', 'warning')
     const category = categories.rows?.find(({ id }) => id === scan.category)
@@ -101,7 +102,7 @@ export const _importScanPlatos = () =>
     if (error) return void showToast(`Error importando: ${error.message}`, 'error', 6000)
     if (!stored)
       return void showToast(`Todos los platos ya existen en la carta (${skipped} omitidos).`, 'warning', 6000)
-    closeDialogs()
+    if (scan.dishes === dishes) closeDialogs()
     const many = stored === 1 ? '' : 's'
     const others = skipped ? ` (${skipped} ya existían y se omitieron)` : ''
     showToast(
