@@ -42,7 +42,7 @@ const bar = () => html`
 
 function emptyRoom() {
   if (tables.all().some(table => table.salon_id === page.roomId && !isWall(table))) return nothing
-  return html`<p class="absolute inset-0 grid place-content-center p-8 text-center opacity-70">
+  return html`<p class="absolute inset-0 grid place-content-center p-8 text-center text-base-content/70">
     ${noTablesHere()}
   </p>`
 }

@@ -219,7 +219,7 @@ const newVirtualTable = html`<button
 </button>`
 
 const noTables = () => html`
-  <p class="col-span-full grid justify-items-center gap-2 py-16 text-center opacity-70">
+  <p class="col-span-full grid justify-items-center gap-2 py-16 text-center text-base-content/70">
     ${
       onlyBusy
         ? html`${icon('check_circle', 'text-success')} No hay mesas ocupadas en este salón`
