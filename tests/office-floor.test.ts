@@ -136,14 +136,26 @@ test('a finger moves a table on a phone', async () => {
   const { page, id } = await openFloor('handset')
   const finger = await page.context().newCDPSession(page)
   await finger.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  await sql(
+    `update mesas set forma = 'cuadrada:50:50:0' where local_id = $1::text::uuid and numero_mesa = '1'`,
+    id,
+  )
   await page.reload()
-  const { x, y } = await middleOf(page, 'Mesa 1')
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: { x: number; y: number }[]) =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints: points })
-  await touch('touchStart', [{ x, y }])
-  for (const way of [10, 25, 40]) await touch('touchMove', [{ x, y: y + way }])
-  await touch('touchEnd', [])
+  const pull = async ({ x, y }: { x: number; y: number }) => {
+    await touch('touchStart', [{ x, y }])
+    for (const way of [10, 25, 40]) await touch('touchMove', [{ x, y: y + way }])
+    await touch('touchEnd', [])
+  }
+  await pull(await middleOf(page, 'Mesa 1'))
   await expect.poll(async () => Number((await stored(id, '1')).pos_y)).toBeGreaterThan(135)
+  // the finger need not hit the middle: the handles that stand there by now stay out of its way
+  const { x, y } = await middleOf(page, 'Mesa 1')
+  const { pos_y } = await stored(id, '1')
+  await pull({ x: x - 6, y: y - 6 })
+  await expect.poll(async () => (await stored(id, '1')).pos_y).not.toBe(pos_y)
+  expect(await stored(id, '1')).toMatchObject({ forma: 'cuadrada:50:50:0' })
   expect(await page.evaluate(() => scrollY)).toBe(0)
 })
 

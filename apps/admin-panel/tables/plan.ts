@@ -53,7 +53,7 @@ export function plan() {
   if (!isHeld) scale = scaleOf(pieces, place)
   return html`<div
     id="floorplan-canvas"
-    class="relative mx-5 mt-9 mb-11 min-h-0 flex-1 lg:mx-6"
+    class="relative mx-5 mt-9 mb-11 min-h-0 flex-1 before:absolute before:-inset-x-6 before:-top-9 before:-bottom-11 lg:mx-6"
     ${measured}
     @pointerdown=${(press: Event) => press.target === press.currentTarget && select(null)}
   >
@@ -104,13 +104,16 @@ const pencil = ({ id, ...piece }: Piece, look: string) => html`<button
   @click=${() => openTableSettings(id)}
 >✏️</button>`
 
-/** Outside of the piece, so that a small one can still be moved. */
-const handle = ({ id }: Piece, corner: keyof typeof corners) => {
+/** How far outside of a piece its handles stand: where it is small or the hand a finger, they would take its place. */
+const besides = (piece: Piece) => (hasRoom(piece) ? 6 : 14)
+
+const handle = (piece: Piece, corner: keyof typeof corners) => {
   const [across, down] = corners[corner]
+  const out = besides(piece)
   return html`<span
     class="absolute size-4 -translate-1/2 touch-none rounded-full border-2 border-primary bg-base-100 before:absolute before:-inset-2 ${across === down ? 'cursor-nwse-resize' : 'cursor-nesw-resize'}"
-    style="left:calc(${across < 0 ? '0% - 6px' : '100% + 6px'});top:calc(${down < 0 ? '0% - 6px' : '100% + 6px'})"
-    @pointerdown=${(press: PointerEvent) => startTableResize(press, id, corner)}
+    style="left:calc(${across < 0 ? `0% - ${out}px` : `100% + ${out}px`});top:calc(${down < 0 ? `0% - ${out}px` : `100% + ${out}px`})"
+    @pointerdown=${(press: PointerEvent) => startTableResize(press, piece.id, corner)}
   ></span>`
 }
 
@@ -118,8 +121,9 @@ const handle = ({ id }: Piece, corner: keyof typeof corners) => {
 function tools(piece: Piece) {
   const { left, right, top, bottom } = cornersOf(piece)
   const middle = Math.min(Math.max(((left + right) / 2) * scale, 44), place.width - 44)
-  const isLow = bottom * scale + 52 > place.height + 40
-  const y = isLow ? top * scale - 54 : bottom * scale + 14
+  const out = besides(piece) + 8
+  const isLow = bottom * scale + out + 38 > place.height + 40
+  const y = isLow ? top * scale - out - 40 : bottom * scale + out
   return html`<div
     class="absolute z-2 flex -translate-x-1/2 gap-1 rounded-full bg-base-100 shadow-md"
     style="left:${middle}px;top:${y}px"

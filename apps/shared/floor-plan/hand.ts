@@ -61,6 +61,12 @@ export async function drag(press: PointerEvent, id: string, hold: Hold & { room?
   hold.done(id)
 }
 
+/** Browsers give a finger to a handle that is near, also when it lies on the piece: it means to move it. */
+function isOnPiece({ currentTarget, clientX, clientY }: PointerEvent) {
+  const under = document.elementFromPoint(clientX, clientY)
+  return under !== currentTarget && (currentTarget as Element).parentElement?.contains(under)
+}
+
 /** `upright` pulls along the plan, however the piece is turned. */
 export async function stretch(
   press: PointerEvent,
@@ -69,7 +75,7 @@ export async function stretch(
   { least, upright, ...hold }: Hold & { least?: number; upright?: boolean },
 ) {
   const piece = pieceWith(id)
-  if (!piece || !isMain(press)) return
+  if (!piece || !isMain(press) || isOnPiece(press)) return
   const from = upright ? { ...piece, rotation: 0 } : piece
   await follow(press, hold, by => {
     const { x, y, width, height } = stretched(from, sides, by, least)

@@ -12,9 +12,11 @@ import type { blank } from './values.ts'
 /** What the search hides stays chosen. */
 export function relatedProducts(form: Form<typeof blank>, related: { search: string }) {
   const { productos_relacionados: chosen } = form.values
+  // deleted ones may still be named there
+  const count = products.rows?.filter(({ id }) => chosen.includes(id)).length
   return html`<fieldset class="grid gap-2">
     <legend class="text-sm font-medium">
-      Productos que combinan bien ${chosen.length ? html`<span class="badge badge-sm">${chosen.length}</span>` : nothing}
+      Productos que combinan bien ${count ? html`<span class="badge badge-sm">${count}</span>` : nothing}
     </legend>
     <p class="text-sm opacity-75">El TarvoBot sugerirá estos productos cuando recomiende este plato.</p>
     <input
