@@ -53,6 +53,8 @@ const timetables = {
   llevar: timetable(office, true, true, ['12:00', '16:00', '19:00', '22:30']),
   domicilio: timetable(office, true, true, ['19:00', '22:30', '19:00', '22:30']),
   reparto: timetable(delivery, false, false),
+  /** When guests can be seated on a day whose hours nobody has set. */
+  mesas: timetable(office, true, true),
 }
 export type Timetable = keyof typeof timetables
 
@@ -80,7 +82,7 @@ export const weekValues = <Name extends Timetable>(name: Name, week: WeekHours |
     ),
   ) as WeekValues<Name>
 
-function dayValues(name: Timetable, day: WeekHours[string] | undefined): DayValues {
+export function dayValues(name: Timetable, day: WeekHours[string] | undefined): DayValues {
   const { open, from, to, usual, isOpen, second } = timetables[name]
   return {
     open: day?.[open] ?? isOpen,

@@ -1,0 +1,100 @@
+/** When a table can be booked, and which bookings hold which tables. Times are "13:00", days "2027-01-31". */
+import type { ClosedDay } from './closed-days.ts'
+import type { Rows } from './rows.ts'
+import type { BlockedSlot, WeekHours } from './service-pauses.ts'
+import { dayValues } from './week-hours.ts'
+
+// ---------------------------------------------------------------- the times of a day
+
+export interface DaySlots {
+  almuerzo: string[]
+  cena: string[]
+}
+
+interface Steps {
+  /** Minutes from one slot to the next. */
+  step: number
+  /** How long before the end of a shift the last guests may come. */
+  beforeEnd: number
+}
+/** Whoever answers the telephone may squeeze guests in until the end. */
+export const tillSteps: Steps = { step: 15, beforeEnd: 0 }
+export const guestSteps: Steps = { step: 30, beforeEnd: 30 }
+
+const weekdays = ['domingo', 'lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado']
+
+const hoursOn = (week: WeekHours | null | undefined, fecha: string) =>
+  dayValues('mesas', week?.[weekdays[new Date(`${fecha}T00:00Z`).getUTCDay()]])
+
+export const isClosedWeekday = (week: WeekHours | null | undefined, fecha: string) =>
+  !hoursOn(week, fecha).open
+
+/** Both empty when that day of the week is closed. */
+export function slotsOn(week: WeekHours | null | undefined, fecha: string, steps: Steps): DaySlots {
+  const { open, from, to, second, from2, to2 } = hoursOn(week, fecha)
+  return {
+    almuerzo: open ? slotsBetween(from, to, steps) : [],
+    cena: open && second ? slotsBetween(from2, to2, steps) : [],
+  }
+}
+
+const midnight = 24 * 60
+
+/** A shift that ends after midnight takes bookings until then: later ones would be of the next day. */
+function slotsBetween(from: string, to: string, { step, beforeEnd }: Steps) {
+  const [begin, end] = [minutesOf(from), minutesOf(to)]
+  const last = (end < begin ? end + midnight : end) - beforeEnd
+  const slots: string[] = []
+  for (let slot = begin; slot <= last && slot < midnight; slot += step) slots.push(timeOf(slot))
+  return slots
+}
+
+export function minutesOf(hora: string) {
+  const [hours, minutes] = hora.split(':').map(Number)
+  return hours * 60 + (minutes || 0)
+}
+
+const timeOf = (minutes: number) =>
+  [Math.floor(minutes / 60), minutes % 60].map(part => String(part).padStart(2, '0')).join(':')
+
+// ---------------------------------------------------------------- what keeps guests from booking
+
+/** The whole day. */
+export const closedDayOn = (closedDays: ClosedDay[], fecha: string) =>
+  closedDays.find(day => day.fecha === fecha && day.cerrado_completo)
+
+/** The hours of a day in which guests cannot book: those blocked at the till first, then those that the office has closed. */
+export const blocksOn = (blocked: BlockedSlot[], closedDays: ClosedDay[], fecha: string) =>
+  [...blocked, ...closedDays].filter(
+    (block): block is BlockedSlot => block.fecha === fecha && !!block.desde && !!block.hasta,
+  )
+
+export const isBlocked = (blocks: BlockedSlot[], hora: string) =>
+  blocks.some(({ desde, hasta }) => minutesOf(desde) <= minutesOf(hora) && minutesOf(hora) < minutesOf(hasta))
+
+// ---------------------------------------------------------------- who has which table
+
+type Booking = Pick<Rows['reservas'], 'hora' | 'mesa_id' | 'mesas_ids'>
+
+/** How long before and after a booking the till takes its tables for held. */
+export const minutesHeld = 120
+
+/** Whether the two lie less than `minutes` apart, one way or the other. */
+export const areClose = (one: string, other: string, minutes: number) =>
+  Math.abs(minutesOf(one) - minutesOf(other)) < minutes
+
+/** Older bookings name only one. */
+export const tablesOf = ({ mesa_id, mesas_ids }: Pick<Booking, 'mesa_id' | 'mesas_ids'>) =>
+  mesas_ids?.length ? mesas_ids : mesa_id ? [mesa_id] : []
+
+/** By the table's id, the booking that holds it around this time: of several the last one. */
+export const holdersOfTables = <B extends Booking>(bookings: B[], hora: string, minutes = minutesHeld) =>
+  new Map(
+    bookings
+      .filter(booking => booking.hora && areClose(booking.hora, hora, minutes))
+      .flatMap(booking => tablesOf(booking).map(table => [table, booking] as const)),
+  )
+
+/** Without the lists of tables, "[Mesas: 4, 5]", that older bookings carry in their notes. */
+export const notesWithoutMarks = (notas: string | null | undefined) =>
+  (notas ?? '').replace(/\[Mesas:[^\]]*\]\s*/g, '').trim()
