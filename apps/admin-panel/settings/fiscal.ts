@@ -3,6 +3,7 @@ import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import type { FiscalSettings } from '../../../domain/settings.ts'
 import { currencyWith, ZV_COUNTRIES } from '../../shared/countries.ts'
+import { takeCurrency } from '../../shared/currency.ts'
 import { publish } from '../../shared/handlers.ts'
 import { choice, longText, newForm, text } from '../../shared/kit/index.ts'
 import { restaurant, showStored } from '../restaurant.ts'
@@ -38,7 +39,11 @@ function writtenAs(code: string): FiscalSettings {
   return { moneda_simbolo: currency?.symbol ?? code, moneda_decimales: currency?.decimals ?? 2 }
 }
 
-const saveConfigFiscal = () => saveTab(form, storedIn, withFiscal, 'Configuración fiscal guardada ✓')
+async function saveConfigFiscal() {
+  const isStored = await saveTab(form, storedIn, withFiscal, 'Configuración fiscal guardada ✓')
+  // whoever has changed the currency is not told of it once more
+  if (isStored) takeCurrency(restaurant.row?.config_fiscal)
+}
 
 publish({ saveConfigFiscal })
 

@@ -5,7 +5,7 @@ import { busyLabel, type Form, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { areRight, isTypedInto, saveTyped } from '../restaurant.ts'
 
-/** Stores what has been typed and says so with `done`; `read` and `write` are those of `saveTyped`. */
+/** Stores what has been typed, says so with `done`, and answers whether it is; `read` and `write` are those of `saveTyped`. */
 export const saveTab = <Values extends object>(
   form: Form<Values>,
   read: (row: Rows['locales']) => Values,
@@ -13,7 +13,9 @@ export const saveTab = <Values extends object>(
   done: string,
 ) =>
   once(form, async () => {
-    if (areRight(form) && (await saveTyped(form, read, write))) showToast(done)
+    const isStored = areRight(form) && (await saveTyped(form, read, write))
+    if (isStored) showToast(done)
+    return isStored
   })
 
 interface Save<Values> {

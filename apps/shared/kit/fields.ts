@@ -32,8 +32,11 @@ export function tie<Values>(form: Form<Values>, name: keyof Values & string, fie
 }
 
 /** A date or a time of which a part is missing has no value yet. Until it has one, what is there of it is left alone. */
-export const isHalfTyped = (input: EventTarget | null) =>
-  (input as HTMLInputElement | null)?.validity?.badInput === true
+export function isHalfTyped(field: EventTarget | null) {
+  const input = field as HTMLInputElement | null
+  // one that is switched off does not count
+  return Boolean(input?.willValidate && input.validity.badInput)
+}
 
 /** The label over a control, and what there is to say under it. */
 const frame = (
