@@ -21,6 +21,8 @@ async function adminAddCategory(event: SubmitEvent) {
   if (!nombre) return
   sent = category
   typed = blank()
+  // the next letter may come before the next drawing
+  field.value = ''
   const answer = await once(category, () =>
     saveRow('categorias', undefined, { id: category.id, local_id: page.adminLocalId, nombre }),
   )
