@@ -40,7 +40,11 @@ export const orders = liveRows<'comandas', Rows['comandas']>('comandas', {
   changed: redraw,
 })
 
-const longestAgo = () => new Date(serviceTime() - longestWait).toISOString()
+/** To the hour: the same question can be answered with "as before". */
+const longestAgo = () => {
+  const hour = 3_600_000
+  return new Date(Math.floor((serviceTime() - longestWait) / hour) * hour).toISOString()
+}
 
 /** Those on which the kitchen still has work, the oldest first. */
 export const liveOrders = derived(

@@ -40,7 +40,8 @@ test('with a key for it, scripts of the maps service run too, and those of nobod
   try {
     const answer = await fetch(`${withMaps.url}/settings.json`)
     expect(await answer.json()).toMatchObject({ mapsBrowserKey, trialStreets: false })
-    expect(answer.headers.get('content-security-policy')).toMatch(
+    const page = await fetch(`${withMaps.url}/admin-panel/login`)
+    expect(page.headers.get('content-security-policy')).toMatch(
       /script-src 'self' https:\/\/maps\.googleapis\.com;/,
     )
   } finally {

@@ -19,7 +19,7 @@ interface Source {
 }
 
 export default async function site(app: FastifyInstance, { ground, dev }: { ground: Ground; dev: boolean }) {
-  await app.register(helmet, protection(ground.settings))
+  await app.register(helmet, { ...protection(ground.settings), global: false })
 
   app.get('/settings.json', async (_request, reply) => {
     reply.header('cache-control', 'no-cache')
@@ -30,13 +30,19 @@ export default async function site(app: FastifyInstance, { ground, dev }: { grou
   app.get('/*', async (request, reply) => {
     // parsing takes the `..` out of an address
     const { pathname, search } = new URL(request.url, 'http://site')
-    if (source.has(pageAt(pathname))) return source.sendPage(pageAt(pathname), reply)
+    if (source.has(pageAt(pathname))) {
+      await reply.helmet()
+      return source.sendPage(pageAt(pathname), reply)
+    }
     if (pathname === '/') return reply.redirect('/admin-panel/login')
     if (source.has(pageAt(`${pathname}/`))) return reply.redirect(`${pathname}/${search}`)
+    // what protects a page is a kilobyte, which scripts and styles would each bring again
+    reply.header('x-content-type-options', 'nosniff')
     if (source.sendFile(pathname, request, reply)) return reply
     return reply.callNotFound()
   })
-  app.setNotFoundHandler((request, reply) => {
+  app.setNotFoundHandler(async (request, reply) => {
+    await reply.helmet()
     reply.status(404)
     if (request.headers.accept?.includes('text/html')) return reply.type('text/html').send(nothingHere)
     return reply.send({ code: 'HTTP', message: 'No hay nada en esta dirección.', details: null, hint: null })

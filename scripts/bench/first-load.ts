@@ -34,7 +34,7 @@ export async function measureFirstLoad(): Promise<Figure[]> {
 async function transferred(page: Page, address: string) {
   const network = await page.context().newCDPSession(page)
   await network.send('Network.enable')
-  await network.send('Network.setCacheDisabled', { cacheDisabled: true })
+  await network.send('Network.clearBrowserCache')
   const asked = new Set<string>()
   const arrived = new Map<string, number>()
   network.on('Network.requestWillBeSent', ({ requestId, type }) => type === 'Font' || asked.add(requestId))

@@ -1,4 +1,5 @@
 /** Rows and functions of the database over HTTP, after PostgREST's conventions. */
+import { createHash } from 'node:crypto'
 import { promisify } from 'node:util'
 import { gzip, gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
@@ -24,6 +25,7 @@ type RowsRequest = FastifyRequest<{ Params: { table: string }; Querystring: Sear
 
 export default async function rows(app: FastifyInstance, { ground }: { ground: Ground }) {
   const catalogue = await ground.db.withAllRights(readCatalogue)
+  app.addHook('onSend', leaveOutKnown)
   app.addHook('onSend', compress)
 
   const built = latest<{ sql: string; values: Value[] }>(500)
@@ -129,6 +131,16 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     const [found] = await ground.db.as(caller, query => query<{ body: string | null }>(sql, statement.values))
     return sendJson(reply, found.body || 'null')
   })
+}
+
+/** Pages read their lists again and again. One that still is as the browser has it stays at home. */
+async function leaveOutKnown(request: FastifyRequest, reply: FastifyReply, body: unknown) {
+  if (request.method !== 'GET' || reply.statusCode !== 200 || typeof body !== 'string') return body
+  const mark = `"${createHash('sha1').update(body).digest('base64url')}"`
+  reply.headers({ ETag: mark, 'Cache-Control': 'private, no-cache' })
+  if (request.headers['if-none-match'] !== mark) return body
+  reply.status(304)
+  return null
 }
 
 const longList = 200_000

@@ -375,6 +375,19 @@ test('long answers are compressed for whoever can read that', async () => {
   expect((await ask({})).json()).toEqual(long)
 })
 
+test('a list that the browser has already is not sent again, until a row of it changes', async () => {
+  const url = '/rest/cartas?select=id,nombre&order=id'
+  const first = await app.inject({ url })
+  const known = { 'if-none-match': String(first.headers.etag) }
+  const again = await app.inject({ url, headers: known })
+  expect([first.statusCode, again.statusCode, again.body]).toEqual([200, 304, ''])
+  const [{ id }] = first.json()
+  await ask('PATCH', `cartas?id=eq.${id}`, { body: { nombre: 'Otra carta' } })
+  const changed = await app.inject({ url, headers: known })
+  expect(changed.statusCode).toBe(200)
+  expect(changed.body).toContain('Otra carta')
+})
+
 test('a question that nests without end, or is long and senseless, is refused at once', async () => {
   const nested = (times: number) => `${'pases(cartas('.repeat(times)}id${'))'.repeat(times)}`
   const beside = Array.from({ length: 1000 }, (_, n) => `p${n}:pases(*)`)
