@@ -41,14 +41,14 @@ export async function openKitchenPage(browser: Browser, service: Service, restau
   return page
 }
 
-/** The page hears of orders once it has joined its two channels, which may be after it has drawn its first board. */
+/** The page hears of orders once it has joined its three channels, which may be after it has drawn its first board. */
 function followsOrders(page: Page) {
   return new Promise<void>(live => {
     let joined = 0
     page.on('websocket', socket =>
       socket.on('framereceived', ({ payload }) => {
         joined += String(payload).split('"joined"').length - 1
-        if (joined >= 2) live()
+        if (joined >= 3) live()
       }),
     )
   })
