@@ -139,3 +139,33 @@ test('a dish keeps the options that were wished, though the office has changed t
   )
   expect(notas).toBe('Al punto · sin sal')
 })
+
+test('whoever has a dish in the cart that has run out is asked before the kitchen gets it', async () => {
+  await sql(
+    `insert into productos (local_id, nombre, precio_base) values ($1::text::uuid, 'Bacalao', 18)`,
+    restaurant,
+  )
+  const waiter = await openWaiterPage(browser, service, restaurant)
+  await press(waiter, /^3 /)
+  await press(waiter, 'ABRIR MESA')
+  await press(waiter, 'Buscar producto')
+  await waiter.getByPlaceholder('Buscar producto').fill('bacal')
+  await press(waiter, 'Añadir Bacalao')
+  await waiter.getByRole('button', { name: 'Volver' }).last().click()
+  await press(waiter, /Pulsa para revisar/)
+  await sql(
+    `update productos set activo = false where nombre = 'Bacalao' and local_id = $1::text::uuid`,
+    restaurant,
+  )
+  await waiter.getByText('AGOTADO').waitFor()
+  const asked = new Promise<string>(resolve =>
+    waiter.once('dialog', async dialog => {
+      await dialog.dismiss()
+      resolve(dialog.message())
+    }),
+  )
+  await press(waiter, 'ENVIAR COMANDA')
+  expect(await asked).toContain('Agotado en cocina: Bacalao')
+  await press(waiter, 'Quitar Bacalao')
+  expect(await sql(`select from comandas where items::text like '%Bacalao%'`)).toEqual([])
+})

@@ -211,6 +211,11 @@ create trigger only_payments_mark_paid after update on public.comandas
       <> jsonb_path_query_array(old.items, '$[*].pagado_el ? (@ != null)'))
   execute function private.refuse_by_hand('Una comanda solo queda pagada al cobrarla.');
 
+-- Otherwise the customer's money would stay in the till.
+create trigger only_refunds_cancel_paid after update on public.comandas
+  for each row when (old.pagado and new.estado = 'cancelada' and old.estado <> 'cancelada')
+  execute function private.refuse_by_hand('Un pedido cobrado se cancela en la caja, que devuelve el dinero.');
+
 /** Columns are given to all staff alike; this keeps each to its work. */
 create function private.hold_to_work() returns trigger language plpgsql set search_path = '' as $$
 begin

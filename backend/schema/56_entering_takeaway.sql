@@ -48,8 +48,11 @@ begin
     from private.ordered_in(lines) now left join private.ordered_in(earlier) before using (ordered, nth));
 end $$;
 
-/** What an order's data say of its channel and of the change that the rider takes along, as it costs now. */
-create function private.with_amounts(placed public.comandas) returns jsonb
+/**
+ * What an order's data say of its channel and of the change that the rider takes along, as it costs now. What was agreed with
+ * a channel that has been deleted since still holds for its orders: `stored` is the order as it was.
+ */
+create function private.with_amounts(placed public.comandas, stored public.comandas) returns jsonb
   language plpgsql stable set search_path = '' as $$
 declare
   restaurant public.locales;
@@ -60,7 +63,12 @@ declare
 begin
   select * into restaurant from public.locales where id = placed.local_id;
   select * into channel from public.canales_reparto where local_id = placed.local_id and id::text = bag ->> 'canal_reparto';
-  if found then
+  if not found and bag ->> 'canal_reparto' = stored.datos_cliente ->> 'canal_reparto' then
+    channel.nombre := stored.datos_cliente ->> 'canal_nombre';
+    channel.tipo_cobro := stored.datos_cliente ->> 'tipo_cobro';
+    channel.comision_pct := private.number_in(stored.datos_cliente, 'comision_pct');
+  end if;
+  if channel.comision_pct is not null then
     -- neither discount nor tip nor delivery change what the platform keeps
     products := private.total_of(placed.items, private.decimals(restaurant.config_fiscal));
     fee := private.money(restaurant, products * channel.comision_pct / 100);
@@ -147,7 +155,7 @@ begin
   end if;
   placed.items := private.with_menu_prices(placed.items, '{}');
   placed.total := private.total_of_order(placed);
-  placed.datos_cliente := private.with_amounts(placed);
+  placed.datos_cliente := private.with_amounts(placed, stored);
   placed.urgente := coalesce((p_pedido ->> 'urgente')::boolean, stored.urgente, false);
   placed.notas_pedido := coalesce(p_pedido ->> 'notas_pedido', placed.datos_cliente ->> 'notas_pedido');
   placed.nombre_cliente := placed.datos_cliente ->> 'nombre';

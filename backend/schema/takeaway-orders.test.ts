@@ -92,6 +92,20 @@ async function close(till: string) {
 
 // ---------------------------------------------------------------- its life
 
+test('what a platform collects stays so when the office has deleted the platform meanwhile', async () => {
+  const [{ id: canal_reparto }] = await sql<{ id: string }>(
+    `insert into canales_reparto (local_id, nombre, comision_pct, tipo_cobro) values ($here, 'Moto', 30, 'plataforma')
+    returning id`,
+  )
+  const { comanda } = await save({ datos_cliente: { canal_reparto } })
+  await sql(`delete from canales_reparto where local_id = $here`)
+  const bag = { canal_reparto, tipo_cobro: 'directo' as const, comision_pct: 0 }
+  const changed = await save({ id: comanda.id, items: [dish('Paella', 40)], datos_cliente: bag })
+  expect(changed.comanda.datos_cliente).toMatchObject({
+    ...{ canal_nombre: 'Moto', tipo_cobro: 'plataforma', comision_importe: 12, neto_restaurante: 28 },
+  })
+})
+
 test('an order sent twice is one, with what it costs, what the channel keeps and the change for the rider', async () => {
   const [{ id: channel }] = await sql<{ id: string }>(
     `insert into canales_reparto (local_id, nombre, comision_pct) values ($here, 'Moto', 30) returning id`,
@@ -274,6 +288,18 @@ test('a paid order keeps its payment when it is changed: only the difference is 
     await sql(`select sum(total)::float as sum, count(*) filter (where rectifica_id is null)::int as issued,
       count(rectifica_id)::int as corrected from tickets_fiscales where local_id = $here`),
   ).toEqual([{ sum: 0, issued: 3, corrected: 3 }])
+})
+
+test('a paid order is not cancelled by hand: its money would stay in the till', async () => {
+  await openTill()
+  const { comanda: order } = await save({})
+  await pay(order, 20)
+  const byHand = db.as(cashier, query =>
+    query(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [order.id]),
+  )
+  await expect(byHand).rejects.toThrow('devuelve el dinero')
+  await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
+  expect(await payments(order)).toMatchObject([{ estado: 'anulado' }])
 })
 
 test('of an order that is given back no ticket is left, whichever replaced the one of its payment', async () => {

@@ -8,6 +8,7 @@ import type { Table } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import {
   askForNewGuests,
+  askForSoldOut,
   guestsHaveLeft,
   settleCart,
   storeCart,
@@ -55,6 +56,8 @@ async function send(sent: TableCart, seated: Table) {
     )
   const table = await receiverOf(sent, seated)
   if (!table) return
+  const soldOut = askForSoldOut(sent.lines)
+  if (soldOut && !(await confirmDelete(soldOut, '🍽️', 'Enviar'))) return
   const comensales = table.pax || sent.diners || (await _resolveMesaPaxForInsert(table))
   if (!comensales) return
   const { data, error } = await backendClient.rpc('rpc_abrir_mesa', {

@@ -8,8 +8,13 @@ import { amountIn, percentageIn } from '../typed-amounts.ts'
 import { delivery } from './delivery.ts'
 import { type Entry, linesOf } from './entry.ts'
 
-export const channelOf = ({ channel }: Pick<Entry, 'channel'>) =>
-  delivery.channels.find(({ id }) => id === channel) ?? null
+/** What was agreed with a channel that has been deleted since still holds for its orders. */
+export function channelOf({ channel, order }: Pick<Entry, 'channel' | 'order'>) {
+  const known = delivery.channels.find(({ id }) => id === channel)
+  const { canal_reparto, canal_nombre, tipo_cobro, comision_pct } = order?.datos_cliente ?? {}
+  if (known || !channel || canal_reparto !== channel) return known
+  return { nombre: canal_nombre, tipo_cobro, comision_pct, campos_requeridos: null }
+}
 
 export type Asked = 'codigo' | 'nombre' | 'telefono' | 'email' | 'direccion'
 
@@ -18,7 +23,8 @@ export const isAsked = (entry: Entry, field: Asked) =>
   channelOf(entry)?.campos_requeridos?.includes(field) ?? field !== 'codigo'
 
 /** The platform takes the money, and pays the restaurant later. */
-export const isOfPlatform = (entry: Pick<Entry, 'channel'>) => channelOf(entry)?.tipo_cobro === 'plataforma'
+export const isOfPlatform = (entry: Pick<Entry, 'channel' | 'order'>) =>
+  channelOf(entry)?.tipo_cobro === 'plataforma'
 
 /** In a straight line; null while nobody knows where the street is. */
 export const kmTo = ({ place }: Pick<Entry, 'place'>) =>

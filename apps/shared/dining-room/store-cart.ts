@@ -10,10 +10,10 @@ import { serviceTime } from '../clock.ts'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { differencesInWords, storeOrder } from '../store-order.ts'
 import { returnUrgentMark, takeUrgentMark } from '../urgent.ts'
-import { type Cart, leftBeside, orderLinesOf, type Writing } from './cart-lines.ts'
+import { type Cart, type CartLine, isProduct, leftBeside, orderLinesOf, type Writing } from './cart-lines.ts'
 import { orders } from './live.ts'
 import type { Order, Table } from './records.ts'
-import { restaurant } from './restaurant.ts'
+import { productWith, restaurant } from './restaurant.ts'
 
 // ---------------------------------------------------------------- for whom
 
@@ -30,6 +30,21 @@ export async function guestsHaveLeft(cart: Cart, table: Table) {
 
 export const askForNewGuests = (table: Table) =>
   `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${tableLabel(table)}.\n\n¿Enviarlo a esta mesa igualmente?`
+
+/** Asks about what the kitchen ran out of while it waited in the cart; nothing when it has everything. */
+export function askForSoldOut(lines: CartLine[]) {
+  const names = [...new Set(lines.flatMap(soldOutIn))]
+  return names.length ? `⚠️ Agotado en cocina: ${names.join(', ')}.\n\n¿Enviar el pedido igualmente?` : null
+}
+
+export const soldOutIn = (line: CartLine) => {
+  const dishes = line.isMenuHeader
+    ? line.subItems.map(dish => ({ id: dish.producto_id, nombre: dish.nombre }))
+    : isProduct(line)
+      ? [line.product]
+      : []
+  return dishes.filter(({ id }) => productWith(id)?.activo === false).map(({ nombre }) => nombre)
+}
 
 // ---------------------------------------------------------------- storing
 

@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { formatPrice } from '../../shared/currency.ts'
 import { type CartLine, isProduct, nameOf, type ProductLine } from '../../shared/dining-room/cart-lines.ts'
+import { soldOutIn } from '../../shared/dining-room/store-cart.ts'
 import { redraw } from '../../shared/draw.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { page } from '../state.ts'
@@ -45,6 +46,7 @@ export function cartRow(line: CartLine, position: number) {
     <span class="min-w-0 flex-1 text-sm leading-tight">
       <span class="font-medium break-words">${name}</span>
       ${line._especial ? html`<span class="badge badge-accent badge-xs">ESPECIAL</span>` : nothing}
+      ${soldOutIn(line).length ? html`<span class="badge badge-error badge-xs">AGOTADO</span>` : nothing}
       <small class="block opacity-70">${whereTo(line)}${note && ` · 📝 ${note}`}</small>
       ${isProduct(line) ? extras(line) : nothing}
       ${line.isMenuHeader ? line.subItems.map(dishOfMenu) : nothing}

@@ -7,7 +7,12 @@ import { serviceTime } from '../../shared/clock.ts'
 import type { Cart } from '../../shared/dining-room/cart-lines.ts'
 import { orders, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
-import { askForNewGuests, guestsHaveLeft, storeCart } from '../../shared/dining-room/store-cart.ts'
+import {
+  askForNewGuests,
+  askForSoldOut,
+  guestsHaveLeft,
+  storeCart,
+} from '../../shared/dining-room/store-cart.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
@@ -53,7 +58,8 @@ export async function enviarComanda() {
 
 async function mayBeSent(cart: Cart, table: Table) {
   const [open, haveLeft] = await Promise.all([_waiterCheckCajaAbierta(), guestsHaveLeft(cart, table)])
-  return open && (!haveLeft || confirm(askForNewGuests(table)))
+  const soldOut = askForSoldOut(cart.lines)
+  return open && (!haveLeft || confirm(askForNewGuests(table))) && (!soldOut || confirm(soldOut))
 }
 
 async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
