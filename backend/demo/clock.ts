@@ -15,6 +15,30 @@ export interface Clock {
   soon(minutes: number): { date: string; time: string }
 }
 
+/** A day that is over, by the restaurant's clock. */
+export interface Day {
+  /** "YYYY-MM-DD" */
+  date: string
+  /** 0 = Sunday. */
+  weekday: number
+  /** The moment at so many minutes after midnight. */
+  at(minutes: number): string
+}
+
+export function dayBefore(now: number, days: number): Day {
+  const today = momentOf(new Date(now), timeZone).date
+  const noon = new Date(`${today}T12:00Z`)
+  noon.setUTCDate(noon.getUTCDate() - days)
+  const { date, weekday, time } = momentOf(noon, timeZone)
+  const [hours] = time.split(':').map(Number)
+  // clocks are changed at night
+  return {
+    date,
+    weekday,
+    at: minutes => new Date(noon.getTime() + (minutes - hours * 60) * minute).toISOString(),
+  }
+}
+
 export function clockFrom(now: number): Clock {
   const [hours, minutes] = momentOf(new Date(now), timeZone).time.split(':').map(Number)
   const pace = Math.min(1, (hours * 60 + minutes + 1) / tillOpen)

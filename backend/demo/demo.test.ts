@@ -91,29 +91,56 @@ test('every table of the evening is charged what its orders cost, and its ticket
   await expect(charging).rejects.toBe(undo)
 })
 
-test('tables are busy where orders are unpaid; what was paid has its ticket, numbered and chained', async () => {
+test('tables are busy where orders are unpaid', async () => {
   const wrong = await all(
     `select numero_mesa from mesas m where (estado = 'ocupada') <> exists (
        select from comandas o where o.mesa_id = m.id and o.sesion_id = m.sesion_actual_id and not o.pagado)`,
   )
   expect(wrong).toEqual([])
+})
 
-  const payments = await all<Record<string, string>>(
-    `select p.numero_ticket as number, p.importe::text as paid, o.total::text as ordered, o.numero_ticket as shown,
-       t.total::text as ticket, t.hash_actual = private.fingerprint(t) as genuine,
-       t.hash_anterior = coalesce(lag(t.hash_actual) over (order by t.numero_ticket), '') as chained,
-       p.creado_el > coalesce(lag(p.creado_el) over (order by t.numero_ticket), '-infinity') as in_order
-     from pagos p join comandas o on o.id = p.comanda_id join tickets_fiscales t on t.id = p.ticket_fiscal_id
-     order by t.numero_ticket`,
+test('the books of the last weeks and of today agree: orders, payments, tickets and closings', async () => {
+  const tickets = await all(
+    `select private.ticket_number(codigo_serie, ejercicio, numero_ticket) as number,
+       numero_ticket = row_number() over years and hash_actual = private.fingerprint(t)
+         and hash_anterior = coalesce(lag(hash_actual) over years, '') and fecha_emision > coalesce(lag(fecha_emision) over years, '-infinity')
+         and fecha = (fecha_emision at time zone 'Europe/Madrid')::date and ejercicio = extract(year from fecha) as holds
+     from tickets_fiscales t window years as (partition by ejercicio order by fecha_emision)`,
   )
-  const series = `001-${payments[0].number.slice(4, 8)}`
-  expect(payments.length).toBeGreaterThan(10)
-  for (const [place, payment] of payments.entries()) {
-    const number = `${series}/${String(place + 1).padStart(4, '0')}`
-    expect(payment).toMatchObject({ number, shown: number, genuine: true, chained: true, in_order: true })
-    expect([payment.ordered, payment.ticket].map(Number)).toEqual([
-      Number(payment.paid),
-      Number(payment.paid),
-    ])
-  }
+  expect(tickets.length).toBeGreaterThan(300)
+  expect(tickets.filter(ticket => !ticket.holds)).toEqual([])
+
+  const payments = await all(
+    `select p.numero_ticket, p.importe = t.total and private.total_of(p.items, 2) = p.importe
+       and private.ticket_number(codigo_serie, ejercicio, t.numero_ticket) = p.numero_ticket
+       and (p.estado = 'anulado' and exists (select from tickets_fiscales where rectifica_id = t.id and total = -t.total
+           and fecha_emision = p.anulado_el)
+         or o.pagado and o.total = p.importe and o.numero_ticket = p.numero_ticket and o.datos_cliente ->> 'pago_id' = p.id::text
+       ) as holds
+     from pagos p left join tickets_fiscales t on t.id = p.ticket_fiscal_id left join comandas o on o.id = p.comanda_id`,
+  )
+  expect(payments.filter(payment => payment.holds !== true)).toEqual([])
+  expect(
+    await all('select id from comandas where pagado and id not in (select comanda_id from pagos)'),
+  ).toEqual([])
+
+  // what the next till has counted as well comes off
+  const closings = await all(
+    `with tills as (
+       select a.*, private.takings(a) as since, lead(a.abierto_el) over dates as next_day,
+         lead(private.takings(a)) over dates as later
+       from apertura_caja a window dates as (order by abierto_el)
+     ), counted as (
+       select id, key, (since ->> key)::numeric - (later ->> key)::numeric as amount
+       from tills, unnest(array['total_ventas', 'total_mesa', 'total_takeaway', 'total_domicilio', 'ventas_efectivo',
+         'base_imponible_total', 'cuota_iva_total']) key
+     )
+     select c.fecha::text, c.cerrado_el < next_day and c.efectivo_contado - c.total_efectivo = c.diferencia
+       and total_ventas = (select sum(total) from tickets_fiscales where fecha_emision between abierto_el and c.cerrado_el)
+       and not exists (select from counted where counted.id = a.id
+         and amount <> (to_jsonb(c) || jsonb_build_object('ventas_efectivo', c.total_efectivo - c.fondo_apertura) ->> key)::numeric) as holds
+     from cierre_caja c left join tills a on a.id = c.apertura_id`,
+  )
+  expect(closings).toHaveLength(35)
+  expect(closings.filter(closing => closing.holds !== true)).toEqual([])
 })

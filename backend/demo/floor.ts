@@ -63,6 +63,8 @@ const rooms: Room[] = [
   },
 ]
 
+export const tables = rooms.flatMap(({ tables }) => tables.map(([number, seats]) => ({ number, seats })))
+
 export const tableId = (number: string) => idOf('table', number)
 
 /** Opens the menu of a table on a diner's phone. */

@@ -10,8 +10,10 @@ import { addRestaurant, asCashier, owner, pins, restaurantId } from './restauran
 import { addSales } from './sales.ts'
 import { addSetMenus } from './set-menus.ts'
 import { addTasks } from './tasks.ts'
+import { addWeeks } from './weeks.ts'
 
-export function fillDemo(db: Database) {
+/** `weeks`: with what was sold before today. */
+export function fillDemo(db: Database, { weeks = true } = {}) {
   return db.withAllRights(async query => {
     const isEmpty = async () =>
       (await query<{ empty: boolean }>('select not exists (select from public.locales) as empty'))[0].empty
@@ -24,10 +26,12 @@ export function fillDemo(db: Database) {
     await addMenu(query)
     await addSetMenus(query)
     await addDeliveries(query)
-    const clock = clockFrom(Date.now())
+    const now = Date.now()
+    const clock = clockFrom(now)
     await addTasks(query, clock)
     await addCustomers(query, clock)
     await asCashier(query, async () => {
+      if (weeks) await addWeeks(query, now)
       await addSales(query, clock)
       await addEvening(query, clock)
     })

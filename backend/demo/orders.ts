@@ -21,6 +21,7 @@ const courses: [course: number, categories: string[]][] = [
   [4, ['Agua y refrescos', 'Cervezas', 'Vinos', 'Cafés e infusiones']],
   [5, ['Postres']],
 ]
+const courseOf = new Map(courses.flatMap(([course, names]) => names.map(name => [categoryId(name), course])))
 
 interface Wishes {
   opciones?: string[]
@@ -48,7 +49,7 @@ export function some(
     categoria_id: product.categoria_id,
     estacion_id: product.estacion_id,
     estaciones_ids: product.estaciones_ids,
-    pase: courses.find(([, names]) => names.map(categoryId).includes(product.categoria_id))?.[0],
+    pase: courseOf.get(product.categoria_id),
     estado_item,
     notas: [gramos && `${gramos}g`, nota, ...opciones].filter(Boolean).join(' | '),
     ...(urgente && { urgente }),

@@ -17,6 +17,14 @@ const taxId = 'B12345674'
 const address = 'Paseo del Muelle 12, 11540 Sanlúcar de Barrameda'
 const phone = '+34 956 000 112'
 
+/** What its tickets say of it. */
+export const issuer = {
+  emisor_nif: taxId,
+  emisor_razon_social: 'Bodega del Puerto SL',
+  emisor_direccion: address,
+}
+export const taxRate = 10
+
 const settings = {
   nombre: 'Bodega del Puerto',
   zona_horaria: 'Europe/Madrid',
@@ -30,12 +38,12 @@ const settings = {
   geo_country_code: 'ES',
 
   nif_fiscal: taxId,
-  razon_social: 'Bodega del Puerto SL',
+  razon_social: issuer.emisor_razon_social,
   direccion_fiscal: address,
   modo_verifactu: 'no_verifactu',
   datos_fiscales: {
     nif: taxId,
-    razon_social: 'Bodega del Puerto SL',
+    razon_social: issuer.emisor_razon_social,
     address,
     direccion: address,
     phone,
@@ -47,7 +55,7 @@ const settings = {
   },
   config_fiscal: {
     serie: '001',
-    iva: 10,
+    iva: taxRate,
     impuesto_nombre: 'IVA',
     moneda: 'EUR',
     moneda_simbolo: '€',

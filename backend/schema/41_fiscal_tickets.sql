@@ -32,6 +32,16 @@ create function private.fingerprint(ticket public.tickets_fiscales) returns text
   ), 'UTF8')), 'hex'))
 $$;
 
+/** What the QR code of a ticket says: where the tax agency checks it. */
+create function private.qr_of(ticket public.tickets_fiscales) returns text
+  language sql stable set search_path = '' as $$
+  select concat('https://www2.agenciatributaria.gob.es/wlpl/TIKE-CONT/ValidarQRNoVerifactu',
+    '?nif=', private.url_encoded(ticket.emisor_nif),
+    '&numserie=', private.url_encoded(
+      private.ticket_number(ticket.codigo_serie, ticket.ejercicio, ticket.numero_ticket)),
+    '&fecha=', to_char(ticket.fecha, 'DD-MM-YYYY'), '&importe=', round(ticket.total, 2))
+$$;
+
 /** Whether the restaurant issues fiscal tickets at all. */
 create function private.issues_tickets(restaurant public.locales) returns boolean
   language sql immutable set search_path = '' as $$
@@ -106,11 +116,7 @@ begin
     where (t.local_id, t.codigo_serie, t.ejercicio, t.numero_ticket)
       = (ticket.local_id, ticket.codigo_serie, ticket.ejercicio, ticket.numero_ticket - 1)), '');
   ticket.hash_actual := private.fingerprint(ticket);
-  ticket.qr_contenido := concat('https://www2.agenciatributaria.gob.es/wlpl/TIKE-CONT/ValidarQRNoVerifactu',
-    '?nif=', private.url_encoded(ticket.emisor_nif),
-    '&numserie=', private.url_encoded(
-      private.ticket_number(ticket.codigo_serie, ticket.ejercicio, ticket.numero_ticket)),
-    '&fecha=', to_char(ticket.fecha, 'DD-MM-YYYY'), '&importe=', round(ticket.total, 2));
+  ticket.qr_contenido := private.qr_of(ticket);
   insert into public.tickets_fiscales select ticket.*;
   return ticket;
 end $$;

@@ -10,8 +10,9 @@ import { gunzipSync } from 'node:zlib'
 import { WebSocket } from 'ws'
 import { openChannels } from '../../apps/shared/backend/channel.ts'
 import { oneAtATime } from '../../apps/shared/one-at-a-time.ts'
+import { dice } from '../../backend/demo/dice.ts'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
-import { dice, fiveDishes } from './restaurant.ts'
+import { fiveDishes } from './restaurant.ts'
 import type { House } from './street.ts'
 
 /** The addresses that pages read: the handset its menu whenever it is connected, the others again and again. */

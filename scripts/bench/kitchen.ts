@@ -4,6 +4,7 @@
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Browser, Locator, Page } from 'playwright-core'
+import { dice } from '../../backend/demo/dice.ts'
 import { pins, restaurantId } from '../../backend/demo/restaurant.ts'
 import { serveDish } from '../../domain/orders/kitchen-steps.ts'
 import { seeLine } from '../../domain/orders/seen-line.ts'
@@ -12,7 +13,7 @@ import type { Rows } from '../../domain/rows.ts'
 import { type Figure, median } from './figures.ts'
 import { countFrames, framesOf, slowDown } from './frames.ts'
 import { openBrowser, openPage, sizes } from './pages.ts'
-import { dice, fiveDishes, fullHouse } from './restaurant.ts'
+import { fiveDishes, fullHouse } from './restaurant.ts'
 import { ask, signIn, startService } from './service.ts'
 
 type Order = Pick<Rows['comandas'], 'id' | 'mesa_id' | 'estado' | 'items' | 'version'>

@@ -1,5 +1,6 @@
 /** The restaurant that is measured: the demo's, on a busy night and after a busy year. */
 import { cpSync } from 'node:fs'
+import { type Dice, dice } from '../../backend/demo/dice.ts'
 import { fillDemo } from '../../backend/demo/index.ts'
 import { products, stationId } from '../../backend/demo/menu.ts'
 import { some } from '../../backend/demo/orders.ts'
@@ -15,19 +16,11 @@ import { temporaryFolder } from './service.ts'
 
 const minute = 60_000
 
-/** The same numbers in every run. */
-export function dice(seed: number) {
-  return (sides: number) => {
-    seed = (seed * 48271) % 2147483647
-    return seed % sides
-  }
-}
-
 const dishes = products.filter(product => product.precio_tipo === 'fijo' && !product.solo_menus)
 const cooked = dishes.filter(dish => dish.estacion_id !== stationId('Barra'))
 
 /** What a table sends to the kitchen: five dishes. */
-export const fiveDishes = (roll: ReturnType<typeof dice>, sentAt = new Date().toISOString()): OrderLine[] =>
+export const fiveDishes = (roll: Dice, sentAt = new Date().toISOString()): OrderLine[] =>
   Array.from({ length: 5 }, () => ({
     ...some(1 + roll(2), cooked[roll(cooked.length)].nombre, 'en_cocina'),
     creado_el: sentAt,

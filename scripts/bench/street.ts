@@ -1,11 +1,12 @@
 /** Many restaurants on one Postgres server, in the middle of their evening and with their staff signed in. */
+import { dice } from '../../backend/demo/dice.ts'
 import { fillDemo } from '../../backend/demo/index.ts'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
 import type { Query } from '../../backend/server/database/index.ts'
 import { openDatabase } from '../../backend/server/database/open.ts'
 import { readSettings } from '../../backend/server/settings.ts'
 import { openTokens } from '../../backend/server/tokens.ts'
-import { dice, fiveDishes } from './restaurant.ts'
+import { fiveDishes } from './restaurant.ts'
 
 export interface House {
   id: string

@@ -4,6 +4,7 @@ import { cpSync, existsSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import postgres from 'postgres'
+import { fillDemo } from '../../backend/demo/index.ts'
 import { readSchema, versionOf } from '../../backend/server/database/schema.ts'
 import { type Service, startService } from '../../backend/server/server.ts'
 import { readSettings } from '../../backend/server/settings.ts'
@@ -56,8 +57,8 @@ export async function testData() {
 }
 
 interface Options {
-  /** With the demo restaurant. */
-  demo?: boolean
+  /** With the demo restaurant; its last weeks take a while, and come when asked for. */
+  demo?: boolean | 'weeks'
   /** The pages from their sources. */
   dev?: boolean
   settings?: Record<string, string>
@@ -70,8 +71,9 @@ export async function testService({
 }: Options = {}): Promise<Service> {
   const data = await testData()
   // with printers, or every till would tell that the kitchen gets no tickets
-  const given = { PORT: '0', DEMO: demo ? '1' : '0', TRIAL_PRINTERS: '1', ...data.settings, ...settings }
+  const given = { PORT: '0', DEMO: '0', TRIAL_PRINTERS: '1', ...data.settings, ...settings }
   const service = await startService(readSettings(given), { dev })
+  if (demo) await fillDemo(service.ground.db, { weeks: demo === 'weeks' })
   return {
     ...service,
     close: async () => {
