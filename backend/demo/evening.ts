@@ -135,7 +135,7 @@ export async function addEvening(query: Query, clock: Clock) {
   // an order opens its table
   await add(query, 'comandas', [...atTables, ...goingOut])
   await query(
-    `update public.comandas o set datos_cliente = private.with_amounts(o) where tipo <> 'Mesa' and not pagado`,
+    `update public.comandas o set datos_cliente = private.with_amounts(o, null) where tipo <> 'Mesa' and not pagado`,
   )
   await query(
     `select private.pay_by_platform(o) from public.comandas o where not pagado and private.is_of_platform(o)`,
