@@ -42,7 +42,8 @@ begin
   else
     discount := 0;
   end if;
-  due := greatest(0, total - discount - parts);
+  -- orders of before the restaurant changed its currency may have cents that nobody can pay any more
+  due := greatest(0, (select private.money(l, total - discount - parts) from public.locales l where id = at_table.local_id));
 end $$;
 
 /** Locks the bill of these guests: from here on nobody adds, changes or pays an order of their table. */

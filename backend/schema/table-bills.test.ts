@@ -173,6 +173,21 @@ test('discounts stand on the payment and on the orders, so that these cost what 
   expect(await state()).toBe('libre')
 })
 
+test('a bill with cents is paid also when the office has set a currency without them, half paid or not', async () => {
+  await order([dish('Paella', 40)])
+  await chargePart(await divide(await read(), 3), 1)
+  const other = await aTable()
+  await order([dish('Vino', 12.5)], other)
+  await all(
+    `update locales set config_fiscal = '{"moneda": "COP", "moneda_decimales": 0}' where id = $1::text::uuid`,
+  )
+  await divide(await read(), null)
+  for (const at of [table, other]) {
+    await chargeAll(await read(at))
+    expect(await state(at)).toBe('libre')
+  }
+})
+
 test('two tills and a waiter who charge one table at the same moment take its money once', async () => {
   await order([dish('Paella', 12, { cantidad: 2 }), dish('Vino', 8)])
   const bill = await read()

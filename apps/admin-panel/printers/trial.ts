@@ -10,6 +10,7 @@ import { busyLabel, once } from '../../shared/kit/index.ts'
 import { bareAddress, isTrialPrinter, type PrintResult, printToEpson } from '../../shared/printer.ts'
 import { ticketOnPage } from '../../shared/ticket-on-page.ts'
 import { showToast } from '../../shared/toast.ts'
+import { page } from '../state.ts'
 import { openSafariPrinterAuth } from './certificate.ts'
 import { designOnScreen } from './design.ts'
 
@@ -56,7 +57,9 @@ export const sendEposTestPrint = ({ card, name, label, address }: Omit<Tried, 'e
     const result = await printToEpson(ip, ticketDocument(ticket), { timeout: 8000 })
     const reason = result.outcome === 'printed' ? '' : reasonOf(ip, result)
     outcomes.set(card, { address, button: buttons[result.outcome], reason })
-    if (result.outcome === 'failed' && !result.status && !isTrialPrinter(ip))
+    // the printer took its time, and the person may be at something else by now
+    const isWaitedFor = page.entry?.key === 'printers'
+    if (isWaitedFor && result.outcome === 'failed' && !result.status && !isTrialPrinter(ip))
       openSafariPrinterAuth(ip, name, `${reason}.`)
   })
 
