@@ -4,7 +4,7 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import tailwindcss from '@tailwindcss/vite'
-import { defineConfig, type Plugin } from 'vite'
+import { defineConfig, type Plugin, type Rolldown } from 'vite'
 import { onlyUsedIcons } from './scripts/icon-font.ts'
 
 const apps = join(import.meta.dirname, 'apps')
@@ -31,6 +31,8 @@ export default defineConfig({
         // what several pages share comes in few files: a handset at the far end of the terrace waits for each
         codeSplitting: {
           groups: [
+            { name: 'styles', test: /\.css$/, minShareCount: 2, entriesAware: true, priority: 2 },
+            { name: forGuests, debugName: 'guests', minShareCount: 2, priority: 1 },
             { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 12_000 },
           ],
         },
@@ -38,6 +40,22 @@ export default defineConfig({
     },
   },
 })
+
+/**
+ * Guests open their pages once, on any network: what these share with other pages comes in one file of its own, without
+ * anything that only the others use.
+ */
+function forGuests(id: string, modules: { getModuleInfo(id: string): Rolldown.ModuleInfo | null }) {
+  const seen = new Set<string>()
+  const leadsToGuests = (module: string): boolean => {
+    if (seen.has(module)) return false
+    seen.add(module)
+    return (
+      /apps\/reservar\//.test(module) || Boolean(modules.getModuleInfo(module)?.importers.some(leadsToGuests))
+    )
+  }
+  return leadsToGuests(id) ? 'guests' : null
+}
 
 /**
  * Takes out of the theme the rules by which the page looks for open dialogs: at every change the browser would search

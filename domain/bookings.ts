@@ -1,7 +1,8 @@
 /** When a table can be booked, and which bookings hold which tables. Times are "13:00", days "2027-01-31". */
 import type { ClosedDay } from './closed-days.ts'
-import type { Rows } from './rows.ts'
+import type { Functions, Rows } from './rows.ts'
 import type { BlockedSlot, WeekHours } from './service-pauses.ts'
+import type { Moment } from './wall-clock.ts'
 import { dayValues } from './week-hours.ts'
 
 // ---------------------------------------------------------------- the times of a day
@@ -71,6 +72,44 @@ export const blocksOn = (blocked: BlockedSlot[], closedDays: ClosedDay[], fecha:
 
 export const isBlocked = (blocks: BlockedSlot[], hora: string) =>
   blocks.some(({ desde, hasta }) => minutesOf(desde) <= minutesOf(hora) && minutesOf(hora) < minutesOf(hasta))
+
+// ---------------------------------------------------------------- what guests book by themselves
+
+/** How a restaurant takes their bookings, as it tells everybody. */
+export type GuestRules = Omit<Functions['get_public_reservas']['answer'][number], 'salones'>
+
+export const takesGuestBookings = ({ config_servicio }: Pick<GuestRules, 'config_servicio'>) =>
+  config_servicio.reservas !== false
+
+export const largestParty = ({ config_servicio }: Pick<GuestRules, 'config_servicio'>) =>
+  Number(config_servicio.max_pax_reserva) || 8
+
+/** From today until this day next year. */
+export const isWithinReach = (fecha: string, today: string) =>
+  today <= fecha && fecha <= `${Number(today.slice(0, 4)) + 1}${today.slice(4)}`
+
+/** Why nobody can book on that day. */
+export function closureOn({ horarios, dias_cerrados }: GuestRules, fecha: string) {
+  const closed = closedDayOn(listIn(dias_cerrados), fecha)
+  if (closed) return closed.motivo || 'Cerrado'
+  return isClosedWeekday(horarios, fecha) ? 'Cerrado' : undefined
+}
+
+export const guestBlocksOn = ({ bloqueos, dias_cerrados }: GuestRules, fecha: string) =>
+  blocksOn(listIn(bloqueos), listIn(dias_cerrados), fecha)
+
+/** The times that guests can choose; those that are over by `now`, on the restaurant's clock, are left out. */
+export function guestSlotsOn(rules: GuestRules, fecha: string, now: Moment) {
+  if (closureOn(rules, fecha) || !isWithinReach(fecha, now.date)) return []
+  const { almuerzo, cena } = slotsOn(rules.horarios, fecha, guestSteps)
+  const blocks = guestBlocksOn(rules, fecha)
+  return [...almuerzo, ...cena].filter(
+    hora => !isBlocked(blocks, hora) && (fecha > now.date || hora >= now.time),
+  )
+}
+
+/** Where nobody has said anything yet there may be something else. */
+const listIn = <Item>(stored: Item[] | null) => (Array.isArray(stored) ? stored : [])
 
 // ---------------------------------------------------------------- who has which table
 

@@ -3,7 +3,7 @@ import type { ClosedDay } from './closed-days.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
 import type { ClosingOfTill, Sale, SalesPage } from './sales/history.ts'
-import type { ServicePauses, WeekHours } from './service-pauses.ts'
+import type { BlockedSlot, ServicePauses, WeekHours } from './service-pauses.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
 import type {
   AlertSettings,
@@ -1557,6 +1557,34 @@ export interface Functions {
       reparto_activo: boolean
       horario_reparto: unknown
       config_impresoras: unknown
+    }[]
+  }
+  get_public_mesas_libres: {
+    args: {
+      p_local_id: string | null
+      p_fecha: string | null
+      p_hora: string | null
+    }
+    answer: {
+      total: number
+      libres: number
+    }[]
+  }
+  get_public_reservas: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      nombre: string
+      logo_url: string
+      color_primario: string
+      zona_horaria: string
+      telefono: string
+      config_servicio: ServiceSettings
+      horarios: WeekHours
+      dias_cerrados: ClosedDay[]
+      bloqueos: BlockedSlot[] | null
+      salones: string[]
     }[]
   }
   guardar_ajustes: {

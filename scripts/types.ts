@@ -33,6 +33,10 @@ const shapes: Record<string, string> = {
   'locales.horarios_servicios': 'Record<string, WeekHours | undefined>',
   'locales.horario_reparto': 'WeekHours',
   'locales.dias_cerrados': 'ClosedDay[]',
+  'get_public_reservas.config_servicio': 'ServiceSettings',
+  'get_public_reservas.horarios': 'WeekHours',
+  'get_public_reservas.dias_cerrados': 'ClosedDay[]',
+  'get_public_reservas.bloqueos': 'BlockedSlot[] | null',
   'cifras_ventas.productos': '{ nombre: string; cantidad: number }[]',
   'cifras_reparto.repartidores': '{ nombre: string; entregas: number; importe: number }[]',
   rpc_abrir_mesa:
@@ -71,6 +75,7 @@ const madeIn: Record<string, string> = {
   PrinterSettings: './settings.ts',
   KitchenSettings: './settings.ts',
   ServicePauses: './service-pauses.ts',
+  BlockedSlot: './service-pauses.ts',
   WeekHours: './service-pauses.ts',
 }
 

@@ -205,7 +205,12 @@ async function argument(called: string, { name, type }: { name: string; type: st
   )
 }
 
-const publicCalls = ['get_delivery_config', 'get_public_local']
+const publicCalls = [
+  'get_delivery_config',
+  'get_public_local',
+  'get_public_mesas_libres',
+  'get_public_reservas',
+]
 
 describe.each([
   ['nobody', []],

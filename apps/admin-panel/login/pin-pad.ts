@@ -1,10 +1,10 @@
 /** The PIN pad of a restaurant's device, with which its staff sign in. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
-import { paint } from '../../shared/brand.ts'
 import { confirmDelete } from '../../shared/confirm.ts'
 import { redraw } from '../../shared/draw.ts'
 import logo from '../../shared/logo.svg'
+import { paint } from '../../shared/paint.ts'
 import { addressOf, firstPanel, onPhone, panelsFor } from '../../shared/panels.ts'
 import { manager, type Person, type SessionRestaurant, startSession } from '../../shared/session.ts'
 import { showToast } from '../../shared/toast.ts'

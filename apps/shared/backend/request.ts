@@ -92,9 +92,11 @@ async function attempt(connection: Connection, path: string, sent: Sent) {
 }
 
 async function whoAsks({ settings, auth, tableToken }: Connection) {
+  const token = await auth.accessToken()
   return {
     apikey: settings.backendAnonKey,
-    Authorization: `Bearer ${await auth.accessToken()}`,
+    // without one it is nobody who asks
+    ...(token ? { Authorization: `Bearer ${token}` } : {}),
     ...(tableToken ? { 'x-table-token': tableToken } : {}),
   }
 }

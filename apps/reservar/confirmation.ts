@@ -1,0 +1,126 @@
+/** The page behind the link that the restaurant sends: a guest confirms a booking, or cancels it. */
+import { html } from 'lit-html'
+import { redraw, startDrawing } from '../shared/draw.ts'
+import { card, detail } from './card.ts'
+
+interface Booking {
+  restaurant: string
+  fecha: string
+  hora: string
+  pax: number
+  estado: string
+}
+type Action = 'confirm' | 'cancel'
+
+interface Result {
+  emoji: string
+  kind: 'success' | 'cancellation' | 'error'
+  title: string
+  message: unknown
+}
+
+const page = {
+  token: new URLSearchParams(location.search).get('token'),
+  booking: null as Booking | null,
+  isWorking: false,
+  /** The end: whoever wants more opens the link again. */
+  result: null as Result | null,
+}
+
+async function ask(action?: Action): Promise<{ error?: string; reserva: Booking }> {
+  const query = new URLSearchParams({ token: page.token ?? '', ...(action && { action }) })
+  const answer = await fetch(`/functions/v1/reserva-confirm?${query}`, {
+    signal: AbortSignal.timeout(15_000),
+  })
+  return answer.json()
+}
+
+async function init() {
+  if (!page.token) return fail('Enlace inválido.')
+  try {
+    const { error, reserva } = await ask()
+    if (error) return fail(error)
+    document.title = `Confirmar Reserva - ${reserva.restaurant}`
+    if (['cancelada', 'no_show'].includes(reserva.estado))
+      return showResult('😔', 'error', 'Reserva no disponible', 'Esta reserva ya fue cancelada.')
+    page.booking = reserva
+    redraw()
+  } catch {
+    fail('No se pudo cargar la reserva.')
+  }
+}
+
+async function doAction(action: Action) {
+  page.isWorking = true
+  redraw()
+  try {
+    const { fecha, hora, pax, restaurant } = (await ask(action)).reserva
+    if (action === 'cancel')
+      return showResult(
+        '😔',
+        'cancellation',
+        'Reserva Cancelada',
+        html`Tu reserva en <b>${restaurant}</b> ha sido cancelada. Esperamos verte pronto.`,
+      )
+    showResult(
+      '🎉',
+      'success',
+      '¡Reserva Confirmada!',
+      html`Perfecto, te esperamos el <b>${fecha}</b> a las <b>${hora.slice(0, 5)}</b> (${pax} personas) en <b>${restaurant}</b>. ¡Hasta pronto!`,
+    )
+  } catch {
+    fail('Hubo un problema. Inténtalo de nuevo.')
+  }
+}
+
+const fail = (message: string) => showResult('⚠️', 'error', 'Error', message)
+
+function showResult(emoji: string, kind: Result['kind'], title: string, message: unknown) {
+  page.result = { emoji, kind, title, message }
+  redraw()
+}
+
+// ---------------------------------------------------------------- what stands on the card
+
+const view = () =>
+  card(html`<section class="grid gap-4 p-4 pt-8 text-center sm:p-6" aria-live="polite">
+    ${page.result ? outcome(page.result) : page.booking ? theBooking(page.booking) : loading()}
+  </section>`)
+
+const loading = () =>
+  html`<p class="text-5xl" aria-hidden="true">🍽️</p><p class="opacity-75">Cargando reserva...</p>`
+
+const theBooking = ({ restaurant, fecha, hora, pax, estado }: Booking) => html`
+  <p class="text-5xl" aria-hidden="true">🍽️</p>
+  <div>
+    <h1 class="text-xl font-semibold">Tu Reserva</h1>
+    <p class="wrap-anywhere">${restaurant}</p>
+  </div>
+  <dl class="text-left">${detail('📅 Fecha', fecha)} ${detail('🕐 Hora', hora)} ${detail('👥 Personas', pax)}</dl>
+  ${page.isWorking ? html`<p class="grid h-12 place-content-center">Procesando...</p>` : actions(estado === 'confirmada')}`
+
+const actions = (isConfirmed: boolean) =>
+  isConfirmed
+    ? html`${badge('success', '✅ Ya confirmada')} ${button('cancel', 'Cancelar reserva')}`
+    : html`<div class="grid gap-3">
+        ${button('confirm', '✅ Sí, confirmo mi reserva', 'btn-primary')} ${button('cancel', '❌ No puedo ir, cancelar')}
+      </div>`
+
+const button = (action: Action, label: string, look = '') =>
+  html`<button class="btn h-12 w-full text-base ${look}" @click=${() => doAction(action)}>${label}</button>`
+
+const colours = {
+  success: 'bg-success text-success-content',
+  cancellation: 'bg-error text-error-content',
+  error: 'bg-warning text-warning-content',
+}
+const badge = (kind: Result['kind'], text: string) =>
+  html`<p class="justify-self-center rounded-full px-4 py-1.5 font-semibold ${colours[kind]}">${text}</p>`
+
+const outcome = ({ emoji, kind, title, message }: Result) => html`
+  <p class="text-5xl" aria-hidden="true">${emoji}</p>
+  ${badge(kind, title)}
+  <p class="wrap-anywhere">${message}</p>`
+
+startDrawing(view)
+await init()

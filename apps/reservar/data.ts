@@ -1,0 +1,63 @@
+/** What the booking page asks of the backend and sends to it. */
+import { guestSlotsOn } from '../../domain/bookings.ts'
+import { type Connection, request } from '../shared/backend/request.ts'
+import { callFunction } from '../shared/backend/rows.ts'
+import { redraw } from '../shared/draw.ts'
+import { now, page } from './state.ts'
+
+/** Nobody signs in here, so the page needs to know nothing before its first question. */
+const connection: Connection = {
+  settings: { backendUrl: '', backendAnonKey: '' },
+  auth: { accessToken: async () => '', renew: async () => ({ data: null, error: null }) },
+}
+
+export async function loadRestaurant() {
+  const { data, error } = await callFunction(connection, 'get_public_reservas', { p_local_id: page.localId })
+  // a link that has been cut off names no restaurant
+  page.mayRetry = error !== null && error.code !== '22P02'
+  page.waiting = page.mayRetry && error ? error.message : 'Restaurante no encontrado'
+  if (data?.length) page.restaurant = data[0]
+  redraw()
+}
+
+/** Tells how many tables look free; it informs and keeps nobody from booking. */
+export async function checkAvailability() {
+  const { selectedDate, selectedTime } = page
+  if (!selectedDate || !selectedTime) return
+  page.tables ??= 'asking'
+  redraw()
+  const { data } = await callFunction(connection, 'get_public_mesas_libres', {
+    p_local_id: page.localId,
+    p_fecha: selectedDate,
+    p_hora: selectedTime,
+  })
+  // another time has been chosen meanwhile
+  if (selectedDate !== page.selectedDate || selectedTime !== page.selectedTime) return
+  page.tables = data?.[0]?.total ? data[0] : null
+  redraw()
+}
+
+export const sendBooking = () =>
+  request(connection, '/functions/request-booking', {
+    method: 'POST',
+    json: {
+      id: page.bookingId,
+      local_id: page.localId,
+      nombre_cliente: page.guest.name.trim(),
+      telefono_cliente: page.guest.phone.trim(),
+      email_cliente: page.guest.email.trim(),
+      fecha: page.selectedDate,
+      hora: page.selectedTime,
+      pax: page.guest.pax,
+      notas: composedNotes(),
+    },
+  })
+
+function composedNotes() {
+  const { allergies, zone, notes } = page.guest
+  const parts = [allergies.trim() && `Alergias: ${allergies.trim()}`, zone && `Zona: ${zone}`, notes.trim()]
+  return parts.filter(Boolean).join(' | ') || null
+}
+
+export const slots = () =>
+  page.restaurant && page.selectedDate ? guestSlotsOn(page.restaurant, page.selectedDate, now()) : []

@@ -1,0 +1,147 @@
+/** What strangers learn of a restaurant's bookings, and what they can write into its book. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { aRestaurant, callFunction, nobody } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Database } from '../server/database/index.ts'
+import type { Service } from '../server/server.ts'
+import requestBooking from './request-booking.ts'
+
+let service: Service
+let db: Database
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+})
+afterAll(() => service.close())
+
+const ask = <Row>(sql: string, ...values: (string | null)[]) =>
+  db.withAllRights(query => query<Row>(sql, values))
+
+const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10)
+
+const booking = (local_id: string, changes: object = {}) => ({
+  id: randomUUID(),
+  local_id,
+  nombre_cliente: 'Ana',
+  telefono_cliente: '600 111 222',
+  email_cliente: 'ana@casa.es',
+  fecha: inDays(7),
+  hora: '21:00',
+  pax: 2,
+  notas: null,
+  ...changes,
+})
+const send = (asked: object, address = '10.0.0.1') =>
+  requestBooking(asked as Record<string, unknown>, { ...nobody, address }, service.ground)
+
+const stored = (restaurant: string) =>
+  ask<Record<string, unknown>>('select * from reservas where local_id = $1::text::uuid', restaurant)
+
+test('a booking waits for the restaurant, whatever else a stranger writes into it', async () => {
+  const restaurant = await aRestaurant(db)
+  const asked = booking(restaurant, {
+    estado: 'confirmada',
+    confirmation_token: 'mine',
+    mesa_id: randomUUID(),
+  })
+  await send(asked)
+  await send({ ...asked, pax: 3 })
+  const [row, ...more] = await stored(restaurant)
+  expect(more).toEqual([])
+  expect(row).toMatchObject({ estado: 'pendiente', pax: 3, mesa_id: null })
+  expect(row.confirmation_token).not.toBe('mine')
+
+  // once the restaurant has it in hand, nobody changes it from outside
+  await ask(`update reservas set estado = 'confirmada' where id = $1::text::uuid`, asked.id)
+  await send({ ...asked, pax: 8 })
+  expect(await stored(restaurant)).toMatchObject([{ estado: 'confirmada', pax: 3 }])
+})
+
+describe('no booking is stored', () => {
+  test.each([
+    ['without a name', { nombre_cliente: '  ' }, 'Escribe tu nombre'],
+    ['with a mail to several people', { email_cliente: 'a,b@casa.es' }, 'correo válida'],
+    ['with a text without end', { notas: 'x'.repeat(1001) }, 'demasiado largo'],
+    ['with things in place of texts', { nombre_cliente: { a: 1 } }, 'demasiado largo'],
+    ['for half a guest', { pax: 1.5 }, 'Elige cuántos sois'],
+    ['for more guests than fit', { pax: 9 }, 'Para más de 8 personas'],
+    ['for yesterday', { fecha: inDays(-1) }, 'Esa hora ya no está disponible'],
+    ['for the year after next', { fecha: inDays(800) }, 'Esa hora ya no está disponible'],
+    ['at a time that is none', { hora: '21:10' }, 'Esa hora ya no está disponible'],
+    ['on a day that is none', { fecha: '2027-02-31' }, 'Elige un día'],
+  ])('%s', async (_, changes, reason) => {
+    const restaurant = await aRestaurant(db)
+    await expect(send(booking(restaurant, changes))).rejects.toThrow(reason)
+    expect(await stored(restaurant)).toEqual([])
+  })
+
+  test('where online bookings are switched off', async () => {
+    const restaurant = await aRestaurant(db)
+    await ask(
+      `update locales set config_servicio = '{"reservas": false}' where id = $1::text::uuid`,
+      restaurant,
+    )
+    await expect(send(booking(restaurant))).rejects.toThrow('no acepta reservas')
+    await expect(send(booking(randomUUID()))).rejects.toThrow('no acepta reservas')
+  })
+})
+
+test('one telephone, and one place, book only so often; others still can', async () => {
+  const restaurant = await aRestaurant(db)
+  const sendMany = async (count: number, telephone: (i: number) => string) => {
+    for (let i = 0; i < count; i++) await send(booking(restaurant, { telefono_cliente: telephone(i) }))
+  }
+  await sendMany(6, () => '600 111 222')
+  await expect(send(booking(restaurant, { telefono_cliente: '600-111-222' }))).rejects.toThrow('demasiadas')
+  await sendMany(14, i => `700 ${i}`)
+  await expect(send(booking(restaurant, { telefono_cliente: '800' }))).rejects.toThrow('demasiadas')
+  await send(booking(restaurant, { telefono_cliente: '800' }), '10.0.0.2')
+  expect(await stored(restaurant)).toHaveLength(21)
+})
+
+test('strangers learn how many tables are free around a time, and nothing of who has the others', async () => {
+  const restaurant = await aRestaurant(db)
+  await ask(
+    `insert into mesas (local_id, forma) select $1::text::uuid, forma
+     from unnest(array['cuadrada:80:80:0', 'circular:80:80:0', null, 'wall-h:200:10:0']) forma`,
+    restaurant,
+  )
+  const book = (hora: string, estado: string) =>
+    ask(
+      `insert into reservas (local_id, estado, fecha, hora, pax) values ($1::text::uuid, $2, $3::text::date, $4, 2)`,
+      ...[restaurant, estado, inDays(7), hora],
+    )
+  await book('21:30:00', 'confirmada')
+  await book('21:30', 'pendiente')
+  await book('21:30', 'cancelada')
+  const free = async (hora: string) => {
+    const given = { p_local_id: restaurant, p_fecha: inDays(7), p_hora: hora }
+    return callFunction(db, nobody, 'get_public_mesas_libres', given)
+  }
+  expect(await free('20:00')).toEqual({ total: 3, libres: 3 })
+  expect(await free('20:30')).toEqual({ total: 3, libres: 1 })
+  expect(await free('22:30')).toEqual({ total: 3, libres: 1 })
+  expect(await free('23:00')).toEqual({ total: 3, libres: 3 })
+  await expect(db.as(nobody, query => query('select hora from reservas'))).rejects.toThrow(
+    'permission denied',
+  )
+})
+
+test('guests at their table are there for the next hour', async () => {
+  const restaurant = await aRestaurant(db)
+  await ask(`insert into mesas (local_id, estado) values ($1::text::uuid, 'ocupada')`, restaurant)
+  const [at] = await ask<Record<'p_fecha' | 'soon' | 'later', string>>(
+    `select here::date::text as p_fecha, to_char(here, 'HH24:MI') as soon, to_char(here + interval '3 hours', 'HH24:MI') as later
+     from (select now() at time zone zona_horaria as here from locales where id = $1::text::uuid) r`,
+    restaurant,
+  )
+  const free = (p_hora: string) =>
+    callFunction(db, nobody, 'get_public_mesas_libres', {
+      p_local_id: restaurant,
+      p_fecha: at.p_fecha,
+      p_hora,
+    })
+  expect(await free(at.soon)).toEqual({ total: 1, libres: 0 })
+  expect(await free(at.later)).toEqual({ total: 1, libres: 1 })
+})

@@ -1,0 +1,113 @@
+/** Takes a guest's booking from the restaurant's booking page. It waits there until the restaurant confirms it. */
+import { type GuestRules, guestSlotsOn, largestParty, takesGuestBookings } from '../../domain/bookings.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
+import { type Query, turnOf } from '../server/database/index.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+import { emailOf } from '../server/sign-in/requests.ts'
+
+interface Asked {
+  /** Made by the page: a booking that is sent again, because no answer came, is the same one. */
+  id: string
+  local_id: string
+  nombre_cliente: string
+  telefono_cliente: string
+  email_cliente: string
+  fecha: string
+  hora: string
+  pax: number
+  notas: string | null
+}
+
+/** The most letters of each text. */
+const longest = { nombre_cliente: 100, telefono_cliente: 40, email_cliente: 254, notas: 1000 }
+
+/** Who has taken long over the last page still gets the time that was chosen there. */
+const patience = 30 * 60_000
+
+const requestBooking: HttpFunction = async (body, caller, { db }) => {
+  const asked = read(body)
+  await db.withAllRights(async query => {
+    const [rules] = await query<GuestRules>(`select * from public.get_public_reservas($1::text::uuid)`, [
+      asked.local_id,
+    ])
+    if (!rules || !takesGuestBookings(rules))
+      throw new RequestError(403, 'no_bookings', 'Este restaurante no acepta reservas por internet.')
+    if (asked.pax > largestParty(rules))
+      throw refused(`Para más de ${largestParty(rules)} personas, llama al restaurante.`)
+    const now = momentOf(new Date(Date.now() - patience), rules.zona_horaria)
+    if (!guestSlotsOn(rules, asked.fecha, now).includes(asked.hora))
+      throw new RequestError(409, 'slot_gone', 'Esa hora ya no está disponible. Elige otra, por favor.')
+    await countBooking(query, asked, caller.address ?? '')
+    await store(query, asked)
+  }, turnOf(caller))
+  return {}
+}
+
+export default requestBooking
+
+const refused = (message: string) => new RequestError(400, 'invalid_booking', message)
+
+function read(body: Record<string, unknown>): Asked {
+  const text = (name: string, most = 40) => {
+    const given = body[name] ?? ''
+    if (typeof given !== 'string' || given.trim().length > most)
+      throw refused('Alguno de los datos es demasiado largo.')
+    return given.trim()
+  }
+  const asked = {
+    id: text('id'),
+    local_id: text('local_id'),
+    nombre_cliente: text('nombre_cliente', longest.nombre_cliente).replace(/\s+/g, ' '),
+    telefono_cliente: text('telefono_cliente', longest.telefono_cliente),
+    email_cliente: text('email_cliente', longest.email_cliente),
+    fecha: text('fecha'),
+    hora: text('hora'),
+    pax: Number(body.pax),
+    notas: text('notas', longest.notas) || null,
+  }
+  if (!asked.nombre_cliente || !asked.telefono_cliente) throw refused('Escribe tu nombre y tu teléfono.')
+  // a mail goes there once the restaurant confirms
+  emailOf(asked.email_cliente)
+  if (!Number.isInteger(asked.pax) || asked.pax < 1) throw refused('Elige cuántos sois.')
+  if (new Date(asked.fecha).toJSON()?.slice(0, 10) !== asked.fecha) throw refused('Elige un día.')
+  return asked
+}
+
+/**
+ * Nobody fills a restaurant's book: so many bookings an hour come with one telephone, from one place (a whole town may
+ * reach us through one address of its network), and in all.
+ */
+async function countBooking(query: Query, { local_id, telefono_cliente }: Asked, address: string) {
+  const telephone = telefono_cliente.replace(/\D/g, '') || telefono_cliente
+  const limits = [
+    [telephone, 6],
+    [address, 20],
+    ['', 200],
+  ] as const
+  for (const [who, most] of limits) {
+    const [{ may }] = await query<{ may: boolean }>(
+      `select private.may_try('booking', $1, $2::text::int, '1 hour') as may`,
+      [`${local_id} ${who}`, String(most)],
+    )
+    if (!may)
+      throw new RequestError(
+        429,
+        'too_many_bookings',
+        'Hay demasiadas solicitudes seguidas. Llama al restaurante o prueba más tarde.',
+      )
+  }
+}
+
+/** Sent again it takes on what the guest has changed since, as long as nobody has confirmed it. */
+const store = (query: Query, asked: Asked) =>
+  query(
+    `insert into public.reservas (id, local_id, nombre_cliente, telefono_cliente, email_cliente, fecha, hora, pax, notas)
+     select id, local_id, nombre_cliente, telefono_cliente, email_cliente, fecha, hora, pax, notas
+     from jsonb_populate_record(null::public.reservas, $1::text::jsonb)
+     on conflict (id) do update set (nombre_cliente, telefono_cliente, email_cliente, fecha, hora, pax, notas) =
+       (excluded.nombre_cliente, excluded.telefono_cliente, excluded.email_cliente, excluded.fecha, excluded.hora,
+         excluded.pax, excluded.notas)
+     where reservas.local_id = excluded.local_id and reservas.estado = 'pendiente'`,
+    [JSON.stringify(asked)],
+  )

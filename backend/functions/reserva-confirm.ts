@@ -1,0 +1,54 @@
+/** Shows a booking to the guest who holds its link, and confirms or cancels it. */
+import { turnOf } from '../server/database/index.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+interface Booking {
+  restaurant: string
+  fecha: string
+  hora: string
+  pax: number
+  estado: string
+  is_over: boolean
+}
+
+const states: Record<string, string> = { confirm: 'confirmada', cancel: 'cancelada' }
+
+/**
+ * Answers `{ reserva }`, or `{ error }` with what the guest reads. Guests who sit at their table, or whose day is over,
+ * change nothing any more; pressing twice does no harm.
+ */
+const reservaConfirm: HttpFunction<{ token?: unknown; action?: unknown }> = async (
+  { token, action },
+  caller,
+  { db },
+) => {
+  if (typeof token !== 'string' || !token) return { error: 'Enlace inválido.' }
+  const wanted = typeof action === 'string' ? states[action] : null
+  if (wanted === undefined) return { error: 'Enlace inválido.' }
+  const [booking] = await db.withAllRights(async query => {
+    if (wanted)
+      await query(
+        `update public.reservas b set estado = $2 from public.locales l
+         where b.confirmation_token = $1 and l.id = b.local_id and b.estado in ('pendiente', 'confirmada')
+           and b.estado <> $2 and b.fecha >= (now() at time zone l.zona_horaria)::date`,
+        [token, wanted],
+      )
+    return query<Booking>(
+      `select l.nombre as restaurant, b.fecha::text, b.hora, b.pax, b.estado,
+         b.fecha < (now() at time zone l.zona_horaria)::date as is_over
+       from public.reservas b join public.locales l on l.id = b.local_id
+       where b.confirmation_token = $1 and l.eliminado_el is null`,
+      [token],
+    )
+  }, turnOf(caller))
+  if (!booking) return { error: 'No encontramos esta reserva. Comprueba el enlace.' }
+  const { is_over, ...reserva } = booking
+  const isGone = ['cancelada', 'no_show'].includes(reserva.estado)
+  if (wanted ? reserva.estado !== wanted : !isGone && (is_over || !isOpen(reserva)))
+    return { error: 'Esta reserva ya no se puede cambiar.' }
+  return { reserva }
+}
+
+export default reservaConfirm
+
+const isOpen = ({ estado }: Pick<Booking, 'estado'>) => ['pendiente', 'confirmada'].includes(estado)

@@ -1,0 +1,54 @@
+-- What guests learn before they book a table by themselves. The function `request-booking` takes their bookings: no
+-- stranger reads a row of them.
+
+create function public.get_public_reservas(p_local_id uuid) returns table (
+  nombre text, logo_url text, color_primario text, zona_horaria text, telefono text,
+  config_servicio jsonb, horarios jsonb, dias_cerrados jsonb, bloqueos jsonb, salones text[])
+  language sql stable security definer set search_path = '' as $$
+  select l.nombre, l.logo_url, l.color_primario, l.zona_horaria, l.datos_fiscales ->> 'telefono',
+    private.only_keys(l.config_servicio, 'reservas', 'max_pax_reserva'),
+    case jsonb_typeof(l.horarios_servicios -> 'reservas')
+      when 'object' then l.horarios_servicios -> 'reservas' else l.horarios end,
+    l.dias_cerrados, l.pausa_servicios -> 'reservas' -> 'bloqueos',
+    array(select s.nombre from public.salones s where s.local_id = l.id and not s.es_virtual order by s.nombre)
+  from public.locales l where l.id = p_local_id and l.eliminado_el is null
+$$;
+comment on function public.get_public_reservas is
+  'What the booking page shows of a restaurant, and by which hours it takes bookings.';
+grant execute on function public.get_public_reservas to zantivo_anon, zantivo_account, zantivo_staff;
+
+-- ---------------------------------------------------------------- free tables
+
+/** "21:30", with or without seconds; null for anything else. */
+create function private.minutes_of(hora text) returns integer language sql immutable set search_path = '' as $$
+  select case when hora ~ '^\d\d?:\d\d' then split_part(hora, ':', 1)::int * 60 + left(split_part(hora, ':', 2), 2)::int end
+$$;
+
+/** About how many tables are free then: each booking counts as one table, whatever its party. */
+create function public.get_public_mesas_libres(p_local_id uuid, p_fecha date, p_hora text)
+  returns table (total integer, libres integer)
+  language sql stable security definer set search_path = '' as $$
+  with restaurant as (
+    select l.id, nullif(private.number_in(l.config_servicio, 'num_mesas'), 0)::int as tables,
+      coalesce(nullif(private.number_in(l.config_servicio, 'duracion_reserva'), 0), 90) as minutes,
+      now() at time zone l.zona_horaria as here
+    from public.locales l where l.id = p_local_id and l.eliminado_el is null
+      and l.config_servicio ->> 'reservas' is distinct from 'false'
+  ), floor as (
+    select count(*)::int as tables, (count(*) filter (where m.estado = 'ocupada'))::int as occupied
+    from public.mesas m left join public.salones s on s.id = m.salon_id
+    where m.local_id = p_local_id and coalesce(m.forma, '') not like 'wall%'
+      and s.es_virtual is not true
+  ), booked as (
+    select count(*)::int as tables from public.reservas b, restaurant r
+    where b.local_id = r.id and b.fecha = p_fecha and b.estado in ('pendiente', 'confirmada')
+      and abs(private.minutes_of(b.hora) - private.minutes_of(p_hora)) < r.minutes
+  )
+  select known.total, greatest(0, known.total - booked.tables
+    -- who sits there now is still there within the hour
+    - case when p_fecha = r.here::date
+        and abs(private.minutes_of(p_hora) - private.minutes_of(to_char(r.here, 'HH24:MI'))) < 60
+      then floor.occupied else 0 end)
+  from restaurant r, floor, booked, lateral (select coalesce(r.tables, floor.tables) as total) known
+$$;
+grant execute on function public.get_public_mesas_libres to zantivo_anon, zantivo_account, zantivo_staff;
