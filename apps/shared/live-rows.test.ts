@@ -153,11 +153,14 @@ test('a read repairs what was missed, and takes nothing away that came after it 
   expect(shown()).toEqual(['3: -'])
 })
 
-test('what is followed may depend on the hour: a row leaves with the next read, though nobody has changed it', async () => {
+test('what is followed may depend on the hour: a row leaves and returns with a read, though nobody has changed it', async () => {
   await addTable('1')
   await tables.refresh()
   expect(shown()).toEqual(['1: -'])
   fewestSeats = 5
   await tables.refresh()
   expect(shown()).toEqual([])
+  fewestSeats = 3
+  await tables.refresh()
+  expect(shown()).toEqual(['1: -'])
 })

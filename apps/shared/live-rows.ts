@@ -84,11 +84,10 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
     return { ...now, ...workedOut(now) }
   }
 
+  const followed = () => [...stored.keys()].flatMap(id => get(id) ?? []).filter(isFollowed)
+
   function all() {
-    list ??= [...stored.keys()]
-      .flatMap(id => get(id) ?? [])
-      .filter(isFollowed)
-      .sort(inOrder)
+    list ??= followed().sort(inOrder)
     return list
   }
 
@@ -146,8 +145,8 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
     const missing = missingFrom(data, asked)
     for (const row of data) keep(row)
     if (missing.length) await lookFor(missing)
-    // time alone may take a row out of the list
-    if (list?.some(row => !isFollowed(row))) spread()
+    // time alone may take a row out of the list, and a device's clock that is put right brings it back
+    if (list && !(list.every(isFollowed) && list.length === followed().length)) spread()
     const left = [...stored.values()].filter(({ row, deleted }) => deleted || !isFollowed(row))
     for (const { row } of left.sort((a, b) => a.heard - b.heard).slice(0, -keptLeft)) stored.delete(row.id)
     return null
