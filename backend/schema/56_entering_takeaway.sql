@@ -58,15 +58,17 @@ declare
   restaurant public.locales;
   channel public.canales_reparto;
   bag jsonb := placed.datos_cliente;
+  agreed jsonb;
   products numeric;
   fee numeric;
 begin
   select * into restaurant from public.locales where id = placed.local_id;
   select * into channel from public.canales_reparto where local_id = placed.local_id and id::text = bag ->> 'canal_reparto';
-  if not found and bag ->> 'canal_reparto' = stored.datos_cliente ->> 'canal_reparto' then
-    channel.nombre := stored.datos_cliente ->> 'canal_nombre';
-    channel.tipo_cobro := stored.datos_cliente ->> 'tipo_cobro';
-    channel.comision_pct := private.number_in(stored.datos_cliente, 'comision_pct');
+  if not found and bag ->> 'canal_reparto' is not null then
+    agreed := case when stored.datos_cliente ->> 'canal_reparto' = bag ->> 'canal_reparto' then stored.datos_cliente else bag end;
+    channel.nombre := agreed ->> 'canal_nombre';
+    channel.tipo_cobro := agreed ->> 'tipo_cobro';
+    channel.comision_pct := private.number_in(agreed, 'comision_pct');
   end if;
   if channel.comision_pct is not null then
     -- neither discount nor tip nor delivery change what the platform keeps

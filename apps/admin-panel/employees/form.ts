@@ -73,7 +73,9 @@ const fields = (form: Form<typeof blank>, isKnown: boolean) => html`
     ${text(form, 'telefono', { label: 'Teléfono', type: 'tel', placeholder: '+34 600 000 000' })}
     ${text(form, 'pin', {
       label: 'PIN de Acceso',
-      hint: isKnown ? 'Déjalo vacío para no cambiarlo.' : 'Sin PIN no podrá entrar en los dispositivos.',
+      hint: isKnown
+        ? 'Déjalo vacío para no cambiarlo. Con uno nuevo tendrá que volver a entrar.'
+        : 'Sin PIN no podrá entrar en los dispositivos.',
       placeholder: '4 digitos',
       keyboard: 'numeric',
       secret: true,

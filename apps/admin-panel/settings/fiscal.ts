@@ -39,10 +39,15 @@ function writtenAs(code: string): FiscalSettings {
   return { moneda_simbolo: currency?.symbol ?? code, moneda_decimales: currency?.decimals ?? 2 }
 }
 
+/** Whoever changes the currency is not told of it once more: news of it may be faster than the answer. */
 async function saveConfigFiscal() {
-  const isStored = await saveTab(form, storedIn, withFiscal, 'Configuración fiscal guardada ✓')
-  // whoever has changed the currency is not told of it once more
-  if (isStored) takeCurrency(restaurant.row?.config_fiscal)
+  const write = (...given: Parameters<typeof withFiscal>) => {
+    const changes = withFiscal(...given)
+    takeCurrency(changes.config_fiscal)
+    return changes
+  }
+  await saveTab(form, storedIn, write, 'Configuración fiscal guardada ✓')
+  takeCurrency(restaurant.row?.config_fiscal)
 }
 
 publish({ saveConfigFiscal })

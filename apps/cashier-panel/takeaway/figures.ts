@@ -8,12 +8,17 @@ import { amountIn, percentageIn } from '../typed-amounts.ts'
 import { delivery } from './delivery.ts'
 import { type Entry, linesOf } from './entry.ts'
 
-/** What was agreed with a channel that has been deleted since still holds for its orders. */
 export function channelOf({ channel, order }: Pick<Entry, 'channel' | 'order'>) {
   const known = delivery.channels.find(({ id }) => id === channel)
-  const { canal_reparto, canal_nombre, tipo_cobro, comision_pct } = order?.datos_cliente ?? {}
-  if (known || !channel || canal_reparto !== channel) return known
-  return { nombre: canal_nombre, tipo_cobro, comision_pct, campos_requeridos: null }
+  const bag = order?.datos_cliente
+  if (known || !bag || bag.canal_reparto !== channel || bag.tipo_cobro !== 'plataforma') return known
+  // deleted since: it still collects for its orders, and asks for no more than it gave
+  const { codigo_pedido: codigo, nombre, telefono, email, direccion } = bag
+  const given = Object.entries({ codigo, nombre, telefono, email, direccion }).filter(([, text]) => text)
+  return {
+    ...{ nombre: bag.canal_nombre, tipo_cobro: bag.tipo_cobro, comision_pct: bag.comision_pct },
+    campos_requeridos: given.map(([field]) => field),
+  }
 }
 
 export type Asked = 'codigo' | 'nombre' | 'telefono' | 'email' | 'direccion'

@@ -1,8 +1,10 @@
 /** Stores what has been typed as one order, however often it is sent, and whatever becomes of the answers. */
 import { backendClient } from '../../shared/backend/index.ts'
+import { isProduct } from '../../shared/dining-room/cart-lines.ts'
+import { askForSoldOut } from '../../shared/dining-room/store-cart.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { redraw } from '../../shared/draw.ts'
-import { once } from '../../shared/kit/index.ts'
+import { confirmDelete, once } from '../../shared/kit/index.ts'
 import { returnUrgentMark, takeUrgentMark } from '../../shared/urgent.ts'
 import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
@@ -10,7 +12,7 @@ import { showRunning } from '../payment/index.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { faultOf } from './checks.ts'
 import { saveCustomer } from './customers.ts'
-import { type Entry, entries, labelOf } from './entry.ts'
+import { type Entry, entries, labelOf, linesOf } from './entry.ts'
 import { isOfPlatform } from './figures.ts'
 import { orderOf } from './order.ts'
 import { openTakeawayPayModal, payEntry } from './pay.ts'
@@ -33,10 +35,18 @@ export function isComplete(entry: Entry) {
 const mayGo = (entry: Entry) =>
   !entry.sending && !showRunning(entry.id) && isRegisterOpen() && isComplete(entry)
 
+/** Asks about what the kitchen has run out of since it was picked. What an order had before is cooked, or told, already. */
+async function isWanted(entry: Entry) {
+  const soldOut = askForSoldOut(
+    linesOf(entry).filter(line => (isProduct(line) ? !line._stored : !entry.order)),
+  )
+  return !soldOut || confirmDelete(soldOut, '🍽️', 'Enviar')
+}
+
 /** "COBRAR AL RECOGER", "ENVIAR PEDIDO", "ENVIAR A COCINA": who pays later, or pays a platform. */
 export const _submitTakeawayOrder = (entry: Entry) =>
   once(entry, async () => {
-    if (!mayGo(entry)) return
+    if (!mayGo(entry) || !(await isWanted(entry))) return
     await saveCustomer(entry)
     const urgent = takeUrgentMark(entry)
     entry.sending = { asked: orderOf(entry, { urgent }), isUnanswered: false }
@@ -46,7 +56,7 @@ export const _submitTakeawayOrder = (entry: Entry) =>
 /** "PAGAR AHORA" */
 export const payNow = (entry: Entry) =>
   once(entry, async () => {
-    if (!mayGo(entry)) return
+    if (!mayGo(entry) || !(await isWanted(entry))) return
     await saveCustomer(entry)
     payEntry(entry)
   })
