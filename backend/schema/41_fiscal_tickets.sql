@@ -226,21 +226,4 @@ begin
   return private.issue_ticket(correction);
 end $$;
 
-create function public.rpc_emitir_rectificativa(
-  p_ticket_original_id uuid, p_motivo text default 'Rectificación', p_usuario_id uuid default null
-) returns public.tickets_fiscales language plpgsql security definer set search_path = '' as $$
-declare original public.tickets_fiscales;
-begin
-  perform access.must_work_for(
-    (select local_id from public.tickets_fiscales where id = p_ticket_original_id), 'Cajero');
-  select * into original from public.tickets_fiscales where id = p_ticket_original_id for update;
-  if exists (select from public.tickets_fiscales where rectifica_id = original.id) then
-    raise 'El ticket ya está rectificado.';
-  elsif original.rectifica_id is not null then
-    raise 'Una rectificativa no se rectifica.';
-  end if;
-  return private.correct_ticket(original, p_motivo);
-end $$;
-
-grant execute on function public.rpc_emitir_ticket_fiscal, public.rpc_emitir_rectificativa
-  to zantivo_account, zantivo_staff;
+grant execute on function public.rpc_emitir_ticket_fiscal to zantivo_account, zantivo_staff;

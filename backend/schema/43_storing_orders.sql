@@ -139,8 +139,9 @@ declare amount numeric;
 begin
   -- Kitchens and waiters write late: a paid order stays paid and a cancelled one cancelled, only its lines go on.
   if old.estado in ('pagada', 'cancelada') then
-    if old.estado = 'pagada' and new.estado = 'cancelada' and old.mesa_id is null then
-      -- a paid pick-up or delivery can be taken back and refunded
+    if old.estado = 'pagada' and new.estado = 'cancelada' and (old.mesa_id is null or not new.pagado)
+      or old.pagado and new.total < old.total and new.items = old.items then
+      -- its money was given back, all of it or a part: no page writes these columns
       return new;
     elsif old.estado = 'pagada' and (new.estado = 'cancelada' or new.total <> old.total
       or new.items <> old.items and private.total_of(new.items, 2) <> private.total_of(old.items, 2)) then

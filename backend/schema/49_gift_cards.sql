@@ -106,9 +106,10 @@ begin
     if payment is null then
       raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
     end if;
-    -- what was registered, with its tip
-    perform private.spend_card(restaurant.id, p_codigo,
-      (select importe + coalesce(private.number_in(datos_cliente, 'propina'), 0) from public.pagos where id = payment));
+    -- what was registered, with its tip; the payment says which card gets it back
+    update public.pagos set datos_cliente = datos_cliente || jsonb_build_object('tarjeta_regalo', (private.spend_card(
+      restaurant.id, p_codigo, importe + coalesce(private.number_in(datos_cliente, 'propina'), 0))).id)
+    where id = payment;
   end if;
   return private.partial_payment(payment);
 end $$;

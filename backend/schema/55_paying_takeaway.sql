@@ -204,6 +204,18 @@ create function private.given_back(order_id uuid, since timestamptz) returns jso
   ) back where amount > 0
 $$;
 
+/** Cancels an order that is locked. What was taken for it goes back. */
+create function private.cancel_outside_order(placed public.comandas, reason text) returns public.comandas
+  language plpgsql set search_path = '' as $$
+declare began timestamptz := clock_timestamp();
+begin
+  perform private.give_back(placed, null, reason);
+  update public.comandas set estado = 'cancelada', pagado = false,
+    datos_cliente = datos_cliente || private.given_back(id, began)
+  where id = placed.id returning * into placed;
+  return placed;
+end $$;
+
 /**
  * Cancels an order. `p_pagado` says whether the person was told that it is paid: then the money goes back, with correcting
  * tickets, and the member loses what the order had earned. All of it happens or nothing.
@@ -213,12 +225,10 @@ create function public.rpc_cancelar_pedido(p_comanda_id uuid, p_pagado boolean) 
 declare
   restaurant uuid := (select local_id from public.comandas where id = p_comanda_id);
   placed public.comandas;
-  began timestamptz;
 begin
   perform access.must_work_for(restaurant, 'Cajero');
   perform private.pay_into_till(restaurant);
   placed := private.lock_outside_order(p_comanda_id);
-  began := clock_timestamp();
   if placed.estado = 'cancelada' then
     return placed;
   elsif placed.pagado and p_pagado is not true then
@@ -226,11 +236,7 @@ begin
   elsif not placed.pagado and p_pagado then
     raise 'El pedido ya no está cobrado. Vuelve a mirarlo.';
   end if;
-  perform private.give_back(placed, null, 'Pedido cancelado');
-  update public.comandas set estado = 'cancelada', pagado = false,
-    datos_cliente = datos_cliente || private.given_back(id, began)
-  where id = placed.id returning * into placed;
-  return placed;
+  return private.cancel_outside_order(placed, 'Pedido cancelado');
 end $$;
 
 grant execute on function public.rpc_cobrar_pedido, public.rpc_cancelar_pedido to zantivo_account, zantivo_staff;

@@ -12,9 +12,13 @@ create view private.sales_events as
   union all
   select local_id, creado_el, importe, metodo_pago, comanda_id, id, id, false from public.pagos where tipo_pago = 'giftcard'
   union all
+  select local_id, anulado_el, -importe, metodo_pago, comanda_id, id, id, false from public.pagos
+  where anulado_el is not null and tipo_pago = 'giftcard'
+  union all
   select local_id, creado_el, total, '', id, null, id, true from public.comandas o
   where estado = 'cancelada' and total > 0 and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null
-    and not exists (select from public.pagos where comanda_id = o.id);
+    -- what was paid and given back says so itself; of a table's orders the payment names one
+    and datos_cliente ->> 'pago_id' is null and not exists (select from public.pagos where comanda_id = o.id);
 
 /**
  * The same as people read it. `corregido_por` is the ticket that takes this one back; what is given back stands under the

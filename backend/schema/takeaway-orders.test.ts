@@ -306,7 +306,9 @@ test('of an order that is given back no ticket is left, whichever replaced the o
   await sql(`update locales set nif_fiscal = 'B12345678' where id = $here`)
   const { comanda: order } = await save({})
   const { datos_cliente } = await pay(order, 20)
-  await call('rpc_emitir_rectificativa', { p_ticket_original_id: datos_cliente.ticket_fiscal_id as string })
+  // earlier versions corrected a ticket and left its payment as it was
+  await sql(`select private.correct_ticket(t, 'Otro NIF') from tickets_fiscales t
+    where id = '${datos_cliente.ticket_fiscal_id}'`)
   await call('rpc_emitir_ticket_fiscal', {
     ...{
       p_local_id: restaurant,

@@ -1,0 +1,144 @@
+-- Taking back what was sold: the ticket is corrected by another one, and the money goes back. It is missing in the till that
+-- is open then, as with orders that are cancelled.
+
+/** What of an order's lines was paid apart at this moment is owed again. */
+create function private.with_owed_again(lines jsonb, paid_at text) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(case when line ->> 'pagado_el' = paid_at then line - 'pagado_el' - 'metodo_pago_item' else line end
+    order by place), '[]')
+  from jsonb_array_elements(lines) with ordinality all_lines (line, place)
+$$;
+
+/**
+ * Takes an amount off these paid orders of a table: their totals say what the restaurant has kept. One of which nothing is
+ * left is cancelled, and the answer.
+ */
+create function private.take_off_orders(orders uuid[], amount numeric, reason text) returns uuid[]
+  language plpgsql set search_path = '' as $$
+declare
+  placed public.comandas;
+  gone uuid[] := '{}';
+begin
+  for placed in select * from public.comandas where id = any (orders) and estado = 'pagada' order by creado_el, id loop
+    if placed.total <= amount then
+      update public.comandas set estado = 'cancelada', pagado = false,
+        datos_cliente = datos_cliente || jsonb_build_object('cancelada_motivo', reason)
+      where id = placed.id;
+      gone := gone || placed.id;
+    elsif amount > 0 then
+      update public.comandas set total = total - amount where id = placed.id;
+    end if;
+    amount := greatest(0, amount - placed.total);
+  end loop;
+  return gone;
+end $$;
+
+/** What a member has earned at a table goes with the money; so do the stamps for the set menus among these lines. */
+create function private.take_reward_back(member uuid, payment public.pagos, lines jsonb, visits integer) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  perform private.credit_spending(member, payment.local_id,
+    -payment.importe - coalesce(private.number_in(payment.datos_cliente, 'propina'), 0), -visits);
+  update public.menu_loyalty_cards c set current_stamps = greatest(0, current_stamps - units), updated_at = now()
+  from private.menus_in(lines, payment.local_id) sold
+  where customer_id = member and restaurant_id = payment.local_id and c.menu_id = sold.menu and units > 0;
+end $$;
+
+/**
+ * Gives back what was paid at a table, and corrects the ticket. While the guests are still there their bill is open for it
+ * again; once all is paid, it comes off what was sold.
+ */
+create function private.give_back_at_table(payment public.pagos, ticket public.tickets_fiscales, reason text) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  member uuid := (select cliente_id from public.comandas where id = any (ticket.comandas_ids) and cliente_id is not null
+    order by creado_el, id limit 1);
+  is_open boolean := exists (select from private.unpaid_orders where id = any (ticket.comandas_ids));
+  gone uuid[] := '{}';
+begin
+  if is_open then
+    member := coalesce(member, (select cliente_id from public.mesas where id = payment.mesa_id));
+    update private.unpaid_orders set items = private.with_owed_again(items, payment.datos_cliente ->> 'pagado_el')
+    where id = any (ticket.comandas_ids);
+    -- every till that shows this bill has to hear of it
+    update public.mesas set split_config = split_config where id = payment.mesa_id;
+  else
+    gone := private.take_off_orders(ticket.comandas_ids, payment.importe, reason);
+  end if;
+  perform private.correct_ticket(ticket, reason);
+  -- the parts of a divided bill earn once it is paid
+  if not is_open or payment.tipo_pago <> 'parcial_por_partes' then
+    perform private.take_reward_back(member, payment, case when is_open then payment.items else (
+      select coalesce(jsonb_agg(line), '[]') from jsonb_array_elements(private.lines_of(gone)) line
+      where not private.is_cancelled(line)) end, (is_open or not exists (
+        select from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada'))::integer);
+  end if;
+end $$;
+
+/** A gift card that was sold can be taken back as long as nobody has paid with it. */
+create function private.void_card(payment public.pagos) returns void language plpgsql set search_path = '' as $$
+begin
+  update public.tarjetas_regalo set estado = 'agotada', saldo_actual = 0
+  where 'giftcard_' || id = payment.idempotency_key and local_id = payment.local_id and saldo_actual = importe_inicial;
+  if not found and exists (
+    select from public.tarjetas_regalo where 'giftcard_' || id = payment.idempotency_key and local_id = payment.local_id) then
+    raise 'De esta tarjeta regalo ya se ha gastado algo.';
+  end if;
+end $$;
+
+-- ---------------------------------------------------------------- what the pages call
+
+/**
+ * Takes back the sale of a ticket, once: another ticket with the negative amounts names it, its payment goes back, and the
+ * member loses what it had earned. An order that was taken along is cancelled, with all that was paid for it.
+ */
+create function public.rpc_emitir_rectificativa(
+  p_ticket_original_id uuid, p_motivo text default 'Rectificación', p_usuario_id uuid default null
+) returns public.tickets_fiscales language plpgsql security definer set search_path = '' as $$
+declare
+  original public.tickets_fiscales;
+  correction public.tickets_fiscales;
+  payment public.pagos;
+  placed public.comandas;
+  reason text := coalesce(nullif(trim(p_motivo), ''), 'Rectificación');
+begin
+  select * into original from public.tickets_fiscales where id = p_ticket_original_id;
+  perform access.must_work_for(original.local_id, 'Cajero');
+  perform private.pay_into_till(original.local_id);
+  -- in the order in which all who charge lock them: the table, its orders, tickets, members, gift cards
+  perform from public.mesas where id = (
+    select mesa_id from public.comandas where id = any (original.comandas_ids) order by id limit 1) for no key update;
+  perform from public.comandas where id = any (original.comandas_ids) order by id for no key update;
+  perform from public.tickets_fiscales where id = original.id for update;
+  if exists (select from public.tickets_fiscales where rectifica_id = original.id) then
+    raise 'El ticket ya está rectificado.';
+  elsif original.rectifica_id is not null then
+    raise 'Una rectificativa no se rectifica.';
+  end if;
+
+  select * into placed from public.comandas where id = original.comandas_ids[1];
+  if placed.tipo <> 'Mesa' and placed.mesa_id is null and placed.estado <> 'cancelada' then
+    perform private.cancel_outside_order(placed, reason);
+  else
+    perform private.must_have_open_till(original.local_id);
+    payment.local_id := original.local_id;
+    payment.importe := original.total;
+    update public.pagos set estado = 'anulado', anulado_el = clock_timestamp()
+    where local_id = original.local_id and private.end_of_number(numero_ticket) = original.numero_ticket::text
+      and ticket_fiscal_id = original.id and estado = 'confirmado'
+    returning * into payment;
+    if payment.tipo_pago = 'giftcard' then
+      perform private.void_card(payment);
+    elsif placed.id is not null then
+      perform private.give_back_at_table(payment, original, reason);
+      update public.tarjetas_regalo set estado = 'activa',
+        saldo_actual = saldo_actual + payment.importe + coalesce(private.number_in(payment.datos_cliente, 'propina'), 0)
+      where id::text = payment.datos_cliente ->> 'tarjeta_regalo';
+    end if;
+  end if;
+  select * into correction from public.tickets_fiscales where rectifica_id = original.id;
+  -- a ticket that no payment names
+  return case when correction.id is null then private.correct_ticket(original, reason) else correction end;
+end $$;
+
+grant execute on function public.rpc_emitir_rectificativa to zantivo_account, zantivo_staff;

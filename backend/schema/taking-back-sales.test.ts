@@ -1,0 +1,186 @@
+/** A corrected ticket: what becomes of the money, the orders, the member, and of the owner's figures. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Functions } from '../../domain/rows.ts'
+import type { SalesPage } from '../../domain/sales/history.ts'
+import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+
+let service: Awaited<ReturnType<typeof testService>>
+let db: Database
+let restaurant: string
+let manager: Caller
+let member: string
+let till: string
+
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+})
+afterAll(() => service.close())
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  manager = await staff(db, restaurant, 'Manager')
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  till = await idOf('insert into apertura_caja (local_id, fondo_caja) values ($here, 100) returning id')
+  member = await idOf(`insert into clientes (local_id, nombre, puntos) values ($here, 'Eva', 7) returning id`)
+})
+
+const sql = <Row = Record<string, unknown>>(text: string) =>
+  db.withAllRights(query => query<Row>(text.replaceAll('$here', `'${restaurant}'::uuid`)))
+const idOf = async (text: string) => (await sql<{ id: string }>(text))[0].id
+
+const call = <Name extends keyof Functions>(name: Name, given: Functions[Name]['args']) =>
+  callFunction<Functions[Name]['answer']>(db, manager, name, given)
+
+/** A table at which the member sits, with an order for each price. */
+async function aTable(...prices: number[]) {
+  const id = await idOf(
+    `insert into mesas (local_id, numero_mesa, cliente_id) values ($here, '7', '${member}') returning id`,
+  )
+  for (const price of prices)
+    await sql(`insert into comandas (local_id, mesa_id, items)
+      values ($here, '${id}', '[{"nombre": "Paella", "precio_unitario": ${price}}]')`)
+  await sql(`update mesas set cliente_id = '${member}' where id = '${id}'`)
+  return id
+}
+
+const billOf = (p_mesa_id: string) => call('rpc_cuenta_mesa', { p_mesa_id })
+
+async function payAll(table: string) {
+  const { sesion_id: p_sesion_id, comandas, pendiente } = await billOf(table)
+  return call('rpc_cobrar_mesa', {
+    ...{ p_mesa_id: table, p_sesion_id, p_metodo_pago: 'Efectivo', p_idempotency_key: randomUUID() },
+    ...{ p_comandas: `{${comandas.map(({ id }) => id)}}` as never, p_importe: pendiente },
+  })
+}
+
+async function payPart(table: string, part: number) {
+  const { sesion_id: p_sesion_id, division } = await billOf(table)
+  const { pago } = await call('rpc_cobrar_parte', {
+    ...{ p_mesa_id: table, p_sesion_id, p_metodo_pago: 'Tarjeta', p_idempotency_key: randomUUID() },
+    ...{ p_division: division?.id ?? '', p_parte: part, p_importe: division?.partes[part - 1].importe ?? 0 },
+  })
+  return pago
+}
+
+const takeBack = (ticket: string | null) =>
+  call('rpc_emitir_rectificativa', { p_ticket_original_id: ticket ?? '', p_motivo: 'Plato frío' })
+
+const points = async () =>
+  (await sql<{ puntos: number }>(`select puntos::float from clientes where id = '${member}'`))[0].puntos
+
+/** What figures, history and till say of today; they have to agree. */
+async function told() {
+  const here = { p_locales: `{${restaurant}}` as never }
+  const sales = (await call('cifras_ventas', { ...here, p_rango: 'today' })) as unknown as {
+    ventas: number
+    comandas: number
+  }
+  const { ventas } = (await call('historial_ventas', here)) as SalesPage
+  const rows = ventas.map(({ clase, importe }) => [clase, importe])
+  expect(ventas.reduce((sum, { importe }) => sum + importe, 0)).toBe(sales.ventas)
+  expect((await call('rpc_resumen_caja', { p_apertura_id: till })).total_ventas).toBe(sales.ventas)
+  return { rows, bills: sales.comandas }
+}
+
+test('the sale of a table is taken back once, with its money and what the member earned', async () => {
+  const paid = await payAll(await aTable(20, 10))
+  expect(await points()).toBe(307)
+  expect(await told()).toEqual({ rows: [['venta', 30]], bills: 1 })
+  const both = await Promise.allSettled([takeBack(paid.ticket_fiscal_id), takeBack(paid.ticket_fiscal_id)])
+  expect(both.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected'])
+  await expect(takeBack(paid.ticket_fiscal_id)).rejects.toThrow('El ticket ya está rectificado.')
+  expect(await points()).toBe(7)
+  expect(await told()).toEqual({
+    rows: [
+      ['devolucion', -30],
+      ['venta', 30],
+    ],
+    bills: 0,
+  })
+})
+
+test('one part of a bill: owed again while the guests are there, and later off what was sold', async () => {
+  const table = await aTable(30, 10)
+  const { sesion_id } = await billOf(table)
+  await call('rpc_dividir_cuenta', { p_mesa_id: table, p_sesion_id: sesion_id, p_partes: 2 })
+  const first = await payPart(table, 1)
+  await takeBack(first.ticket_fiscal_id)
+  expect(await billOf(table)).toMatchObject({
+    pendiente: 40,
+    division: { partes: [{ estado: 'pendiente' }, {}] },
+  })
+  const parts = [await payPart(table, 1), await payPart(table, 2)]
+  expect(await points()).toBe(407)
+  await takeBack(parts[0].ticket_fiscal_id)
+  expect(await points()).toBe(207)
+  expect((await told()).bills).toBe(1)
+  await takeBack(parts[1].ticket_fiscal_id)
+  expect(await points()).toBe(7)
+  expect((await told()).bills).toBe(0)
+})
+
+test('a dish that was paid apart is owed again', async () => {
+  const table = await aTable(20, 10)
+  const { sesion_id: p_sesion_id, comandas } = await billOf(table)
+  const [line] = comandas[1].items
+  const { pago } = await call('rpc_cobrar_lineas', {
+    ...{ p_mesa_id: table, p_sesion_id, p_metodo_pago: 'Efectivo', p_idempotency_key: randomUUID() },
+    ...{ p_lineas: [{ comanda_id: comandas[1].id, position: 0, line, unidades: 1 }], p_importe: 10 },
+  })
+  expect((await billOf(table)).pendiente).toBe(20)
+  await takeBack(pago.ticket_fiscal_id)
+  expect((await billOf(table)).pendiente).toBe(30)
+  expect(await points()).toBe(7)
+  await payAll(table)
+  expect((await told()).bills).toBe(1)
+})
+
+test('gift cards: the one that paid has its balance again, a sold one is void unless somebody used it', async () => {
+  const sell = async () =>
+    (await call('rpc_vender_tarjeta_regalo', {
+      ...{ p_local_id: restaurant, p_id: randomUUID(), p_importe: 50, p_metodo_pago: 'Efectivo' },
+    })) as unknown as { pago: { ticket_fiscal_id: string }; tarjeta: { id: string; codigo: string } }
+  const balance = async (id: string) =>
+    (await sql(`select saldo_actual::float as left, estado from tarjetas_regalo where id = '${id}'`))[0]
+  const { pago, tarjeta } = await sell()
+  const table = await aTable(30)
+  const { sesion_id, comandas } = await billOf(table)
+  const { pago: paid } = (await call('rpc_cobrar_con_tarjeta_regalo', {
+    ...{ p_mesa_id: table, p_codigo: tarjeta.codigo },
+    p_cobro: {
+      ...{ p_sesion_id: sesion_id, p_comandas: [comandas[0].id], p_importe: 30 },
+      ...{ p_idempotency_key: randomUUID(), p_tipo: 'completo' },
+    },
+  })) as unknown as { pago: { ticket_fiscal_id: string } }
+  await expect(takeBack(pago.ticket_fiscal_id)).rejects.toThrow('ya se ha gastado algo')
+  await takeBack(paid.ticket_fiscal_id)
+  expect(await balance(tarjeta.id)).toEqual({ left: 50, estado: 'activa' })
+  await takeBack(pago.ticket_fiscal_id)
+  expect(await balance(tarjeta.id)).toEqual({ left: 0, estado: 'agotada' })
+})
+
+test('what was taken along is cancelled with all that was paid for it; a closed till gives nothing back', async () => {
+  const { comanda } = await call('rpc_guardar_pedido', {
+    p_pedido: {
+      ...{ local_id: restaurant, tipo: 'Para Llevar', cliente_id: member, datos_cliente: { nombre: 'Eva' } },
+      items: [{ nombre: 'Paella', precio_unitario: 20 }],
+    },
+    p_clave: randomUUID(),
+  })
+  const paid = await call('rpc_cobrar_pedido', {
+    ...{ p_comanda_id: comanda.id, p_importe: 20, p_metodo_pago: 'Bizum', p_clave: randomUUID() },
+  })
+  const ticket = paid.datos_cliente.ticket_fiscal_id as string
+  await sql('update apertura_caja set activa = false, cerrado_el = now() where local_id = $here')
+  await expect(takeBack(ticket)).rejects.toThrow('La caja está cerrada.')
+  await sql('update apertura_caja set activa = true, cerrado_el = null where local_id = $here')
+  expect(await takeBack(ticket)).toMatchObject({ total: -20, motivo: 'Plato frío' })
+  expect(await points()).toBe(7)
+  expect(await sql('select estado, pagado from comandas where local_id = $here')).toEqual([
+    { estado: 'cancelada', pagado: false },
+  ])
+  expect((await told()).bills).toBe(0)
+})
