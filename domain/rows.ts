@@ -1470,6 +1470,19 @@ export interface Functions {
       cashback: number
     }[]
   }
+  cifras_en_vivo: {
+    args: {
+      p_local_id: string | null
+      p_rango: string | null
+    }
+    answer: {
+      desde: string
+      mesas: number
+      cancelaciones: number
+      descuentos: number
+      pendientes: Sale[]
+    }[]
+  }
   cifras_por_sede: {
     args: {
       p_locales: string[] | null

@@ -39,6 +39,7 @@ const shapes: Record<string, string> = {
   'get_public_reservas.bloqueos': 'BlockedSlot[] | null',
   'cifras_ventas.productos': '{ nombre: string; cantidad: number }[]',
   'cifras_reparto.repartidores': '{ nombre: string; entregas: number; importe: number }[]',
+  'cifras_en_vivo.pendientes': 'Sale[]',
   rpc_abrir_mesa:
     "{ sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean; mesa: Rows['mesas'] }",
   rpc_cuenta_mesa: 'TableBill',

@@ -14,7 +14,7 @@ test.each([
 })
 
 test.each([
-  ['Manager', ['Panel Admin', 'Comandero', 'Cocina KDS', 'Caja', 'Repartos']],
+  ['Manager', ['Panel Admin', 'Ventas en vivo', 'Comandero', 'Cocina KDS', 'Caja', 'Repartos']],
   ['Cajero', ['Comandero', 'Caja']],
   ['Cocina', ['Cocina KDS']],
   ['Jardinero', []],

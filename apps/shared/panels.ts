@@ -4,6 +4,7 @@ const everything = ['Manager', 'admin']
 
 export const panels = [
   { key: 'admin-panel', sign: '🖥️', label: 'Panel Admin', roles: everything },
+  { key: 'dashboard', sign: '📊', label: 'Ventas en vivo', roles: everything },
   { key: 'waiter-panel', sign: '🍽️', label: 'Comandero', roles: [...everything, 'Camarero', 'Cajero'] },
   { key: 'kitchen-panel', sign: '👨‍🍳', label: 'Cocina KDS', roles: [...everything, 'Cocina'] },
   { key: 'cashier-panel', sign: '💰', label: 'Caja', roles: [...everything, 'Cajero'] },

@@ -58,8 +58,8 @@ async function isSignedIn() {
 /** The page ends here, so its own start must not go on. Whoever was at work reads on the PIN pad why. */
 function leave() {
   if (session()) sessionStorage.setItem('zv_signed_out', '1')
-  // a link to a view leads there after the sign-in; so does the back office, as phones open another app by themselves
-  const isLink = location.hash || location.pathname.startsWith('/admin-panel/')
+  // a link to a view leads there after the sign-in; so do the owner's pages, as phones open another app by themselves
+  const isLink = location.hash || /^\/(admin-panel|dashboard)\//.test(location.pathname)
   sessionStorage.setItem('zv_link', isLink ? location.pathname + location.hash : '')
   sessionStorage.removeItem('zv_session')
   location.replace('/admin-panel/login')

@@ -40,6 +40,7 @@ async function whereEverythingIs({ ground: { settings, db } }: Service) {
     ['Cocina', `${siteUrl}/kitchen-panel/`],
     ['Caja', `${siteUrl}/cashier-panel/`],
     ['Reparto', `${siteUrl}/rider-panel/`],
+    ['Ventas', `${siteUrl}/dashboard/`],
   ]
   if (settings.trialPrinters)
     places.push(

@@ -7,7 +7,7 @@ export interface SalesTable {
   money: { symbol: string; taxName: string; taxPct: number }
 }
 
-const states = { venta: 'Pagado', devolucion: 'Devuelto', cancelada: 'Cancelada' }
+const states = { venta: 'Pagado', devolucion: 'Devuelto', cancelada: 'Cancelada', pendiente: 'Pendiente' }
 
 export function buildTicketsCsv(sales: Sale[], { company, period, money }: SalesTable, now: Date) {
   const { symbol, taxName, taxPct } = money

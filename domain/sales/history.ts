@@ -5,8 +5,8 @@ export interface Sale {
   /** The payment's, or the order's when no payment was registered. With `movido_el` it names one row. */
   id: string
   local_id: string
-  /** "venta": money came in. "devolucion": it was given back. "cancelada": it never came. */
-  clase: 'venta' | 'devolucion' | 'cancelada'
+  /** "venta": money came in. "devolucion": it was given back. "cancelada": it never came. "pendiente": it is to come. */
+  clase: 'venta' | 'devolucion' | 'cancelada' | 'pendiente'
   movido_el: string
   /** Below zero for what was given back; what a cancelled order would have cost. */
   importe: number

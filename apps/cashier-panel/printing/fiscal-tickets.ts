@@ -3,6 +3,7 @@ import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { isOwed, lineAmount, quantityOf, unitPrice } from '../../../domain/orders/prices.ts'
 import type { Rows } from '../../../domain/rows.ts'
+import { fiscalNumber } from '../../../domain/tickets/fiscal-number.ts'
 import { letterheadOf } from '../../../domain/tickets/letterhead.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
@@ -81,7 +82,4 @@ export async function _emitirRectificativa(ticket: string, reason = 'Rectificaci
 /** "001-2026/0007" */
 export const _formatTicketFiscalNumero = (
   ticket?: Pick<Rows['tickets_fiscales'], 'codigo_serie' | 'ejercicio' | 'numero_ticket'> | null,
-) =>
-  ticket
-    ? `${ticket.codigo_serie}-${ticket.ejercicio}/${String(ticket.numero_ticket ?? 0).padStart(4, '0')}`
-    : ''
+) => (ticket ? fiscalNumber(ticket) : '')

@@ -17,6 +17,7 @@ import { busyLabel, once, openDialog } from '../kit/index.ts'
 import { barReceipts, printReceipt, receiptOf } from '../printing/receipts.ts'
 import { showToast } from '../toast.ts'
 import { whatsApp } from '../whatsapp.ts'
+import { rectificarTicket } from './correct.ts'
 import { amountIn } from './money.ts'
 
 interface Ticket {
@@ -111,15 +112,17 @@ export function openTicket(sale: Sale) {
         }
       </div>
       <dl class="grid grid-cols-[1fr_auto] gap-y-1 border-t border-base-300 py-3">
-        ${ticket && sale.clase !== 'cancelada' ? taxes(sale, ticket) : nothing}
+        ${ticket && isMoney(sale) ? taxes(sale, ticket) : nothing}
         <dt class="font-display text-xl font-bold">TOTAL</dt>
         <dd class="money text-xl ${sale.clase === 'cancelada' ? 'line-through opacity-75' : ''}">
           ${amountOf(sale)}
         </dd>
       </dl>`,
-    actions: ticket && sale.clase !== 'cancelada' ? waysOut(sale, ticket) : nothing,
+    actions: ticket && isMoney(sale) ? waysOut(sale, ticket, close) : nothing,
   }))
 }
+
+const isMoney = ({ clase }: Sale) => clase === 'venta' || clase === 'devolucion'
 
 /** Above all else: whether the restaurant still has the money. */
 function whatBecameOfIt(sale: Sale, corrects?: string | null) {
@@ -139,6 +142,7 @@ function whatBecameOfIt(sale: Sale, corrects?: string | null) {
     )
   if (clase === 'cancelada')
     return told(`Cancelada sin cobrar. Motivo: ${motivo || 'Sin motivo'}`, 'bg-base-200')
+  if (clase === 'pendiente') return told('Todavía sin cobrar.', 'bg-info/10')
   if (devuelto_el) {
     const when = momentOfSale({ ...sale, movido_el: devuelto_el })
     return told(`Se devolvió el ${when}.${correction}`, 'bg-error/10')
@@ -177,12 +181,24 @@ function taxes(sale: Sale, { issued }: Ticket) {
 
 // ---------------------------------------------------------------- on its way to the customer
 
-function waysOut(sale: Sale, ticket: Ticket) {
+function waysOut(sale: Sale, ticket: Ticket, close: () => void) {
   const { customer } = ticket
   const text = messageOf(sale)
   const phone = (customer.telefono ?? (customer as { phone?: string }).phone ?? '').replace(/[^\d+]/g, '')
   const mail = `mailto:${encodeURIComponent(customer.email ?? '')}?subject=${encodeURIComponent(`Ticket ${sale.numero_ticket ?? ''}`)}&body=${encodeURIComponent(text)}`
+  const stands = sale.clase === 'venta' && !sale.corregido_por && !sale.devuelto_el
   return html`
+    ${
+      stands
+        ? html`<button
+            class="btn btn-ghost btn-lg flex-1"
+            title="Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra (Verifactu)."
+            @click=${async () => (await rectificarTicket(sale, ticket.issued)) && close()}
+          >
+            ${busyLabel('correct', 'Rectificar', 'Rectificar')}
+          </button>`
+        : nothing
+    }
     ${
       customer.email
         ? html`<a class="btn btn-lg flex-1" href=${mail}>Email</a>`

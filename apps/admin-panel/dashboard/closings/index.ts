@@ -10,10 +10,11 @@ import { icon } from '../../../shared/icon.ts'
 import { busyLabel } from '../../../shared/kit/index.ts'
 import { barReceipts, printReceipt } from '../../../shared/printing/receipts.ts'
 import { showClosing } from '../../../shared/sales/closing.ts'
+import { noSales, salesList } from '../../../shared/sales/list.ts'
 import { amountIn } from '../../../shared/sales/money.ts'
 import { managedIds } from '../../restaurants/list.ts'
 import { exportedSoFar, exportSales } from '../history/export.ts'
-import { noSales, placeOf, salesList } from '../history/rows.ts'
+import { placeOf } from '../place.ts'
 import { whenSeen } from '../when-seen.ts'
 import { closingCharts, loadCierreCharts } from './charts.ts'
 import {
@@ -184,7 +185,7 @@ function inside(closing: ClosingOfTill) {
         : !tickets
           ? noSales('Cargando tickets de este cierre...')
           : tickets.ventas.length
-            ? salesList(tickets.ventas)
+            ? salesList(tickets.ventas, placeOf)
             : noSales('No hay tickets registrados en esta sesión.')
     }
     ${

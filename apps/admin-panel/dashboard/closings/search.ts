@@ -4,8 +4,9 @@ import type { Sale } from '../../../../domain/sales/history.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
+import { noSales, salesList } from '../../../shared/sales/list.ts'
 import { managedIds } from '../../restaurants/list.ts'
-import { noSales, salesList } from '../history/rows.ts'
+import { placeOf } from '../place.ts'
 
 const search = {
   typed: '',
@@ -58,7 +59,7 @@ export function searchResults() {
         : !found
           ? noSales('Buscando...')
           : found.length
-            ? html`<h3 class="px-4 py-3 font-bold">Resultados (${found.length})</h3>${salesList(found)}`
+            ? html`<h3 class="px-4 py-3 font-bold">Resultados (${found.length})</h3>${salesList(found, placeOf)}`
             : noSales(`No se encontraron facturas con "${typed.trim()}"`)
     }
   </div>`

@@ -1,15 +1,7 @@
 /** The key figures of the chosen range. Until the first ones are here dashes hold their place. */
-import { html } from 'lit-html'
 import { amountIn } from '../../../shared/sales/money.ts'
+import { type Figure, figureCards } from '../../../shared/sales/panels.ts'
 import { figures, money } from './data.ts'
-
-interface Figure {
-  title: string
-  value: unknown
-  line: unknown
-  /** The one that everybody looks for first. */
-  isMain?: true
-}
 
 const minutes = (mean: number | null | undefined) => `${mean ?? '—'} min`
 
@@ -42,14 +34,4 @@ function keyFigures(): Figure[] {
   ]
 }
 
-export const cards = () => html`<dl class="grid grid-cols-2 gap-3 lg:grid-cols-4 lg:gap-4">
-  ${keyFigures().map(
-    ({ title, value, line, isMain }) => html`<div
-      class="card justify-between bg-base-100 p-4 lg:px-5 ${isMain ? 'col-span-2' : ''}"
-    >
-      <dt class="text-sm opacity-75">${title}</dt>
-      <dd class="money leading-tight wrap-anywhere ${isMain ? 'text-5xl' : 'text-3xl'}">${value}</dd>
-      <dd class="text-sm opacity-75">${line}</dd>
-    </div>`,
-  )}
-</dl>`
+export const cards = () => figureCards(keyFigures())

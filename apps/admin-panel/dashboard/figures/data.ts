@@ -3,7 +3,7 @@ import type { Functions } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { oneAtATime } from '../../../shared/one-at-a-time.ts'
-import type { Money } from '../../../shared/sales/money.ts'
+import { moneyOfSales } from '../../../shared/sales/panels.ts'
 import { managedIds } from '../../restaurants/list.ts'
 import { page } from '../../state.ts'
 import { dashSubscribeLive, whenSold } from '../live.ts'
@@ -29,10 +29,7 @@ export const ranges: Record<string, string> = { '': 'Hoy', week: 'Semana', month
 /** An address may be typed by hand. */
 export const rangeOf = (tab: string) => (tab && tab in ranges ? tab : 'today')
 
-export const money = (): Money => ({
-  symbol: figures.sales?.simbolo ?? null,
-  decimals: figures.sales?.decimales ?? 2,
-})
+export const money = () => moneyOfSales(figures.sales)
 
 const of = (p_rango: string) => ({ p_locales: managedIds(), p_rango })
 

@@ -1,37 +1,20 @@
-/** Which sales are looked at: by period, kind and words, one page of them at a time. */
-import type { SalesMark, SalesPage } from '../../../../domain/sales/history.ts'
+/** Which sales are looked at: by period, kind and words. */
 import { daysOf, type Period } from '../../../../domain/sales/periods.ts'
 import { momentOf } from '../../../../domain/wall-clock.ts'
-import { backendClient } from '../../../shared/backend/index.ts'
 import { serviceTime } from '../../../shared/clock.ts'
 import { redraw } from '../../../shared/draw.ts'
-import { oneAtATime } from '../../../shared/one-at-a-time.ts'
+import { salesPages } from '../../../shared/sales/pages.ts'
 import { loadRestaurant, restaurant } from '../../restaurant.ts'
 import { managedIds } from '../../restaurants/list.ts'
 import { everyRestaurant, page } from '../../state.ts'
 
 const thisYear = new Date().getFullYear()
 
-interface Turned {
-  /** Null for the newest sales. */
-  mark: SalesMark | null
-  /** How many sales stand before it. */
-  first: number
-}
-const newest: Turned[] = [{ mark: null, first: 0 }]
-
 export const history = {
   period: 'all' as Period,
   year: thisYear,
   type: '',
   search: '',
-  /** The pages that were turned to so far, the last of which is wanted. */
-  turned: newest,
-  /** Null until it is read. The shown page stays until the next one is here; `at` is its place. */
-  shown: null as SalesPage | null,
-  at: 0,
-  isReading: false,
-  failure: '',
 }
 
 export const years = Array.from({ length: Math.max(1, thisYear - 2022) }, (_, ago) => thisYear - ago)
@@ -61,43 +44,16 @@ export function wanted() {
   }
 }
 
-const load = oneAtATime(async () => {
-  history.isReading = true
-  redraw()
+export const sales = salesPages(async () => {
   if (!restaurant.row && page.adminLocalId !== everyRestaurant.id) await loadRestaurant()
-  const { turned } = history
-  const mark = turned.at(-1)?.mark
-  const { data, error } = await backendClient.rpc('historial_ventas', {
-    ...{ ...wanted(), p_antes_de: mark?.antes_de, p_id: mark?.id },
-  })
-  // somebody has turned on since, and is served next
-  if (turned !== history.turned) return
-  history.isReading = false
-  history.failure = error?.message ?? ''
-  if (data) Object.assign(history, { shown: data, at: turned.length - 1 })
-  redraw()
+  return wanted()
 })
 
-/** From the newest on. */
-export function dashRenderHistory() {
-  history.turned = [...newest]
-  return load()
-}
+export const dashRenderHistory = sales.fromNewest
+export const dashHistoryNav = sales.turn
 
-export function look(changes: Partial<Pick<typeof history, 'period' | 'year' | 'type' | 'search'>>) {
+export function look(changes: Partial<typeof history>) {
   Object.assign(history, changes)
   redraw()
   return dashRenderHistory()
-}
-
-/** To older sales (1) or back to newer ones (-1). */
-export function dashHistoryNav(step: number) {
-  const { turned, shown, at } = history
-  // a second tap, before the first has led anywhere
-  if (turned.length - 1 !== at) return
-  if (step < 0 && at) history.turned = turned.slice(0, -1)
-  else if (step > 0 && shown?.sigue)
-    history.turned = [...turned, { mark: shown.sigue, first: turned[at].first + shown.ventas.length }]
-  else return
-  return load()
 }

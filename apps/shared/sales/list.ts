@@ -1,15 +1,16 @@
 /** Sales in a list, each of which opens its ticket: a line on a wide screen, two on a phone. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import type { Sale } from '../../../../domain/sales/history.ts'
-import { amountOf, channelOf, momentOfSale, openTicket } from '../../../shared/sales/ticket.ts'
-import { restaurants } from '../../restaurants/list.ts'
-import { everyRestaurant, page } from '../../state.ts'
+import type { Sale } from '../../../domain/sales/history.ts'
+import { amountOf, channelOf, momentOfSale, openTicket } from './ticket.ts'
 
 const columns =
   'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 px-4 lg:grid-cols-[7rem_minmax(0,1.6fr)_7rem_minmax(0,1fr)_minmax(0,1fr)_7rem_6.5rem]'
 
-export const salesList = (sales: Sale[]) => html`
+type Place = (sale: Sale) => unknown
+
+/** `placeOf` names the restaurant of a sale where several stand together. */
+export const salesList = (sales: Sale[], placeOf: Place = () => '') => html`
   <div class="${columns} py-2 text-sm opacity-75 max-lg:hidden" aria-hidden="true">
     <span>Fecha</span><span>Mesa / Canal</span><span>Tipo</span><span>Pago</span><span>Cajero</span><span>Estado</span>
     <span class="text-right">Total</span>
@@ -17,10 +18,10 @@ export const salesList = (sales: Sale[]) => html`
   <ul class="divide-y divide-base-300 border-t border-base-300">${repeat(
     sales,
     ({ id, movido_el }) => `${id} ${movido_el}`,
-    sale => html`<li>${row(sale)}</li>`,
+    sale => html`<li>${row(sale, placeOf)}</li>`,
   )}</ul>`
 
-const row = (sale: Sale) => {
+const row = (sale: Sale, placeOf: Place) => {
   const isLost = sale.clase === 'cancelada'
   const when = momentOfSale(sale, { year: undefined })
   const method = sale.metodo_pago ? `${signOf(sale.metodo_pago)} ${sale.metodo_pago}` : '—'
@@ -52,13 +53,10 @@ const signOf = (method: string) => signs[method.replace(/ \(.*/, '')] ?? '💰'
 
 const numberOf = ({ numero_ticket, id }: Sale) => `#${numero_ticket ?? id.slice(0, 6)}`
 
-/** Only where several restaurants stand together. */
-export const placeOf = ({ local_id }: Pick<Sale, 'local_id'>) =>
-  page.adminLocalId === everyRestaurant.id && restaurants.rows?.find(({ id }) => id === local_id)?.nombre
-
 function state({ clase, devuelto_el, corregido_por }: Sale) {
   if (clase === 'devolucion') return html`<span class="badge badge-soft badge-error">devolución</span>`
   if (clase === 'cancelada') return html`<span class="badge badge-ghost">cancelada</span>`
+  if (clase === 'pendiente') return html`<span class="badge border-0 bg-info/15">pendiente</span>`
   if (devuelto_el) return html`<span class="badge badge-soft badge-error">devuelto</span>`
   if (corregido_por) return html`<span class="badge badge-soft badge-warning">rectificado</span>`
   return html`<span class="opacity-75">pagado</span>`

@@ -1,0 +1,15 @@
+/** What the whole page remembers. */
+export const page = {
+  /** "none": there is no restaurant to show. */
+  start: 'loading' as 'loading' | 'none' | 'running',
+  restaurantId: '',
+  restaurantName: '',
+  /** The wanted range: "today", "week" (7 days before today and today) or "month" (30 days). */
+  range: 'today',
+}
+
+/** By their part of the address. */
+export const ranges: Record<string, string> = { '': 'Hoy', week: 'Semana', month: 'Mes' }
+
+/** An address may be typed by hand. */
+export const rangeOf = (tab: string) => (tab && tab in ranges ? tab : 'today')

@@ -1,0 +1,92 @@
+/** Takes a sale back: its ticket is corrected by another one with the negative amounts, and the money goes back. */
+import { html } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import type { Sale } from '../../../domain/sales/history.ts'
+import { fiscalNumber } from '../../../domain/tickets/fiscal-number.ts'
+import { backendClient } from '../backend/index.ts'
+import { newForm, once, openDialog, openForm, text } from '../kit/index.ts'
+import { showToast } from '../toast.ts'
+import { amountIn } from './money.ts'
+
+const works: (() => unknown)[] = []
+
+/** Lists and figures that are open read anew what has changed. */
+export function whenCorrected(work: () => unknown) {
+  works.push(work)
+}
+
+/** Answers true once it is done. */
+export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | null) =>
+  once('correct', async () => {
+    if (!ticket) {
+      const words =
+        'Este ticket no tiene registro fiscal Verifactu. Solo se puede rectificar un ticket que haya sido emitido con el nuevo sistema fiscal.'
+      return void showToast(words, 'info', 8000)
+    }
+    const payments = goesBackWhole(sale)
+      ? await backendClient
+          .from('pagos')
+          .select('importe, metodo_pago')
+          .eq('comanda_id', sale.comanda_id as string)
+          .eq('estado', 'confirmado')
+      : { data: [sale], error: null }
+    if (payments.error)
+      return void showToast(`No se ha podido leer el cobro: ${payments.error.message}`, 'error')
+    const back = payments.data
+      .map(({ importe, metodo_pago }) => `${inMoney(sale, importe)} · ${metodo_pago}`)
+      .join(', ')
+    const correction = await askReason(sale, ticket, back)
+    if (!correction) return
+    for (const work of works) work()
+    await openDialog(close => ({
+      title: 'Ticket rectificado',
+      size: 'small',
+      close,
+      body: html`<p class="mb-4 rounded-field bg-error/10 p-3 text-lg">Devuelve al cliente: <b>${back}</b></p>
+        <p>Rectificativa emitida: ${fiscalNumber(correction)}</p>
+        <p>Importe: ${inMoney(sale, correction.total)}</p>
+        <p>Huella: …${correction.hash_actual.slice(-16)}</p>`,
+      actions: html`<button class="btn btn-primary btn-lg" @click=${() => close()}>Hecho</button>`,
+    }))
+    return true
+  })
+
+const inMoney = ({ simbolo: symbol, decimales: decimals }: Sale, amount: number) =>
+  amountIn({ symbol, decimals }, amount)
+
+/** An order that was taken along goes back whole, and may have been paid in several steps. */
+const goesBackWhole = ({ comanda_id, tipo, numero_mesa }: Sale) =>
+  comanda_id && !numero_mesa && ['Para Llevar', 'Domicilio'].includes(tipo)
+
+/** What was typed stays when the backend refuses it. */
+async function askReason(sale: Sale, ticket: Rows['tickets_fiscales'], back: string) {
+  let correction = null as Rows['tickets_fiscales'] | null
+  const form = newForm('rectificar', { motivo: 'Devolución al cliente' })
+  await openForm(form, {
+    title: `Rectificar ${fiscalNumber(ticket)}`,
+    quick: true,
+    button: `Devolver ${inMoney(sale, ticket.total)}`,
+    doing: 'Rectificando…',
+    fields: () => html`
+      <p>
+        Dinero que se devuelve: <b>${back}</b>
+      </p>
+      <p class="text-sm opacity-75">
+        Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra
+        (Verifactu).
+      </p>
+      ${text(form, 'motivo', { label: 'Motivo de la rectificación (quedará en el registro fiscal):', most: 200 })}`,
+    save: async () => {
+      const { data, error } = await backendClient.rpc('rpc_emitir_rectificativa', {
+        p_ticket_original_id: ticket.id,
+        p_motivo: form.values.motivo.trim() || 'Rectificación',
+      })
+      correction = data
+      if (!error) return { error }
+      console.error('[Rectificativa]', error.message)
+      showToast(`Error al emitir rectificativa: ${error.message}`, 'error', 8000)
+      return null
+    },
+  })
+  return correction
+}

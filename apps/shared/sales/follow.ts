@@ -1,0 +1,50 @@
+/**
+ * Tells a page that sales may have changed: at most every few seconds, after a while anyway, and only while somebody can
+ * see it.
+ *
+ *   followSales({ name: 'dashboard-live', restaurants: [id], anyway: 60_000 }, load)
+ */
+import { backendClient } from '../backend/index.ts'
+
+const rest = 4000
+
+interface Followed {
+  /** The channel's. */
+  name: string
+  restaurants: string[]
+  /** After how many milliseconds it tells without any news. */
+  anyway: number
+  /** Whether the page shows its sales now. */
+  isOpen?: () => boolean
+}
+
+export function followSales(
+  { name, restaurants, anyway, isOpen = () => true }: Followed,
+  tell: () => unknown,
+) {
+  let waiting = false
+  let missed = false
+
+  const tellWhoeverSees = () => {
+    // the view is read anew when it is opened; the window may only have been covered
+    missed = document.hidden || !isOpen()
+    if (!missed) tell()
+  }
+  const hear = () => {
+    if (waiting) return
+    waiting = true
+    setTimeout(() => {
+      waiting = false
+      tellWhoeverSees()
+    }, rest)
+  }
+
+  const filter = `local_id=in.(${restaurants})`
+  const channel = backendClient.channel(name)
+  // a part of a bill that stays open changes its table alone
+  for (const table of ['comandas', 'clientes', 'mesas'] as const) channel.onChange({ table, filter }, hear)
+  // what changed during an interruption was missed
+  channel.join(status => status === 'SUBSCRIBED' && hear())
+  setInterval(tellWhoeverSees, anyway)
+  document.addEventListener('visibilitychange', () => missed && tellWhoeverSees())
+}

@@ -1,0 +1,137 @@
+/**
+ * Sales a page at a time, newest first: the shown page stays until the next one is here.
+ *
+ *   const sales = salesPages(() => ({ p_locales: [id], p_tipo: 'Mesa' }))
+ *   sales.fromNewest()
+ *   html`<section>${pagedSales(sales)}</section>`
+ */
+import { html, nothing } from 'lit-html'
+import type { Functions } from '../../../domain/rows.ts'
+import type { SalesMark, SalesPage } from '../../../domain/sales/history.ts'
+import { backendClient } from '../backend/index.ts'
+import { redraw } from '../draw.ts'
+import { oneAtATime } from '../one-at-a-time.ts'
+import { noSales, salesList } from './list.ts'
+
+interface Turned {
+  /** Null for the newest sales. */
+  mark: SalesMark | null
+  /** How many sales stand before it. */
+  first: number
+}
+
+type Wanted = Functions['historial_ventas']['args']
+
+export type Pages = ReturnType<typeof salesPages>
+
+/** `wanted` is what the database is asked for, each time. */
+export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
+  const pages = {
+    /** The pages that were turned to so far, the last of which is wanted. */
+    turned: [{ mark: null, first: 0 }] as Turned[],
+    /** Null until it is read; `at` is its place. */
+    shown: null as SalesPage | null,
+    at: 0,
+    isReading: false,
+    failure: '',
+  }
+
+  const load = oneAtATime(async () => {
+    pages.isReading = true
+    redraw()
+    const wish = await wanted()
+    const { turned } = pages
+    const mark = turned.at(-1)?.mark
+    const { data, error } = await backendClient.rpc('historial_ventas', {
+      ...{ ...wish, p_antes_de: mark?.antes_de, p_id: mark?.id },
+    })
+    // somebody has turned on since, and is served next
+    if (turned !== pages.turned) return
+    pages.isReading = false
+    pages.failure = error?.message ?? ''
+    if (data) Object.assign(pages, { shown: data, at: turned.length - 1 })
+    redraw()
+  })
+
+  function fromNewest() {
+    pages.turned = [{ mark: null, first: 0 }]
+    return load()
+  }
+
+  /** To older sales (1) or back to newer ones (-1). */
+  async function turn(step: number) {
+    const { turned, shown, at } = pages
+    // a second tap, before the first has led anywhere
+    if (turned.length - 1 !== at) return
+    if (step < 0 && at) pages.turned = turned.slice(0, -1)
+    else if (step > 0 && shown?.sigue)
+      pages.turned = [...turned, { mark: shown.sigue, first: turned[at].first + shown.ventas.length }]
+    else return
+    return load()
+  }
+
+  return { pages, fromNewest, turn }
+}
+
+interface Look {
+  /** Names the restaurant of a sale where several stand together. */
+  placeOf?: Parameters<typeof salesList>[1]
+  /** What stands before the newest sales. */
+  before?: unknown
+}
+
+export function pagedSales(sales: Pages, { placeOf, before }: Look = {}) {
+  const { shown, failure, at, isReading } = sales.pages
+  if (failure)
+    return noSales(html`No se ha podido leer el historial: ${failure}
+      <button class="btn btn-sm ml-2" @click=${sales.fromNewest}>🔄 Reintentar</button>`)
+  if (!shown)
+    return html`<div class="skeleton m-4 h-96" role="status" aria-label="Cargando historial..."></div>`
+  const { ventas, sigue } = shown
+  const turn = (step: number) => async (event: Event) => {
+    const panel = (event.target as Element).closest('section')
+    await sales.turn(step)
+    panel?.scrollIntoView()
+  }
+  const first = at ? undefined : before
+  return html`
+    <div class="transition-opacity ${isReading ? 'opacity-60' : ''}" aria-busy=${isReading}>
+      ${first}
+      ${ventas.length ? salesList(ventas, placeOf) : first ? nothing : noSales(sigue ? `Nada desde el ${day(sigue)}.` : 'Sin resultados')}
+    </div>
+    <nav class="flex flex-wrap items-center gap-2 border-t border-base-300 p-4" aria-label="Páginas del historial">
+      <span id="dash-history-footer" class="flex-1 text-sm opacity-75">${whereWeAre(sales)}</span>
+      <button id="dash-prev-btn" class="btn" ?disabled=${!at} @click=${turn(-1)}>← Ant.</button>
+      <button id="dash-next-btn" class="btn" ?disabled=${!sigue} @click=${turn(1)}>
+        ${ventas.length < 20 && sigue ? 'Buscar más atrás →' : 'Sig. →'}
+      </button>
+    </nav>`
+}
+
+const day = ({ antes_de }: SalesMark) => new Date(antes_de).toLocaleDateString('es-ES')
+
+/** How many there are is known at the end. */
+function whereWeAre({ pages: { shown, turned, at } }: Pages) {
+  if (!shown?.ventas.length) return nothing
+  const { first } = turned[at] ?? { first: 0 }
+  const last = first + shown.ventas.length
+  return `Mostrando ${first + 1}-${last}${shown.sigue ? '' : ` de ${last}`}`
+}
+
+/** One of a few, side by side. */
+export const choices = <Key extends string>(
+  label: string,
+  options: Record<Key, string>,
+  chosen: Key,
+  choose: (key: Key) => unknown,
+) => html`<div class="tabs tabs-box max-w-full flex-nowrap overflow-x-auto bg-base-300/60" role="group" aria-label=${label}>
+  ${(Object.keys(options) as Key[]).map(
+    key => html`<button
+      class="tab shrink-0 text-base-content ${key === chosen ? 'tab-active font-semibold' : ''}"
+      aria-pressed=${key === chosen}
+      @click=${() => choose(key)}
+    >${options[key]}</button>`,
+  )}
+</div>`
+
+export const saleTypes = { '': 'Todos', Mesa: 'Mesa', 'Para Llevar': 'Llevar', Domicilio: 'Delivery' }
