@@ -178,7 +178,7 @@ begin
   ),
   riders as (
     select rider as nombre, count(*) as entregas, sum(total) as importe
-    from orders group by 1 order by 2 desc, max(creado_el) desc limit 5
+    from orders group by 1 order by 2 desc, rider = 'Repartidor', max(creado_el) desc limit 5
   )
   select count(*) filter (where estado in ('entregado', 'pagada'))::integer, round(avg(minutes))::integer,
     (select coalesce(jsonb_agg(to_jsonb(riders)), '[]') from riders)

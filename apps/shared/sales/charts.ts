@@ -16,6 +16,7 @@ export interface ChartData {
   /** What a screen reader calls it. */
   title: string
   labels: string[]
+  /** A line may end before its labels do. */
   values: number[]
   /** Of the amounts; the page's own when left out. */
   money?: Money
@@ -103,7 +104,7 @@ function configuration({ kind, labels, values, colours }: ChartData, now: () => 
         ? { cutout: '70%' }
         : {
             scales: {
-              x: { grid: { display: false }, ticks: { ...quiet, maxRotation: 0 } },
+              x: { grid: { display: false }, ticks: { ...quiet, maxRotation: 0, autoSkipPadding: 8 } },
               y: {
                 beginAtZero: true,
                 // an empty day has an axis too
@@ -136,6 +137,6 @@ const drawnChart = directive(ChartDirective)
 
 export const chart = (data: ChartData) => html`<canvas
   role="img"
-  aria-label="${data.title}: ${data.labels.map((label, place) => `${label} ${amountIn(data.money ?? ownMoney(), data.values[place])}`).join(', ')}"
+  aria-label="${data.title}: ${data.values.map((value, place) => `${data.labels[place]} ${amountIn(data.money ?? ownMoney(), value)}`).join(', ')}"
   ${drawnChart(data)}
 ></canvas>`

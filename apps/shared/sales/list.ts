@@ -5,7 +5,7 @@ import type { Sale } from '../../../domain/sales/history.ts'
 import { amountOf, channelOf, momentOfSale, openTicket } from './ticket.ts'
 
 const columns =
-  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 px-4 lg:grid-cols-[7rem_minmax(0,1.6fr)_7rem_minmax(0,1fr)_minmax(0,1fr)_7rem_6.5rem]'
+  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 px-4 lg:grid-cols-[6.5rem_minmax(0,1.4fr)_6.5rem_minmax(0,1.5fr)_minmax(0,0.9fr)_6.5rem_6rem]'
 
 type Place = (sale: Sale) => unknown
 

@@ -19,10 +19,10 @@ const year = { offset: 0, shown: 0, values: null as number[] | null }
 const day = (year: number, month: number) => new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10)
 
 function now() {
-  const [year, month] = momentOf(new Date(serviceTime()), restaurant.row?.zona_horaria)
+  const [year, month, day] = momentOf(new Date(serviceTime()), restaurant.row?.zona_horaria)
     .date.split('-')
     .map(Number)
-  return { year, month: month - 1 }
+  return { year, month: month - 1, day }
 }
 
 const closed = (from: string, to: string, by: 'day' | 'month') =>
@@ -88,6 +88,7 @@ export function closingCharts() {
       monthLabel,
       cierresChartMonthNav,
       month.values,
+      month.shown ? 31 : today.day,
       String,
     )}
     ${panel(
@@ -96,17 +97,20 @@ export function closingCharts() {
       String(today.year + year.shown),
       cierresChartYearNav,
       year.values,
+      year.shown ? 12 : today.month + 1,
       place => months[place - 1],
     )}
   </div>`
 }
 
+/** The line ends at the place `until`: what is still to come has sold nothing yet. */
 const panel = (
   title: string,
   line: string,
   label: string,
   turn: (step: number) => unknown,
   values: number[] | null,
+  until: number,
   name: (place: number) => string,
 ) => html`
   <section class="card min-w-0 gap-3 bg-base-100 p-4 lg:p-5">
@@ -122,14 +126,16 @@ const panel = (
       </div>
     </div>
     <div class="relative h-56">${
-      values
-        ? chart({
-            kind: 'line',
-            title,
-            labels: values.map((_, place) => name(place + 1)),
-            values,
-            money: money(),
-          })
-        : ''
+      !values
+        ? ''
+        : values.some(Boolean)
+          ? chart({
+              kind: 'line',
+              title,
+              labels: values.map((_, place) => name(place + 1)),
+              values: values.slice(0, until),
+              money: money(),
+            })
+          : html`<p class="grid h-full place-items-center opacity-75">Sin cierres en este periodo</p>`
     }</div>
   </section>`

@@ -117,7 +117,7 @@ function list() {
 }
 
 const columns =
-  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 px-4 xl:grid-cols-[11.5rem_6rem_repeat(6,minmax(0,1fr))_3rem_minmax(0,1.2fr)_5rem]'
+  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 px-4 xl:grid-cols-[11.5rem_6rem_repeat(6,minmax(0,1fr))_3rem_minmax(0,1.5fr)_4.5rem]'
 
 const moneyOf = ({ simbolo: symbol, decimales: decimals }: ClosingOfTill) => ({ symbol, decimals })
 

@@ -32,7 +32,7 @@ export async function searchTicketByNumber(number: string) {
 }
 
 export const searchField = () => html`
-  <label class="input w-full text-base sm:w-80">
+  <label class="input w-full text-base sm:w-84">
     ${icon('receipt_long', 'opacity-60')}
     <input
       id="cierres-ticket-search"
