@@ -14,12 +14,9 @@ import { ordersFor } from './boards/columns.ts'
 import { pendingBookings } from './bookings.ts'
 import { passButton } from './floor/pass.ts'
 import { roomsWithTab, shownRoom, switchSalon } from './floor/rooms.ts'
-import { crearMesaVirtual } from './floor/virtual-table.ts'
-import { openRegaloModal } from './gift-cards/sale.ts'
+import { withRest } from './later.ts'
 import { mostrarNotificacion } from './notice.ts'
-import { abrirCajonMonedero, handleCajaBtn, openRetiradaModal } from './register/index.ts'
 import { cashSession } from './register/session.ts'
-import { openSettings } from './settings/index.ts'
 import { page } from './state.ts'
 
 /** Puts another view between the bars. The panel of the open table belongs to the floor. */
@@ -38,10 +35,10 @@ const isStarting = () => page.start === 'loading'
 export const leftBar = () => html`<nav class=${bar} aria-label="Sala" ?inert=${isStarting()}>
   ${barButton({ sign: 'table_restaurant', label: 'Salón', use: () => showCashierView('salon'), isOn: page.view === 'salon' })}
   ${barButton({ sign: 'event', label: 'Reservas', use: () => mostrarNotificacion('El panel de reservas todavía no está disponible'), badge: pendingBookings })}
-  ${barButton({ sign: 'redeem', label: 'Regalo', use: openRegaloModal, title: 'Tarjetas Regalo' })}
-  ${barButton({ sign: 'local_bar', label: 'Mesa Virtual', use: crearMesaVirtual })} ${passButton()}
+  ${barButton({ sign: 'redeem', label: 'Regalo', use: () => withRest(rest => rest.openRegaloModal()), title: 'Tarjetas Regalo' })}
+  ${barButton({ sign: 'local_bar', label: 'Mesa Virtual', use: () => withRest(rest => rest.crearMesaVirtual()) })} ${passButton()}
   <span class="flex-1"></span>
-  ${barButton({ sign: 'settings', label: 'Ajustes', use: openSettings })}
+  ${barButton({ sign: 'settings', label: 'Ajustes', use: () => withRest(rest => rest.openSettings()) })}
 </nav>`
 
 export function rightBar() {
@@ -51,12 +48,12 @@ export function rightBar() {
     ${barButton({ sign: 'two_wheeler', label: 'Reparto', use: () => showCashierView('delivery'), badge: ordersFor('delivery').length, isOn: page.view === 'delivery' })}
     ${barButton({ sign: 'skillet', label: 'Cocina', use: openKitchen })}
     <span class="flex-1"></span>
-    ${barButton({ sign: 'inbox', label: 'Cajón', use: abrirCajonMonedero })}
-    ${barButton({ sign: 'payments', label: 'Retirada', use: openRetiradaModal })}
+    ${barButton({ sign: 'inbox', label: 'Cajón', use: () => withRest(rest => rest.abrirCajonMonedero()) })}
+    ${barButton({ sign: 'payments', label: 'Retirada', use: () => withRest(rest => rest.openRetiradaModal()) })}
     ${barButton({
       sign: isOpen ? 'lock_open' : 'lock',
       label: 'Caja',
-      use: handleCajaBtn,
+      use: () => withRest(rest => rest.handleCajaBtn()),
       look: isOpen ? 'text-emerald-300' : 'text-rose-300',
       title: 'Gestionar Caja',
     })}

@@ -11,35 +11,24 @@
  *   printing/    kitchen tickets and receipts
  *   settings/    what is set for this till
  *
+ * The floor and the bars are the first screen; the rest comes right after it (later.ts, rest.ts).
+ *
  * Restaurant, tables and orders come from shared/dining-room, what else the rooms share is in state.ts. Screens lean on
- * them and they know no screen: what follows from news is connected here.
+ * them and they know no screen: what follows from news is connected in rest.ts.
  */
 import '../shared/debug-console.ts'
 import '../shared/update-detector.ts'
-import './published.ts'
-import { afterLoading, fetchData, followChanges } from '../shared/dining-room/data.ts'
-import { orders, tables } from '../shared/dining-room/live.ts'
+import { afterLoading, fetchData } from '../shared/dining-room/data.ts'
 import { restaurant } from '../shared/dining-room/restaurant.ts'
-import { afterDrawing, redraw, startDrawing } from '../shared/draw.ts'
+import { redraw, startDrawing } from '../shared/draw.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
-import { countPendingBookings, followBookings } from './bookings.ts'
-import { _verifyPendingTablePayments } from './diner-payments.ts'
-import { ringForCall } from './floor/calls.ts'
 import { watchPass } from './floor/pass.ts'
-import { leaveEmptyBar, stayInRoom } from './floor/rooms.ts'
+import { stayInRoom } from './floor/rooms.ts'
+import { takeRest } from './later.ts'
 import { mostrarNotificacion } from './notice.ts'
-import { startPayments } from './payment/index.ts'
-import { startPrinting } from './printing/index.ts'
-import { settleQuickAdd } from './quick-add/send.ts'
-import { checkAperturaCaja, followRegisters } from './register/session.ts'
-import { checkCajaStale } from './register/stale.ts'
+import { checkAperturaCaja } from './register/session.ts'
 import { page } from './state.ts'
-import { followSync, printNewOrder } from './sync.ts'
-import { hearOfOrder, hearOfTable, onBill, readBillAgain } from './table/bill.ts'
-import { freePaidTable } from './table/paid-up.ts'
-import { followOpenTable } from './table-news.ts'
-import { _loadDeliveryChannelsAndZones, sendLeftOrders } from './takeaway/index.ts'
 import { view } from './view.ts'
 
 startDrawing(view)
@@ -53,34 +42,25 @@ async function init() {
     redraw()
     return alert('Atención: No se ha configurado un local en la base de datos.')
   }
-  _loadDeliveryChannelsAndZones()
   afterLoading(() => {
     page.start = 'running'
   })
   afterLoading(stayInRoom)
   afterLoading(watchPass)
-  afterLoading(settleQuickAdd)
   await Promise.all([fetchData(), checkAperturaCaja()])
-  // what was there when the page was opened is no news
-  afterLoading(readBillAgain)
-  for (const hear of [ringForCall, leaveEmptyBar, hearOfTable]) tables.onNews(hear)
-  for (const hear of [printNewOrder, watchPass, settleQuickAdd, hearOfOrder]) orders.onNews(hear)
-  onBill(freePaidTable)
-  followChanges('cashier-panel-changes', 4000)
-  followSync()
-  followBookings()
-  followRegisters()
-  checkCajaStale()
-  startPrinting()
-  afterDrawing(followOpenTable)
-  startPayments()
-  sendLeftOrders()
-  setInterval(redraw, 1000) // the clock
-  repeat(countPendingBookings, 0, 30_000)
-  repeat(_verifyPendingTablePayments, 5000, 45_000)
+  // time to draw the floor, which a page in the background does not do
+  await new Promise(resolve => setTimeout(resolve, 50))
+  const rest = await import('./rest.ts').catch(beginAgain)
+  rest.startWork()
+  takeRest(rest)
+  redraw()
 }
 
-function repeat(work: () => unknown, first: number, between: number) {
-  setTimeout(work, first)
-  setInterval(work, between)
+/** A browser may hold a script that did not come for missing, until its page is opened anew. */
+async function beginAgain(): Promise<never> {
+  mostrarNotificacion('Reconectando…', 'warning')
+  while (!(await fetch(location.pathname).catch(() => null))?.ok)
+    await new Promise(resolve => setTimeout(resolve, 2000))
+  location.reload()
+  return new Promise<never>(() => {})
 }

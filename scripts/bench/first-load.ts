@@ -30,23 +30,29 @@ export async function measureFirstLoad(): Promise<Figure[]> {
   return figures
 }
 
-/** The bytes of all that the page has asked for by the time it waits for nothing more, fonts aside. */
+/** The bytes of all that the page has asked for by the time its first screen stands, fonts aside. */
 async function transferred(page: Page, address: string) {
+  await page.goto('about:blank')
   const network = await page.context().newCDPSession(page)
   await network.send('Network.enable')
   await network.send('Network.clearBrowserCache')
-  const asked = new Set<string>()
+  const asked = new Map<string, number>()
   const arrived = new Map<string, number>()
-  network.on('Network.requestWillBeSent', ({ requestId, type }) => type === 'Font' || asked.add(requestId))
+  network.on(
+    'Network.requestWillBeSent',
+    ({ requestId, type, wallTime }) => type === 'Font' || asked.set(requestId, wallTime * 1000),
+  )
   network.on('Network.loadingFinished', ({ requestId, encodedDataLength }) =>
     arrived.set(requestId, encodedDataLength),
   )
   await page.goto(address, { waitUntil: 'commit' })
-  await page.waitForFunction(
+  const stands = await page.waitForFunction(
     () =>
-      document.querySelector('#app > *') && !document.querySelector('.skeleton, .loading, [aria-busy=true]'),
+      document.querySelector('#app > *') &&
+      !document.querySelector('.skeleton, .loading, [aria-busy=true]') &&
+      Date.now(),
   )
-  const first = [...asked]
+  const stood = Number(await stands.jsonValue())
   await page.waitForLoadState('networkidle')
-  return first.reduce((sum, request) => sum + (arrived.get(request) ?? 0), 0)
+  return [...asked].reduce((sum, [request, at]) => sum + (at < stood ? (arrived.get(request) ?? 0) : 0), 0)
 }

@@ -40,5 +40,6 @@ export async function openTill(browser: Browser, service: Service, restaurant: s
   await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, pin)
   await page.waitForURL('**/cashier-panel/index')
   await page.getByText('Comedor').first().waitFor()
+  await page.getByRole('img', { name: 'En línea' }).waitFor()
   return page
 }

@@ -5,11 +5,11 @@ import { isWall } from '../../../domain/tables.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import { noTablesHere } from '../../shared/dining-room/no-tables.ts'
 import { icon } from '../../shared/icon.ts'
+import { withRest } from '../later.ts'
 import { page } from '../state.ts'
 import { floorPlan, measured } from './plan.ts'
 import { roomSwipe, shownRoom } from './rooms.ts'
 import { tableTile, tileNow } from './tile.ts'
-import { crearMesaVirtual } from './virtual-table.ts'
 
 export const floorScreen = () => html`
   <main
@@ -25,7 +25,7 @@ export const floorScreen = () => html`
 /** Nobody stands at a free table of the bar; the one just made has its panel open. */
 const bar = () => html`
   <div class="grid max-h-full grid-cols-[repeat(auto-fill,minmax(7rem,1fr))] gap-4 overflow-y-auto p-5">
-    <button class="card h-28 items-center place-content-center border-2 border-dashed border-warning bg-base-100 text-center" @click=${crearMesaVirtual}>
+    <button class="card h-28 items-center place-content-center border-2 border-dashed border-warning bg-base-100 text-center" @click=${() => withRest(rest => rest.crearMesaVirtual())}>
       ${icon('add')} Nueva Mesa Virtual
     </button>
     ${repeat(

@@ -7,8 +7,8 @@ import type { Table } from '../../shared/dining-room/records.ts'
 import { tableLooks } from '../../shared/dining-room/table-looks.ts'
 import { type Tile, tileOf } from '../../shared/dining-room/tiles.ts'
 import { icon } from '../../shared/icon.ts'
+import { withRest } from '../later.ts'
 import { page } from '../state.ts'
-import { selectMesa } from '../table/open.ts'
 
 /** All that the tile shows: while it stays the same, so does the tile. */
 export const tileNow = (table: Table) => ({
@@ -38,7 +38,7 @@ export function tableTile(tile: Tile & { isOpen: boolean }, { look = '', box = '
     style=${box}
     aria-label="Mesa ${label}, ${stateInWords}${state === 'free' ? '' : `, ${amount}`}"
     aria-pressed=${tile.isOpen}
-    @click=${() => selectMesa(id)}
+    @click=${() => withRest(rest => rest.selectMesa(id))}
   >
     <span class="table-words" style=${words}>
       <b class="font-display ${label.length > 4 ? 'table-name' : 'table-number'}">${label}</b>
