@@ -102,15 +102,20 @@ test('a guest books from the web button; a lost answer makes no second booking',
   await page.getByLabel('Comensales').selectOption('1 persona')
   await page.getByLabel('Alergias').fill('Nueces')
   await page.getByLabel('Notas').fill('Cumpleaños')
-  await press(page, 'Ver resumen →')
-  await see(page, 'Ana <b>Ruiz</b> 🦐')
-
   await loseNextAnswer(page, '**/functions/request-booking')
+  let sent = 0
+  page.on('request', request => {
+    if (request.url().includes('request-booking')) sent++
+  })
+  // a second tap does not press the button that comes to lie there
+  await page.getByRole('button', { name: 'Ver resumen →' }).dblclick()
+  await see(page, 'Ana <b>Ruiz</b> 🦐')
   await press(page, '✓ Confirmar Reserva')
   await see(page, 'Error: No hay conexión')
   await press(page, '✓ Confirmar Reserva')
   await see(page, 'Reserva pendiente de confirmacion')
   await see(page, '1 persona')
+  expect(sent).toBe(2)
   expect(
     await ask(
       `select nombre_cliente, telefono_cliente, email_cliente, fecha::text, hora, pax, notas, estado

@@ -92,9 +92,9 @@ test('one telephone, and one place, book only so often; others still can', async
   const sendMany = async (count: number, telephone: (i: number) => string) => {
     for (let i = 0; i < count; i++) await send(booking(restaurant, { telefono_cliente: telephone(i) }))
   }
-  await sendMany(6, () => '600 111 222')
+  await sendMany(10, () => '600 111 222')
   await expect(send(booking(restaurant, { telefono_cliente: '600-111-222' }))).rejects.toThrow('demasiadas')
-  await sendMany(14, i => `700 ${i}`)
+  await sendMany(10, i => `700 ${i}`)
   await expect(send(booking(restaurant, { telefono_cliente: '800' }))).rejects.toThrow('demasiadas')
   await send(booking(restaurant, { telefono_cliente: '800' }), '10.0.0.2')
   expect(await stored(restaurant)).toHaveLength(21)

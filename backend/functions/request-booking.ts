@@ -81,7 +81,7 @@ function read(body: Record<string, unknown>): Asked {
 async function countBooking(query: Query, { local_id, telefono_cliente }: Asked, address: string) {
   const telephone = telefono_cliente.replace(/\D/g, '') || telefono_cliente
   const limits = [
-    [telephone, 6],
+    [telephone, 10],
     [address, 20],
     ['', 200],
   ] as const

@@ -11,7 +11,10 @@ interface Booking {
   is_over: boolean
 }
 
-const states: Record<string, string> = { confirm: 'confirmada', cancel: 'cancelada' }
+const states = new Map([
+  ['confirm', 'confirmada'],
+  ['cancel', 'cancelada'],
+])
 
 /**
  * Answers `{ reserva }`, or `{ error }` with what the guest reads. Guests who sit at their table, or whose day is over,
@@ -23,7 +26,7 @@ const reservaConfirm: HttpFunction<{ token?: unknown; action?: unknown }> = asyn
   { db },
 ) => {
   if (typeof token !== 'string' || !token) return { error: 'Enlace inválido.' }
-  const wanted = typeof action === 'string' ? states[action] : null
+  const wanted = typeof action === 'string' ? states.get(action) : null
   if (wanted === undefined) return { error: 'Enlace inválido.' }
   const [booking] = await db.withAllRights(async query => {
     if (wanted)
