@@ -12,7 +12,7 @@ export const details = (restaurant: Restaurant) =>
     title: 'Detalles',
     subtitle: 'Comensales y preferencias',
     content: html`
-      <div class="grid grid-cols-[2fr_3fr] gap-3">
+      <div class="grid grid-cols-[5fr_6fr] gap-3">
         ${choice('Comensales *', {
           options: Array.from({ length: largestParty(restaurant) }, (_, i) => [
             String(i + 1),
