@@ -89,7 +89,7 @@ test('without a network the last figures stay, and say of when they are', async 
   await shows(phone, 'Ventas', '0.00€')
   await phone.route('**/rest/**', route => route.abort())
   await phone.getByRole('link', { name: 'Semana' }).tap()
-  await phone.getByText(/^Se muestran las de las \d\d:\d\d\.$/).waitFor()
+  await phone.getByText(/^Se muestran las de «Hoy», \d\d:\d\d\.$/).waitFor()
   await shows(phone, 'Ventas', '0.00€')
   await phone.unroute('**/rest/**')
   await phone.getByRole('button', { name: 'Reintentar' }).first().tap()

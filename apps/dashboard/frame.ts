@@ -75,15 +75,15 @@ const sales = () => html`
   <div class="mb-5 flex flex-wrap items-center gap-x-6 gap-y-3">
     <h1 class="flex-1 text-3xl font-bold">Dashboard</h1>
     ${tabs('ventas', ranges, page.range === 'today' ? '' : page.range)}
-    <span class="badge badge-ghost gap-2">
-      ${
-        live.failure
-          ? html`<span class="status status-warning"></span> Sin conexión`
-          : html`<span class="status animate-pulse status-success motion-reduce:animate-none"></span> En vivo`
-      }
-    </span>
+    <span class="badge badge-ghost gap-2">${howLive()}</span>
   </div>
   ${live.failure ? notRead() : nothing} ${figures()} ${historyPanel()}`
+
+function howLive() {
+  if (live.failure) return html`<span class="status status-warning"></span> Sin datos nuevos`
+  if (!live.sales) return 'Cargando…'
+  return html`<span class="status animate-pulse status-success motion-reduce:animate-none"></span> En vivo`
+}
 
 /** What was read before stays on the page, and says of when it is. */
 function notRead() {
@@ -91,7 +91,7 @@ function notRead() {
   return html`<div class="alert mb-4" role="alert">
     <span class="min-w-0 wrap-break-word">
       No se han podido leer las cifras: ${live.failure}
-      ${live.readAt ? html`<b class="block">Se muestran las de las ${readAt}.</b>` : nothing}
+      ${live.readAt ? html`<b class="block">Se muestran las de «${ranges[live.range] ?? 'Hoy'}», ${readAt}.</b>` : nothing}
     </span>
     <button class="btn btn-sm" @click=${() => once('retry', readAll)}>
       ${busyLabel('retry', '🔄 Reintentar', 'Reintentando…')}

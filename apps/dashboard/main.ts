@@ -14,7 +14,7 @@ import { addressOf, firstPanel, onPhone, panelsFor } from '../shared/panels.ts'
 import { whenCorrected } from '../shared/sales/correct.ts'
 import { followSales } from '../shared/sales/follow.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
-import { readAll, refresh } from './data.ts'
+import { history, loadFigures, readAll, refresh } from './data.ts'
 import { frame } from './frame.ts'
 import { filterType, historyPage } from './history.ts'
 import { page, rangeOf } from './state.ts'
@@ -39,7 +39,7 @@ function watchSales() {
     readAll()
   })
   followSales({ name: 'dashboard-live', restaurants: [page.restaurantId], anyway: 60_000 }, refresh)
-  whenCorrected(refresh)
+  whenCorrected(() => Promise.all([loadFigures(), history.readAgain()]))
 }
 
 function setFilter(range: string) {

@@ -56,6 +56,7 @@ declare
   is_open boolean := exists (select from private.unpaid_orders where id = any (ticket.comandas_ids));
   gone uuid[] := '{}';
 begin
+  perform private.correct_ticket(ticket, reason);
   if is_open then
     member := coalesce(member, (select cliente_id from public.mesas where id = payment.mesa_id));
     update private.unpaid_orders set items = private.with_owed_again(items, payment.datos_cliente ->> 'pagado_el')
@@ -65,7 +66,6 @@ begin
   else
     gone := private.take_off_orders(ticket.comandas_ids, payment.importe, reason);
   end if;
-  perform private.correct_ticket(ticket, reason);
   -- the parts of a divided bill earn once it is paid
   if not is_open or payment.tipo_pago <> 'parcial_por_partes' then
     perform private.take_reward_back(member, payment, case when is_open then payment.items else (
@@ -128,6 +128,7 @@ begin
       and ticket_fiscal_id = original.id and estado = 'confirmado'
     returning * into payment;
     if payment.tipo_pago = 'giftcard' then
+      perform private.correct_ticket(original, reason);
       perform private.void_card(payment);
     elsif placed.id is not null then
       perform private.give_back_at_table(payment, original, reason);

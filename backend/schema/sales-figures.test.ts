@@ -204,6 +204,29 @@ test('kitchen, tables and riders are measured by what they did', async () => {
   })
 })
 
+test('the service as it is now: who sits, what is unpaid, cancelled or sold for less', async () => {
+  const reduced = await aTable([dish('Paella', 20)], [dish('Flan', 5)])
+  await sql(
+    `update mesas set descuento_aplicado = true, valor_descuento_actual = '-10%' where id = '${reduced}'`,
+  )
+  await payAll(reduced, 'Efectivo')
+  await payAll(await aTable([dish('Caña', 2)]), 'Efectivo')
+  await aTable([dish('Pulpo', 15)], [dish('Caña', 2)])
+  await call('rpc_cancelar_pedido', {
+    p_comanda_id: await orderOutside('Domicilio', 'Paella', 12),
+    p_pagado: false,
+  })
+  const given = { p_local_id: restaurant, p_rango: 'today' }
+  expect(await call('cifras_en_vivo', given, manager)).toMatchObject({
+    ...{ mesas: 1, cancelaciones: 1, descuentos: 1 },
+    pendientes: [
+      { clase: 'pendiente', importe: 2 },
+      { importe: 15, simbolo: '€' },
+    ],
+  })
+  await expect(call('cifras_en_vivo', given)).rejects.toThrow('No tienes permiso en este restaurante.')
+})
+
 test('a day begins at midnight where the restaurant is, and only who manages it reads its figures', async () => {
   await sql(`update locales set zona_horaria = 'Pacific/Auckland' where id = $here`)
   // each paid ten minutes after it was ordered

@@ -18,7 +18,7 @@ export function dashSubscribeLive() {
   if (isFollowing) return
   isFollowing = true
   const isOpen = () => page.entry?.key === 'dashboard'
-  followSales({ name: 'admin-dashboard-live', restaurants: managedIds(), anyway: 300_000, isOpen }, () => {
-    for (const work of works) work()
-  })
+  followSales({ name: 'admin-dashboard-live', restaurants: managedIds(), anyway: 300_000, isOpen }, () =>
+    Promise.all(works.map(work => work())),
+  )
 }

@@ -10,7 +10,7 @@ import { amountIn } from './money.ts'
 
 const works: (() => unknown)[] = []
 
-/** Lists and figures that are open read anew what has changed. */
+/** For figures and lists that read anew what has changed. */
 export function whenCorrected(work: () => unknown) {
   works.push(work)
 }
@@ -37,6 +37,8 @@ export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | 
       .join(', ')
     const correction = await askReason(sale, ticket, back)
     if (!correction) return
+    // every list that holds it shows it at once
+    Object.assign(sale, { corregido_por: fiscalNumber(correction), devuelto_el: correction.fecha_emision })
     for (const work of works) work()
     await openDialog(close => ({
       title: 'Ticket rectificado',

@@ -6,7 +6,8 @@
  */
 import { backendClient } from '../backend/index.ts'
 
-const rest = 4000
+const shortest = 4000
+const longest = 15_000
 
 interface Followed {
   /** The channel's. */
@@ -22,13 +23,18 @@ export function followSales(
   { name, restaurants, anyway, isOpen = () => true }: Followed,
   tell: () => unknown,
 ) {
+  let rest = shortest
   let waiting = false
   let missed = false
 
-  const tellWhoeverSees = () => {
+  const tellWhoeverSees = async () => {
     // the view is read anew when it is opened; the window may only have been covered
     missed = document.hidden || !isOpen()
-    if (!missed) tell()
+    if (missed) return
+    const from = performance.now()
+    await tell()
+    // what takes long, as a month does, is asked for less often: the tills wait for the same database
+    rest = Math.min(longest, Math.max(shortest, 5 * (performance.now() - from)))
   }
   const hear = () => {
     if (waiting) return

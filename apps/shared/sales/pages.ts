@@ -70,7 +70,7 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
     return load()
   }
 
-  return { pages, fromNewest, turn }
+  return { pages, fromNewest, turn, readAgain: load }
 }
 
 interface Look {
