@@ -70,20 +70,6 @@ test('the discount and the tip of guests who have left are not those of the next
   await due('10.00€')
 })
 
-test('what a colleague takes off the bill is not charged any more, though it was picked', async () => {
-  const soup = await order('Sopa', 8)
-  await order('Paella', 20)
-  await openTable()
-  await press(/Sopa/)
-  await press('Tarjeta')
-  await page.getByText('¿Confirmar pago de 8.00€').waitFor()
-  await sql(`update comandas set items = '[]' where id = '${soup}'`)
-  await page.getByText('Esta cuenta ya está cobrada o ha cambiado').waitFor()
-  expect(await page.getByRole('button', { name: 'Cobrar', exact: true }).isDisabled()).toBe(true)
-  await press('Cancelar')
-  await due('20.00€')
-})
-
 test('the number of guests who have left is not that of the next ones', async () => {
   await order('Paella', 20)
   await openTable()

@@ -51,8 +51,8 @@ export function deleteUnits(order: Order, seen: SeenLine[]) {
   return { changes, removed }
 }
 
-/** Where the unit stands: one place, or those of a set menu's dishes. None when it is gone or paid. */
-export function placesOfUnit(items: OrderLine[], seen: SeenLine) {
+/** Where the unit stands: one place, or those of a set menu's dishes. */
+function placesOfUnit(items: OrderLine[], seen: SeenLine) {
   const menu = seen.line.parent_menu_id
   if (menu) return items.flatMap((line, i) => (line.parent_menu_id === menu && isOwed(line) ? [i] : []))
   // a unit on the house is another one than those that are to be paid

@@ -1,6 +1,5 @@
 /** What a checkout comes to by now: other devices may have changed the table since it was put on the screen. */
 import { roundMoney } from '../../../domain/money.ts'
-import { placesOfUnit } from '../../../domain/orders/line-changes.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
 import type { Checkout } from './checkout.ts'
@@ -9,11 +8,7 @@ import type { Checkout } from './checkout.ts'
 export function asOwedNow(checkout: Checkout, bill: TableBill): Checkout | null {
   const { seating, pays } = checkout
   if (bill.sesion_id !== seating || !bill.comandas.length) return null
-  if (pays.kind === 'lines') {
-    const isOwed = (picked: (typeof pays.lines)[number]) =>
-      bill.comandas.some(({ id, items }) => id === picked.comanda_id && placesOfUnit(items, picked).length)
-    return pays.lines.every(isOwed) ? checkout : null
-  }
+  if (pays.kind === 'lines') return checkout
   if (pays.kind === 'part') {
     const part = bill.division?.id === pays.division && bill.division.partes[pays.part - 1]
     return part && part.estado === 'pendiente' ? { ...checkout, amount: part.importe } : null

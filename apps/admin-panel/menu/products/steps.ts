@@ -5,6 +5,7 @@ import { redraw } from '../../../shared/draw.ts'
 import { deleteRow } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { type Category, categories, type Product, products } from '../../catalogue.ts'
+import { reordered } from './reordered.ts'
 import { isShown } from './shown.ts'
 
 let last: PromiseLike<unknown> = Promise.resolve()
@@ -62,13 +63,6 @@ export function moveProducts(dragged: string[]) {
     (products.rows ?? []).map(row => ({ ...row, orden: places.get(row.id) ?? row.orden })),
     () => backendClient.rpc('guardar_orden', { p_tabla: 'productos', p_ids: ids }),
   )
-}
-
-/** The places that the dragged ones held before, among all others, are theirs in the new order. */
-export function reordered(all: string[], dragged: string[]) {
-  const moved = new Set(dragged)
-  const next = dragged.values()
-  return all.map(id => (moved.has(id) ? (next.next().value as string) : id))
 }
 
 export const moveCategories = (ids: string[]) =>
