@@ -29,6 +29,7 @@ export function hoursTab() {
       <div>
         <h2 class="text-lg font-semibold">Horarios del Restaurante</h2>
         <p class="opacity-75">Define horarios de apertura y cierre por dia.</p>
+        <p class="text-sm opacity-75">Las reservas, los pedidos para llevar y el reparto tienen sus propios horarios en «Servicio».</p>
       </div>
       ${weekEditor(form, 'horarios', { second: 'Turno 2', keeps: 'second' })}`,
   )
