@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Functions } from '../../domain/rows.ts'
 import type { SalesPage } from '../../domain/sales/history.ts'
-import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
+import { account, aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
@@ -11,6 +11,7 @@ let service: Awaited<ReturnType<typeof testService>>
 let db: Database
 let restaurant: string
 let manager: Caller
+let owner: Caller
 let member: string
 let till: string
 
@@ -20,7 +21,9 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 beforeEach(async () => {
-  restaurant = await aRestaurant(db)
+  const email = `${randomUUID()}@paca.test`
+  restaurant = await aRestaurant(db, email)
+  owner = await account(db, email)
   manager = await staff(db, restaurant, 'Manager')
   await sql(`update locales set nif_fiscal = 'B12345678' where id = $here`)
   till = await idOf('insert into apertura_caja (local_id, fondo_caja) values ($here, 100) returning id')
@@ -31,8 +34,8 @@ const sql = <Row = Record<string, unknown>>(text: string) =>
   db.withAllRights(query => query<Row>(text.replaceAll('$here', `'${restaurant}'::uuid`)))
 const idOf = async (text: string) => (await sql<{ id: string }>(text))[0].id
 
-const call = <Name extends keyof Functions>(name: Name, given: Functions[Name]['args']) =>
-  callFunction<Functions[Name]['answer']>(db, manager, name, given)
+const call = <Name extends keyof Functions>(name: Name, given: Functions[Name]['args'], caller = manager) =>
+  callFunction<Functions[Name]['answer']>(db, caller, name, given)
 
 /** A table at which the member sits, with an order for each price. */
 async function aTable(...prices: number[]) {
@@ -66,7 +69,7 @@ async function payPart(table: string, part: number) {
 }
 
 const takeBack = (ticket: string | null) =>
-  call('rpc_emitir_rectificativa', { p_ticket_original_id: ticket ?? '', p_motivo: 'Plato frío' })
+  call('rpc_emitir_rectificativa', { p_ticket_original_id: ticket ?? '', p_motivo: 'Plato frío' }, owner)
 
 const points = async () =>
   (await sql<{ puntos: number }>(`select puntos::float from clientes where id = '${member}'`))[0].puntos
