@@ -7,7 +7,7 @@ import { openBrowser, sizes } from './support/browser.ts'
 import { callFunction, staff } from './support/callers.ts'
 import { enterPin } from './support/pin.ts'
 import { testService } from './support/service.ts'
-import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
+import { agreeTo, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 let service: Service
 let browser: Browser
@@ -63,6 +63,7 @@ test('a waiter’s bill is paid, the owner’s phone shows it, and takes it back
   await phone.getByText('1× Solomillo').waitFor()
   await phone.getByRole('button', { name: 'Rectificar' }).tap()
   await phone.getByLabel(/^Motivo/).fill('Plato frío')
+  await loseNextAnswer(phone, '**/rpc_emitir_rectificativa*')
   await phone.getByRole('button', { name: 'Devolver 24.00€' }).tap()
   await phone.getByText('Devuelve al cliente: 24.00€ · Efectivo').waitFor()
   await phone.getByText(/^Rectificativa emitida: 001-\d{4}\/0002$/).waitFor()

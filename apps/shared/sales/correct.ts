@@ -63,6 +63,7 @@ const goesBackWhole = ({ comanda_id, tipo, numero_mesa }: Sale) =>
 /** What was typed stays when the backend refuses it. */
 async function askReason(sale: Sale, ticket: Rows['tickets_fiscales'], back: string) {
   let correction = null as Rows['tickets_fiscales'] | null
+  let isInDoubt = false
   const form = newForm('rectificar', { motivo: 'Devolución al cliente' })
   await openForm(form, {
     title: `Rectificar ${fiscalNumber(ticket)}`,
@@ -83,12 +84,19 @@ async function askReason(sale: Sale, ticket: Rows['tickets_fiscales'], back: str
         p_ticket_original_id: ticket.id,
         p_motivo: form.values.motivo.trim() || 'Rectificación',
       })
-      correction = data
-      if (!error) return { error }
-      console.error('[Rectificativa]', error.message)
-      showToast(`Error al emitir rectificativa: ${error.message}`, 'error', 8000)
+      // whoever did not hear that it is done would give nothing back
+      isInDoubt ||= error?.inDoubt === true
+      correction = data ?? (isInDoubt ? await correctionOf(ticket) : null)
+      if (correction) return { error: null }
+      console.error('[Rectificativa]', error?.message)
+      showToast(`Error al emitir rectificativa: ${error?.message}`, 'error', 8000)
       return null
     },
   })
   return correction
+}
+
+async function correctionOf({ id }: Rows['tickets_fiscales']) {
+  const { data } = await backendClient.from('tickets_fiscales').select().eq('rectifica_id', id).maybeSingle()
+  return data
 }
