@@ -101,3 +101,32 @@ test('a closing shows the tickets behind it; a number finds its ticket', async (
   await closings.getByRole('button', { name: 'Marta Ruiz' }).click()
   await office.getByRole('dialog').getByText('1× Paella').waitFor()
 })
+
+test('a customer of two years ago is found at once, and lists are up to date when one comes back to them', async () => {
+  const history = office.locator('#dash-history')
+  await office.getByRole('dialog').getByRole('button', { name: 'Cerrar' }).click()
+  const old = await sell('Rosa Lejana', 'Flan', 6)
+  await sql(`update pagos set creado_el = now() - interval '700 days' where comanda_id = '${old}'`)
+  await history.getByRole('button', { name: 'Todo', exact: true }).click()
+  await history.getByLabel('Buscar ventas').fill('lejana')
+  await history.getByRole('button', { name: 'Rosa Lejana' }).waitFor()
+
+  await history.getByLabel('Buscar ventas').fill('')
+  await history.getByText('Mostrando 1-20').waitFor()
+  await office.getByText('Dashboard General').scrollIntoViewIfNeeded()
+  await sell('Recién Llegado', 'Caña', 1000)
+  await office
+    .getByText(/^1\d{3}\.00€$/)
+    .first()
+    .waitFor()
+  await history.scrollIntoViewIfNeeded()
+  const row = history.getByRole('button', { name: 'Recién Llegado' })
+  await row.click()
+
+  // a corrected ticket says so wherever it stands
+  const ticket = office.getByRole('dialog').filter({ hasText: 'Recién Llegado' })
+  await ticket.getByRole('button', { name: 'Rectificar' }).click()
+  await office.getByRole('button', { name: 'Devolver 1000.00€' }).click()
+  await office.getByRole('button', { name: 'Hecho' }).click()
+  await row.getByText('devuelto').waitFor()
+})

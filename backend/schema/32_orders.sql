@@ -91,6 +91,7 @@ create index sold_orders on public.comandas (local_id, coalesce(pagado_el, cread
   include (pagado_el, creado_el, total) where (pagado or estado = 'pagada') and estado <> 'cancelada' and total > 0
     and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null;
 create index trial_orders on public.comandas (id) where modo_prueba;
+create index cancelled_orders on public.comandas (local_id, creado_el) where estado = 'cancelada';
 create index deliveries on public.comandas (local_id, creado_el) where tipo = 'Domicilio';
 
 alter table public.comandas enable row level security;

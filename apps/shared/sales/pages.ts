@@ -9,6 +9,7 @@ import { html, nothing } from 'lit-html'
 import type { Functions } from '../../../domain/rows.ts'
 import type { SalesMark, SalesPage } from '../../../domain/sales/history.ts'
 import { backendClient } from '../backend/index.ts'
+import type { Answer } from '../backend/rows.ts'
 import { redraw } from '../draw.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 import { noSales, salesList } from './list.ts'
@@ -41,16 +42,20 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
     redraw()
     const wish = await wanted()
     const { turned } = pages
-    const mark = turned.at(-1)?.mark
-    const { data, error } = await backendClient.rpc('historial_ventas', {
-      ...{ ...wish, p_antes_de: mark?.antes_de, p_id: mark?.id },
-    })
-    // somebody has turned on since, and is served next
-    if (turned !== pages.turned) return
-    pages.isReading = false
-    pages.failure = error?.message ?? ''
-    if (data) Object.assign(pages, { shown: data, at: turned.length - 1 })
-    redraw()
+    let mark = turned.at(-1)?.mark
+    do {
+      const { data, error }: Answer<SalesPage> = await backendClient.rpc('historial_ventas', {
+        ...{ ...wish, p_antes_de: mark?.antes_de, p_id: mark?.id },
+      })
+      // somebody has turned on since, and is served next
+      if (turned !== pages.turned) return
+      // what is rare is looked for month by month
+      mark = data?.ventas.length ? null : data?.sigue
+      pages.isReading = !!mark
+      pages.failure = error?.message ?? ''
+      if (data) Object.assign(pages, { shown: data, at: turned.length - 1 })
+      redraw()
+    } while (mark)
   })
 
   function fromNewest() {
@@ -70,6 +75,7 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
     return load()
   }
 
+  /** `readAgain` stays on the page where somebody reads. */
   return { pages, fromNewest, turn, readAgain: load }
 }
 
@@ -97,12 +103,12 @@ export function pagedSales(sales: Pages, { placeOf, before }: Look = {}) {
   return html`
     <div class="transition-opacity ${isReading ? 'opacity-60' : ''}" aria-busy=${isReading}>
       ${first}
-      ${ventas.length ? salesList(ventas, placeOf) : first ? nothing : noSales(sigue ? `Nada desde el ${day(sigue)}.` : 'Sin resultados')}
+      ${ventas.length ? salesList(ventas, placeOf) : first ? nothing : noSales(sigue ? `Buscando antes del ${day(sigue)}...` : 'Sin resultados')}
     </div>
     <nav class="flex flex-wrap items-center gap-2 border-t border-base-300 p-4" aria-label="Páginas del historial">
       <span id="dash-history-footer" class="flex-1 text-sm opacity-75">${whereWeAre(sales)}</span>
       <button id="dash-prev-btn" class="btn" ?disabled=${!at} @click=${turn(-1)}>← Ant.</button>
-      <button id="dash-next-btn" class="btn" ?disabled=${!sigue} @click=${turn(1)}>
+      <button id="dash-next-btn" class="btn" ?disabled=${!sigue || !ventas.length} @click=${turn(1)}>
         ${ventas.length < 20 && sigue ? 'Buscar más atrás →' : 'Sig. →'}
       </button>
     </nav>`

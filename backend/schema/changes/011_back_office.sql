@@ -13,6 +13,7 @@ create index sold_orders on public.comandas (local_id, coalesce(pagado_el, cread
   include (pagado_el, creado_el, total) where (pagado or estado = 'pagada') and estado <> 'cancelada' and total > 0
     and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null;
 create index trial_orders on public.comandas (id) where modo_prueba;
+create index cancelled_orders on public.comandas (local_id, creado_el) where estado = 'cancelada';
 create index deliveries on public.comandas (local_id, creado_el) where tipo = 'Domicilio';
 
 -- Members keep a prize that is no longer on the menu, by its name.

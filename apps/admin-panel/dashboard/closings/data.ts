@@ -30,7 +30,8 @@ export const typedDays = () => ({
   p_hasta: closings.to ? dayAfter(closings.to) : undefined,
 })
 
-const load = oneAtATime(async () => {
+/** The page on which somebody reads. */
+export const readClosings = oneAtATime(async () => {
   const { data, error } = await backendClient.rpc('cierres_caja', {
     ...{ p_locales: managedIds(), p_pagina: closings.page, ...typedDays() },
   })
@@ -41,14 +42,14 @@ const load = oneAtATime(async () => {
 
 export function dashLoadCierres() {
   closings.page = 0
-  return load()
+  return readClosings()
 }
 
 export const lastPage = () => Math.max(0, Math.ceil((closings.total ?? 0) / 10) - 1)
 
 export function dashCierresNav(step: number) {
   closings.page = Math.min(lastPage(), Math.max(0, closings.page + step))
-  return load()
+  return readClosings()
 }
 
 export function dashToggleCierreComandas(id: string) {

@@ -23,6 +23,7 @@ import {
   dashLoadCierres,
   dashToggleCierreComandas,
   lastPage,
+  readClosings,
   readTickets,
   typedDays,
 } from './data.ts'
@@ -46,7 +47,10 @@ function dashExportCierresExcel() {
   })
 }
 
-const seen = whenSeen(() => Promise.all([dashLoadCierres(), loadCierreCharts()]))
+const seen = whenSeen(
+  () => Promise.all([dashLoadCierres(), loadCierreCharts()]),
+  () => Promise.all([readClosings(), loadCierreCharts()]),
+)
 
 export const closingsPanel = () => html`
   <section id="dash-closings" class="card mt-4 scroll-mt-20 overflow-hidden bg-base-100" ${ref(seen)}>

@@ -21,7 +21,7 @@ import { dashExportHistorialExcel, exportedSoFar } from './export.ts'
 
 publish({ _getPeriodRange, dashRenderHistory, dashHistoryNav, dashExportHistorialExcel })
 
-const seen = whenSeen(dashRenderHistory)
+const seen = whenSeen(dashRenderHistory, sales.readAgain)
 
 export const historyPanel = () => html`
   <section id="dash-history" class="card mt-4 scroll-mt-20 bg-base-100" ${ref(seen)}>
