@@ -28,12 +28,15 @@ export default defineConfig({
       preserveEntrySignatures: 'strict',
       output: {
         entryFileNames: entry => `${entry.name.replace(/\/index$/, '')}/main.js`,
-        // what several pages share comes in few files: a handset at the far end of the terrace waits for each
+        // named after all its pages, it would bring a kilobyte of names
+        chunkFileNames: ({ name }) => `assets/${name.startsWith('shared~') ? 'shared' : '[name]'}-[hash].js`,
+        // what several pages share comes in few files: a handset at the far end of the terrace waits for each. Larger
+        // ones would bring it what only the back office needs.
         codeSplitting: {
           groups: [
             { name: 'styles', test: /\.css$/, minShareCount: 2, entriesAware: true, priority: 2 },
             { name: forGuests, debugName: 'guests', minShareCount: 2, priority: 1 },
-            { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 12_000 },
+            { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 4_000 },
           ],
         },
       },

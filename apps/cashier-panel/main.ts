@@ -48,12 +48,19 @@ async function init() {
   afterLoading(stayInRoom)
   afterLoading(watchPass)
   await Promise.all([fetchData(), checkAperturaCaja()])
-  // time to draw the floor, which a page in the background does not do
-  await new Promise(resolve => setTimeout(resolve, 50))
+  await floorIsSeen()
   const rest = await import('./rest.ts').catch(beginAgain)
   rest.startWork()
   takeRest(rest)
   redraw()
+}
+
+/** The second frame begins when the first is on the screen. A page in the background has none. */
+function floorIsSeen() {
+  return new Promise(resolve => {
+    requestAnimationFrame(() => requestAnimationFrame(resolve))
+    setTimeout(resolve, 500)
+  })
 }
 
 /** A browser may hold a script that did not come for missing, until its page is opened anew. */

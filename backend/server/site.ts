@@ -88,7 +88,8 @@ async function built(app: FastifyInstance): Promise<Source> {
       if (!/\.\w+$/.test(file) || !files.has(file)) return false
       // a new version has a new name, or a new `v`
       const lasting = file.startsWith('assets/') || 'v' in (request.query as object)
-      reply.sendFile(file, lasting ? { maxAge: '365d', immutable: true } : { maxAge: 0 })
+      const forGood = { maxAge: '365d', immutable: true, etag: false, lastModified: false }
+      reply.sendFile(file, lasting ? forGood : { maxAge: 0 })
       return true
     },
   }

@@ -152,7 +152,7 @@ async function compress(request: FastifyRequest, reply: FastifyReply, body: unkn
   if (!request.headers['accept-encoding']?.includes('gzip')) return body
   reply.header('Content-Encoding', 'gzip')
   // handing a short list to another thread takes longer than the work
-  return body.length < longList ? gzipSync(body, { level: 2 }) : promisify(gzip)(body, { level: 2 })
+  return body.length < longList ? gzipSync(body, { level: 5 }) : promisify(gzip)(body, { level: 5 })
 }
 
 /** How the answer is wanted. */
