@@ -533,6 +533,7 @@ export interface Rows {
   reservas: {
     id: string
     local_id: string
+    version: number
     estado: string
     fecha: string
     hora: string

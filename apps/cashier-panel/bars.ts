@@ -15,7 +15,6 @@ import { pendingBookings } from './bookings.ts'
 import { passButton } from './floor/pass.ts'
 import { roomsWithTab, shownRoom, switchSalon } from './floor/rooms.ts'
 import { withRest } from './later.ts'
-import { mostrarNotificacion } from './notice.ts'
 import { cashSession } from './register/session.ts'
 import { page } from './state.ts'
 
@@ -34,7 +33,7 @@ const isStarting = () => page.start === 'loading'
 
 export const leftBar = () => html`<nav class=${bar} aria-label="Sala" ?inert=${isStarting()}>
   ${barButton({ sign: 'table_restaurant', label: 'Salón', use: () => showCashierView('salon'), isOn: page.view === 'salon' })}
-  ${barButton({ sign: 'event', label: 'Reservas', use: () => mostrarNotificacion('El panel de reservas todavía no está disponible'), badge: pendingBookings })}
+  ${barButton({ sign: 'event', label: 'Reservas', use: openBookings, badge: pendingBookings })}
   ${barButton({ sign: 'redeem', label: 'Regalo', use: () => withRest(rest => rest.openRegaloModal()), title: 'Tarjetas Regalo' })}
   ${barButton({ sign: 'local_bar', label: 'Mesa Virtual', use: () => withRest(rest => rest.crearMesaVirtual()) })} ${passButton()}
   <span class="flex-1"></span>
@@ -59,6 +58,8 @@ export function rightBar() {
     })}
   </nav>`
 }
+
+const openBookings = () => location.assign('/cashier-panel/reservas')
 
 const openKitchen = () => open(addressOf('kitchen-panel'), '_blank')
 

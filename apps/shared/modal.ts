@@ -32,6 +32,8 @@ const looks = {
   large: [middle, 'max-h-[92dvh] sm:max-w-3xl'],
   wide: [middle, 'max-h-[92dvh] sm:max-w-5xl'],
   full: [middle, 'h-full max-h-[92dvh] max-w-none'],
+  /** All of the window. */
+  screen: ['', 'size-full max-h-none max-w-none rounded-none'],
   menu: ['modal-start', 'h-dvh w-72'],
   drawer: ['modal-end', 'h-dvh w-full sm:w-[26rem]'],
 }

@@ -1,5 +1,6 @@
 /** The demo restaurant: fills a database that holds none, so that every app can be tried at once. */
 import type { Database } from '../server/database/index.ts'
+import { addBookings } from './bookings.ts'
 import { clockFrom } from './clock.ts'
 import { addCustomers } from './customers.ts'
 import { addDeliveries } from './deliveries.ts'
@@ -30,6 +31,7 @@ export function fillDemo(db: Database, { weeks = true } = {}) {
     const clock = clockFrom(now)
     await addTasks(query, clock)
     await addCustomers(query, clock)
+    await addBookings(query, clock)
     await asCashier(query, async () => {
       if (weeks) await addWeeks(query, now)
       await addSales(query, clock)

@@ -3,6 +3,7 @@
 create table public.reservas (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
+  version integer not null default 1,
   estado text not null default 'pendiente'
     check (estado in ('pendiente', 'confirmada', 'sentada', 'espera', 'cancelada', 'no_show')),
   fecha date not null,
@@ -39,4 +40,5 @@ grant select,
   on public.reservas to zantivo_account, zantivo_staff;
 create policy "cashiers keep them" on public.reservas to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
+call private.versioned('reservas');
 call private.feed('reservas');

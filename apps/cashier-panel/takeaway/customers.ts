@@ -2,7 +2,7 @@
 import type { Rows } from '../../../domain/rows.ts'
 import { geocodeAddress, hasKey } from '../../shared/addresses/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { literally, quoted } from '../../shared/backend/rows.ts'
+import { customersLike } from '../../shared/customer-search.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { carts } from '../quick-add/cart.ts'
@@ -42,23 +42,18 @@ export function searchCustomers(field: keyof Typed, typed: string) {
 }
 
 async function read(words: string) {
-  // numbers are kept as somebody has grouped them: "600 000 311"
-  const digits = /^[\d\s+]+$/.test(words) ? words.replace(/\D/g, '') : ''
-  const isLong = digits.length > 4
-  const pattern = quoted(`%${isLong ? [...digits].join('%') : literally(words)}%`)
+  const { condition, rows, fits } = customersLike(words, 8)
   const { data, error } = await backendClient
     .from('clientes')
     .select(columns)
     .eq('local_id', restaurant.id)
-    .or(['nombre', 'telefono', 'email'].map(column => `${column}.ilike.${pattern}`).join())
+    .or(condition)
     .order('ultima_visita', { ascending: false, nullsFirst: false })
-    .limit(isLong ? 50 : 8)
+    .limit(rows)
   if (error) return console.error('[SEARCH] Error:', error.message)
   // another letter has been typed since
   if (search.typed !== words) return
-  search.found = data
-    .filter(({ telefono }) => !isLong || telefono?.replace(/\D/g, '').includes(digits))
-    .slice(0, 8)
+  search.found = data.filter(fits).slice(0, 8)
   redraw()
 }
 

@@ -83,7 +83,7 @@ interface FormDialog {
   doing?: string
   /** The word on the button that leaves it. */
   leave?: string
-  size?: 'small' | 'medium' | 'large' | 'wide'
+  size?: 'small' | 'medium' | 'large' | 'wide' | 'screen'
 }
 
 /** Answers true once the values are right and stored, and nothing when the person leaves the form. */

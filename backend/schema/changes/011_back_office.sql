@@ -28,3 +28,6 @@ create function private.end_of_number(ticket text) returns text language sql imm
   select substring(ticket from '0*(\d+)\s*$')
 $$;
 create index ticket_numbers on public.pagos (local_id, private.end_of_number(numero_ticket));
+
+-- Two cashiers may change one booking.
+alter table public.reservas add version integer not null default 1;

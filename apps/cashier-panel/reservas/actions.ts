@@ -1,0 +1,72 @@
+/** What the cashier does with a booking: each step shows at once, and goes back if it is refused. */
+import { confirmDelete } from '../../shared/kit/index.ts'
+import { siteAddress } from '../../shared/site-address.ts'
+import { showToast } from '../../shared/toast.ts'
+import { whatsApp } from '../../shared/whatsapp.ts'
+import { type Booking, shownDay, takeBooking } from './data.ts'
+import { mailConfirmation } from './mail.ts'
+import { page } from './state.ts'
+
+/** Nobody undoes unseen what a colleague or the guest has done meanwhile. Answers whether the state is the new one. */
+async function turn(id: string, estado: string) {
+  const day = shownDay()
+  const seen = day.get(id)?.estado
+  const { done, error } = await day.change(id, now => (now.estado === seen ? { estado } : null))
+  const now = day.get(id)
+  if (error) showToast(`Error: ${error.message}`, 'error')
+  else if (!done && now?.estado !== estado) showToast('La reserva ha cambiado mientras tanto', 'warning')
+  if (now) takeBooking(now)
+  return done
+}
+
+const asking = (question: string, sign: string, yes: string, estado: string) => async (id: string) => {
+  if (await confirmDelete(question, sign, yes)) await turn(id, estado)
+}
+
+export async function confirmarReserva(id: string) {
+  if (await turn(id, 'confirmada')) await mailConfirmation(id, 'ConfirmarReserva')
+}
+export const sentarReserva = (id: string) => turn(id, 'sentada')
+export const volverPendienteReserva = asking(
+  '¿Devolver reserva al estado Pendiente?',
+  '↩️',
+  'Devolver',
+  'pendiente',
+)
+export const noShowReserva = asking('¿Marcar como No Show?', '🚫', 'Marcar', 'no_show')
+export const cancelarReserva = asking('¿Cancelar y eliminar esta reserva?', '🗑️', 'Sí, cancelar', 'cancelada')
+
+// ---------------------------------------------------------------- the waiting list
+
+export const checkInWaitlist = (id: string) => turn(id, 'confirmada')
+export const cancelWaitlist = asking('¿Eliminar de la lista de espera?', '🗑️', 'Eliminar', 'cancelada')
+
+// ---------------------------------------------------------------- words for the guest
+
+const write = (phone: string, text: string) => void open(whatsApp(phone, text), '_blank', 'noopener')
+
+export const notifyWhatsApp = (phone: string, name: string) =>
+  write(
+    phone,
+    `¡Hola ${name}! Ya tenemos una mesa lista para vosotros en ${page.name}. ¿Podrías acercarte a la entrada?`,
+  )
+
+export const canRemind = (booking: Booking) => Boolean(booking.telefono_cliente && booking.confirmation_token)
+
+export function sendWhatsAppReminder(id: string) {
+  const booking = shownDay().get(id)
+  if (!booking?.telefono_cliente) return
+  const { nombre_cliente, telefono_cliente, fecha, hora, pax, confirmation_token } = booking
+  write(
+    telefono_cliente,
+    `¡Hola ${nombre_cliente}! 🍽️
+
+Te recordamos tu reserva en *${page.name}*:
+📅 Fecha: ${fecha}
+🕐 Hora: ${hora.slice(0, 5)}
+👥 Personas: ${pax}
+
+¡Te esperamos! Si necesitas cancelar tu reserva, puedes hacerlo desde aquí:
+${siteAddress()}/confirmar-reserva?token=${confirmation_token}`,
+  )
+}

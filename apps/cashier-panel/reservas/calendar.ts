@@ -1,0 +1,64 @@
+/** A month to choose the day from. Days with bookings have a dot. */
+import { html, nothing } from 'lit-html'
+import { daysOfMonth } from '../../../domain/booking-day.ts'
+import { iconButton } from '../../shared/icon.ts'
+import { showDay, turnMonth } from './data.ts'
+import { now, page } from './state.ts'
+
+const months = [
+  ...['Enero', 'Febrero', 'Marzo', 'Abril', 'Mayo', 'Junio'],
+  ...['Julio', 'Agosto', 'Septiembre', 'Octubre', 'Noviembre', 'Diciembre'],
+]
+
+function monthTitle() {
+  if (!page.month) return 'Cargando...'
+  const [year, month] = page.month.split('-')
+  return `${months[Number(month) - 1]} ${year}`
+}
+
+/** `chosen` hears of a day that has been chosen. */
+export const calendar = (chosen: () => void = () => {}) => html`
+  <section aria-label="Calendario">
+    <header class="flex items-center">
+      <h2 class="flex-1 pl-2 text-lg font-bold" aria-live="polite">${monthTitle()}</h2>
+      ${iconButton('chevron_left', 'Mes anterior', () => turnMonth(-1))}
+      ${iconButton('chevron_right', 'Mes siguiente', () => turnMonth(1))}
+    </header>
+    <div class="grid grid-cols-7 text-center text-sm">
+      ${['Lu', 'Ma', 'Mi', 'Ju', 'Vi', 'Sa', 'Do'].map(day => html`<span class="py-1 text-xs opacity-70">${day}</span>`)}
+      ${page.month ? days(chosen) : nothing}
+    </div>
+  </section>`
+
+function days(chosen: () => void) {
+  const { before, days } = daysOfMonth(page.month)
+  const today = now().date
+  return [
+    before.map(
+      day => html`<span class="grid h-10 place-content-center opacity-35">${Number(day.slice(-2))}</span>`,
+    ),
+    days.map(day => {
+      const isShown = day === page.day
+      const look = isShown ? 'bg-primary font-bold text-primary-content' : 'hover:bg-base-300'
+      return html`<button
+        class="relative h-10 rounded-field ${look} ${day === today && !isShown ? 'font-bold text-primary' : ''}"
+        aria-label=${spoken(day)}
+        aria-current=${isShown ? 'date' : nothing}
+        @click=${() => {
+          showDay(day)
+          chosen()
+        }}
+      >
+        ${Number(day.slice(-2))}
+        ${page.busyDays.has(day) ? html`<span class="absolute inset-x-0 bottom-1 mx-auto size-1.5 rounded-full ${isShown ? 'bg-primary-content' : 'bg-warning'}"></span>` : nothing}
+      </button>`
+    }),
+  ]
+}
+
+const inWords = new Intl.DateTimeFormat('es-ES', {
+  ...{ weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' },
+})
+
+/** "viernes, 1 de enero" */
+export const spoken = (day: string) => inWords.format(new Date(`${day}T00:00Z`))

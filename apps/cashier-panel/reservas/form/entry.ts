@@ -1,0 +1,85 @@
+/** A booking while it is being written down. */
+import { offerTime, type Service, withDinner, withTime } from '../../../../domain/booking-day.ts'
+import { slotsOn, tablesOf, tillSteps } from '../../../../domain/bookings.ts'
+import { redraw } from '../../../shared/draw.ts'
+import { idempotencyKey } from '../../../shared/idempotency-key.ts'
+import { type Form, newForm } from '../../../shared/kit/index.ts'
+import { type Booking, bookingsOn } from '../data.ts'
+import { now, page } from '../state.ts'
+
+const blank = {
+  ...{ nombre_cliente: '', telefono_cliente: '', email_cliente: '', direccion: '' },
+  ...{ pax: '', fecha: '', hora: '', notas: '' },
+  /** In the order in which they were picked. */
+  mesas_ids: [] as string[],
+}
+
+export interface Entry {
+  form: Form<typeof blank>
+  /** As it was when it was opened; none for a new one. */
+  booking?: Booking
+  /** The customer that it belongs to, with what there is to know about that person. */
+  guest: { id: string; nombre: string; telefono: string; marks: string[] } | null
+  /** Of a customer who is not known yet: stored once, however often it is sent. */
+  newGuest: string
+  past: { state: 'none' | 'loading' | 'failed' | 'read'; rows: Booking[] }
+  service: Service
+  /** The room that the map shows. */
+  roomId: string | undefined
+  showsMore: boolean
+}
+
+export function openEntry(booking?: Booking): Entry {
+  const form = newForm(
+    'booking',
+    blank,
+    booking && {
+      ...{ id: booking.id, direccion: booking.direccion, notas: booking.notas },
+      nombre_cliente: booking.nombre_cliente,
+      telefono_cliente: booking.telefono_cliente,
+      email_cliente: booking.email_cliente,
+      pax: String(booking.pax || 1),
+      fecha: booking.fecha,
+      hora: booking.hora.slice(0, 5),
+      mesas_ids: tablesOf(booking),
+    },
+  )
+  const entry: Entry = {
+    ...{ form, booking, newGuest: idempotencyKey(), past: { state: 'none', rows: [] } },
+    guest: booking?.cliente_id
+      ? {
+          ...{ id: booking.cliente_id, marks: [] },
+          ...{ nombre: booking.nombre_cliente ?? '', telefono: booking.telefono_cliente ?? '' },
+        }
+      : null,
+    ...{ service: 'almuerzo', roomId: page.rooms[0]?.id, showsMore: false },
+  }
+  setDate(entry, booking?.fecha ?? now().date)
+  // the time that is offered is nobody's change
+  form.first = { ...form.values }
+  return entry
+}
+
+export function slotsOf({ form, booking }: Entry) {
+  const { fecha } = form.values
+  const slots = withDinner(slotsOn(page.hours, fecha, tillSteps))
+  return booking?.fecha === fecha ? withTime(slots, booking.hora.slice(0, 5)) : slots
+}
+
+export function setDate(entry: Entry, fecha: string) {
+  if (!fecha) return
+  const { values } = entry.form
+  values.fecha = fecha
+  page.formDay = fecha
+  Object.assign(entry, offerAgain(entry))
+  // who has which table then
+  bookingsOn(fecha)
+  redraw()
+}
+
+function offerAgain(entry: Entry) {
+  const { values } = entry.form
+  const { service, hora } = offerTime(slotsOf(entry), values.hora, values.fecha, now())
+  values.hora = hora
+  return { service }
+}

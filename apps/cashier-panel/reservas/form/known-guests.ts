@@ -1,0 +1,139 @@
+/** Guests who have been here before: found while a name or a number is typed, with what they booked until now. */
+import type { Rows } from '../../../../domain/rows.ts'
+import { backendClient } from '../../../shared/backend/index.ts'
+import { quoted } from '../../../shared/backend/rows.ts'
+import { customersLike, digitsOf } from '../../../shared/customer-search.ts'
+import { restaurant } from '../../../shared/dining-room/restaurant.ts'
+import { redraw } from '../../../shared/draw.ts'
+import type { Entry } from './entry.ts'
+
+type Customer = Pick<
+  Rows['clientes'],
+  'id' | 'nombre' | 'telefono' | 'email' | 'direccion' | 'is_vip' | 'tags'
+> & { reservas: { estado: string }[] }
+
+export type Searched = 'nombre_cliente' | 'telefono_cliente'
+
+export const search = { typed: '', field: '' as Searched | '', found: [] as Customer[] }
+
+/** From this many letters on. */
+const least = { nombre_cliente: 2, telefono_cliente: 3 }
+
+export function clearSearch() {
+  Object.assign(search, { typed: '', found: [] })
+  redraw()
+}
+
+export async function searchGuests(field: Searched, typed: string) {
+  const words = typed.trim()
+  Object.assign(search, { typed: words, field })
+  if (words.length < least[field]) return clearSearch()
+  const found = await customersWith(words, 5)
+  // another letter has been typed since
+  if (!found || search.typed !== words) return
+  search.found = found
+  redraw()
+}
+
+async function customersWith(words: string, most: number) {
+  const { condition, rows, fits } = customersLike(words, most)
+  const { data, error } = await backendClient
+    .from('clientes')
+    .embedding<{ reservas: { estado: string }[] }>()
+    .select('id, nombre, telefono, email, direccion, is_vip, tags, reservas(estado)')
+    .eq('local_id', restaurant.id)
+    .or(condition)
+    .order('ultima_visita', { ascending: false, nullsFirst: false })
+    .limit(rows)
+  if (error) console.error('[Reservas] customers:', error.message)
+  return data?.filter(fits).slice(0, most)
+}
+
+export const isVip = ({ is_vip, tags }: Customer) => is_vip || tags.includes('VIP')
+
+// ---------------------------------------------------------------- choosing one
+
+export function chooseGuest(entry: Entry, customer: Customer) {
+  const { id, nombre, telefono, email, direccion, reservas } = customer
+  const { form, guest } = entry
+  const absent = reservas.filter(({ estado }) => estado === 'no_show').length
+  // what was typed stays, what belongs to the one chosen before does not
+  const mail = email || (guest ? '' : form.values.email_cliente)
+  const address = direccion || (guest ? '' : form.values.direccion)
+  Object.assign(form.values, {
+    ...{ nombre_cliente: nombre ?? '', telefono_cliente: telefono ?? '' },
+    ...{ email_cliente: mail, direccion: address },
+  })
+  form.wrong = {}
+  entry.guest = {
+    ...{ id, nombre: nombre ?? '', telefono: telefono ?? '' },
+    marks: [isVip(customer) && '⭐ VIP CLIENT', absent > 0 && `${absent} NO-SHOWS`].filter(
+      mark => mark !== false,
+    ),
+  }
+  entry.showsMore ||= Boolean(email || direccion)
+  clearSearch()
+  readPast(entry)
+}
+
+/** By the customer and by the phone: not every booking knows whose it is. */
+export async function readPast(entry: Entry) {
+  const phone = entry.form.values.telefono_cliente.trim()
+  const { guest } = entry
+  if (!phone && !guest) return
+  entry.past = { state: 'loading', rows: [] }
+  redraw()
+  const { data, error } = await backendClient
+    .from('reservas')
+    .select()
+    .eq('local_id', restaurant.id)
+    .or(
+      [guest && `cliente_id.eq.${guest.id}`, phone && `telefono_cliente.eq.${quoted(phone)}`]
+        .filter(Boolean)
+        .join(),
+    )
+    .order('fecha', { ascending: false })
+    .order('hora', { ascending: false })
+    .limit(15)
+  // another guest has been chosen since
+  if (entry.guest !== guest) return
+  if (error) console.error('Error cargando historial de reservas:', error.message)
+  const rows = (data ?? []).filter(({ id }) => id !== entry.booking?.id)
+  entry.past = { state: error ? 'failed' : 'read', rows }
+  redraw()
+}
+
+// ---------------------------------------------------------------- keeping them
+
+/** Answers whose booking it is. Whoever gives a name is known the next time. */
+export async function keepGuest({ form, guest, newGuest }: Entry) {
+  const { nombre_cliente, telefono_cliente, email_cliente, direccion } = form.values
+  const [nombre, telefono, email] = [nombre_cliente, telefono_cliente, email_cliente].map(one => one.trim())
+  const row = {
+    ...{ nombre, telefono },
+    ...(email && { email }),
+    ...(direccion.trim() && { direccion: direccion.trim() }),
+  }
+  // neither the name nor the number is that of the chosen customer: somebody else calls
+  const isOther = guest && guest.nombre !== nombre && guest.telefono !== telefono
+  const known = (!isOther && guest?.id) || (await customerOf(telefono, email))
+  if (known) {
+    const { error } = await backendClient.from('clientes').update(row).eq('id', known)
+    if (error) console.error('[Reservas] customer:', error.message)
+    return { id: known, error: null }
+  }
+  const { error } = await backendClient
+    .from('clientes')
+    .insert({ ...row, id: newGuest, local_id: restaurant.id, is_vip: false })
+  return { id: newGuest, error }
+}
+
+/** The same phone, however it is grouped, else the same e-mail. */
+async function customerOf(phone: string, email: string) {
+  const digits = digitsOf(phone)
+  const byPhone = digits ? await customersWith(phone, 50) : []
+  const same = byPhone?.find(({ telefono }) => digitsOf(telefono) === digits)
+  if (same || !email) return same?.id
+  const byMail = await customersWith(email, 50)
+  return byMail?.find(one => one.email === email.toLowerCase())?.id
+}

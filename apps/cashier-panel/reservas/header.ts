@@ -1,0 +1,90 @@
+/** Over the bookings: the day with its figures, the search, and what is begun from here. */
+import { html, nothing } from 'lit-html'
+import { figuresOf } from '../../../domain/booking-day.ts'
+import { redraw } from '../../shared/draw.ts'
+import { toggleFullScreen } from '../../shared/full-screen.ts'
+import { icon, iconButton } from '../../shared/icon.ts'
+import { spoken } from './calendar.ts'
+import { bookableTables, shownDay } from './data.ts'
+import { openReservaForm } from './form/index.ts'
+import { switchTab } from './history.ts'
+import { openSidePanel } from './side-panel.ts'
+import { page } from './state.ts'
+import { toggleWaitlist } from './waiting-list.ts'
+
+export const newBooking = (look: string) => html`
+  <button class="btn btn-primary btn-lg text-base ${look}" ?disabled=${page.start !== 'running'} @click=${() => openReservaForm()}>
+    ${icon('add')} Nueva Reserva
+  </button>`
+
+export const header = () => html`
+  <header class="flex flex-wrap items-center gap-2 px-4 pt-3">
+    <div class="mr-auto min-w-0">
+      <h1 class="text-xl leading-tight font-bold">Reservas</h1>
+      <p class="first-letter:uppercase max-md:hidden">${page.day ? spoken(page.day) : 'Cargando...'}</p>
+      <button class="btn -ml-2 px-2 md:hidden" @click=${openSidePanel}>
+        ${icon('calendar_month')} ${page.day ? spoken(page.day) : 'Cargando...'}
+      </button>
+    </div>
+    <label class="input h-12 w-52 text-base max-md:order-last max-md:w-full">
+      ${icon('search', 'opacity-60')}
+      <input
+        type="search"
+        placeholder="Buscar..."
+        aria-label="Buscar"
+        autocomplete="off"
+        .value=${page.search}
+        @input=${({ target }: Event) => {
+          page.search = (target as HTMLInputElement).value
+          redraw()
+        }}
+      />
+    </label>
+    ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-12 max-md:hidden')}
+    <button class="btn btn-lg text-base max-md:hidden" aria-pressed=${page.showsWaiting} @click=${toggleWaitlist}>
+      ${icon('hourglass_top')} ${page.showsWaiting ? 'Cerrar Espera' : 'Lista Espera'}
+    </button>
+    ${newBooking('max-md:hidden')}
+    <span id="zv-topbar-slot"></span>
+  </header>
+  <div class="flex flex-wrap items-center gap-2 px-4 py-3">
+    ${figures()}
+    <nav class="flex gap-1 max-md:w-full" aria-label="Listas">
+      ${tab('reservas', 'Reservas')} ${tab('historial', 'Historial')}
+      <button
+        class="btn h-12 flex-1 whitespace-nowrap ${page.showsSeated ? 'btn-success btn-soft' : 'btn-ghost'}"
+        aria-pressed=${page.showsSeated}
+        @click=${toggleSentadas}
+      >${page.showsSeated ? 'Ocultar Sentadas' : 'Ver Sentadas'}</button>
+    </nav>
+  </div>`
+
+const tab = (name: typeof page.tab, words: string) => html`
+  <button
+    class="btn h-12 flex-1 ${page.tab === name ? 'bg-base-300' : 'btn-ghost'}"
+    aria-current=${page.tab === name ? 'page' : nothing}
+    @click=${() => switchTab(name)}
+  >${words}</button>`
+
+export function toggleSentadas() {
+  page.showsSeated = !page.showsSeated
+  redraw()
+}
+
+function figures() {
+  const day = figuresOf(page.day ? shownDay().all() : [], bookableTables())
+  return html`<dl class="mr-auto flex gap-2 max-md:w-full">
+    ${figure('Reservas', day.bookings)}
+    ${figure('Pax', day.pax, day.full === null ? '' : `${day.full}% Cap.`)}
+    ${figure('Libre', day.freeSeats, `${day.freeTables} Libres`)}
+  </dl>`
+}
+
+const figure = (name: string, value: number, more = '') => html`
+  <div class="min-w-28 flex-1 rounded-box bg-base-100 px-3 py-1.5">
+    <dt class="text-xs opacity-75">${name}</dt>
+    <dd class="flex items-baseline gap-2">
+      <span class="money text-2xl leading-tight">${value}</span>
+      <span class="text-xs whitespace-nowrap opacity-75">${more}</span>
+    </dd>
+  </div>`

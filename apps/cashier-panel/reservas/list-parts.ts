@@ -1,0 +1,31 @@
+/** What the lists of bookings have in common. */
+import { html, nothing } from 'lit-html'
+import { fold } from '../../shared/fold.ts'
+import { icon } from '../../shared/icon.ts'
+import type { Booking } from './data.ts'
+import { page } from './state.ts'
+
+/** By a part of the name or of the phone. */
+export const isSearched = ({ nombre_cliente, telefono_cliente }: Booking) =>
+  fold(nombre_cliente ?? '').includes(fold(page.search.trim())) ||
+  (telefono_cliente ?? '').includes(page.search.trim())
+
+export const grid = 'grid grid-cols-[repeat(auto-fill,minmax(min(16rem,100%),1fr))] gap-3'
+
+export const nothingHere = (words: string, more = '') => html`
+  <div class="grid justify-items-center gap-2 px-6 py-20 text-center">
+    ${icon('event_busy', 'text-5xl opacity-50')}
+    <p class="text-lg font-medium">${words}</p>
+    ${more ? html`<p class="opacity-75">${more}</p>` : nothing}
+  </div>`
+
+export const unread = (failure: string, again: () => unknown) => html`
+  <div class="grid justify-items-center gap-3 px-6 py-20 text-center" role="alert">
+    ${icon('cloud_off', 'text-5xl opacity-50')}
+    <p class="text-lg font-medium">No se han podido leer las reservas.</p>
+    <p class="opacity-75">${failure}</p>
+    <button class="btn btn-lg" @click=${again}>Reintentar</button>
+  </div>`
+
+export const skeletons = html`<p class="sr-only" role="status">Cargando...</p>
+  <div class="${grid} pt-4">${Array.from({ length: 8 }, () => html`<div class="skeleton h-36"></div>`)}</div>`
