@@ -21,7 +21,14 @@ const coming: [days: number, hora: string, nombre: string, pax: number, mesas: s
   [6, '21:00', 'Bodegas Alcor', 10, ['12'], 'Cata: traen copas'],
 ]
 
-const members = ['Marta Gil', 'Javier Molina', 'Familia Reyes', 'Pilar Ibáñez', 'Hugo Serrano']
+/** Of the club, by their phones. */
+const members: Record<string, string> = {
+  'Javier Molina': '600 000 401',
+  'Pilar Ibáñez': '600 000 402',
+  'Familia Reyes': '600 000 313',
+  'Marta Gil': '600 000 311',
+  'Hugo Serrano': '600 000 406',
+}
 
 export const addBookings = (query: Query, clock: Clock) =>
   add(
@@ -33,9 +40,9 @@ export const addBookings = (query: Query, clock: Clock) =>
       ...{ hora, pax },
       // those without a table came from the website
       estado: mesas.length ? 'confirmada' : 'pendiente',
-      cliente_id: members.includes(nombre) ? memberId(nombre) : null,
+      cliente_id: nombre in members ? memberId(nombre) : null,
       nombre_cliente: nombre,
-      telefono_cliente: `600 000 6${String(place).padStart(2, '0')}`,
+      telefono_cliente: members[nombre] ?? `600 000 6${String(place).padStart(2, '0')}`,
       notas: notas ?? null,
       mesa_id: mesas.length ? tableId(mesas[0]) : null,
       mesas_ids: mesas.map(tableId),

@@ -50,7 +50,7 @@ export function historyList() {
 
 function card(booking: Booking) {
   const [words, look] = lookOf(booking.estado)
-  return html`<article class="card h-full gap-1.5 border-2 border-base-300 bg-base-100 p-3">
+  return html`<article class="card h-full gap-1.5 border-2 border-base-300 bg-base-100 p-3" aria-label="${booking.fecha} ${booking.nombre_cliente}">
     <header class="flex items-center justify-between gap-2">
       <time class="money text-sm">${booking.fecha}</time>
       <span class="badge badge-soft ${look} text-xs font-semibold">${words}</span>

@@ -1,0 +1,140 @@
+/** A guest books by telephone: found by the number, given a free table, changed by two cashiers at once, and seated. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let one: Page
+let two: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  const restaurant = await openRestaurant(service)
+  await sql(`insert into clientes (local_id, nombre, telefono, is_vip)
+    select id, 'Ana Ruiz', '600 000 311', true from locales`)
+  one = await openBookings(await openTill(browser, service, restaurant))
+  two = await openBookings(await openTill(browser, service, restaurant, 'Caja 2'))
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+
+async function openBookings(till: Page) {
+  await till.getByRole('button', { name: 'Reservas' }).tap()
+  await till.getByText('No se encontraron reservas con estos filtros.').waitFor()
+  // whatever the hour of the test
+  for (const service of ['Almuerzo', 'Cena']) {
+    const filter = till.getByRole('button', { name: service, exact: true })
+    if ((await filter.getAttribute('aria-pressed')) === 'false') await filter.tap()
+  }
+  return till
+}
+
+const press = (till: Page, name: string | RegExp) =>
+  till
+    .getByRole('dialog')
+    .last()
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .tap()
+
+const card = (till: Page, name: string) => till.getByRole('article', { name })
+
+async function act(till: Page, name: string, action: string) {
+  await card(till, name).getByRole('button', { name: 'Acciones' }).tap()
+  await till.getByRole('menuitem', { name: action }).tap()
+}
+
+/** As a guest does it on the restaurant's own page. */
+const guestBooks = (name: string, time: string, table: number) =>
+  sql(`insert into reservas (local_id, fecha, hora, pax, nombre_cliente, telefono_cliente, mesa_id)
+    select m.local_id, (now() at time zone l.zona_horaria)::date + 1, '${time}', 2, '${name}', '600 000 999', m.id
+    from mesas m join locales l on l.id = m.local_id where numero_mesa = '${table}'`)
+
+test('a table is booked while the telephone is held, whatever others do meanwhile', async () => {
+  await one.getByRole('button', { name: 'Nueva Reserva' }).tap()
+  await press(one, 'Mañana')
+  await press(one, 'Cena')
+  await press(one, '21:30')
+  await one.getByLabel('Teléfono Móvil').fill('600000311')
+  await press(one, /^Ana Ruiz/)
+  await one.getByText('Primeriza/o').waitFor()
+  await one.getByLabel('Pax').fill('6')
+
+  // a guest books from home: the map knows it, and what has been typed stays
+  await guestBooks('Eva Paz', '20:00', 2)
+  await guestBooks('Leo Sanz', '19:30', 3)
+  await one.getByRole('button', { name: 'Mesa 2, Eva Paz 20:00' }).tap()
+  await one.getByText('Mesa 2: Eva Paz 20:00').waitFor()
+  await one.getByRole('button', { name: 'Mesa 3, 4 personas' }).tap()
+  await one.getByRole('button', { name: 'Mesa 2, Eva Paz 20:00' }).tap()
+  await one.getByLabel('Notas Internas').fill('Celiaca')
+
+  await press(one, 'Confirmar Reserva')
+  await one.getByText('6 personas en una capacidad total de 4').waitFor()
+  await one.locator('#zv-confirm-cancel').tap()
+  await one.getByRole('button', { name: 'Mesa 4, 4 personas' }).tap()
+  // the network fails just when the answer comes
+  await loseNextAnswer(one, '**/rest/reservas*')
+  await press(one, 'Confirmar Reserva')
+  await one.getByRole('alert').waitFor()
+  // sooner it would be a nervous second tap, which the page takes back
+  await one.waitForTimeout(350)
+  await press(one, 'Confirmar Reserva')
+  await one.getByText('Reserva confirmada con éxito').waitFor()
+
+  expect(
+    await sql(`select r.estado, r.hora, r.pax, r.notas, c.nombre, (select array_agg(numero_mesa order by numero_mesa)
+      from mesas m where m.id = any (r.mesas_ids)) as mesas
+      from reservas r join clientes c on c.id = r.cliente_id`),
+  ).toEqual([
+    { estado: 'confirmada', hora: '21:30', pax: 6, notas: 'Celiaca', nombre: 'Ana Ruiz', mesas: ['3', '4'] },
+  ])
+  expect(await sql('select nombre from clientes')).toHaveLength(1)
+})
+
+test('two cashiers change one booking, and what each of them wrote stays', async () => {
+  for (const till of [one, two]) {
+    const [{ day }] = await sql<{ day: string }>(
+      `select to_char(fecha, 'YYYY-MM-DD') as day from reservas where nombre_cliente = 'Ana Ruiz'`,
+    )
+    const month = new Date(`${day}T00:00Z`).toLocaleDateString('es-ES', { month: 'long', timeZone: 'UTC' })
+    if (!(await till.getByRole('heading', { name: new RegExp(month, 'i') }).count()))
+      await till.getByRole('button', { name: 'Mes siguiente' }).tap()
+    const words = { weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' } as const
+    await till
+      .getByRole('button', { name: new Date(`${day}T00:00Z`).toLocaleDateString('es-ES', words) })
+      .tap()
+    await act(till, 'Ana Ruiz', 'Editar')
+  }
+  await one.getByLabel('Notas Internas').fill('Celiaca, junto a la ventana')
+  await one.getByLabel('Pax').fill('7')
+  await two.getByLabel('Notas Internas').fill('Celiaca, cumpleaños')
+  await press(two, '22:00')
+  for (const till of [one, two]) {
+    await press(till, 'Guardar Cambios')
+    await till.getByText('Reserva actualizada').waitFor()
+  }
+  expect(await sql(`select hora, pax, notas from reservas where nombre_cliente = 'Ana Ruiz'`)).toEqual([
+    { hora: '22:00', pax: 7, notas: 'Celiaca, junto a la ventana\nCeliaca, cumpleaños' },
+  ])
+})
+
+test('guests are confirmed, seated and cancelled, and the other till sees it', async () => {
+  await act(one, 'Eva Paz', 'Confirmar')
+  await card(two, 'Eva Paz').getByText('CONFIRMADA').waitFor()
+  await act(two, 'Eva Paz', 'Sentar')
+  await card(one, 'Eva Paz').waitFor({ state: 'detached' })
+  await one.getByRole('button', { name: 'Ver Sentadas' }).tap()
+  await card(one, 'Eva Paz').getByText('SENTADA').waitFor()
+  await act(one, 'Leo Sanz', 'Cancelar')
+  await one.locator('#zv-confirm-ok').tap()
+  await card(two, 'Leo Sanz').waitFor({ state: 'detached' })
+  await two.getByRole('button', { name: 'Historial' }).tap()
+  await card(two, 'Leo Sanz').getByText('CANCELADA').waitFor()
+  await two.getByRole('link', { name: 'Salón' }).tap()
+  await two.waitForURL('**/cashier-panel/index')
+})
