@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { withServices } from './restaurant-services.ts'
 
 const row = {
+  horarios: { lunes: { abierto: false }, martes: { abierto: true } },
   config_servicio: { metodos_pago_domicilio: ['Efectivo'], max_pax_reserva: 12 },
   horarios_servicios: {},
   tiempo_preparacion_min: 200,
@@ -42,4 +43,10 @@ test.each([
   ['pronto', 15],
 ])('"%s" minutes of preparation are %i', (tiempo_preparacion_min, minutes) => {
   expect(withServices(row, { tiempo_preparacion_min }).tiempo_preparacion_min).toBe(minutes)
+})
+
+test('bookings and orders that have no hours yet get none on days on which the restaurant is closed', () => {
+  const { reservas, llevar, domicilio } = withServices(row, { delivery: true }).horarios_servicios
+  for (const week of [reservas, llevar, domicilio])
+    expect([week?.lunes.abierto, week?.martes.abierto, week?.domingo.abierto]).toEqual([false, true, true])
 })

@@ -5,7 +5,7 @@ import { changedWeek, type WeekValues, weekValues } from './week-hours.ts'
 
 type Row = Pick<
   Rows['locales'],
-  'config_servicio' | 'horarios_servicios' | 'tiempo_preparacion_min' | 'dias_cerrados'
+  'horarios' | 'config_servicio' | 'horarios_servicios' | 'tiempo_preparacion_min' | 'dias_cerrados'
 >
 
 export type Services = WeekValues<'reservas' | 'llevar' | 'domicilio'> & {
@@ -24,6 +24,15 @@ export type Services = WeekValues<'reservas' | 'llevar' | 'domicilio'> & {
 
 const closedOf = ({ dias_cerrados }: Row) => (Array.isArray(dias_cerrados) ? dias_cerrados : [])
 
+/** A week that nobody has stored is proposed: open whenever the restaurant itself opens. */
+const weekOf = ({ horarios, horarios_servicios }: Row, service: 'reservas' | 'llevar' | 'domicilio') =>
+  horarios_servicios[service] ??
+  Object.fromEntries(
+    Object.entries(horarios)
+      .filter(([, { abierto }]) => abierto === false)
+      .map(([day]) => [day, { abierto: false, turno2: { activo: true } }]),
+  )
+
 export function servicesOf(row: Row) {
   const { salon, takeaway, delivery, reservas, max_pax_reserva, duracion_reserva } = row.config_servicio
   return {
@@ -34,18 +43,18 @@ export function servicesOf(row: Row) {
     max_pax_reserva: String(max_pax_reserva || 8),
     duracion_reserva: String(duracion_reserva || 90),
     tiempo_preparacion_min: String(row.tiempo_preparacion_min),
-    ...weekValues('reservas', row.horarios_servicios.reservas),
-    ...weekValues('llevar', row.horarios_servicios.llevar),
-    ...weekValues('domicilio', row.horarios_servicios.domicilio),
+    ...weekValues('reservas', weekOf(row, 'reservas')),
+    ...weekValues('llevar', weekOf(row, 'llevar')),
+    ...weekValues('domicilio', weekOf(row, 'domicilio')),
     ...Object.fromEntries(closedOf(row).map(day => [`cerrado.${day.fecha}`, day])),
   } as Services
 }
 
 /** The row's columns with what has been typed. */
-export function withServices(row: Row, typed: Partial<Services>): Row {
+export function withServices(row: Row, typed: Partial<Services>): Omit<Row, 'horarios'> {
   const { salon, takeaway, delivery, reservas, ...now } = { ...servicesOf(row), ...typed }
   const week = <Name extends 'reservas' | 'llevar' | 'domicilio'>(name: Name) =>
-    changedWeek(name, row.horarios_servicios[name], typed as Partial<WeekValues<Name>>)
+    changedWeek(name, weekOf(row, name), typed as Partial<WeekValues<Name>>)
   return {
     config_servicio: {
       ...row.config_servicio,

@@ -187,8 +187,23 @@ test('the link of a booking confirms it, cancels it, and then only says so', asy
     (await ask<{ estado: string }>(`select estado from reservas where confirmation_token = $1`, token))[0]
       .estado
   const address = `${service.url}/confirmar-reserva?token=${encodeURIComponent(token)}`
+  // whoever only checks the link decides nothing
+  await fetch(
+    `${service.url}/functions/v1/reserva-confirm?action=cancel&token=${encodeURIComponent(token)}`,
+    {
+      method: 'HEAD',
+    },
+  )
   const page = await openPage(address)
   await see(page, '20:30:00')
+  expect(await state()).toBe('pendiente')
+  await loseNextAnswer(page, '**/reserva-confirm*', 'GET')
+  await press(page, '✅ Sí, confirmo mi reserva')
+  await see(page, 'Hubo un problema.')
+  await press(page, 'Reintentar')
+  await see(page, '✅ Ya confirmada')
+  await ask(`update reservas set estado = 'pendiente' where confirmation_token = $1`, token)
+  await page.reload()
   await press(page, '✅ Sí, confirmo mi reserva')
   await see(
     page,

@@ -1,5 +1,5 @@
 /** The page behind the link that the restaurant sends: a guest confirms a booking, or cancels it. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { card, detail } from './card.ts'
 
@@ -17,6 +17,8 @@ interface Result {
   kind: 'success' | 'cancellation' | 'error'
   title: string
   message: unknown
+  /** No answer came, or one that no longer fits: opening the link again may help. */
+  mayRetry?: boolean
 }
 
 const page = {
@@ -46,7 +48,7 @@ async function init() {
     page.booking = reserva
     redraw()
   } catch {
-    fail('No se pudo cargar la reserva.')
+    fail('No se pudo cargar la reserva.', true)
   }
 }
 
@@ -69,14 +71,14 @@ async function doAction(action: Action) {
       html`Perfecto, te esperamos el <b>${fecha}</b> a las <b>${hora.slice(0, 5)}</b> (${pax} personas) en <b>${restaurant}</b>. ¡Hasta pronto!`,
     )
   } catch {
-    fail('Hubo un problema. Inténtalo de nuevo.')
+    fail('Hubo un problema. Inténtalo de nuevo.', true)
   }
 }
 
-const fail = (message: string) => showResult('⚠️', 'error', 'Error', message)
+const fail = (message: string, mayRetry = false) => showResult('⚠️', 'error', 'Error', message, mayRetry)
 
-function showResult(emoji: string, kind: Result['kind'], title: string, message: unknown) {
-  page.result = { emoji, kind, title, message }
+function showResult(emoji: string, kind: Result['kind'], title: string, message: unknown, mayRetry = false) {
+  page.result = { emoji, kind, title, message, mayRetry }
   redraw()
 }
 
@@ -117,10 +119,11 @@ const colours = {
 const badge = (kind: Result['kind'], text: string) =>
   html`<p class="justify-self-center rounded-full px-4 py-1.5 font-semibold ${colours[kind]}">${text}</p>`
 
-const outcome = ({ emoji, kind, title, message }: Result) => html`
+const outcome = ({ emoji, kind, title, message, mayRetry }: Result) => html`
   <p class="text-5xl" aria-hidden="true">${emoji}</p>
   ${badge(kind, title)}
-  <p class="wrap-anywhere">${message}</p>`
+  <p class="wrap-anywhere">${message}</p>
+  ${mayRetry ? html`<button class="btn h-12 w-full text-base" @click=${() => location.reload()}>Reintentar</button>` : nothing}`
 
 startDrawing(view)
 await init()

@@ -54,13 +54,59 @@ test('a booking waits for the restaurant, whatever else a stranger writes into i
 
   // once the restaurant has it in hand, nobody changes it from outside
   await ask(`update reservas set estado = 'confirmada' where id = $1::text::uuid`, asked.id)
-  await send({ ...asked, pax: 8 })
+  await expect(send({ ...asked, pax: 8 })).rejects.toThrow('ya ha atendido')
   expect(await stored(restaurant)).toMatchObject([{ estado: 'confirmada', pax: 3 }])
+})
+
+test('a booking whose answer got lost is in, though its time has been blocked since', async () => {
+  const restaurant = await aRestaurant(db)
+  const asked = booking(restaurant, { notas: 'Alergias: Nueces' })
+  await send(asked)
+  await ask(
+    `update locales set dias_cerrados = jsonb_build_array(jsonb_build_object('fecha', $2::text, 'cerrado_completo', true))
+     where id = $1::text::uuid`,
+    ...[restaurant, asked.fecha],
+  )
+  await send(asked)
+  await expect(send({ ...asked, pax: 3 })).rejects.toThrow('Esa hora ya no está disponible')
+  expect(await stored(restaurant)).toMatchObject([{ pax: 2 }])
+})
+
+test('what a stranger writes cannot disturb the screens of the restaurant', async () => {
+  const restaurant = await aRestaurant(db)
+  await send(
+    booking(restaurant, {
+      nombre_cliente: `\u202eA\0na\ud83d 👩‍🍳 Núñe${'z\u0301'.padEnd(60, '\u0301')}`,
+      telefono_cliente: '600\n\n\n111',
+      notas: `Uno${'\n'.repeat(900)}Dos`,
+    }),
+  )
+  expect(await stored(restaurant)).toMatchObject([
+    { nombre_cliente: 'A na 👩‍🍳 Núñez\u0301\u0301\u0301', telefono_cliente: '600 111', notas: 'Uno\nDos' },
+  ])
+})
+
+test('guests are told the telephone that the restaurant gives now', async () => {
+  const restaurant = await aRestaurant(db)
+  const told = async (business: object) => {
+    await ask(
+      'update locales set datos_fiscales = $2::text::jsonb where id = $1::text::uuid',
+      ...[restaurant, JSON.stringify(business)],
+    )
+    const [{ telefono }] = await ask<{ telefono: string }>(
+      'select telefono from get_public_reservas($1::text::uuid)',
+      restaurant,
+    )
+    return telefono
+  }
+  expect(await told({ telefono: '956 1' })).toBe('956 1')
+  expect(await told({ telefono: '956 1', phone: '956 2' })).toBe('956 2')
+  expect(await told({ telefono: '956 1', phone: '' })).toBe('')
 })
 
 describe('no booking is stored', () => {
   test.each([
-    ['without a name', { nombre_cliente: '  ' }, 'Escribe tu nombre'],
+    ['without a name', { nombre_cliente: ' \u200b ' }, 'Escribe tu nombre'],
     ['with a mail to several people', { email_cliente: 'a,b@casa.es' }, 'correo válida'],
     ['with a text without end', { notas: 'x'.repeat(1001) }, 'demasiado largo'],
     ['with things in place of texts', { nombre_cliente: { a: 1 } }, 'demasiado largo'],

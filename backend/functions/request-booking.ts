@@ -22,12 +22,17 @@ interface Asked {
 /** The most letters of each text. */
 const longest = { nombre_cliente: 100, telefono_cliente: 40, email_cliente: 254, notas: 1000 }
 
+/** The restaurant's screens show what strangers write: nothing in it turns their lines around or runs over them. */
+const unreadable = /(?!\n)[\p{Cc}\p{Cs}\u200b\u2028-\u202e\u2060-\u2069\ufeff]/gu
+const piledAccents = /(\p{M}{3})\p{M}+/gu
+
 /** Who has taken long over the last page still gets the time that was chosen there. */
 const patience = 30 * 60_000
 
 const requestBooking: HttpFunction = async (body, caller, { db }) => {
   const asked = read(body)
   await db.withAllRights(async query => {
+    if (await isStored(query, asked)) return
     const [rules] = await query<GuestRules>(`select * from public.get_public_reservas($1::text::uuid)`, [
       asked.local_id,
     ])
@@ -46,6 +51,15 @@ const requestBooking: HttpFunction = async (body, caller, { db }) => {
 
 export default requestBooking
 
+/** It had arrived, only our answer had not. By now that time may be taken, or the booking confirmed. */
+async function isStored(query: Query, asked: Asked) {
+  const same = await query(
+    `select from public.reservas b where id = $1::text::uuid and estado <> 'cancelada' and to_jsonb(b) @> $2::text::jsonb`,
+    [asked.id, JSON.stringify(asked)],
+  )
+  return same.length > 0
+}
+
 const refused = (message: string) => new RequestError(400, 'invalid_booking', message)
 
 function read(body: Record<string, unknown>): Asked {
@@ -53,18 +67,19 @@ function read(body: Record<string, unknown>): Asked {
     const given = body[name] ?? ''
     if (typeof given !== 'string' || given.trim().length > most)
       throw refused('Alguno de los datos es demasiado largo.')
-    return given.trim()
+    return given.replace(unreadable, ' ').replace(piledAccents, '$1').trim()
   }
+  const line = (name: string, most: number) => text(name, most).replace(/\s+/g, ' ')
   const asked = {
     id: text('id'),
     local_id: text('local_id'),
-    nombre_cliente: text('nombre_cliente', longest.nombre_cliente).replace(/\s+/g, ' '),
-    telefono_cliente: text('telefono_cliente', longest.telefono_cliente),
+    nombre_cliente: line('nombre_cliente', longest.nombre_cliente),
+    telefono_cliente: line('telefono_cliente', longest.telefono_cliente),
     email_cliente: text('email_cliente', longest.email_cliente),
     fecha: text('fecha'),
     hora: text('hora'),
     pax: Number(body.pax),
-    notas: text('notas', longest.notas) || null,
+    notas: text('notas', longest.notas).replace(/\n\s*\n/g, '\n') || null,
   }
   if (!asked.nombre_cliente || !asked.telefono_cliente) throw refused('Escribe tu nombre y tu teléfono.')
   // a mail goes there once the restaurant confirms
@@ -99,15 +114,23 @@ async function countBooking(query: Query, { local_id, telefono_cliente }: Asked,
   }
 }
 
-/** Sent again it takes on what the guest has changed since, as long as nobody has confirmed it. */
-const store = (query: Query, asked: Asked) =>
-  query(
+/** Sent again it takes on what the guest has changed since, as long as the restaurant has not answered. */
+async function store(query: Query, asked: Asked) {
+  const stored = await query(
     `insert into public.reservas (id, local_id, nombre_cliente, telefono_cliente, email_cliente, fecha, hora, pax, notas)
      select id, local_id, nombre_cliente, telefono_cliente, email_cliente, fecha, hora, pax, notas
      from jsonb_populate_record(null::public.reservas, $1::text::jsonb)
      on conflict (id) do update set (nombre_cliente, telefono_cliente, email_cliente, fecha, hora, pax, notas) =
        (excluded.nombre_cliente, excluded.telefono_cliente, excluded.email_cliente, excluded.fecha, excluded.hora,
          excluded.pax, excluded.notas)
-     where reservas.local_id = excluded.local_id and reservas.estado = 'pendiente'`,
+     where reservas.local_id = excluded.local_id and reservas.estado = 'pendiente'
+     returning id`,
     [JSON.stringify(asked)],
   )
+  if (!stored.length)
+    throw new RequestError(
+      409,
+      'already_answered',
+      'El restaurante ya ha atendido tu solicitud anterior. Para cambiarla, llámale por teléfono.',
+    )
+}

@@ -5,7 +5,9 @@ create function public.get_public_reservas(p_local_id uuid) returns table (
   nombre text, logo_url text, color_primario text, zona_horaria text, telefono text,
   config_servicio jsonb, horarios jsonb, dias_cerrados jsonb, bloqueos jsonb, salones text[])
   language sql stable security definer set search_path = '' as $$
-  select l.nombre, l.logo_url, l.color_primario, l.zona_horaria, l.datos_fiscales ->> 'telefono',
+  select l.nombre, l.logo_url, l.color_primario, l.zona_horaria,
+    -- the second was given at sign-up, and counts until the profile is saved
+    coalesce(l.datos_fiscales ->> 'phone', l.datos_fiscales ->> 'telefono'),
     private.only_keys(l.config_servicio, 'reservas', 'max_pax_reserva'),
     case jsonb_typeof(l.horarios_servicios -> 'reservas')
       when 'object' then l.horarios_servicios -> 'reservas' else l.horarios end,

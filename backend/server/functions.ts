@@ -21,12 +21,17 @@ export default async function functions(app: FastifyInstance, { ground }: { grou
     const answer = await run(request.body ?? {}, await callerOf(request, ground), ground)
     return reply.send(answer ?? {})
   })
-  // guests come from a link, without a sign-in: all that they ask stands in the address
-  app.get<{ Querystring: Record<string, unknown> }>('/v1/reserva-confirm', async (request, reply) => {
-    const run = await load('reserva-confirm')
-    reply.header('cache-control', 'no-store')
-    return reply.send(await run(request.query, await callerOf(request, ground), ground))
-  })
+  // guests come from a link, without a sign-in: all that they ask stands in the address. A mail program that only
+  // checks such an address changes nothing
+  app.get<{ Querystring: Record<string, unknown> }>(
+    '/v1/reserva-confirm',
+    { exposeHeadRoute: false },
+    async (request, reply) => {
+      const run = await load('reserva-confirm')
+      reply.header('cache-control', 'no-store')
+      return reply.send(await run(request.query, await callerOf(request, ground), ground))
+    },
+  )
 }
 
 async function load(name: string): Promise<HttpFunction> {

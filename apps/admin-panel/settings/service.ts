@@ -14,6 +14,7 @@ import { saveTab, tabForm } from './tab-form.ts'
 const form = newForm<Services>(
   'service',
   servicesOf({
+    horarios: {},
     config_servicio: {},
     horarios_servicios: {},
     dias_cerrados: [],
