@@ -49,7 +49,10 @@ async function transferred(page: Page, address: string) {
   const stands = await page.waitForFunction(
     () =>
       document.querySelector('#app > *') &&
-      !document.querySelector('.skeleton, .loading, [aria-busy=true]') &&
+      // what lies further down is read when somebody gets there
+      ![...document.querySelectorAll('.skeleton, .loading, [aria-busy=true]')].some(
+        waiting => waiting.getBoundingClientRect().top < innerHeight,
+      ) &&
       Date.now(),
   )
   const stood = Number(await stands.jsonValue())
