@@ -12,8 +12,13 @@ import {
 } from './floor-editing.ts'
 
 const row = {
-  ...{ numero_mesa: '5', capacidad: 4, pos_x: 100, pos_y: 60, forma: 'cuadrada:80:80:0' },
-  ...{ salon_id: 'comedor', escala: null as number | null },
+  numero_mesa: '5',
+  capacidad: 4,
+  pos_x: 100,
+  pos_y: 60,
+  forma: 'cuadrada:80:80:0',
+  salon_id: 'comedor',
+  escala: null as number | null,
 }
 const table = designOf(row)
 
@@ -64,7 +69,10 @@ test('a turned wall grows where it is pulled, keeps its thickness and its other 
   // it stands upright, from 10 to 210 under each other
   const wall = { x: 100, y: 100, width: 200, height: 20, rotation: 90 }
   expect(stretched(wall, [1, 1], { x: 0, y: 60 }, 40)).toEqual({
-    ...{ x: 70, y: 130, width: 260, height: 20 },
+    x: 70,
+    y: 130,
+    width: 260,
+    height: 20,
     rotation: 90,
   })
 })

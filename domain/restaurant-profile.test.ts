@@ -33,7 +33,11 @@ test('the design of the tickets keeps what only it has', () => {
     },
   }
   expect(withProfile(row, { phone: '956 2' }).config_impresoras.ticket_design).toEqual({
-    ...{ name: 'Paca S.L.', phone: '956 2', footer: 'Adiós', show_qr: false },
-    ...{ cif: '', address: '' },
+    name: 'Paca S.L.',
+    phone: '956 2',
+    footer: 'Adiós',
+    show_qr: false,
+    cif: '',
+    address: '',
   })
 })

@@ -17,8 +17,15 @@ type Row = Pick<Rows['locales'], 'nombre' | 'datos_fiscales' | 'config_impresora
 export type Profile = Record<keyof typeof blankProfile, string>
 
 export const blankProfile = {
-  ...{ nombre: '', nif: '', address: '', phone: '', web: '' },
-  ...{ ig: '', fb: '', wa: '', tt: '' },
+  nombre: '',
+  nif: '',
+  address: '',
+  phone: '',
+  web: '',
+  ig: '',
+  fb: '',
+  wa: '',
+  tt: '',
 }
 
 /** Until it has been saved once, it says what was given at sign-up. What somebody has emptied since stays empty. */
@@ -50,7 +57,10 @@ export function withProfile(row: Row, typed: Partial<Profile>) {
     nombre,
     datos_fiscales: {
       ...row.datos_fiscales,
-      ...{ nif, address, phone, web },
+      nif,
+      address,
+      phone,
+      web,
       social: { ...(row.datos_fiscales as Stored).social, ig, fb, wa, tt },
     },
     config_impresoras: {

@@ -14,8 +14,10 @@ test('a pause ends by itself at its time, or lasts until somebody ends it', () =
     isPausaActive({ pausado, motivo: '', hasta }, now.getTime())
   const later = new Date(2027, 0, 29, 13, 30).toISOString()
   expect([pause(later), pause(null), pause(now.toISOString()), pause(later, false)]).toEqual([
-    ...[true, true],
-    ...[false, false],
+    true,
+    true,
+    false,
+    false,
   ])
 })
 

@@ -27,7 +27,12 @@ async function openStaff(people: Person[], size: keyof typeof sizes = 'office') 
     await sql(
       `insert into employees select * from jsonb_populate_record(null::employees, $1::text::jsonb)`,
       JSON.stringify({
-        ...{ id: crypto.randomUUID(), local_id: id, nombre, rol, estado: 'activo', ...more },
+        id: crypto.randomUUID(),
+        local_id: id,
+        nombre,
+        rol,
+        estado: 'activo',
+        ...more,
         created_at: new Date(Date.UTC(2026, 0, 1 + place)),
       }),
     )
@@ -73,8 +78,14 @@ test('a new employee signs in with the PIN, and keeps it when the rest is change
     id,
   )
   expect(stored).toMatchObject({
-    ...{ nombre: 'Eva <b>"Vega"</b>', rol: 'Camarero,Repartidor', estado: 'activo', turno: 'Manana' },
-    ...{ telefono: '+34 600 000 000', notas: 'Zurda', vehiculo: 'Moto', matricula: '1234 ABC' },
+    nombre: 'Eva <b>"Vega"</b>',
+    rol: 'Camarero,Repartidor',
+    estado: 'activo',
+    turno: 'Manana',
+    telefono: '+34 600 000 000',
+    notas: 'Zurda',
+    vehiculo: 'Moto',
+    matricula: '1234 ABC',
   })
   const device = await (await browser.newContext({ viewport: sizes.handset })).newPage()
   await enterPin(device, `${service.url}/admin-panel/login?local=${id}`, '2468')

@@ -75,7 +75,10 @@ test('with the restaurant on the map and its zones drawn, an address says what i
 
   await addZone(page, { 'Nombre de la zona': 'Afueras', 'Km mínimo': '3' })
   await addZone(page, {
-    ...{ 'Nombre de la zona': 'Centro', 'Km máximo': '3', 'Envío (€)': '2,50', 'Mín. (€)': '12' },
+    'Nombre de la zona': 'Centro',
+    'Km máximo': '3',
+    'Envío (€)': '2,50',
+    'Mín. (€)': '12',
     'Envío gratis a partir de (€)': '0',
   })
   await result.getByText(/✓ Zona Centro · 0\.1\d km · Coste 2\.50€ · Mín\.\s+12\.00€ · ETA 30 min/).waitFor()
@@ -115,7 +118,10 @@ test('a channel that the platform pays has its days; one that is refused stays a
   await formGone(page)
   await page.getByText('27.5% comisión').waitFor()
   expect(await stored()).toMatchObject({
-    ...{ tipo_cobro: 'plataforma', frecuencia_pago: 'semanal', dia_cobro: 1, campos_requeridos: [] },
+    tipo_cobro: 'plataforma',
+    frecuencia_pago: 'semanal',
+    dia_cobro: 1,
+    campos_requeridos: [],
   })
 
   await press(page, 'Editar')

@@ -45,9 +45,7 @@ async function stopClock() {
 
 test('whoever presses "Marchar" again, up to two seconds later, starts no other course', async () => {
   const held = (name: string, pase: number) => dish(name, { pase, estado_item: 'en_espera' })
-  const order = await sendOrder(service, '1', [
-    ...[dish('Sopa', { pase: 1 }), held('Pulpo', 2), held('Flan', 5)],
-  ])
+  const order = await sendOrder(service, '1', [dish('Sopa', { pase: 1 }), held('Pulpo', 2), held('Flan', 5)])
   await row('Sopa').waitFor()
   const press = await fingerOn(button('Marchar Pase 2º y Servir Resto'))
   await press()
@@ -87,7 +85,8 @@ test('nothing moves under a hand: what comes stands behind, what goes leaves whe
   await sendOrder(service, '4', [dish('Flan')], true)
   await row('Flan').waitFor()
   await change(`update comandas set items = items || $2::text::jsonb where id = $1::text::uuid`, [
-    ...[first, JSON.stringify(dish('Arroz'))],
+    first,
+    JSON.stringify(dish('Arroz')),
   ])
   await change(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [second])
   await row('Pulpo').getByText('ANULADO').waitFor()

@@ -158,11 +158,10 @@ test('after a lost answer a dish gets its ticket once, from the screen that brou
 
 test('marching a course serves the rest and prints its dishes; a printer without paper holds nobody up', async () => {
   const order = await sendOrder(service, '6', [
-    ...[dish('Sopa', { pase: 1 }), dish('Pan', { pase: 1, estado_item: 'en_pase' })],
-    ...[
-      dish('Pulpo', { pase: 2, estado_item: 'en_espera' }),
-      dish('Lubina', { pase: 2, estado_item: 'en_espera' }),
-    ],
+    dish('Sopa', { pase: 1 }),
+    dish('Pan', { pase: 1, estado_item: 'en_pase' }),
+    dish('Pulpo', { pase: 2, estado_item: 'en_espera' }),
+    dish('Lubina', { pase: 2, estado_item: 'en_espera' }),
   ])
   const before = (await printed()).length
   await press('Marchar Pase 2º y Servir Resto')

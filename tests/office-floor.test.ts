@@ -242,7 +242,9 @@ test('both editors change one table, and each keeps what the other did', async (
   await expect
     .poll(() => stored(id, '2'))
     .toMatchObject({
-      ...{ pos_x: 430, forma: 'circular:100:20:0', capacidad: 6 },
+      pos_x: 430,
+      forma: 'circular:100:20:0',
+      capacidad: 6,
     })
   await alone.route('**/rest/mesas*', route => route.abort())
   await press(alone, 'Guardar')

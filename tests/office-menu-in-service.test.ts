@@ -16,9 +16,14 @@ beforeAll(async () => {
   ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
   restaurant = await openKitchen(service)
   const menu = {
-    ...{ id: '22222222-2222-4222-8222-222222222222', local_id: restaurant, nombre: 'Menú del día' },
-    ...{ precio_base: 15, precio_medio_menu: 9, reglas_oro: [{ pase: 'Primeros', recargo: 1 }] },
-    ...{ permitir_platos_otros_pases: true, recargo_platos_otros_pases: 3 },
+    id: '22222222-2222-4222-8222-222222222222',
+    local_id: restaurant,
+    nombre: 'Menú del día',
+    precio_base: 15,
+    precio_medio_menu: 9,
+    reglas_oro: [{ pase: 'Primeros', recargo: 1 }],
+    permitir_platos_otros_pases: true,
+    recargo_platos_otros_pases: 3,
     menu_pases: [
       { nombre: 'Primeros', menu_items: dishes('Sopa', 'Ensalada') },
       { nombre: 'Segundos', menu_items: dishes('Carne', 'Pescado') },
@@ -104,7 +109,9 @@ test('guests go on to their last dessert and pay what they were told', async () 
 
 test('a dish keeps the options that were wished, though the office has changed their list', async () => {
   const menu = {
-    ...{ id: '33333333-3333-4333-8333-333333333333', local_id: restaurant, nombre: 'Menú de brasa' },
+    id: '33333333-3333-4333-8333-333333333333',
+    local_id: restaurant,
+    nombre: 'Menú de brasa',
     menu_pases: [{ nombre: 'Brasa', menu_items: [{ producto_id: '44444444-4444-4444-8444-444444444444' }] }],
   }
   await sql(

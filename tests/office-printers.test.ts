@@ -53,8 +53,10 @@ test('a printer is tried before it is saved, says why nothing comes out, and ope
     'select config_impresoras from locales',
   )
   expect(config_impresoras).toEqual({
-    ...{ ticket_design: { name: 'Casa Paca' }, double_copy: true },
-    ...{ kitchen: '/impresora/cocina', kitchen_epos: true },
+    ticket_design: { name: 'Casa Paca' },
+    double_copy: true,
+    kitchen: '/impresora/cocina',
+    kitchen_epos: true,
   })
   await till.getByText('Configuración de impresoras actualizada').waitFor()
   await sendOrder(service, '1', [dish('Gazpacho')])

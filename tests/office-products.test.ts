@@ -163,7 +163,9 @@ test('selected products are changed and deleted at once, also those that a filte
   )
   for (const changed of [bacalao, rape])
     expect(changed).toMatchObject({
-      ...{ activo: false, estacion_id: stations[0].id, estaciones_ids: [stations[0].id] },
+      activo: false,
+      estacion_id: stations[0].id,
+      estaciones_ids: [stations[0].id],
       categoria_id: expect.not.stringContaining(merluza.categoria_id as string),
     })
   expect(merluza).toMatchObject({ activo: true, estacion_id: null })
@@ -195,8 +197,12 @@ test('two people in one product both keep their changes, 0 stays 0, and a produc
   await save(other)
   const [flan] = await productsOf(id)
   expect({ ...flan, alergenos: flan.alergenos.toSorted() }).toMatchObject({
-    ...{ precio_base: 6, descripcion: 'Con nata', alergenos: ['huevos', 'lacteos'] },
-    ...{ es_premio: true, dias_validez: 0, puntos_coste: 0 },
+    precio_base: 6,
+    descripcion: 'Con nata',
+    alergenos: ['huevos', 'lacteos'],
+    es_premio: true,
+    dias_validez: 0,
+    puntos_coste: 0,
   })
 
   await press(page, 'Editar: Flan')

@@ -39,13 +39,18 @@ async function sell(nombre: string, dish: string, price: number) {
   const cashier = await staff(db, id, 'Cajero')
   const { comanda } = await callFunction<{ comanda: Rows['comandas'] }>(db, cashier, 'rpc_guardar_pedido', {
     p_pedido: {
-      ...{ local_id: id, tipo: 'Para Llevar', datos_cliente: { nombre, telefono: '+34 600 111 222' } },
+      local_id: id,
+      tipo: 'Para Llevar',
+      datos_cliente: { nombre, telefono: '+34 600 111 222' },
       items: [{ nombre: dish, precio_unitario: price, cantidad: 1 }],
     },
     p_clave: randomUUID(),
   })
   await callFunction(db, cashier, 'rpc_cobrar_pedido', {
-    ...{ p_comanda_id: comanda.id, p_importe: price, p_metodo_pago: 'Efectivo', p_clave: randomUUID() },
+    p_comanda_id: comanda.id,
+    p_importe: price,
+    p_metodo_pago: 'Efectivo',
+    p_clave: randomUUID(),
   })
   return comanda.id
 }

@@ -87,7 +87,10 @@ test('an owner goes from one restaurant to the other, and adds a third once, tho
   await expect.poll(() => managed(page).innerText()).toBe(`Bar "L'Ana" <b>`)
   expect(page.url()).toContain('#delivery-config/zonas')
   expect(await sessionOf(page)).toMatchObject({
-    ...{ restaurant: `Bar "L'Ana" <b>`, moneda_simbolo: '$', moneda_decimales: 0, impuesto_pct: 0 },
+    restaurant: `Bar "L'Ana" <b>`,
+    moneda_simbolo: '$',
+    moneda_decimales: 0,
+    impuesto_pct: 0,
   })
 
   await press(page, 'Gestionar Sedes')

@@ -123,56 +123,64 @@ import { forceSendSharedCart } from './table/shared-cart.ts'
 import { applyDiscountPreset } from './table/strip.ts'
 import { closeTakeawayWizard, openTakeawayModal, openTakeawayPayModal } from './takeaway/index.ts'
 
+publish({ mostrarNotificacion, showCashierView, toggleFullScreen, openSettings })
+
+// floor
+publish({ switchSalon, selectMesa, closeTableOverlay, crearMesaVirtual, _cashierAskPax })
+publish({ openChangeTableModal, liberarMesa, cancelarComanda })
+publish({ toggleCashierPaseDropdown, cashierMarcarServido, cashierServirTodoMesa })
+
+// the bill of a table
+publish({ toggleItemSelection, deleteSelectedItems, deleteFromSummary, inviteItem, _toggleItemUrgente })
+publish({ editCashierMesaPax, forceSendSharedCart, applyDiscountPreset })
+publish({ sgIncrementInline, sgDecrementInline, confirmSplitInline, splitEqually, selectSplitTag })
+publish({ clearSplitSelection, salirManteniendoSplit: closeTableOverlay })
+
+// paying
+publish({ openSimplePayModal, openMyPOSPayment, openRegaloModal, openRegaloRedeemModal })
 publish({
-  ...{ mostrarNotificacion, showCashierView, toggleFullScreen, openSettings },
-
-  // floor
-  ...{ switchSalon, selectMesa, closeTableOverlay, crearMesaVirtual, _cashierAskPax },
-  ...{ openChangeTableModal, liberarMesa, cancelarComanda },
-  ...{ toggleCashierPaseDropdown, cashierMarcarServido, cashierServirTodoMesa },
-
-  // the bill of a table
-  ...{ toggleItemSelection, deleteSelectedItems, deleteFromSummary, inviteItem, _toggleItemUrgente },
-  ...{ editCashierMesaPax, forceSendSharedCart, applyDiscountPreset },
-  ...{ sgIncrementInline, sgDecrementInline, confirmSplitInline, splitEqually, selectSplitTag },
-  ...{ clearSplitSelection, salirManteniendoSplit: closeTableOverlay },
-
-  // paying
-  ...{ openSimplePayModal, openMyPOSPayment, openRegaloModal, openRegaloRedeemModal },
-  ...{ _loadMesaClubClient, openMesaClubModal, openMesaClubCreate, unlinkMesaClub, _hideAutoFreeMenuBanner },
-  ...{ openClubCashbackModal, openClubPrizesModal, openClubFreeMenuModal },
-
-  // adding products
-  ...{ openQuickAddMenu, closeQuickAddMenu, confirmQuickAdd, _resolveMesaPaxForInsert },
-  ...{ selectQuickCategory, setQuickAddSubcategory, clearQuickAddSubcategory, setCashierCourse },
-  ...{ quickAddProduct, quickAddRowQty, removeQuickAddItem, setQuickAddItemPase, openQuickAddNoteModal },
-
-  // set menus
-  ...{ quickAddMenu, closeCashierDmModal: leaveMenus, cashierDmConfirm },
-  ...{ cashierDmSendPase, cashierDmSendPases, cashierDmSendReady },
-  ...{ cashierDmUpdateBatch: changeSize, cashierDmSelectType: changeFormat, _cashierDmGoToIdx: showCourse },
-  ...{ cashierDmToggleRepeat: doubleDishes, cashierDmUpdateQty: changeDish },
-  ...{ cashierDmAddVariantFromItem: takeWithOptions, cashierDmUpdateVariantQty: changeUnits },
-  ...{ cashierDmOpenPickCustomizer: openDishOptions, cashierDmSplitPick: splitDish },
-  ...{ cashierDmOpenProductPicker: openProductPicker, cashierDmSelectProduct: takeProduct },
-  ...{ cashierDmOpenCross: openOtherCourses, cashierDmCrossSelect: takeFromOtherCourse },
-  ...{ _cashierShowIncompleteMenusPopup, _cashierResumeIncompleteMenu, _debugVerifactuIncompleteMenus },
-
-  // takeaway and delivery
-  ...{ openTakeawayModal, closeTakeawayWizard, openTakeawayPayModal },
-  ...{ loadTakeawayBoard: orders.refresh, loadDeliveryBoard: orders.refresh },
-  ...{ _advanceTakeawayOrder, _rewindTakeawayOrder, _shipDeliveryOrder, _deliverTakeawayOrder },
-  ...{ _collectTakeawayPayment, _confirmRiderCash, _deleteTakeawayOrder },
-  ...{ _editTakeawayOrder, _printOrderProforma, _sendTakeawayWhatsApp },
-
-  // the register
-  ...{ handleCajaBtn, openAperturaModal, openCierreCajaModal, openHistorialCierres },
-  ...{ openRetiradaModal, abrirCajonMonedero },
-  ...{ checkAperturaCaja, checkCajaStale, _checkPendingReservas: countPendingBookings },
-
-  // printing
-  ...{ handleAutoPrint, reenviarComandaActual, printTicket, askPrintTicket },
-  ...{ _printCancelTicket, _printTakeawayTicket, _printTakeawayChecklist },
-  ...{ _emitirTicketFiscal, _emitirRectificativa, _formatTicketFiscalNumero },
-  ...{ openTerminalSetupModal, getReceiptPrinterConfig, _syncTerminalToBackend },
+  _loadMesaClubClient,
+  openMesaClubModal,
+  openMesaClubCreate,
+  unlinkMesaClub,
+  _hideAutoFreeMenuBanner,
 })
+publish({ openClubCashbackModal, openClubPrizesModal, openClubFreeMenuModal })
+
+// adding products
+publish({ openQuickAddMenu, closeQuickAddMenu, confirmQuickAdd, _resolveMesaPaxForInsert })
+publish({ selectQuickCategory, setQuickAddSubcategory, clearQuickAddSubcategory, setCashierCourse })
+publish({ quickAddProduct, quickAddRowQty, removeQuickAddItem, setQuickAddItemPase, openQuickAddNoteModal })
+
+// set menus
+publish({ quickAddMenu, closeCashierDmModal: leaveMenus, cashierDmConfirm })
+publish({ cashierDmSendPase, cashierDmSendPases, cashierDmSendReady })
+publish({
+  cashierDmUpdateBatch: changeSize,
+  cashierDmSelectType: changeFormat,
+  _cashierDmGoToIdx: showCourse,
+})
+publish({ cashierDmToggleRepeat: doubleDishes, cashierDmUpdateQty: changeDish })
+publish({ cashierDmAddVariantFromItem: takeWithOptions, cashierDmUpdateVariantQty: changeUnits })
+publish({ cashierDmOpenPickCustomizer: openDishOptions, cashierDmSplitPick: splitDish })
+publish({ cashierDmOpenProductPicker: openProductPicker, cashierDmSelectProduct: takeProduct })
+publish({ cashierDmOpenCross: openOtherCourses, cashierDmCrossSelect: takeFromOtherCourse })
+publish({ _cashierShowIncompleteMenusPopup, _cashierResumeIncompleteMenu, _debugVerifactuIncompleteMenus })
+
+// takeaway and delivery
+publish({ openTakeawayModal, closeTakeawayWizard, openTakeawayPayModal })
+publish({ loadTakeawayBoard: orders.refresh, loadDeliveryBoard: orders.refresh })
+publish({ _advanceTakeawayOrder, _rewindTakeawayOrder, _shipDeliveryOrder, _deliverTakeawayOrder })
+publish({ _collectTakeawayPayment, _confirmRiderCash, _deleteTakeawayOrder })
+publish({ _editTakeawayOrder, _printOrderProforma, _sendTakeawayWhatsApp })
+
+// the register
+publish({ handleCajaBtn, openAperturaModal, openCierreCajaModal, openHistorialCierres })
+publish({ openRetiradaModal, abrirCajonMonedero })
+publish({ checkAperturaCaja, checkCajaStale, _checkPendingReservas: countPendingBookings })
+
+// printing
+publish({ handleAutoPrint, reenviarComandaActual, printTicket, askPrintTicket })
+publish({ _printCancelTicket, _printTakeawayTicket, _printTakeawayChecklist })
+publish({ _emitirTicketFiscal, _emitirRectificativa, _formatTicketFiscalNumero })
+publish({ openTerminalSetupModal, getReceiptPrinterConfig, _syncTerminalToBackend })

@@ -36,8 +36,13 @@ export const loadFigures = oneAtATime(async () => {
   live.failure = answers.find(({ error }) => error)?.error?.message ?? ''
   if (sales.data && hours.data && deliveries.data && club.data && service.data)
     Object.assign(live, {
-      ...{ sales: sales.data[0], hours: hours.data, deliveries: deliveries.data[0] },
-      ...{ club: club.data[0], service: service.data[0], range, readAt: serviceTime() },
+      sales: sales.data[0],
+      hours: hours.data,
+      deliveries: deliveries.data[0],
+      club: club.data[0],
+      service: service.data[0],
+      range,
+      readAt: serviceTime(),
     })
   redraw()
 })
@@ -46,8 +51,10 @@ export const loadFigures = oneAtATime(async () => {
 export const wish = { type: '', search: '' }
 
 export const history = salesPages(() => ({
-  ...{ p_locales: [page.restaurantId], p_desde: live.service?.desde },
-  ...{ p_tipo: wish.type || undefined, p_texto: wish.search.trim() || undefined },
+  p_locales: [page.restaurantId],
+  p_desde: live.service?.desde,
+  p_tipo: wish.type || undefined,
+  p_texto: wish.search.trim() || undefined,
 }))
 
 /** The day on which a range begins comes with its figures. */

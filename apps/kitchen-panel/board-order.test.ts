@@ -36,7 +36,12 @@ test('released courses lead, then what is urgent, then the oldest; what only wai
 
 test('dragged cards keep their order, others follow them', () => {
   expect(order(cards, ['urgent, waits', 'new', 'old'])).toEqual([
-    ...['new', 'old', 'marched early', 'urgent', 'marched late', 'urgent, waits'],
+    'new',
+    'old',
+    'marched early',
+    'urgent',
+    'marched late',
+    'urgent, waits',
   ])
 })
 

@@ -40,11 +40,22 @@ test('dishes stand by menu and course, and the next held course can be started o
   ]
   expect(read(cardOf(anOrder({ items }), all))).toEqual([
     '[Marinero ×2]',
-    ...['1º Plato / Entrantes', '3 Gambas', 'Del mar', '> 2 Lubina', '4 Merluza'],
-    ...['2º Plato', '5 Solomillo', 'Postres', '0 Flan'],
+    '1º Plato / Entrantes',
+    '3 Gambas',
+    'Del mar',
+    '> 2 Lubina',
+    '4 Merluza',
+    '2º Plato',
+    '5 Solomillo',
+    'Postres',
+    '0 Flan',
   ])
   expect(read(cardOf(anOrder({ items }), { ...all, hideWaiting: true }))).toEqual([
-    ...['[Marinero ×2]', '1º Plato / Entrantes', '3 Gambas', '2º Plato', '5 Solomillo'],
+    '[Marinero ×2]',
+    '1º Plato / Entrantes',
+    '3 Gambas',
+    '2º Plato',
+    '5 Solomillo',
   ])
 })
 

@@ -31,8 +31,12 @@ test.each<[what: string, order: Parameters<typeof anOrder>[0], expected: boolean
 })
 
 const nothing: News = {
-  ...{ cancelled: false, removed: [], dishCancelled: false, incoming: false },
-  ...{ addedFrom: null, released: false },
+  cancelled: false,
+  removed: [],
+  dishCancelled: false,
+  incoming: false,
+  addedFrom: null,
+  released: false,
 }
 const cooking = (...items: OrderLine[]) => ({ estado: 'en_cocina', items })
 

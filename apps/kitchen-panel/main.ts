@@ -66,16 +66,14 @@ import {
 } from './workflow.ts'
 
 /** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
-publish({
-  ...{ setStation, setFontSize, toggleLayout, toggleOcultarEspera, toggleFullScreen, toggleSound },
-  ...{ fetchComandas, updateInteractionTime, toggleMinimize, dismissCancelled },
-  ...{ itemTouchStart, itemTouchMove, itemTouchEnd, toggleItemStatus, undoItemStatus },
-  ...{ marcharPase, todoListoEstacion, completeOrder, undoLast },
-  ...{ showSummary, hideSummary: closeDrawer, showHistory, hideHistory: closeDrawer, reviveComanda },
-  ...{ toggleMesaCarousel, openMesaQuickView },
-  ...{ openCocinaModule, closeCocinaModule },
-  ...{ filterTareas, filterTareasEstado, openNewTareaModal, toggleTarea, deleteTarea },
-})
+publish({ setStation, setFontSize, toggleLayout, toggleOcultarEspera, toggleFullScreen, toggleSound })
+publish({ fetchComandas, updateInteractionTime, toggleMinimize, dismissCancelled })
+publish({ itemTouchStart, itemTouchMove, itemTouchEnd, toggleItemStatus, undoItemStatus })
+publish({ marcharPase, todoListoEstacion, completeOrder, undoLast })
+publish({ showSummary, hideSummary: closeDrawer, showHistory, hideHistory: closeDrawer, reviveComanda })
+publish({ toggleMesaCarousel, openMesaQuickView })
+publish({ openCocinaModule, closeCocinaModule })
+publish({ filterTareas, filterTareasEstado, openNewTareaModal, toggleTarea, deleteTarea })
 
 applyDeviceSettings()
 startDrawing(view)

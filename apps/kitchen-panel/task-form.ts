@@ -33,7 +33,9 @@ export async function openNewTareaModal() {
       const author = form.values.creado_por.trim()
       if (author) localStorage.setItem(authorKey, author)
       return saveRow('tareas_cocina', undefined, {
-        ...{ id: form.id, local_id: page.restaurantId, estado: 'pendiente' },
+        id: form.id,
+        local_id: page.restaurantId,
+        estado: 'pendiente',
         ...form.values,
       })
     },

@@ -8,8 +8,18 @@ import { refusalOn, stepView } from './step.ts'
 import { goStep } from './steps.ts'
 
 const monthNames = [
-  ...['Enero', 'Febrero', 'Marzo', 'Abril', 'Mayo', 'Junio'],
-  ...['Julio', 'Agosto', 'Septiembre', 'Octubre', 'Noviembre', 'Diciembre'],
+  'Enero',
+  'Febrero',
+  'Marzo',
+  'Abril',
+  'Mayo',
+  'Junio',
+  'Julio',
+  'Agosto',
+  'Septiembre',
+  'Octubre',
+  'Noviembre',
+  'Diciembre',
 ]
 
 export const dayAndTime = (restaurant: Restaurant) =>

@@ -70,7 +70,10 @@ export async function takeStep(id: string, what: StepName) {
   navigator.vibrate?.(what === 'entregar' ? 100 : 50)
   const order = orderNow(id)
   const step = {
-    ...{ order: id, what, at: new Date(serviceTime()).toISOString(), rider: myName() },
+    order: id,
+    what,
+    at: new Date(serviceTime()).toISOString(),
+    rider: myName(),
     ...(what === 'entregar' && order && { owed: owedAtDoor(order) }),
   }
   page.pressing = step

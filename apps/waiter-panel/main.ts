@@ -76,40 +76,36 @@ import { waiterToast } from './toast.ts'
 import { view } from './view.ts'
 
 /** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
+publish({ switchSalon, toggleOccupiedFilter, handleMesaClick, toggleFullScreen })
+publish({ togglePaseDropdown, marcarServidoDirecto, servirTodoMesaWaiter })
+publish({ setPax, appendPax, clearPax, backspacePax, closePaxView, abrirMesa, editComanderoPax })
+publish({ crearMesaVirtual, openChangeTableCamarero, liberarMesaCamarero })
+publish({ openComanderoView, closeComanderoView, switchCourse, switchCategory })
 publish({
-  ...{ switchSalon, toggleOccupiedFilter, handleMesaClick, toggleFullScreen },
-  ...{ togglePaseDropdown, marcarServidoDirecto, servirTodoMesaWaiter },
-  ...{ setPax, appendPax, clearPax, backspacePax, closePaxView, abrirMesa, editComanderoPax },
-  ...{ crearMesaVirtual, openChangeTableCamarero, liberarMesaCamarero },
-
-  ...{ openComanderoView, closeComanderoView, switchCourse, switchCategory },
-  ...{
-    setWaiterSubcategory,
-    clearWaiterSubcategory,
-    openProductSearch,
-    closeProductSearch,
-    _searchAddToCart,
-  },
-  ...{ addToCart, openEspecialSheet, toggleOrderSummary },
-  ...{ updateItemNote, setItemCourse, toggleCartRow, removeItemFromCart },
-  ...{ toggleItemServed, _toggleItemUrgente, deleteItemFromComanda },
-  ...{ setSendMode, enviarComanda, marcharSiguientePase, reenviarComandaCamarero },
-  ...{ openPaymentTerminalModal, processTerminalPayment, confirmPaymentMethod },
-
-  ...{ handleMenuClick, updateDmBatchSize: changeSize, selectMenuType: changeFormat },
-  ...{
-    dmGoToSlide: showCourse,
-    prevDmStep: leaveMenus,
-    updateDmItemQty: changeDish,
-    toggleDmRepeatMode: doubleDishes,
-  },
-  ...{ confirmDmSelectionModal, dmSendPase, choosePendingDessert },
-  ...{ openProductPicker, selectProductFromPicker: takeProduct },
-  ...{ openCrossModal: openOtherCourses, crossSelect: takeFromOtherCourse },
-  ...{ waiterDmAddVariantFromItem: takeWithOptions, waiterDmUpdateVariantQty: changeUnits },
-  ...{ waiterDmOpenPickCustomizer: openDishOptions, waiterDmSplitPick: splitDish },
-  ...{ _waiterResumeIncompleteMenu, _debugVerifactuIncompleteMenusWaiter },
+  setWaiterSubcategory,
+  clearWaiterSubcategory,
+  openProductSearch,
+  closeProductSearch,
+  _searchAddToCart,
 })
+publish({ addToCart, openEspecialSheet, toggleOrderSummary })
+publish({ updateItemNote, setItemCourse, toggleCartRow, removeItemFromCart })
+publish({ toggleItemServed, _toggleItemUrgente, deleteItemFromComanda })
+publish({ setSendMode, enviarComanda, marcharSiguientePase, reenviarComandaCamarero })
+publish({ openPaymentTerminalModal, processTerminalPayment, confirmPaymentMethod })
+publish({ handleMenuClick, updateDmBatchSize: changeSize, selectMenuType: changeFormat })
+publish({
+  dmGoToSlide: showCourse,
+  prevDmStep: leaveMenus,
+  updateDmItemQty: changeDish,
+  toggleDmRepeatMode: doubleDishes,
+})
+publish({ confirmDmSelectionModal, dmSendPase, choosePendingDessert })
+publish({ openProductPicker, selectProductFromPicker: takeProduct })
+publish({ openCrossModal: openOtherCourses, crossSelect: takeFromOtherCourse })
+publish({ waiterDmAddVariantFromItem: takeWithOptions, waiterDmUpdateVariantQty: changeUnits })
+publish({ waiterDmOpenPickCustomizer: openDishOptions, waiterDmSplitPick: splitDish })
+publish({ _waiterResumeIncompleteMenu, _debugVerifactuIncompleteMenusWaiter })
 
 startDrawing(view)
 keepStepsBack()

@@ -52,7 +52,9 @@ export function bookOf(day: Day, bills: Bill[], lastNumber: number, difference: 
     const orderId = idOf('past order', `${day.date} ${place}`)
     const mesa_id = bill.mesa ? tableId(bill.mesa) : null
     return {
-      ...{ bill, orderId, seatingId: mesa_id && idOf('seating', orderId) },
+      bill,
+      orderId,
+      seatingId: mesa_id && idOf('seating', orderId),
       shared: { local_id, mesa_id, metodo_pago: bill.metodo },
       kind: bill.mesa ? 'completo' : bill.cliente.cobrado_por_rider ? 'domicilio' : 'takeaway',
     }
@@ -67,10 +69,16 @@ export function bookOf(day: Day, bills: Bill[], lastNumber: number, difference: 
     })
 
   const till = {
-    ...{ id: idOf('till', day.date), local_id, activa: false, terminal_id: terminal, es_principal: true },
-    ...{ cajero_nombre: cashierOn(day), fondo_caja: float },
+    id: idOf('till', day.date),
+    local_id,
+    activa: false,
+    terminal_id: terminal,
+    es_principal: true,
+    cajero_nombre: cashierOn(day),
+    fondo_caja: float,
     conteo_apertura: { 20: 4, 10: 6, 5: 8, 2: 5, 1: 10 },
-    ...{ abierto_el: day.at(11 * 60 + 45), cerrado_el: day.at(23 * 60 + 50 + (bills.length % 8)) },
+    abierto_el: day.at(11 * 60 + 45),
+    cerrado_el: day.at(23 * 60 + 50 + (bills.length % 8)),
   }
   const comandas = sales.map(sold => orderOf(sold, receipts, day))
   const tickets_fiscales = receipts.map(receipt => ticketOf(receipt, day))
@@ -81,7 +89,9 @@ export function bookOf(day: Day, bills: Bill[], lastNumber: number, difference: 
     mesa_sesiones: sales.flatMap(({ bill, seatingId: id, shared: { mesa_id } }) =>
       id && mesa_id ? [{ id, local_id, mesa_id, estado: 'cerrada', creado_el: day.at(bill.pedido - 4) }] : [],
     ),
-    ...{ comandas, tickets_fiscales, pagos },
+    comandas,
+    tickets_fiscales,
+    pagos,
     cierre_caja: [{ ...closingOf(till, pagos, tickets_fiscales, difference), num_comandas }],
   }
 }
@@ -97,13 +107,18 @@ function moneyOf(sold: Sold, day: Day, place: number): Omit<Receipt, 'number' | 
   // no two at once
   const at = (minutes: number) => day.at(minutes + place / 60)
   const sale = {
-    ...{ id: idOf('payment', orderId), sold, at: at(bill.cobrado) },
+    id: idOf('payment', orderId),
+    sold,
+    at: at(bill.cobrado),
     items: charged(bill, bill.items),
   }
   if (!bill.cambio) return [sale]
   const { hora, items } = bill.cambio
   const back = {
-    ...{ id: idOf('payment back', orderId), sold, at: at(hora), corrects: sale.id },
+    id: idOf('payment back', orderId),
+    sold,
+    at: at(hora),
+    corrects: sale.id,
     items: sale.items.map(line => ({ ...line, precio_unitario: -unitPrice(line) })),
   }
   if (!items.length) return [sale, back]
@@ -112,7 +127,10 @@ function moneyOf(sold: Sold, day: Day, place: number): Omit<Receipt, 'number' | 
 }
 
 const paidBy = ({ sold, at }: Receipt) => ({
-  ...{ metodo_pago: sold.bill.metodo, pagado_el: at, pagado_en: at, cobrado_por_terminal: terminal },
+  metodo_pago: sold.bill.metodo,
+  pagado_el: at,
+  pagado_en: at,
+  cobrado_por_terminal: terminal,
 })
 
 function ticketOf({ id, number, sold, at, items, corrects }: Receipt, day: Day) {
@@ -120,10 +138,22 @@ function ticketOf({ id, number, sold, at, items, corrects }: Receipt, day: Day) 
   const base = roundMoney(total / (1 + taxRate / 100))
   const cuota = sumMoney([total, -base])
   return {
-    ...{ id: idOf('ticket', id), ...sold.shared, codigo_serie: series, numero_ticket: number, ...issuer },
-    ...{ ejercicio: Number(day.date.slice(0, 4)), fecha: day.date, fecha_emision: at },
-    ...{ total, base_imponible: base, cuota_iva: cuota, iva_desglose: [{ tipo: taxRate, base, cuota }] },
-    ...{ items, comandas_ids: [sold.orderId], tipo_venta: sold.kind, verifactu_modo: 'no_verifactu' },
+    id: idOf('ticket', id),
+    ...sold.shared,
+    codigo_serie: series,
+    numero_ticket: number,
+    ...issuer,
+    ejercicio: Number(day.date.slice(0, 4)),
+    fecha: day.date,
+    fecha_emision: at,
+    total,
+    base_imponible: base,
+    cuota_iva: cuota,
+    iva_desglose: [{ tipo: taxRate, base, cuota }],
+    items,
+    comandas_ids: [sold.orderId],
+    tipo_venta: sold.kind,
+    verifactu_modo: 'no_verifactu',
     usuario_id: idOf('employee', cashierOn(day)),
     rectifica_id: corrects ? idOf('ticket', corrects) : null,
     motivo: corrects ? (sold.bill.cambio?.motivo ?? null) : null,
@@ -135,10 +165,18 @@ function paymentOf(receipt: Receipt, receipts: Receipt[]) {
   const { cliente, propina } = sold.bill
   const back = receipts.find(({ corrects }) => corrects === id)
   return {
-    ...{ id, ...sold.shared, tipo_pago: sold.kind, items, importe: totalOf(items), creado_el: at },
-    ...{ comanda_id: sold.orderId, mesa_sesion_id: sold.seatingId },
-    ...{ numero_ticket, ticket_fiscal_id: idOf('ticket', id) },
-    ...{ estado: back ? 'anulado' : 'confirmado', anulado_el: back?.at ?? null },
+    id,
+    ...sold.shared,
+    tipo_pago: sold.kind,
+    items,
+    importe: totalOf(items),
+    creado_el: at,
+    comanda_id: sold.orderId,
+    mesa_sesion_id: sold.seatingId,
+    numero_ticket,
+    ticket_fiscal_id: idOf('ticket', id),
+    estado: back ? 'anulado' : 'confirmado',
+    anulado_el: back?.at ?? null,
     datos_cliente: { ...cliente, ...paidBy(receipt), ...(propina && { propina }) },
   }
 }
@@ -151,18 +189,31 @@ function orderOf(sold: Sold, receipts: Receipt[], day: Day) {
   const total = totalOf(last.items)
   const back = sumMoney([totalOf(first.items), isCancelled ? 0 : -total])
   return {
-    ...{ id: sold.orderId, ...sold.shared, sesion_id: sold.seatingId, tipo, total },
-    ...{ estado: isCancelled ? 'cancelada' : 'pagada', pagado: !isCancelled, pagado_el: first.at },
-    ...{ items: cambio && !isCancelled ? cambio.items : items, nombre_cliente: cliente.nombre ?? null },
+    id: sold.orderId,
+    ...sold.shared,
+    sesion_id: sold.seatingId,
+    tipo,
+    total,
+    estado: isCancelled ? 'cancelada' : 'pagada',
+    pagado: !isCancelled,
+    pagado_el: first.at,
+    items: cambio && !isCancelled ? cambio.items : items,
+    nombre_cliente: cliente.nombre ?? null,
     datos_cliente: {
-      ...{ ...cliente, ...paidBy(last), numero_ticket: last.numero_ticket },
-      ...{ ticket_fiscal_id: idOf('ticket', last.id), pago_id: last.id },
+      ...cliente,
+      ...paidBy(last),
+      numero_ticket: last.numero_ticket,
+      ticket_fiscal_id: idOf('ticket', last.id),
+      pago_id: last.id,
       ...(back && { devuelto: [{ metodo: sold.bill.metodo, importe: back }] }),
     },
-    ...{ creado_el: day.at(pedido), listo_el: day.at(pedido + 11 + (items.length % 9)) },
+    creado_el: day.at(pedido),
+    listo_el: day.at(pedido + 11 + (items.length % 9)),
     entregado_el: mesa ? null : (cliente.entregado_el ?? last.at),
-    ...{ numero_ticket: last.numero_ticket, cobrado_por_terminal: terminal },
-    ...{ kds_archivada: true, impresa: true },
+    numero_ticket: last.numero_ticket,
+    cobrado_por_terminal: terminal,
+    kds_archivada: true,
+    impresa: true,
   }
 }
 
@@ -184,17 +235,31 @@ function closingOf(till: Till, payments: Payment[], tickets: Ticket[], differenc
   const base = sumMoney(tickets.map(ticket => ticket.base_imponible))
   const cuota = sumMoney(tickets.map(ticket => ticket.cuota_iva))
   return {
-    ...{ id: idOf('closing', till.id), local_id, apertura_id: till.id, cajero_nombre: till.cajero_nombre },
-    ...{ terminal_id: till.terminal_id, cerrado_el: till.cerrado_el as string },
+    id: idOf('closing', till.id),
+    local_id,
+    apertura_id: till.id,
+    cajero_nombre: till.cajero_nombre,
+    terminal_id: till.terminal_id,
+    cerrado_el: till.cerrado_el as string,
     fecha: (till.cerrado_el as string).slice(0, 10),
-    ...{ total_ventas: total, total_efectivo: expected, total_tarjeta: card },
+    total_ventas: total,
+    total_efectivo: expected,
+    total_tarjeta: card,
     total_bizum: sumMoney([total, -cash, -card]),
     total_mesa: taken(({ tipo_pago }) => tipo_pago === 'completo'),
     total_takeaway: taken(({ tipo_pago }) => tipo_pago === 'takeaway'),
     total_domicilio: taken(({ tipo_pago }) => tipo_pago === 'domicilio'),
-    ...{ fondo_apertura: till.fondo_caja, conteo_caja: piecesOf(counted), efectivo_contado: counted },
-    ...{ diferencia: difference, total_retiradas: 0, retiradas: [], notas: '', telefono_jefe: '' },
-    ...{ base_imponible_total: base, cuota_iva_total: cuota, iva_desglose: [{ tipo: taxRate, base, cuota }] },
+    fondo_apertura: till.fondo_caja,
+    conteo_caja: piecesOf(counted),
+    efectivo_contado: counted,
+    diferencia: difference,
+    total_retiradas: 0,
+    retiradas: [],
+    notas: '',
+    telefono_jefe: '',
+    base_imponible_total: base,
+    cuota_iva_total: cuota,
+    iva_desglose: [{ tipo: taxRate, base, cuota }],
   }
 }
 

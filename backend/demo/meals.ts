@@ -14,30 +14,27 @@ const drinks = [
   'Albariño (copa)',
 ]
 const starters = [
-  ...[
-    'Croquetas de jamón',
-    'Ensaladilla',
-    'Patatas bravas',
-    'Langostinos de Sanlúcar',
-    'Tomate con ventresca',
-  ],
-  ...[
-    'Calamares a la andaluza',
-    'Gambas al ajillo',
-    'Boquerones fritos',
-    'Jamón ibérico',
-    'Pulpo a la brasa',
-  ],
+  'Croquetas de jamón',
+  'Ensaladilla',
+  'Patatas bravas',
+  'Langostinos de Sanlúcar',
+  'Tomate con ventresca',
+  'Calamares a la andaluza',
+  'Gambas al ajillo',
+  'Boquerones fritos',
+  'Jamón ibérico',
+  'Pulpo a la brasa',
 ]
 const mains = [
-  ...[
-    'Paella de marisco',
-    'Arroz negro',
-    'Atún rojo a la plancha',
-    'Secreto ibérico',
-    'Merluza en salsa verde',
-  ],
-  ...['Fideuá', 'Entrecot de vaca madurada', 'Lubina a la sal', 'Hamburguesa'],
+  'Paella de marisco',
+  'Arroz negro',
+  'Atún rojo a la plancha',
+  'Secreto ibérico',
+  'Merluza en salsa verde',
+  'Fideuá',
+  'Entrecot de vaca madurada',
+  'Lubina a la sal',
+  'Hamburguesa',
 ]
 const desserts = ['Tarta de queso', 'Flan casero', 'Helado artesano', 'Coulant', 'Crema catalana']
 const coffees = ['Café solo', 'Cortado', 'Café con leche']

@@ -69,7 +69,10 @@ function atTable(day: Day, roll: Dice, isLunch: boolean, takenUntil: Map<string,
       : aMeal(roll, guests)
   return {
     tipo: 'Mesa',
-    ...{ mesa, pedido, cobrado, metodo: method(roll) },
+    mesa,
+    pedido,
+    cobrado,
+    metodo: method(roll),
     items: roll(20) ? items : [...items, discount(items)],
     cliente: { comensales: guests, creado_por: isLunch ? 'Nadia Benali' : 'Lucía Romero' },
     propina: roll(5) ? undefined : 1 + roll(5),
@@ -97,7 +100,9 @@ function pickUp(roll: Dice, isLunch: boolean): Bill {
   const [nombre, telefono] = customers[roll(customers.length)]
   return {
     tipo: 'Para Llevar',
-    ...{ pedido, cobrado: pedido + 18 + roll(15), metodo: method(roll) },
+    pedido,
+    cobrado: pedido + 18 + roll(15),
+    metodo: method(roll),
     items: aMealToCarry(roll),
     cliente: { nombre, telefono, creado_por: 'Caja' },
   }
@@ -128,14 +133,20 @@ function delivery(day: Day, roll: Dice, isLunch: boolean): Bill {
     metodo: channel.tipo_cobro === 'plataforma' ? 'Plataforma' : isCash ? 'Efectivo' : 'Bizum',
     items,
     cliente: {
-      ...{ nombre, telefono, creado_por: 'Caja', ...address, zona_reparto: zoneId(zona), ...channel },
-      ...{ comision_importe: fee, neto_restaurante: sumMoney([totalOf(items), -fee]) },
-      ...{ repartidor_nombre: rider, repartidor_id: idOf('employee', rider), estado_reparto: 'en_camino' },
-      ...{
-        hora_aceptacion: day.at(pedido + 6),
-        recogido_el: day.at(pedido + 21),
-        entregado_el: day.at(handedOver),
-      },
+      nombre,
+      telefono,
+      creado_por: 'Caja',
+      ...address,
+      zona_reparto: zoneId(zona),
+      ...channel,
+      comision_importe: fee,
+      neto_restaurante: sumMoney([totalOf(items), -fee]),
+      repartidor_nombre: rider,
+      repartidor_id: idOf('employee', rider),
+      estado_reparto: 'en_camino',
+      hora_aceptacion: day.at(pedido + 6),
+      recogido_el: day.at(pedido + 21),
+      entregado_el: day.at(handedOver),
       cobrado_por_rider: isCash,
     },
   }
@@ -143,7 +154,9 @@ function delivery(day: Day, roll: Dice, isLunch: boolean): Bill {
 
 const paidAtOnce = {
   tipo: 'Para Llevar' as const,
-  ...{ pedido: 20.5 * hour, cobrado: 20.5 * hour + 3, metodo: 'Tarjeta (Datáfono Banco)' },
+  pedido: 20.5 * hour,
+  cobrado: 20.5 * hour + 3,
+  metodo: 'Tarjeta (Datáfono Banco)',
   cliente: { nombre: 'Inés Robles', telefono: '600 000 321', creado_por: 'Caja' },
 }
 const [rice, croquettes] = [some(2, 'Arroz negro'), some(1, 'Croquetas de jamón')]

@@ -80,7 +80,9 @@ const settings = {
   },
   reparto_activo: true,
   horario_reparto: everyDay({
-    ...{ activo: true, desde: '12:00', hasta: '23:30' },
+    activo: true,
+    desde: '12:00',
+    hasta: '23:30',
     turno2: { activo: false, desde: '20:00', hasta: '23:30' },
   }),
   delivery_lat: 36.7806,
@@ -104,8 +106,12 @@ const settings = {
       show_qr: true,
     },
     integraciones: {
-      ...{ cash_enabled: true, bank_enabled: true },
-      ...{ mypos_enabled: true, mypos_tid: '80000001', mypos_wallet: '40000001', mypos_api_user: 'prueba' },
+      cash_enabled: true,
+      bank_enabled: true,
+      mypos_enabled: true,
+      mypos_tid: '80000001',
+      mypos_wallet: '40000001',
+      mypos_api_user: 'prueba',
     },
   },
 }

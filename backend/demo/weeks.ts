@@ -49,7 +49,10 @@ export async function addWeeks(query: Query, now: number) {
     books.flatMap(book => book.tickets_fiscales),
   )
   const series = Object.entries(lastNumbers).map(([year, ultimo_numero]) => ({
-    ...{ local_id: restaurantId, codigo_serie: '001', ejercicio: Number(year), ultimo_numero },
+    local_id: restaurantId,
+    codigo_serie: '001',
+    ejercicio: Number(year),
+    ultimo_numero,
   }))
   await add(query, 'series_fiscales', series)
   await store('pagos')

@@ -59,8 +59,12 @@ async function wholeBill(more: object = {}) {
        to_jsonb((private.bill_of(m)).orders) as orders from mesas m where id = '${table}'`,
   )
   const payment = {
-    ...{ p_mesa_id: table, p_sesion_id: bill.seating, p_comandas: bill.orders, p_importe: bill.due },
-    ...{ p_metodo_pago: 'myPOS', ...more },
+    p_mesa_id: table,
+    p_sesion_id: bill.seating,
+    p_comandas: bill.orders,
+    p_importe: bill.due,
+    p_metodo_pago: 'myPOS',
+    ...more,
   }
   return { action: 'purchase', id: randomUUID(), payment }
 }

@@ -42,11 +42,15 @@ test('a diner asks as the restaurant has set it up, whatever else the page sends
   const menu = [{ id: '1', nombre: 'Flan', precio_base: 4, alergenos: ['huevos'] }, 7, null]
   const history = [{ role: 'ai', text: '¡Hola!' }, { role: 'user', text: '¿Qué hay?' }, 'x']
   expect(await ask(diner, { ...tried, menu, history, local_id: undefined })).toEqual({
-    ...{ text: 'Prueba el [[Flan]].', isFreeModel: true },
+    text: 'Prueba el [[Flan]].',
+    isFreeModel: true,
   })
   expect(asked).toMatchObject([
     {
-      ...{ restaurant, table: 'mesa-7', model: 'casa/dos', key: undefined },
+      restaurant,
+      table: 'mesa-7',
+      model: 'casa/dos',
+      key: undefined,
       task: expect.stringMatching(/Paquita.*Ofrece siempre postre.*- Flan: 4 · alérgenos: huevos/s),
       talk: [
         { role: 'assistant', text: '¡Hola!' },

@@ -40,11 +40,14 @@ test('everything that has a text is translated once; what changed meanwhile, or 
     const [{ text }] = question.talk
     return {
       text: text.replace('Sopa', '').replaceAll('Casero', 'Home-made').replace('Postres', 'Desserts'),
-      ...{ isFree: true, isTrial: false },
+      isFree: true,
+      isTrial: false,
     }
   }
   expect(await translate({ ask })).toEqual({
-    ...{ ok: true, quedan: 2, prueba: false },
+    ok: true,
+    quedan: 2,
+    prueba: false,
     traducidos: { productos: 1, categorias: 1, menus: 1, menu_pases: 1, menu_items: 0 },
   })
   expect(await sql(`select nombre, traducciones from productos order by nombre`)).toEqual([

@@ -46,7 +46,10 @@ beforeEach(() => {
 
 const ask = (more: Partial<Question> = {}, by = ai) =>
   by.ask({
-    ...{ restaurant: `r${restaurants}`, task: 'Eres camarero.', longest: 100, trial: () => 'Prueba' },
+    restaurant: `r${restaurants}`,
+    task: 'Eres camarero.',
+    longest: 100,
+    trial: () => 'Prueba',
     talk: [{ role: 'user', text: '¿Hay paella?' }],
     ...more,
   })
@@ -60,7 +63,9 @@ test('the model gets the question, the picture and the restaurant’s key, or th
       address: '/v1/chat/completions',
       key: 'Bearer sk-casa',
       body: {
-        ...{ model: 'casa/uno:free', temperature: 0.3, max_tokens: 100 },
+        model: 'casa/uno:free',
+        temperature: 0.3,
+        max_tokens: 100,
         messages: [
           { role: 'system', content: 'Eres camarero.' },
           { role: 'user', content: '¿Hay paella?' },

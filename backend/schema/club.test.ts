@@ -43,15 +43,19 @@ const aTable = () => add('mesas', { cliente_id: member })
 const order = (lines: OrderLine[], at = table) => add('comandas', { mesa_id: at, items: lines })
 
 const dish = (nombre: string, precio_unitario: number, more: Partial<OrderLine> = {}): OrderLine => ({
-  ...{ nombre, precio_unitario },
+  nombre,
+  precio_unitario,
   ...more,
 })
 
 const read = (at = table) => call<TableBill>('rpc_cuenta_mesa', { p_mesa_id: at })
 
 const checkout = (bill: TableBill, key: string = randomUUID()) => ({
-  ...{ p_mesa_id: bill.mesa_id, p_sesion_id: bill.sesion_id, p_importe: bill.pendiente },
-  ...{ p_metodo_pago: 'Efectivo', p_idempotency_key: key },
+  p_mesa_id: bill.mesa_id,
+  p_sesion_id: bill.sesion_id,
+  p_importe: bill.pendiente,
+  p_metodo_pago: 'Efectivo',
+  p_idempotency_key: key,
 })
 
 const ordersOf = (bill: TableBill) => bill.comandas.map(({ id }) => id)
@@ -61,12 +65,17 @@ const charge = (bill: TableBill, key?: string) =>
 
 const redeem = (bill: TableBill, more: Record<string, unknown>) =>
   call<number>('rpc_canjear_club', {
-    ...{ p_mesa_id: bill.mesa_id, p_sesion_id: bill.sesion_id, p_cliente_id: member, p_clave: randomUUID() },
+    p_mesa_id: bill.mesa_id,
+    p_sesion_id: bill.sesion_id,
+    p_cliente_id: member,
+    p_clave: randomUUID(),
     ...more,
   })
 
 const cashback = (amount: number, key: string = randomUUID()) => ({
-  ...{ p_tipo: 'cashback', p_importe: amount, p_clave: key },
+  p_tipo: 'cashback',
+  p_importe: amount,
+  p_clave: key,
 })
 
 const balance = async () =>
@@ -217,12 +226,15 @@ test('a divided bill is one visit for all of it; lines paid apart are one each',
   const bill = await read()
   const [{ id, items }] = bill.comandas
   await call('rpc_cobrar_lineas', {
-    ...{ ...checkout(bill), p_importe: 10 },
+    ...checkout(bill),
+    p_importe: 10,
     p_lineas: [{ comanda_id: id, position: 1, line: items[1], unidades: 1 }],
   })
   expect(await balance()).toEqual({ puntos: 110, cashback: 12.5, visitas: 1 })
   const { division } = await call<TableBill>('rpc_dividir_cuenta', {
-    ...{ p_mesa_id: table, p_sesion_id: bill.sesion_id, p_partes: 2 },
+    p_mesa_id: table,
+    p_sesion_id: bill.sesion_id,
+    p_partes: 2,
   })
   for (const p_parte of [1, 2])
     await call('rpc_cobrar_parte', { ...checkout(bill), p_importe: 15, p_division: division?.id, p_parte })
@@ -262,12 +274,16 @@ interface Sold {
 
 const sell = (amount: number, id: string = randomUUID()) =>
   call<Sold>('rpc_vender_tarjeta_regalo', {
-    ...{ p_local_id: restaurant, p_id: id, p_importe: amount, p_metodo_pago: 'Efectivo' },
+    p_local_id: restaurant,
+    p_id: id,
+    p_importe: amount,
+    p_metodo_pago: 'Efectivo',
   })
 
 const payWith = (codigo: string, bill: TableBill, key?: string, more: Record<string, unknown> = {}) =>
   call<{ pago: { id: string }; liberada: boolean }>('rpc_cobrar_con_tarjeta_regalo', {
-    ...{ p_mesa_id: bill.mesa_id, p_codigo: codigo },
+    p_mesa_id: bill.mesa_id,
+    p_codigo: codigo,
     p_cobro: { ...checkout(bill, key), p_comandas: ordersOf(bill), ...more },
   })
 
@@ -336,10 +352,15 @@ test('two tills that pay with one card at the same moment take its money once', 
 test('codes for a dish and for a discount are used once, and not at all when they do nothing', async () => {
   const product = await add('productos', { nombre: 'Flan', precio_base: 4 })
   await add('tarjetas_regalo', {
-    ...{ codigo: 'FLAN', tipo_regalo: 'plato_gratis', producto_nombre: 'Flan', producto_id: product },
+    codigo: 'FLAN',
+    tipo_regalo: 'plato_gratis',
+    producto_nombre: 'Flan',
+    producto_id: product,
   })
   await add('tarjetas_regalo', {
-    ...{ codigo: 'GONE', tipo_regalo: 'plato_gratis', producto_nombre: 'Natillas' },
+    codigo: 'GONE',
+    tipo_regalo: 'plato_gratis',
+    producto_nombre: 'Natillas',
   })
   await add('tarjetas_regalo', { codigo: 'TEN', tipo_descuento: 'percent', valor_descuento: '10.0' })
   await add('tarjetas_regalo', { codigo: 'SEVEN', tipo_descuento: 'fixed', valor_descuento: '7.50' })
@@ -364,7 +385,10 @@ test('codes for a dish and for a discount are used once, and not at all when the
   await order([dish('Paella', 45)])
   const next = await read()
   await call('rpc_canjear_regalo', {
-    ...{ p_mesa_id: table, p_sesion_id: next.sesion_id, p_codigo: 'SEVEN', p_clave: randomUUID() },
+    p_mesa_id: table,
+    p_sesion_id: next.sesion_id,
+    p_codigo: 'SEVEN',
+    p_clave: randomUUID(),
   })
   expect(await read()).toMatchObject({ descuento: { texto: '-7.5€' }, pendiente: 37.5 })
 })
@@ -372,14 +396,20 @@ test('codes for a dish and for a discount are used once, and not at all when the
 test('a code is good again when its table is cancelled, its dish deleted or its discount lost, until somebody has paid', async () => {
   const product = await add('productos', { nombre: 'Flan', precio_base: 4 })
   await add('tarjetas_regalo', {
-    ...{ codigo: 'FLAN', tipo_regalo: 'plato_gratis', producto_nombre: 'Flan', producto_id: product },
+    codigo: 'FLAN',
+    tipo_regalo: 'plato_gratis',
+    producto_nombre: 'Flan',
+    producto_id: product,
   })
   await add('tarjetas_regalo', { codigo: 'TEN', tipo_descuento: 'percent', valor_descuento: 10 })
   const use = async (at: string, ...codes: string[]) => {
     const { sesion_id } = await read(at)
     for (const p_codigo of codes)
       await call('rpc_canjear_regalo', {
-        ...{ p_mesa_id: at, p_sesion_id: sesion_id, p_codigo, p_clave: randomUUID() },
+        p_mesa_id: at,
+        p_sesion_id: sesion_id,
+        p_codigo,
+        p_clave: randomUUID(),
       })
   }
   const states = async () => [(await card('FLAN')).estado, (await card('TEN')).estado]
@@ -394,7 +424,9 @@ test('a code is good again when its table is cancelled, its dish deleted or its 
   const moved = await read(other)
   expect(moved).toMatchObject({ pendiente: 27 })
   await call('rpc_cancelar_mesa', {
-    ...{ p_mesa_id: other, p_sesion_id: moved.sesion_id, p_comandas: `{${ordersOf(moved)}}` },
+    p_mesa_id: other,
+    p_sesion_id: moved.sesion_id,
+    p_comandas: `{${ordersOf(moved)}}`,
   })
   expect(await states()).toEqual(['activa', 'activa'])
 

@@ -38,16 +38,20 @@ const all = (sql: string) => db.withAllRights(query => query(sql, [restaurant]))
 
 /** What a call gives beside the usual: SQL types of the named parameters that are no text. */
 const types: Record<string, string> = {
-  ...{
-    p_local_id: 'uuid',
-    p_comanda_id: 'uuid',
-    p_mesa_id: 'uuid',
-    p_mesa_sesion_id: 'uuid',
-    p_comandas_ids: 'uuid[]',
-  },
-  ...{ p_importe: 'numeric', p_total: 'numeric', p_base_imponible: 'numeric', p_cuota_iva: 'numeric' },
-  ...{ p_items: 'jsonb', p_iva_desglose: 'jsonb', p_datos_cliente: 'jsonb' },
-  ...{ p_emitir_ticket: 'boolean', p_ejercicio: 'integer' },
+  p_local_id: 'uuid',
+  p_comanda_id: 'uuid',
+  p_mesa_id: 'uuid',
+  p_mesa_sesion_id: 'uuid',
+  p_comandas_ids: 'uuid[]',
+  p_importe: 'numeric',
+  p_total: 'numeric',
+  p_base_imponible: 'numeric',
+  p_cuota_iva: 'numeric',
+  p_items: 'jsonb',
+  p_iva_desglose: 'jsonb',
+  p_datos_cliente: 'jsonb',
+  p_emitir_ticket: 'boolean',
+  p_ejercicio: 'integer',
 }
 
 async function call<Row>(name: string, given: Record<string, unknown>) {
@@ -65,8 +69,12 @@ const line = (precio_unitario: number, more = {}) => ({ nombre: 'Paella', precio
 /** The till takes money for something that is no order. */
 const pay = (key: string, amount: number, more: Record<string, unknown> = {}) =>
   call<Receipt>('rpc_registrar_pago', {
-    ...{ p_idempotency_key: key, p_importe: amount, p_tipo_pago: 'giftcard', p_metodo_pago: 'Efectivo' },
-    ...{ p_items: [line(amount)], ...more },
+    p_idempotency_key: key,
+    p_importe: amount,
+    p_tipo_pago: 'giftcard',
+    p_metodo_pago: 'Efectivo',
+    p_items: [line(amount)],
+    ...more,
   })
 
 const year = new Date().getFullYear()
@@ -141,13 +149,15 @@ test('a ticket is taken back once, by another one with the negative amounts', as
 /** A ticket of 11.00 without a payment. */
 const issue = (key: string, more: Record<string, unknown>) =>
   call<{ total: string; numero_ticket: number }>('rpc_emitir_ticket_fiscal', {
-    ...{ p_codigo_serie: '001', p_ejercicio: year, p_total: 11, p_base_imponible: 10, p_cuota_iva: 1 },
-    ...{
-      p_iva_desglose: [{ tipo: 10, base: 10, cuota: 1 }],
-      p_items: [line(11)],
-      p_idempotency_key: key,
-      ...more,
-    },
+    p_codigo_serie: '001',
+    p_ejercicio: year,
+    p_total: 11,
+    p_base_imponible: 10,
+    p_cuota_iva: 1,
+    p_iva_desglose: [{ tipo: 10, base: 10, cuota: 1 }],
+    p_items: [line(11)],
+    p_idempotency_key: key,
+    ...more,
   })
 
 test('a ticket without a payment is that of paid orders, once, with figures that agree', async () => {

@@ -68,7 +68,9 @@ async function payAll(table: string, method: string, more: { p_propina?: number 
 async function payPart(table: string, part: number, method: string) {
   const { bill, who } = await checkout(table, method)
   await call('rpc_cobrar_parte', {
-    ...{ ...who, p_division: bill.division?.id ?? null, p_parte: part },
+    ...who,
+    p_division: bill.division?.id ?? null,
+    p_parte: part,
     p_importe: bill.division?.partes[part - 1].importe ?? null,
   })
 }
@@ -86,7 +88,7 @@ async function divide(table: string, p_partes: number) {
 
 async function orderOutside(tipo: string, nombre: string, price: number, bag: object = {}) {
   const { comanda } = await call('rpc_guardar_pedido', {
-    ...{ p_clave: randomUUID() },
+    p_clave: randomUUID(),
     p_pedido: {
       local_id: restaurant,
       tipo,
@@ -99,7 +101,10 @@ async function orderOutside(tipo: string, nombre: string, price: number, bag: ob
 
 const payOutside = (id: string, amount: number, method: string, more: object = {}) =>
   call('rpc_cobrar_pedido', {
-    ...{ p_comanda_id: id, p_importe: amount, p_metodo_pago: method, p_clave: randomUUID() },
+    p_comanda_id: id,
+    p_importe: amount,
+    p_metodo_pago: method,
+    p_clave: randomUUID(),
     ...more,
   })
 
@@ -149,13 +154,21 @@ test('the figures of a day with everything in it say what the till has counted',
   const sales = await read('cifras_ventas')
   expect(sales).toMatchObject({
     ventas: 27 + 30 + 25 + 19 + 32.5 - 8,
-    ...{ comandas: 4, comensales: 6, ticket_medio: (27 + 30 + 19 + 32.5) / 4 },
-    ...{ llevar: 1, llevar_importe: 19, domicilio: 1, domicilio_importe: 32.5 },
-    ...{ efectivo: 9 + 5 + 25 - 8, tarjeta: 9 + 25 + 32.5, bizum: 9 + 19 },
+    comandas: 4,
+    comensales: 6,
+    ticket_medio: (27 + 30 + 19 + 32.5) / 4,
+    llevar: 1,
+    llevar_importe: 19,
+    domicilio: 1,
+    domicilio_importe: 32.5,
+    efectivo: 9 + 5 + 25 - 8,
+    tarjeta: 9 + 25 + 32.5,
+    bizum: 9 + 19,
     productos: [
       { nombre: 'Caña', cantidad: 6 },
       { nombre: 'Paella', cantidad: 2 },
-      ...[{ nombre: 'Solomillo' }, { nombre: 'Flan' }],
+      { nombre: 'Solomillo' },
+      { nombre: 'Flan' },
     ],
   })
   expect(till.total_ventas).toBe(sales.ventas)
@@ -196,7 +209,8 @@ test('kitchen, tables and riders are measured by what they did', async () => {
     mesas_medidas: 1,
   })
   expect(await read('cifras_reparto')).toEqual({
-    ...{ entregas: 1, minutos: 30 },
+    entregas: 1,
+    minutos: 30,
     repartidores: [
       { nombre: 'Iván', entregas: 2, importe: 30 },
       { nombre: 'Repartidor', entregas: 1, importe: 5 },
@@ -218,7 +232,9 @@ test('the service as it is now: who sits, what is unpaid, cancelled or sold for 
   })
   const given = { p_local_id: restaurant, p_rango: 'today' }
   expect(await call('cifras_en_vivo', given, manager)).toMatchObject({
-    ...{ mesas: 1, cancelaciones: 1, descuentos: 1 },
+    mesas: 1,
+    cancelaciones: 1,
+    descuentos: 1,
     pendientes: [
       { clase: 'pendiente', importe: 2 },
       { importe: 15, simbolo: '€' },

@@ -45,7 +45,9 @@ async function read(wish: Wish = {}) {
   let mark: SalesMark | null = null
   do {
     const { ventas, sigue }: Awaited<ReturnType<typeof page>> = await page({
-      ...{ ...wish, p_antes_de: mark?.antes_de, p_id: mark?.id },
+      ...wish,
+      p_antes_de: mark?.antes_de,
+      p_id: mark?.id,
     })
     sales.push(...ventas)
     mark = sigue
@@ -68,15 +70,22 @@ async function close(till: string) {
     p_apertura_id: till,
   })
   return call('rpc_cerrar_caja', {
-    ...{ p_id: randomUUID(), p_apertura_id: till, p_conteo: {}, p_tarjeta: 0, p_otros: 0 },
-    ...{ p_ventas, p_efectivo },
+    p_id: randomUUID(),
+    p_apertura_id: till,
+    p_conteo: {},
+    p_tarjeta: 0,
+    p_otros: 0,
+    p_ventas,
+    p_efectivo,
   })
 }
 
 async function takeaway(amount: number, name = 'Paella') {
   const { comanda } = await call('rpc_guardar_pedido', {
     p_pedido: {
-      ...{ local_id: restaurant, tipo: 'Para Llevar', datos_cliente: { nombre: 'Marta' } },
+      local_id: restaurant,
+      tipo: 'Para Llevar',
+      datos_cliente: { nombre: 'Marta' },
       items: [{ nombre: name, precio_unitario: amount, cantidad: 1 }],
     },
     p_clave: randomUUID(),
@@ -86,7 +95,10 @@ async function takeaway(amount: number, name = 'Paella') {
 
 const pay = (id: string, amount: number) =>
   call('rpc_cobrar_pedido', {
-    ...{ p_comanda_id: id, p_importe: amount, p_metodo_pago: 'Efectivo', p_clave: randomUUID() },
+    p_comanda_id: id,
+    p_importe: amount,
+    p_metodo_pago: 'Efectivo',
+    p_clave: randomUUID(),
   })
 
 /** Two orders of one table, paid together. */
@@ -99,9 +111,12 @@ async function table(...amounts: number[]) {
       values ($here, '${id}', '[{"nombre": "Pulpo", "precio_unitario": ${amount}}]')`)
   const bill = await call('rpc_cuenta_mesa', { p_mesa_id: id })
   await call('rpc_cobrar_mesa', {
-    ...{ p_mesa_id: id, p_sesion_id: bill.sesion_id as string, p_importe: bill.pendiente },
+    p_mesa_id: id,
+    p_sesion_id: bill.sesion_id as string,
+    p_importe: bill.pendiente,
     p_comandas: `{${bill.comandas.map(order => order.id)}}` as unknown as string[],
-    ...{ p_metodo_pago: 'Tarjeta', p_idempotency_key: randomUUID() },
+    p_metodo_pago: 'Tarjeta',
+    p_idempotency_key: randomUUID(),
   })
 }
 
@@ -149,8 +164,12 @@ test('an evening shows each payment once, what was given back, and what was neve
   )
   expect(sum(sales)).toBe(figures.ventas)
   await call('rpc_registrar_pago', {
-    ...{ p_local_id: restaurant, p_tipo_pago: 'giftcard', p_importe: 50, p_metodo_pago: 'Efectivo' },
-    ...{ p_items: [{ nombre: 'Regalo', precio_unitario: 50 }], p_idempotency_key: randomUUID() },
+    p_local_id: restaurant,
+    p_tipo_pago: 'giftcard',
+    p_importe: 50,
+    p_metodo_pago: 'Efectivo',
+    p_items: [{ nombre: 'Regalo', precio_unitario: 50 }],
+    p_idempotency_key: randomUUID(),
   })
   const closing = await close(till)
   const { ventas } = await call('ventas_de_cierre', { p_cierre_id: closing.id }, owner)

@@ -62,8 +62,11 @@ interface Partial_ {
 
 /** What every checkout says. */
 const checkout = (bill: TableBill, amount: number, key: string = randomUUID()) => ({
-  ...{ p_mesa_id: bill.mesa_id, p_sesion_id: bill.sesion_id, p_importe: amount },
-  ...{ p_metodo_pago: 'Efectivo', p_idempotency_key: key },
+  p_mesa_id: bill.mesa_id,
+  p_sesion_id: bill.sesion_id,
+  p_importe: amount,
+  p_metodo_pago: 'Efectivo',
+  p_idempotency_key: key,
 })
 
 const chargeAll = (bill: TableBill, more: Record<string, unknown> = {}, caller = cashier) =>
@@ -92,13 +95,16 @@ function chargeLines(bill: TableBill, names: string[], amount?: number) {
 
 const divide = (bill: TableBill, parts: number | null) =>
   call<TableBill>('rpc_dividir_cuenta', {
-    ...{ p_mesa_id: bill.mesa_id, p_sesion_id: bill.sesion_id, p_partes: parts },
+    p_mesa_id: bill.mesa_id,
+    p_sesion_id: bill.sesion_id,
+    p_partes: parts,
   })
 
 const chargePart = (bill: TableBill, part: number, key?: string) =>
   call<Partial_>('rpc_cobrar_parte', {
     ...checkout(bill, bill.division?.partes[part - 1].importe ?? 0, key),
-    ...{ p_division: bill.division?.id, p_parte: part },
+    p_division: bill.division?.id,
+    p_parte: part,
   })
 
 const amounts = (bill: TableBill) => bill.division?.partes.map(part => part.importe)
@@ -237,7 +243,11 @@ test('some units of an entry are paid, also when it has moved since; the last on
 test('a set menu is paid whole, with its dishes in all orders', async () => {
   const ofMenu = (nombre: string, more: Partial<OrderLine> = {}) =>
     dish(nombre, 0, {
-      ...{ es_menu: true, menu_nombre: 'Menú', parent_menu_id: 'm1', menu_pase_id: nombre, precio_menu: 14 },
+      es_menu: true,
+      menu_nombre: 'Menú',
+      parent_menu_id: 'm1',
+      menu_pase_id: nombre,
+      precio_menu: 14,
       ...more,
     })
   await order([ofMenu('Sopa'), dish('Vino', 5)])
@@ -357,12 +367,16 @@ test('a table that is cancelled leaves one order with all lines, for the kitchen
   const bill = await read()
   const cancel = (known: string[]) =>
     call('rpc_cancelar_mesa', {
-      ...{ p_mesa_id: table, p_sesion_id: bill.sesion_id, p_comandas: `{${known}}` },
+      p_mesa_id: table,
+      p_sesion_id: bill.sesion_id,
+      p_comandas: `{${known}}`,
     })
   await expect(cancel(orders.slice(1))).rejects.toThrow('Ha entrado una comanda nueva')
   const cancelled = { estado_item: 'cancelado' }
   expect(await cancel(orders)).toMatchObject({
-    ...{ id: orders[0], estado: 'cancelada', total: 20.5 },
+    id: orders[0],
+    estado: 'cancelada',
+    total: 20.5,
     items: [
       { nombre: 'Paella', ...cancelled },
       { nombre: 'Vino', ...cancelled },

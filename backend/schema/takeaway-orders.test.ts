@@ -33,7 +33,10 @@ const call = <Name extends keyof Functions>(name: Name, given: Functions[Name]['
   callFunction<Functions[Name]['answer']>(db, caller, name, given)
 
 const dish = (nombre: string, precio_unitario: number, more: Partial<OrderLine> = {}) => ({
-  ...{ nombre, precio_unitario, cantidad: 1, estado_item: 'en_cocina' as const },
+  nombre,
+  precio_unitario,
+  cantidad: 1,
+  estado_item: 'en_cocina' as const,
   ...more,
 })
 
@@ -46,8 +49,11 @@ interface Wish extends Partial<Pick<Order, 'id' | 'tipo' | 'estado' | 'cliente_i
 const save = (wish: Wish, key: string = randomUUID()) =>
   call('rpc_guardar_pedido', {
     p_pedido: {
-      ...{ local_id: restaurant, tipo: 'Para Llevar', items: [dish('Paella', 20)] },
-      ...{ datos_cliente: { nombre: 'Marta' }, ...wish },
+      local_id: restaurant,
+      tipo: 'Para Llevar',
+      items: [dish('Paella', 20)],
+      datos_cliente: { nombre: 'Marta' },
+      ...wish,
     },
     p_clave: key,
   })
@@ -57,7 +63,10 @@ const aDelivery = async (bag: CustomerBag = {}) =>
 
 const pay = (order: Order, amount: number, more: Partial<Functions['rpc_cobrar_pedido']['args']> = {}) =>
   call('rpc_cobrar_pedido', {
-    ...{ p_comanda_id: order.id, p_importe: amount, p_metodo_pago: 'Efectivo', p_clave: randomUUID() },
+    p_comanda_id: order.id,
+    p_importe: amount,
+    p_metodo_pago: 'Efectivo',
+    p_clave: randomUUID(),
     ...more,
   })
 
@@ -85,8 +94,13 @@ const register = (till: string) => call('rpc_resumen_caja', { p_apertura_id: til
 async function close(till: string) {
   const { total_ventas: p_ventas, efectivo_teorico: p_efectivo } = await register(till)
   return call('rpc_cerrar_caja', {
-    ...{ p_id: randomUUID(), p_apertura_id: till, p_conteo: {}, p_tarjeta: 0, p_otros: 0 },
-    ...{ p_ventas, p_efectivo },
+    p_id: randomUUID(),
+    p_apertura_id: till,
+    p_conteo: {},
+    p_tarjeta: 0,
+    p_otros: 0,
+    p_ventas,
+    p_efectivo,
   })
 }
 
@@ -102,7 +116,10 @@ test('what a platform collects stays so when the office has deleted the platform
   const bag = { canal_reparto, tipo_cobro: 'directo' as const, comision_pct: 0 }
   const changed = await save({ id: comanda.id, items: [dish('Paella', 40)], datos_cliente: bag })
   expect(changed.comanda.datos_cliente).toMatchObject({
-    ...{ canal_nombre: 'Moto', tipo_cobro: 'plataforma', comision_importe: 12, neto_restaurante: 28 },
+    canal_nombre: 'Moto',
+    tipo_cobro: 'plataforma',
+    comision_importe: 12,
+    neto_restaurante: 28,
   })
 })
 
@@ -115,7 +132,9 @@ test('an order sent twice is one, with what it costs, what the channel keeps and
   const [first, second] = await Promise.all([send(), send()])
   expect(second).toEqual(first)
   expect(first.comanda).toMatchObject({
-    ...{ estado: 'en_cocina', total: 22, pagado: false },
+    estado: 'en_cocina',
+    total: 22,
+    pagado: false,
     datos_cliente: { canal_nombre: 'Moto', comision_importe: 6, neto_restaurante: 14, cambio: 28 },
   })
   expect(await sql('select from comandas where local_id = $here')).toHaveLength(1)
@@ -186,7 +205,10 @@ test('an order for later goes to the kitchen once, 15 minutes before its hour, w
   await Promise.all(Array.from({ length: 12 }, () => sql('select private.send_due_orders()')))
   const stand = async ({ id }: Order) => (await sql(`select * from comandas where id = '${id}'`))[0]
   expect(await stand(soon)).toMatchObject({
-    ...{ estado: 'en_cocina', kds_archivada: false, en_cocina_el: expect.anything(), version: version + 1 },
+    estado: 'en_cocina',
+    kds_archivada: false,
+    en_cocina_el: expect.anything(),
+    version: version + 1,
   })
   for (const waiting of [later, nonsense])
     expect(await stand(waiting)).toMatchObject({ estado: 'pendiente_pago', en_cocina_el: null })
@@ -257,7 +279,9 @@ test('a paid order keeps its payment when it is changed: only the difference is 
   expect(dearer).toMatchObject({
     diferencia: 5,
     comanda: {
-      ...{ pagado: true, total: 40, numero_ticket: paid.numero_ticket },
+      pagado: true,
+      total: 40,
+      numero_ticket: paid.numero_ticket,
       items: [{ estado_item: 'servido' }, { estado_item: 'en_cocina' }, { nombre: 'Flan' }],
       datos_cliente: { metodo_pago: 'Efectivo', numero_ticket: paid.numero_ticket, por_cobrar: 5 },
     },
@@ -310,18 +334,14 @@ test('of an order that is given back no ticket is left, whichever replaced the o
   await sql(`select private.correct_ticket(t, 'Otro NIF') from tickets_fiscales t
     where id = '${datos_cliente.ticket_fiscal_id}'`)
   await call('rpc_emitir_ticket_fiscal', {
-    ...{
-      p_local_id: restaurant,
-      p_codigo_serie: '001',
-      p_ejercicio: 2026,
-      p_total: 20,
-      p_items: order.items,
-    },
-    ...{
-      p_base_imponible: 18.18,
-      p_cuota_iva: 1.82,
-      p_iva_desglose: [{ tipo: 10, base: 18.18, cuota: 1.82 }],
-    },
+    p_local_id: restaurant,
+    p_codigo_serie: '001',
+    p_ejercicio: 2026,
+    p_total: 20,
+    p_items: order.items,
+    p_base_imponible: 18.18,
+    p_cuota_iva: 1.82,
+    p_iva_desglose: [{ tipo: 10, base: 18.18, cuota: 1.82 }],
     p_comandas_ids: `{${order.id}}` as unknown as string[],
   })
   await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
@@ -364,7 +384,10 @@ test('money given back after a closing is missing in the till that is open then'
   expect(await register(today)).toMatchObject({ total_ventas: 3, efectivo_teorico: 103 })
   await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
   expect(await register(today)).toMatchObject({
-    ...{ pagos_count: 1, total_ventas: -9, efectivo_teorico: 91, total_takeaway: -9 },
+    pagos_count: 1,
+    total_ventas: -9,
+    efectivo_teorico: 91,
+    total_takeaway: -9,
     iva_desglose: [{ tipo: 10, base: -8.18, cuota: -0.82 }],
   })
   expect(await sql('select total_ventas::float as sold from cierre_caja where local_id = $here')).toEqual([
@@ -456,11 +479,14 @@ test('of two riders one has the delivery, and the other one neither sees nor mov
   await ride('recoger', order, mine)
   const delivered = await ride('entregar', order, mine)
   expect(delivered).toMatchObject({
-    ...{ estado: 'entregado', entregado_el: expect.anything() },
+    estado: 'entregado',
+    entregado_el: expect.anything(),
     datos_cliente: { nombre: 'Marta', estado_reparto: 'en_camino', cobrado_por_rider: true },
   })
   expect(await pay(order, 20, { p_metodo_pago: 'Tarjeta' })).toMatchObject({
-    ...{ estado: 'pagada', metodo_pago: 'Tarjeta', entregado_el: delivered.entregado_el },
+    estado: 'pagada',
+    metodo_pago: 'Tarjeta',
+    entregado_el: delivered.entregado_el,
     datos_cliente: { efectivo_recibido_el: expect.anything() },
   })
   expect(await payments(order)).toMatchObject([{ tipo: 'domicilio', metodo: 'Tarjeta' }])
@@ -481,7 +507,9 @@ test('another address reaches the rider; another dish goes to the kitchen', asyn
   const { comanda: again } = await change([dish('Paella', 20), dish('Flan', 5)])
   expect(again).toMatchObject({ estado: 'en_cocina', entregado_el: null })
   expect(again.datos_cliente).toMatchObject({
-    ...{ repartidor_nombre: 'Iván', estado_reparto: 'asignado', cobrado_en_puerta: 20 },
+    repartidor_nombre: 'Iván',
+    estado_reparto: 'asignado',
+    cobrado_en_puerta: 20,
   })
   expect(again.datos_cliente).not.toHaveProperty('recogido_el')
 })

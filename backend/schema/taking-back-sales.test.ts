@@ -54,16 +54,25 @@ const billOf = (p_mesa_id: string) => call('rpc_cuenta_mesa', { p_mesa_id })
 async function payAll(table: string) {
   const { sesion_id: p_sesion_id, comandas, pendiente } = await billOf(table)
   return call('rpc_cobrar_mesa', {
-    ...{ p_mesa_id: table, p_sesion_id, p_metodo_pago: 'Efectivo', p_idempotency_key: randomUUID() },
-    ...{ p_comandas: `{${comandas.map(({ id }) => id)}}` as never, p_importe: pendiente },
+    p_mesa_id: table,
+    p_sesion_id,
+    p_metodo_pago: 'Efectivo',
+    p_idempotency_key: randomUUID(),
+    p_comandas: `{${comandas.map(({ id }) => id)}}` as never,
+    p_importe: pendiente,
   })
 }
 
 async function payPart(table: string, part: number) {
   const { sesion_id: p_sesion_id, division } = await billOf(table)
   const { pago } = await call('rpc_cobrar_parte', {
-    ...{ p_mesa_id: table, p_sesion_id, p_metodo_pago: 'Tarjeta', p_idempotency_key: randomUUID() },
-    ...{ p_division: division?.id ?? '', p_parte: part, p_importe: division?.partes[part - 1].importe ?? 0 },
+    p_mesa_id: table,
+    p_sesion_id,
+    p_metodo_pago: 'Tarjeta',
+    p_idempotency_key: randomUUID(),
+    p_division: division?.id ?? '',
+    p_parte: part,
+    p_importe: division?.partes[part - 1].importe ?? 0,
   })
   return pago
 }
@@ -130,8 +139,12 @@ test('a dish that was paid apart is owed again', async () => {
   const { sesion_id: p_sesion_id, comandas } = await billOf(table)
   const [line] = comandas[1].items
   const { pago } = await call('rpc_cobrar_lineas', {
-    ...{ p_mesa_id: table, p_sesion_id, p_metodo_pago: 'Efectivo', p_idempotency_key: randomUUID() },
-    ...{ p_lineas: [{ comanda_id: comandas[1].id, position: 0, line, unidades: 1 }], p_importe: 10 },
+    p_mesa_id: table,
+    p_sesion_id,
+    p_metodo_pago: 'Efectivo',
+    p_idempotency_key: randomUUID(),
+    p_lineas: [{ comanda_id: comandas[1].id, position: 0, line, unidades: 1 }],
+    p_importe: 10,
   })
   expect((await billOf(table)).pendiente).toBe(20)
   await takeBack(pago.ticket_fiscal_id)
@@ -144,7 +157,10 @@ test('a dish that was paid apart is owed again', async () => {
 test('gift cards: the one that paid has its balance again, a sold one is void unless somebody used it', async () => {
   const sell = async () =>
     (await call('rpc_vender_tarjeta_regalo', {
-      ...{ p_local_id: restaurant, p_id: randomUUID(), p_importe: 50, p_metodo_pago: 'Efectivo' },
+      p_local_id: restaurant,
+      p_id: randomUUID(),
+      p_importe: 50,
+      p_metodo_pago: 'Efectivo',
     })) as unknown as { pago: { ticket_fiscal_id: string }; tarjeta: { id: string; codigo: string } }
   const balance = async (id: string) =>
     (await sql(`select saldo_actual::float as left, estado from tarjetas_regalo where id = '${id}'`))[0]
@@ -152,10 +168,14 @@ test('gift cards: the one that paid has its balance again, a sold one is void un
   const table = await aTable(30)
   const { sesion_id, comandas } = await billOf(table)
   const { pago: paid } = (await call('rpc_cobrar_con_tarjeta_regalo', {
-    ...{ p_mesa_id: table, p_codigo: tarjeta.codigo },
+    p_mesa_id: table,
+    p_codigo: tarjeta.codigo,
     p_cobro: {
-      ...{ p_sesion_id: sesion_id, p_comandas: [comandas[0].id], p_importe: 30 },
-      ...{ p_idempotency_key: randomUUID(), p_tipo: 'completo' },
+      p_sesion_id: sesion_id,
+      p_comandas: [comandas[0].id],
+      p_importe: 30,
+      p_idempotency_key: randomUUID(),
+      p_tipo: 'completo',
     },
   })) as unknown as { pago: { ticket_fiscal_id: string } }
   await expect(takeBack(pago.ticket_fiscal_id)).rejects.toThrow('ya se ha gastado algo')
@@ -168,13 +188,19 @@ test('gift cards: the one that paid has its balance again, a sold one is void un
 test('what was taken along is cancelled with all that was paid for it; a closed till gives nothing back', async () => {
   const { comanda } = await call('rpc_guardar_pedido', {
     p_pedido: {
-      ...{ local_id: restaurant, tipo: 'Para Llevar', cliente_id: member, datos_cliente: { nombre: 'Eva' } },
+      local_id: restaurant,
+      tipo: 'Para Llevar',
+      cliente_id: member,
+      datos_cliente: { nombre: 'Eva' },
       items: [{ nombre: 'Paella', precio_unitario: 20 }],
     },
     p_clave: randomUUID(),
   })
   const paid = await call('rpc_cobrar_pedido', {
-    ...{ p_comanda_id: comanda.id, p_importe: 20, p_metodo_pago: 'Bizum', p_clave: randomUUID() },
+    p_comanda_id: comanda.id,
+    p_importe: 20,
+    p_metodo_pago: 'Bizum',
+    p_clave: randomUUID(),
   })
   const ticket = paid.datos_cliente.ticket_fiscal_id as string
   await sql('update apertura_caja set activa = false, cerrado_el = now() where local_id = $here')

@@ -29,8 +29,12 @@ const sent: (() => Promise<unknown>)[] = []
  */
 async function pay(caller: Caller, name: string, bill: TableBill, amount: number, more: object) {
   const given = {
-    ...{ p_mesa_id: bill.mesa_id, p_sesion_id: bill.sesion_id, p_importe: amount },
-    ...{ p_metodo_pago: amount % 2 < 1 ? 'Efectivo' : 'Tarjeta', p_idempotency_key: randomUUID(), ...more },
+    p_mesa_id: bill.mesa_id,
+    p_sesion_id: bill.sesion_id,
+    p_importe: amount,
+    p_metodo_pago: amount % 2 < 1 ? 'Efectivo' : 'Tarjeta',
+    p_idempotency_key: randomUUID(),
+    ...more,
   }
   const send = () => callFunction<{ id?: string; pago?: { id: string } }>(db, caller, name, given)
   const answers = await Promise.allSettled([send(), send()])
@@ -124,8 +128,12 @@ test('all is charged once, and the closing adds up to the cent', async () => {
   const seen = await callFunction<TillSummary>(db, tills[0], 'rpc_resumen_caja', { p_apertura_id: till.id })
   expect(seen.efectivo_teorico).toBeCloseTo(150 + seen.ventas_efectivo, 5)
   const closing = {
-    ...{ p_apertura_id: till.id, p_conteo: { 50: 3 }, p_tarjeta: 0, p_otros: 0 },
-    ...{ p_ventas: seen.total_ventas, p_efectivo: seen.efectivo_teorico },
+    p_apertura_id: till.id,
+    p_conteo: { 50: 3 },
+    p_tarjeta: 0,
+    p_otros: 0,
+    p_ventas: seen.total_ventas,
+    p_efectivo: seen.efectivo_teorico,
   }
   const closings = await Promise.all(
     tills.map(caller =>

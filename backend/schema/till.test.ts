@@ -48,16 +48,25 @@ const read = (till: string) => call<TillSummary>('rpc_resumen_caja', { p_apertur
 type Seen = Pick<TillSummary, 'total_ventas' | 'efectivo_teorico'>
 
 const closingOf = (till: string, seen: Seen) => ({
-  ...{ p_id: randomUUID(), p_apertura_id: till, p_conteo: { 50: 2, 0.1: 3 }, p_tarjeta: 0, p_otros: 0 },
-  ...{ p_ventas: seen.total_ventas, p_efectivo: seen.efectivo_teorico },
+  p_id: randomUUID(),
+  p_apertura_id: till,
+  p_conteo: { 50: 2, 0.1: 3 },
+  p_tarjeta: 0,
+  p_otros: 0,
+  p_ventas: seen.total_ventas,
+  p_efectivo: seen.efectivo_teorico,
 })
 const close = (till: string, seen: Seen, more: object = {}) =>
   call<Rows['cierre_caja']>('rpc_cerrar_caja', { ...closingOf(till, seen), ...more })
 
 /** A gift card needs no table: nothing that waits to be paid keeps the till open. */
 const sale = (amount: number, method = 'Efectivo') => ({
-  ...{ p_local_id: restaurant, p_tipo_pago: 'giftcard', p_importe: amount, p_metodo_pago: method },
-  ...{ p_items: [{ nombre: 'Regalo', precio_unitario: amount }], p_idempotency_key: randomUUID() },
+  p_local_id: restaurant,
+  p_tipo_pago: 'giftcard',
+  p_importe: amount,
+  p_metodo_pago: method,
+  p_items: [{ nombre: 'Regalo', precio_unitario: amount }],
+  p_idempotency_key: randomUUID(),
 })
 const sell = (amount: number, method?: string) =>
   call<Rows['pagos']>('rpc_registrar_pago', sale(amount, method))
@@ -101,7 +110,11 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
   await run(`insert into comandas (local_id, tipo) values ($here, 'Para Llevar')`)
   const seen = await read(till)
   expect(seen).toMatchObject({
-    ...{ pagos_count: 3, total_ventas: 94, ventas_efectivo: 50, total_retiradas: 20, efectivo_teorico: 130 },
+    pagos_count: 3,
+    total_ventas: 94,
+    ventas_efectivo: 50,
+    total_retiradas: 20,
+    efectivo_teorico: 130,
     por_metodo: [
       { nombre: 'Efectivo', importe: 50 },
       { nombre: 'Tarjeta', importe: 44 },
@@ -114,8 +127,14 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
   await expect(close(till, seen)).rejects.toThrow('ha cambiado mientras la cerrabas')
   const closing = await close(till, await read(till), { p_notas: "L'última" })
   expect(closing).toMatchObject({
-    ...{ total_ventas: 99, total_efectivo: 135, efectivo_contado: 100.3, diferencia: -34.7 },
-    ...{ total_retiradas: 20, retiradas: [{ motivo: 'Hielo' }], base_imponible_total: 90, notas: "L'última" },
+    total_ventas: 99,
+    total_efectivo: 135,
+    efectivo_contado: 100.3,
+    diferencia: -34.7,
+    total_retiradas: 20,
+    retiradas: [{ motivo: 'Hielo' }],
+    base_imponible_total: 90,
+    notas: "L'última",
   })
   expect(await run('select activa, cerrado_el from apertura_caja')).toEqual([
     { activa: false, cerrado_el: expect.anything() },

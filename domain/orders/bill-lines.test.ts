@@ -5,10 +5,16 @@ import type { OrderLine } from './order-line.ts'
 import type { SeenLine } from './seen-line.ts'
 
 const order = (id: string, ...items: OrderLine[]) => ({
-  ...{ id, estado: 'en_cocina', creado_el: '2026-05-04T13:00:00Z', version: 0, items },
+  id,
+  estado: 'en_cocina',
+  creado_el: '2026-05-04T13:00:00Z',
+  version: 0,
+  items,
 })
 const line = (nombre: string, precio_unitario: number, more: Partial<OrderLine> = {}): OrderLine => ({
-  ...{ nombre, precio_unitario, ...more },
+  nombre,
+  precio_unitario,
+  ...more,
 })
 const ofMenu = (nombre: string, price: number, more: Partial<OrderLine> = {}) =>
   line(nombre, price, { es_menu: true, menu_nombre: 'Menú', ...more })

@@ -253,7 +253,10 @@ test('dishes at the pass are grouped by table, without those of an earlier seati
   const tables = ['10', '2'].map(numero_mesa => ({ id: numero_mesa, numero_mesa, sesion_actual_id: 'now' }))
   const sent = (id: string, mesa_id: string | null, sesion_id: string, more = {}) => ({
     ...order(line('Sopa', 'en_pase'), line('Para más tarde', 'en_pase'), line('Flan')),
-    ...{ id, mesa_id, sesion_id, ...more },
+    id,
+    mesa_id,
+    sesion_id,
+    ...more,
   })
   const waiting = dishesAtPass(
     [

@@ -6,7 +6,11 @@ import { routing, stationOf } from './stations.ts'
 const slot = (digit: number) => `${digit}0000000-0000-4000-8000-000000000000`
 
 const product = (id: string, nombre: string, rest = {}) => ({
-  ...{ id, nombre, estacion_id: null, estaciones_ids: [], categoria_id: null },
+  id,
+  nombre,
+  estacion_id: null,
+  estaciones_ids: [],
+  categoria_id: null,
   ...rest,
 })
 

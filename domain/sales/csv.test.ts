@@ -3,10 +3,25 @@ import { buildTicketsCsv } from './csv.ts'
 import type { Sale } from './history.ts'
 
 const sale = (given: Partial<Sale>): Sale => ({
-  ...{ id: 'abcdefgh-1', local_id: '', clase: 'venta', movido_el: '2026-12-31T23:30:00Z', importe: 11 },
-  ...{ metodo_pago: 'Efectivo', tipo: 'Mesa', numero_ticket: '001-2026/0107', corregido_por: null },
-  ...{ numero_mesa: '4', cliente: null, cajero: 'Carla', motivo: null, comanda_id: null, pago_id: null },
-  ...{ devuelto_el: null, zona_horaria: 'Europe/Madrid', simbolo: '€', decimales: 2 },
+  id: 'abcdefgh-1',
+  local_id: '',
+  clase: 'venta',
+  movido_el: '2026-12-31T23:30:00Z',
+  importe: 11,
+  metodo_pago: 'Efectivo',
+  tipo: 'Mesa',
+  numero_ticket: '001-2026/0107',
+  corregido_por: null,
+  numero_mesa: '4',
+  cliente: null,
+  cajero: 'Carla',
+  motivo: null,
+  comanda_id: null,
+  pago_id: null,
+  devuelto_el: null,
+  zona_horaria: 'Europe/Madrid',
+  simbolo: '€',
+  decimales: 2,
   ...given,
 })
 

@@ -49,8 +49,10 @@ export const dishesOfOrder = (lines: OrderLine[]): OrderLine[] =>
     .flatMap(
       menu =>
         dishListOf(menu)?.map(dish => ({
-          ...{ es_menu: true, menu_id: menu.menu_id ?? menu._menuId },
-          ...{ menu_nombre: menu.nombre, parent_menu_id: menu.id },
+          es_menu: true,
+          menu_id: menu.menu_id ?? menu._menuId,
+          menu_nombre: menu.nombre,
+          parent_menu_id: menu.id,
           ...dish,
         })) ?? [menu],
     )

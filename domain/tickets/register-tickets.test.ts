@@ -9,9 +9,18 @@ const textOf = (ticket: Part[]) => ticket.map(part => ('text' in part ? part.tex
 const now = new Date(2027, 4, 4, 23, 5)
 
 const closing = {
-  ...{ cerrado_el: now.toISOString(), cajero_nombre: '', terminal_id: null, notas: '' },
-  ...{ total_ventas: 94, total_efectivo: 130, fondo_apertura: 100, total_retiradas: 20, retiradas: [] },
-  ...{ efectivo_contado: 125, diferencia: -5, iva_desglose: null },
+  cerrado_el: now.toISOString(),
+  cajero_nombre: '',
+  terminal_id: null,
+  notas: '',
+  total_ventas: 94,
+  total_efectivo: 130,
+  fondo_apertura: 100,
+  total_retiradas: 20,
+  retiradas: [],
+  efectivo_contado: 125,
+  diferencia: -5,
+  iva_desglose: null,
 } as unknown as Closing
 
 test('a closing says what was sold in cash, and leaves out what there is not', () => {
@@ -25,16 +34,21 @@ test('a closing says what was sold in cash, and leaves out what there is not', (
 
 test('a report in between lists kinds and ways of payment as they are stored', () => {
   const till = {
-    ...{ cajero: 'Ana', terminal: 'Caja 1', abierto_el: now.toISOString(), fondo_apertura: 100 },
-    ...{ pagos_count: 3, total_ventas: 94, ventas_efectivo: 50, total_retiradas: 20, efectivo_teorico: 130 },
+    cajero: 'Ana',
+    terminal: 'Caja 1',
+    abierto_el: now.toISOString(),
+    fondo_apertura: 100,
+    pagos_count: 3,
+    total_ventas: 94,
+    ventas_efectivo: 50,
+    total_retiradas: 20,
+    efectivo_teorico: 130,
     por_tipo_venta: [{ nombre: 'parcial_por_items', importe: 94 }],
     por_metodo: [{ nombre: 'Tarjeta (Datáfono Banco)', importe: 44 }],
     retiradas: [{ importe: 20, motivo: 'Pago al proveedor de las verduras', creado_el: '' }],
-    ...{
-      iva_desglose: [{ tipo: 10, base: 85.45, cuota: 8.55 }],
-      base_imponible_total: 85.45,
-      cuota_iva_total: 8.55,
-    },
+    iva_desglose: [{ tipo: 10, base: 85.45, cuota: 8.55 }],
+    base_imponible_total: 85.45,
+    cuota_iva_total: 8.55,
   } as unknown as TillSummary
   const text = textOf(takingsTicket(till, now))
   for (const line of [

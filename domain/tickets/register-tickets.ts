@@ -147,6 +147,10 @@ const written = (value: number | string) =>
 /** "04/05/2026, 13:05" */
 export const stamp = (moment: string | Date, other: Intl.DateTimeFormatOptions = {}) =>
   new Date(moment).toLocaleString('es-ES', {
-    ...{ day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit' },
+    day: '2-digit',
+    month: '2-digit',
+    year: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
     ...other,
   })

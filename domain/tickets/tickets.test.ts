@@ -23,7 +23,10 @@ const read = (ticket: Part[]) =>
 
 const forKitchen = (items: OrderLine[], more: Partial<KitchenTicket['order']> = {}): KitchenTicket => ({
   order: {
-    ...{ tipo: 'Mesa', creado_el: now.toISOString(), urgente: false, notas_pedido: null },
+    tipo: 'Mesa',
+    creado_el: now.toISOString(),
+    urgente: false,
+    notas_pedido: null,
     datos_cliente: { creado_por: 'Eva' },
     ...more,
   },
@@ -35,8 +38,14 @@ const head = ['  NUEVA COMANDA', 'MESA 4', '13:05', 'Eva']
 
 /** A dish of a set menu as the waiters' pages send it. */
 const ofMenu = (menu: string, pase: number, nombre: string): OrderLine => ({
-  ...{ es_menu: true, menu_id: 'm', menu_nombre: 'MENU: Menú Día', parent_menu_id: menu, nombre, pase },
-  ...{ nombre_pase: ['Primeros', 'Segundos'][pase - 1], notas: '[Menú Menú Día · Primeros]' },
+  es_menu: true,
+  menu_id: 'm',
+  menu_nombre: 'MENU: Menú Día',
+  parent_menu_id: menu,
+  nombre,
+  pase,
+  nombre_pase: ['Primeros', 'Segundos'][pase - 1],
+  notas: '[Menú Menú Día · Primeros]',
 })
 
 test.each<[string, OrderLine[], string[]]>([
@@ -64,15 +73,22 @@ test.each<[string, OrderLine[], string[]]>([
     'set menus together, equal dishes on one line',
     [ofMenu('a', 1, 'Sopa'), ofMenu('a', 2, 'Carne'), ofMenu('b', 1, 'Sopa'), ofMenu('b', 2, 'Pescado')],
     [
-      ...['** MENÚ DÍA (x2) **', '· · · Primeros · · ·', '2x Sopa'],
-      ...['· · · Segundos · · ·', '1x Carne', '1x Pescado'],
+      '** MENÚ DÍA (x2) **',
+      '· · · Primeros · · ·',
+      '2x Sopa',
+      '· · · Segundos · · ·',
+      '1x Carne',
+      '1x Pescado',
     ],
   ],
   [
     'a set menu that carries its dishes',
     [
       {
-        ...{ nombre: 'MENU: Niños', isMenuHeader: true, _menuId: 'n', id: 'x' },
+        nombre: 'MENU: Niños',
+        isMenuHeader: true,
+        _menuId: 'n',
+        id: 'x',
         subItems: [{ nombre: 'Pasta', pase: 1, nombre_pase: 'Plato' }],
       },
     ],
@@ -90,8 +106,13 @@ test.each<[string, OrderLine[], string[]]>([
 test('kitchen: the second copy goes through the courses, those of set menus among them', () => {
   const items = [{ nombre: 'Lubina', pase: 2 }, ofMenu('a', 1, 'Sopa'), ofMenu('a', 2, 'Carne')]
   expect(read(kitchenTicketCopy(forKitchen(items)))).toEqual([
-    ...['  DOBLE COPIA NUEVA COMANDA', ...head.slice(1)],
-    ...['· · · Primeros · · ·', '1x Sopa', '· · · Segundos · · ·', '1x Lubina', '1x Carne'],
+    '  DOBLE COPIA NUEVA COMANDA',
+    ...head.slice(1),
+    '· · · Primeros · · ·',
+    '1x Sopa',
+    '· · · Segundos · · ·',
+    '1x Lubina',
+    '1x Carne',
   ])
 })
 
@@ -109,15 +130,29 @@ test.each([
       }),
     ),
   ).toEqual([
-    ...['  FRÍOS & MÁS', ' POSIBLE DUPLICADO', 'Mira si ya ha salido', ' ¡URGENTE!', 'PARA LLEVAR'],
-    ...['CÓDIGO PEDIDO', 'ANA', 'Tel: 600', pickUp, 'Hora pedido: 13:05', 'Cajero/Cliente', '1x Sopa'],
+    '  FRÍOS & MÁS',
+    ' POSIBLE DUPLICADO',
+    'Mira si ya ha salido',
+    ' ¡URGENTE!',
+    'PARA LLEVAR',
+    'CÓDIGO PEDIDO',
+    'ANA',
+    'Tel: 600',
+    pickUp,
+    'Hora pedido: 13:05',
+    'Cajero/Cliente',
+    '1x Sopa',
   ])
 })
 
 test('a dish goes to the stations that it names, else to those of its product, else of its category', () => {
   const station = (id: string, ...categorias_asignadas: string[]) => ({ id, categorias_asignadas })
   const product = (id: string, estaciones_ids: string[], categoria_id: string) => ({
-    ...{ id, nombre: id, estacion_id: null, estaciones_ids, categoria_id },
+    id,
+    nombre: id,
+    estacion_id: null,
+    estaciones_ids,
+    categoria_id,
   })
   const stations = [station('grill', 'meat'), station('cold', 'meat', 'salads')]
   const kitchen = {
@@ -141,7 +176,12 @@ test('a dish goes to the stations that it names, else to those of its product, e
 
 test('a cancellation names the dishes and strikes them through', () => {
   expect(read(cancelTicket('MESA 4', [{ nombre: 'Sopa', cantidad: 2 }], now))).toEqual([
-    ...['  CANCELADA', 'MESA 4', '13:05', 'ANULADA', 'X 2x SOPA', 'NO PREPARAR'],
+    '  CANCELADA',
+    'MESA 4',
+    '13:05',
+    'ANULADA',
+    'X 2x SOPA',
+    'NO PREPARAR',
   ])
 })
 
@@ -176,27 +216,48 @@ test('a receipt lists what was paid for, with its taxes, its number and the way 
   expect(
     receipt({ lines, payment: { ...payment, importe: 17.55 } }, { invoiceAddress: 'https://…/?id=1' }),
   ).toEqual([
-    ...['CASA PACA', 'NIF: B1', '001-2026/0007', columns('Mesa: 4', '4/5/2026, 13:05:00')],
-    ...[columns('3 Café', '4.50'), columns('1 Menú Día', '15.00'), '  - Sopa', '  - Carne'],
-    ...[columns('1 Flan (REGALO)', '0.00'), columns('Descuento: -10%', '-1.95')],
-    ...[columns('Base imponible', '15.95 €'), columns('IVA (10%)', '1.60 €'), columns('TOTAL', '17.55 €')],
-    ...['Pagado con: Tarjeta', 'Gracias por su visita'],
-    ...['Escanea para solicitar factura completa', 'QR https://…/?id=1'],
+    'CASA PACA',
+    'NIF: B1',
+    '001-2026/0007',
+    columns('Mesa: 4', '4/5/2026, 13:05:00'),
+    columns('3 Café', '4.50'),
+    columns('1 Menú Día', '15.00'),
+    '  - Sopa',
+    '  - Carne',
+    columns('1 Flan (REGALO)', '0.00'),
+    columns('Descuento: -10%', '-1.95'),
+    columns('Base imponible', '15.95 €'),
+    columns('IVA (10%)', '1.60 €'),
+    columns('TOTAL', '17.55 €'),
+    'Pagado con: Tarjeta',
+    'Gracias por su visita',
+    'Escanea para solicitar factura completa',
+    'QR https://…/?id=1',
   ])
 })
 
 test('an issued ticket brings its own seller, taxes, date and fingerprint', () => {
   const issued = {
-    ...{ emisor_nif: 'B2', emisor_razon_social: 'Paca SL', base_imponible: 19, cuota_iva: 3 },
-    ...{ iva_desglose: [10, 21].map(tipo => ({ tipo, cuota: tipo / 10 })), fecha_emision: now.toISOString() },
-    ...{ receptor_nif: 'B3', hash_actual: 'x'.repeat(20), qr_contenido: 'aeat', verifactu_modo: 'verifactu' },
+    emisor_nif: 'B2',
+    emisor_razon_social: 'Paca SL',
+    base_imponible: 19,
+    cuota_iva: 3,
+    iva_desglose: [10, 21].map(tipo => ({ tipo, cuota: tipo / 10 })),
+    fecha_emision: now.toISOString(),
+    receptor_nif: 'B3',
+    hash_actual: 'x'.repeat(20),
+    qr_contenido: 'aeat',
+    verifactu_modo: 'verifactu',
   } as unknown as Rows['tickets_fiscales']
   const lines = receipt({ payment: { ...payment, importe: 22 } }, { issued })
   expect(lines.slice(0, 4)).toEqual(['PACA SL', 'NIF: B2', '001-2026/0007', 'Cliente:  · NIF B3'])
   expect(lines).toEqual(
     expect.arrayContaining([
-      ...[columns('IVA (10%)', '1.00 €'), columns('IVA (21%)', '2.10 €'), `Huella ticket: ${'x'.repeat(16)}`],
-      ...['QR aeat', 'Factura emitida en Verifactu (RD 1007/2023)'],
+      columns('IVA (10%)', '1.00 €'),
+      columns('IVA (21%)', '2.10 €'),
+      `Huella ticket: ${'x'.repeat(16)}`,
+      'QR aeat',
+      'Factura emitida en Verifactu (RD 1007/2023)',
     ]),
   )
 })
@@ -226,9 +287,17 @@ test('the receipt of an order taken along; platforms send their own invoices', (
   expect(atTheDoor).toContain('PENDIENTE DE COBRO')
   expect(atTheDoor).not.toContain('Pagado con: Efectivo')
   expect(of({ isProforma: true })).toEqual([
-    ...['CASA PACA', 'B1', 'PRE-CUENTA', '(DOCUMENTO NO FISCAL)', columns('DOMICILIO', '4/5/2026, 13:05:00')],
-    ...[columns('1 Sopa', '11.00'), columns('Base imponible', '10.00 €'), columns('IVA (10%)', '1.00 €')],
-    ...[columns('TOTAL A PAGAR', '11.00 €'), 'ESTE DOCUMENTO NO ES UN TICKET', 'Solicite su ticket al pagar'],
+    'CASA PACA',
+    'B1',
+    'PRE-CUENTA',
+    '(DOCUMENTO NO FISCAL)',
+    columns('DOMICILIO', '4/5/2026, 13:05:00'),
+    columns('1 Sopa', '11.00'),
+    columns('Base imponible', '10.00 €'),
+    columns('IVA (10%)', '1.00 €'),
+    columns('TOTAL A PAGAR', '11.00 €'),
+    'ESTE DOCUMENTO NO ES UN TICKET',
+    'Solicite su ticket al pagar',
   ])
 })
 
@@ -243,9 +312,21 @@ test('a bag is checked by its list; the rider finds the way by its code', () => 
   expect(
     read(bagChecklist({ ...bag, tipo: 'Domicilio', shortCode: '#A1', datosCliente }, paper.money, now)),
   ).toEqual([
-    ...['DOMICILIO', '#A1', 'DOMICILIO', '04/05/2026 - 13:05', 'Ana', 'ENTREGA: 21:30', 'DIR: Calle Sol 3'],
-    ...['CHECKLIST BOLSA', '[ ] 1x Sopa', '    > Con pan', columns('TOTAL', '11.00 €'), 'PENDIENTE DE COBRO'],
-    ...['CLIENTE PAGA CON: 20.00 €', 'CAMBIO: 9.00 €', 'ESCANEAR PARA RUTA'],
+    'DOMICILIO',
+    '#A1',
+    'DOMICILIO',
+    '04/05/2026 - 13:05',
+    'Ana',
+    'ENTREGA: 21:30',
+    'DIR: Calle Sol 3',
+    'CHECKLIST BOLSA',
+    '[ ] 1x Sopa',
+    '    > Con pan',
+    columns('TOTAL', '11.00 €'),
+    'PENDIENTE DE COBRO',
+    'CLIENTE PAGA CON: 20.00 €',
+    'CAMBIO: 9.00 €',
+    'ESCANEAR PARA RUTA',
     'QR https://www.google.com/maps/search/?api=1&query=Calle%20Sol%203',
   ])
   const pickUp = read(bagChecklist({ ...bag, datosCliente, isPaid: true }, paper.money, now))

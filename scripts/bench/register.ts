@@ -40,8 +40,12 @@ export async function measureRegister(): Promise<Figure[]> {
     charging.push(
       await timeOf(() =>
         call('rpc_cobrar_mesa', {
-          ...{ p_mesa_id: table, p_sesion_id: bill.sesion_id, p_comandas: bill.comandas.map(({ id }) => id) },
-          ...{ p_importe: bill.pendiente, p_metodo_pago: 'Efectivo', p_idempotency_key: String(payment) },
+          p_mesa_id: table,
+          p_sesion_id: bill.sesion_id,
+          p_comandas: bill.comandas.map(({ id }) => id),
+          p_importe: bill.pendiente,
+          p_metodo_pago: 'Efectivo',
+          p_idempotency_key: String(payment),
         }),
       ),
     )
@@ -51,8 +55,13 @@ export async function measureRegister(): Promise<Figure[]> {
     const seen = await call<TillSummary>('rpc_resumen_caja', { p_apertura_id: till.id })
     if (seen.pagos_count < payments) throw new Error(`The till counts ${seen.pagos_count} payments`)
     await call('rpc_cerrar_caja', {
-      ...{ p_id: crypto.randomUUID(), p_apertura_id: till.id, p_conteo: {}, p_tarjeta: 0, p_otros: 0 },
-      ...{ p_ventas: seen.total_ventas, p_efectivo: seen.efectivo_teorico },
+      p_id: crypto.randomUUID(),
+      p_apertura_id: till.id,
+      p_conteo: {},
+      p_tarjeta: 0,
+      p_otros: 0,
+      p_ventas: seen.total_ventas,
+      p_efectivo: seen.efectivo_teorico,
     })
   })
   await service.close()

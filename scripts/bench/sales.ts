@@ -24,7 +24,8 @@ export async function measureSales(): Promise<Figure[]> {
     {
       what: 'El servicio de un mes, en vivo',
       measured: await timeOf('cifras_en_vivo', 'month', { p_local_id: restaurantId }),
-      ...{ most: 300, unit: 'ms' },
+      most: 300,
+      unit: 'ms',
     },
     {
       what: 'Las ventas por hora de dos años',

@@ -81,7 +81,10 @@ export async function listen(page: Page) {
 
 /** A dish that is cooking at the grill. */
 export const dish = (nombre: string, more: Partial<OrderLine> = {}): OrderLine => ({
-  ...{ nombre, creado_el: new Date().toISOString(), estacion_id: stations.grill, estado_item: 'en_cocina' },
+  nombre,
+  creado_el: new Date().toISOString(),
+  estacion_id: stations.grill,
+  estado_item: 'en_cocina',
   ...more,
 })
 

@@ -26,10 +26,8 @@ type Switch = 'bot_active' | 'waiter_call_active'
 const saveServiceSwitch = (column: Switch, value: boolean) =>
   once(column, () => changeRestaurant(() => ({ [column]: value })))
 
-publish({
-  ...{ initAiConfig, saveAiConfig, sendDemoChatMessage, updateModelInfoBanner: redraw },
-  ...{ loadServiceSwitches: loadRestaurant, saveServiceSwitch },
-})
+publish({ initAiConfig, saveAiConfig, sendDemoChatMessage, updateModelInfoBanner: redraw })
+publish({ loadServiceSwitches: loadRestaurant, saveServiceSwitch })
 
 export const assistant: View = {
   open: initAiConfig,

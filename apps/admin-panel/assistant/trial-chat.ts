@@ -41,7 +41,12 @@ export const sendDemoChatMessage = () =>
       config: settingsAsTyped(),
       menu: products.rows?.map(
         ({ id, nombre, precio_base, descripcion, alergenos, productos_relacionados }) => ({
-          ...{ id, nombre, precio_base, descripcion, alergenos, productos_relacionados },
+          id,
+          nombre,
+          precio_base,
+          descripcion,
+          alergenos,
+          productos_relacionados,
         }),
       ),
     })
@@ -57,7 +62,13 @@ function settingsAsTyped() {
   const { name, tone, system_prompt, extra_knowledge, openrouter_api_key, openrouter_model, priority_ids } =
     form.values
   return {
-    ...{ name, tone, system_prompt, extra_knowledge, openrouter_api_key, openrouter_model, creativity: 30 },
+    name,
+    tone,
+    system_prompt,
+    extra_knowledge,
+    openrouter_api_key,
+    openrouter_model,
+    creativity: 30,
     priority_dishes: products.rows?.filter(({ id }) => priority_ids.includes(id)).map(({ nombre }) => nombre),
   }
 }

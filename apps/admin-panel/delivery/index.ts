@@ -33,15 +33,13 @@ function dcToggleReparto() {
 
 const send = (form: string) => () => document.querySelector<HTMLFormElement>(`form#${form}`)?.requestSubmit()
 
-publish({
-  ...{ initDeliveryConfig, dcSaveRestaurantAddress, dcToggleReparto, dcSaveSchedule },
-  ...{ dcOpenChannelModal: () => dcEditChannel(), dcEditChannel, dcToggleChannel, dcDeleteChannel },
-  ...{ dcSaveChannel: send('dc-channel'), dcCloseChannelModal: closeDialogs },
-  ...{ dcOpenZoneModal: () => dcEditZone(), dcEditZone, dcDeleteZone },
-  ...{ dcSaveZone: send('dc-zone'), dcCloseZoneModal: closeDialogs },
-  ...{ dcLoadLiquidaciones, dcGenerarLiquidacion, dcMarcarCobrada, dcEliminarLiquidacion },
-  ...{ dcRenderPaymentMethodsConfig: loadRestaurant, _dcTogglePayMethod, dcSavePaymentMethods },
-})
+publish({ initDeliveryConfig, dcSaveRestaurantAddress, dcToggleReparto, dcSaveSchedule })
+publish({ dcOpenChannelModal: () => dcEditChannel(), dcEditChannel, dcToggleChannel, dcDeleteChannel })
+publish({ dcSaveChannel: send('dc-channel'), dcCloseChannelModal: closeDialogs })
+publish({ dcOpenZoneModal: () => dcEditZone(), dcEditZone, dcDeleteZone })
+publish({ dcSaveZone: send('dc-zone'), dcCloseZoneModal: closeDialogs })
+publish({ dcLoadLiquidaciones, dcGenerarLiquidacion, dcMarcarCobrada, dcEliminarLiquidacion })
+publish({ dcRenderPaymentMethodsConfig: loadRestaurant, _dcTogglePayMethod, dcSavePaymentMethods })
 
 const panels: Record<string, () => unknown> = {
   '': channelsTab,

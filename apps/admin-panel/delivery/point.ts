@@ -30,7 +30,8 @@ export async function dcSaveRestaurantAddress() {
   await once('address', async () => {
     const { lat, lng, formatted } = pending
     const isStored = await changeRestaurant(() => ({
-      ...{ delivery_lat: lat, delivery_lng: lng },
+      delivery_lat: lat,
+      delivery_lng: lng,
       delivery_direccion_formato: formatted,
     }))
     if (!isStored) return

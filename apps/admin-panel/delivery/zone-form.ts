@@ -7,8 +7,13 @@ import { page } from '../state.ts'
 import { numberField, numberIn } from './numbers.ts'
 
 const blank = {
-  ...{ nombre: '', km_min: '', km_max: '', coste_envio: '', pedido_minimo: '' },
-  ...{ tiempo_estimado_min: '', envio_gratis_desde: '' },
+  nombre: '',
+  km_min: '',
+  km_max: '',
+  coste_envio: '',
+  pedido_minimo: '',
+  tiempo_estimado_min: '',
+  envio_gratis_desde: '',
 }
 
 /** Answers whether the list is to be read anew: also what was refused may have been changed or deleted elsewhere. */

@@ -17,8 +17,15 @@ import { initEmployees, isRider, rolesOf, staff } from './staff.ts'
 
 const rider = { vehiculo: 'Moto', matricula: '', zona_reparto: '', estado_rider: 'disponible' }
 const blank = {
-  ...{ foto_url: '', nombre: '', rol: [] as string[], estado: 'activo', telefono: '', pin: '' },
-  ...{ turno: 'Manana', notas: '', ...rider },
+  foto_url: '',
+  nombre: '',
+  rol: [] as string[],
+  estado: 'activo',
+  telefono: '',
+  pin: '',
+  turno: 'Manana',
+  notas: '',
+  ...rider,
 }
 
 export async function openEmpModal(id?: string) {
@@ -41,7 +48,10 @@ export async function openEmpModal(id?: string) {
       const { vehiculo, matricula, zona_reparto, estado_rider, ...person } = form.values
       const rol = person.rol.join(',')
       return saveRow('employees', employee, {
-        ...{ ...person, id: form.id, local_id: page.adminLocalId, rol },
+        ...person,
+        id: form.id,
+        local_id: page.adminLocalId,
+        rol,
         ...(isRider({ rol }) ? { vehiculo, matricula, zona_reparto, estado_rider } : {}),
       })
     },

@@ -80,7 +80,9 @@ export function ticketDesign() {
         })}
         ${toggle(form, 'show_qr', { label: 'Incluir QR' })}
         ${saveButton(form, {
-          ...{ label: 'Guardar Diseno', doing: 'GUARDANDO...', done: '¡DISEÑO GUARDADO!' },
+          label: 'Guardar Diseno',
+          doing: 'GUARDANDO...',
+          done: '¡DISEÑO GUARDADO!',
           look: 'btn-lg justify-self-end max-sm:w-full',
         })}
       </form>

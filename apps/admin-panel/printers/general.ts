@@ -83,8 +83,11 @@ export function generalPrinter(kind: Kind) {
     >
       ${text(form, 'alias', { label: 'Alias / Nombre', placeholder, capitals: 'words', most: 60, atOnce: false })}
       ${text(form, 'address', {
-        ...{ label: 'IP / Identificador', placeholder: '192.168.1.XX' },
-        ...{ capitals: 'none', most: 100, atOnce: false },
+        label: 'IP / Identificador',
+        placeholder: '192.168.1.XX',
+        capitals: 'none',
+        most: 100,
+        atOnce: false,
       })}
       ${toggle(form, 'epos', { label: 'Modo ePOS Directo', hint: eposHint(tried) })}
       ${authorizeButton(tried)} ${trialOutcome(tried)}

@@ -43,12 +43,17 @@ const switchPrinterTab = (tab: string) => {
 }
 
 publish({
-  ...{ loadPrinters, switchPrinterTab, savePrintOptions, saveTicketDesign, saveGlobalPrinter, testPrinter },
-  ...{ saveStationName, saveStationPrinter, testStationPrinter },
-  ...{ openSafariPrinterAuth, copySafariAuthUrl, closeSafariAuthModal },
-  ...{ loadTerminales: terminals.load, saveTerminalConfig, testTerminalPrinter },
-  ...{ addTerminalManual, deleteTerminal, renderPrintFailures, markComandaAsPrintedManually },
+  loadPrinters,
+  switchPrinterTab,
+  savePrintOptions,
+  saveTicketDesign,
+  saveGlobalPrinter,
+  testPrinter,
 })
+publish({ saveStationName, saveStationPrinter, testStationPrinter })
+publish({ openSafariPrinterAuth, copySafariAuthUrl, closeSafariAuthModal })
+publish({ loadTerminales: terminals.load, saveTerminalConfig, testTerminalPrinter })
+publish({ addTerminalManual, deleteTerminal, renderPrintFailures, markComandaAsPrintedManually })
 
 const panels: Record<string, () => unknown> = {
   cajas: () => whenRead(terminalsTab),

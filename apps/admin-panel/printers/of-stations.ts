@@ -41,7 +41,8 @@ export async function saveStationPrinter(id: string) {
   const form = printerForm(station)
   const address = form.values.address.trim()
   const changes = {
-    ...{ impresora_ip: address, impresora_activa: address !== '' },
+    impresora_ip: address,
+    impresora_activa: address !== '',
     impresora_epos: form.values.epos,
   }
   if (await savePageForm(form, () => changeStation(id, changes, 'Error al guardar IP')))
@@ -77,15 +78,21 @@ export function renderStationPrinterCard(station: Station) {
     body: html`
       <form class="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-2" novalidate @submit=${submits(() => saveStationName(id))}>
         ${text(name, 'nombre', {
-          ...{ label: 'Nombre / Alias Estación', placeholder: 'Ej: Plancha, Fría, Cuarto frío...' },
-          ...{ capitals: 'words', most: 60, atOnce: false },
+          label: 'Nombre / Alias Estación',
+          placeholder: 'Ej: Plancha, Fría, Cuarto frío...',
+          capitals: 'words',
+          most: 60,
+          atOnce: false,
         })}
         ${saveButton(name, { label: 'Renombrar' })}
       </form>
       <form class="grid gap-3" novalidate @submit=${submits(() => saveStationPrinter(id))}>
         ${text(form, 'address', {
-          ...{ label: 'IP / Identificador', placeholder: '192.168.1.XX' },
-          ...{ capitals: 'none', most: 100, atOnce: false },
+          label: 'IP / Identificador',
+          placeholder: '192.168.1.XX',
+          capitals: 'none',
+          most: 100,
+          atOnce: false,
         })}
         ${toggle(form, 'epos', { label: 'Modo ePOS Directo', hint: eposHint(tried) })}
         ${authorizeButton(tried)} ${trialOutcome(tried)}

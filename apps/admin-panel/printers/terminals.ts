@@ -19,7 +19,10 @@ export const terminals = newList<Terminal>({
 
 const formOf = ({ id, impresora_ip, impresora_epos, doble_copia, abrir_cajon }: Terminal) =>
   pageForm(`terminal-${id}`, {
-    ...{ impresora_ip: impresora_ip ?? '', impresora_epos, doble_copia, abrir_cajon },
+    impresora_ip: impresora_ip ?? '',
+    impresora_epos,
+    doble_copia,
+    abrir_cajon,
   })
 
 const terminalWith = (id: string) => terminals.rows?.find(terminal => terminal.id === id)
@@ -45,8 +48,11 @@ export async function saveTerminalConfig(id: string) {
 const triedOf = (terminal: Terminal): Tried => {
   const { impresora_ip, impresora_epos } = formOf(terminal).values
   return {
-    ...{ card: terminal.id, label: 'CAJA', name: terminal.nombre },
-    ...{ address: impresora_ip, epos: impresora_epos },
+    card: terminal.id,
+    label: 'CAJA',
+    name: terminal.nombre,
+    address: impresora_ip,
+    epos: impresora_epos,
   }
 }
 
@@ -119,8 +125,11 @@ function card(terminal: Terminal) {
       }}
     >
       ${text(form, 'impresora_ip', {
-        ...{ label: 'IP Impresora de Tickets', placeholder: 'Ej: 192.168.1.101' },
-        ...{ capitals: 'none', most: 100, atOnce: false },
+        label: 'IP Impresora de Tickets',
+        placeholder: 'Ej: 192.168.1.101',
+        capitals: 'none',
+        most: 100,
+        atOnce: false,
       })}
       ${toggle(form, 'impresora_epos', { label: 'ePOS' })} ${toggle(form, 'doble_copia', { label: 'Doble copia' })}
       ${toggle(form, 'abrir_cajon', { label: 'Abrir cajon' })} ${authorizeButton(tried)} ${trialOutcome(tried)}

@@ -23,7 +23,9 @@ export async function _addNewLocal() {
       const { data, error } = await backendClient.functions.invoke<{ pin_enviado: boolean }>(
         'create-further-restaurant',
         {
-          ...{ id: form.id, nombre: form.values.nombre, pin },
+          id: form.id,
+          nombre: form.values.nombre,
+          pin,
           zona_horaria: Intl.DateTimeFormat().resolvedOptions().timeZone,
         },
       )

@@ -15,9 +15,15 @@ import { colourField } from '../delivery/colour-field.ts'
 import { page } from '../state.ts'
 
 const blank = {
-  ...{ nombre: '', icono: 'local_fire_department', color: '#f97316', modo_flujo: 'two_tap' },
+  nombre: '',
+  icono: 'local_fire_department',
+  color: '#f97316',
+  modo_flujo: 'two_tap',
   categorias_asignadas: [] as string[],
-  ...{ impresora_activa: false, impresora_ip: '', impresora_epos: false, imprimir_ticket_plato: true },
+  impresora_activa: false,
+  impresora_ip: '',
+  impresora_epos: false,
+  imprimir_ticket_plato: true,
 }
 
 export async function openStationModal(id?: string) {
@@ -40,7 +46,9 @@ export async function openStationModal(id?: string) {
     fields: () => fields(form),
     save: () =>
       saveRow('kds_stations', station, {
-        ...{ ...form.values, id: form.id, local_id: page.adminLocalId },
+        ...form.values,
+        id: form.id,
+        local_id: page.adminLocalId,
         categorias_asignadas: inTheirOrder(form),
         impresora_ip: form.values.impresora_activa ? form.values.impresora_ip : '',
       }),
@@ -57,8 +65,11 @@ function inTheirOrder({ first, values }: Form<typeof blank>) {
 
 const fields = (form: Form<typeof blank>) => html`
   ${text(form, 'nombre', {
-    ...{ label: 'Nombre de la Estación', placeholder: 'Ej: Cocina Caliente, Barra...', capitals: 'words' },
-    ...{ required: 'El nombre es obligatorio.', most: 60 },
+    label: 'Nombre de la Estación',
+    placeholder: 'Ej: Cocina Caliente, Barra...',
+    capitals: 'words',
+    required: 'El nombre es obligatorio.',
+    most: 60,
   })}
   <div class="grid grid-cols-2 gap-4">
     ${choice(form, 'icono', {
@@ -106,8 +117,11 @@ const way = (name: string, words: string) => html`<span class="grid py-1">
 
 const printerFields = (form: Form<typeof blank>) => html`
   ${text(form, 'impresora_ip', {
-    ...{ label: 'IP / Nombre de Impresora', placeholder: '192.168.1.10X o USB-Name', capitals: 'none' },
-    ...{ required: 'Escribe la dirección de la impresora.', most: 100 },
+    label: 'IP / Nombre de Impresora',
+    placeholder: '192.168.1.10X o USB-Name',
+    capitals: 'none',
+    required: 'Escribe la dirección de la impresora.',
+    most: 100,
   })}
   ${toggle(form, 'imprimir_ticket_plato', {
     label: 'Papeleta de Pase (Pass Ticket)',

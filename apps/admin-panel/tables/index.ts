@@ -28,10 +28,8 @@ import { plan, startTableDrag, startTableResize, startTableRotate } from './plan
 import { exportSalonQrZip } from './qr-archive.ts'
 import { openTableSettings } from './settings.ts'
 
-publish({
-  ...{ setActiveSalon, deleteSalon, startTableDrag, startTableResize, startTableRotate },
-  ...{ openTableSettings, deleteWall },
-})
+publish({ setActiveSalon, deleteSalon, startTableDrag, startTableResize, startTableRotate })
+publish({ openTableSettings, deleteWall })
 
 // ---------------------------------------------------------------- handlers
 

@@ -37,8 +37,12 @@ export async function _confirmRiderCash(id: string) {
   for (const { id, ...one } of brought) {
     const done = await change(id, 'Error al confirmar cobro', () =>
       backendClient.rpc('rpc_cobrar_pedido', {
-        ...{ p_comanda_id: id, p_importe: dueFor(one), p_metodo_pago: method },
-        ...{ p_clave: `rider_cash_${id}`, p_terminal: device.terminal, p_device: device.id },
+        p_comanda_id: id,
+        p_importe: dueFor(one),
+        p_metodo_pago: method,
+        p_clave: `rider_cash_${id}`,
+        p_terminal: device.terminal,
+        p_device: device.id,
       }),
     )
     if (!done) return

@@ -27,7 +27,9 @@ export async function printCancellation(place: string, lines: OrderLine[]) {
   const printers = new Map<string, OrderLine[]>()
   for (const dish of lines.flatMap(dishesOf).filter(line => isDish(line) && !isToBeChosen(line))) {
     const own = printerStationsOf(dish, {
-      ...{ stations, allStations: restaurant.stations, products: restaurant.products },
+      stations,
+      allStations: restaurant.stations,
+      products: restaurant.products,
       printsWhole: kitchenPrinter() !== undefined,
     })
     const addresses = own.length ? own.map(({ address }) => address) : [kitchenPrinter() ?? barPrinter()]

@@ -67,7 +67,9 @@ export function _selectTakeawayClient(entry: Entry, customer: Customer) {
   const { id, nombre, email, telefono, direccion, direccion_normalizada: formatted } = customer
   entry.client = { id, nombre, telefono, email }
   Object.assign(entry.form.values, {
-    ...{ nombre: nombre ?? '', telefono: telefono ?? '', email: email ?? '' },
+    nombre: nombre ?? '',
+    telefono: telefono ?? '',
+    email: email ?? '',
     ...(direccion && addressIn(direccion, formatted)),
   })
   entry.form.wrong = {}

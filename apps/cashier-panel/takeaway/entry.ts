@@ -65,9 +65,17 @@ export const entries: Entry[] = []
 
 export function newEntry(type: OrderType, typed: Partial<Typed> = {}, order: StoredOrder | null = null) {
   const entry: Entry = {
-    ...{ id: idempotencyKey(), key: idempotencyKey(), type, order },
+    id: idempotencyKey(),
+    key: idempotencyKey(),
+    type,
+    order,
     form: newForm('takeaway', blank, typed),
-    ...{ channel: null, zone: null, place: null, client: null, paysRider: 'Efectivo', sending: null },
+    channel: null,
+    zone: null,
+    place: null,
+    client: null,
+    paysRider: 'Efectivo',
+    sending: null,
   }
   entries.push(entry)
   return entry

@@ -16,7 +16,9 @@ export function channelOf({ channel, order }: Pick<Entry, 'channel' | 'order'>) 
   const { codigo_pedido: codigo, nombre, telefono, email, direccion } = bag
   const given = Object.entries({ codigo, nombre, telefono, email, direccion }).filter(([, text]) => text)
   return {
-    ...{ nombre: bag.canal_nombre, tipo_cobro: bag.tipo_cobro, comision_pct: bag.comision_pct },
+    nombre: bag.canal_nombre,
+    tipo_cobro: bag.tipo_cobro,
+    comision_pct: bag.comision_pct,
     campos_requeridos: given.map(([field]) => field),
   }
 }
@@ -57,7 +59,10 @@ export function figuresOf(entry: Entry) {
   const discounted = roundMoney(Math.max(0, products * share - cashback_consumido), decimals)
   const tip = amountIn(entry.form.values.propina)
   return {
-    ...{ products, zone, fee, tip },
+    products,
+    zone,
+    fee,
+    tip,
     off: roundMoney(products - discounted, decimals),
     isFree: zone !== null && isFree(zone, products),
     total: Math.max(0, sumMoney([discounted, tip, fee, -descuento_cobro], decimals)),

@@ -30,11 +30,19 @@ export const payEntry = (entry: Entry) => {
   const title = [entry.type, entry.form.values.nombre.trim()].filter(Boolean).join(' · ')
   const amount = () => figuresOf(entry).total
   return choosePayment({
-    ...{ title, amount, form: entry.form as unknown as Form<Extras> },
+    title,
+    amount,
+    form: entry.form as unknown as Form<Extras>,
     checkout: () => ({
-      ...{ table: null, title, amount: amount() },
+      table: null,
+      title,
+      amount: amount(),
       pays: {
-        ...{ kind: 'order', order: entry.order?.id ?? null, entry: entry.id, discount: 0, tip: 0 },
+        kind: 'order',
+        order: entry.order?.id ?? null,
+        entry: entry.id,
+        discount: 0,
+        tip: 0,
         save: { p_pedido: orderOf(entry, { isPaidFirst: true }), p_clave: entry.key },
       },
     }),
@@ -51,12 +59,20 @@ export function openTakeawayPayModal(order: Owing) {
   const form = newForm<Extras>('takeaway-pay', { descuento: '', propina: '' })
   const amount = () => dueFor(order, percentageIn(form.values.descuento), amountIn(form.values.propina))
   return choosePayment({
-    ...{ title, amount, form },
+    title,
+    amount,
+    form,
     checkout: () => ({
-      ...{ table: null, title, amount: amount() },
+      table: null,
+      title,
+      amount: amount(),
       pays: {
-        ...{ kind: 'order', order: id, save: null, entry: null },
-        ...{ discount: percentageIn(form.values.descuento), tip: amountIn(form.values.propina) },
+        kind: 'order',
+        order: id,
+        save: null,
+        entry: null,
+        discount: percentageIn(form.values.descuento),
+        tip: amountIn(form.values.propina),
       },
     }),
   })

@@ -12,7 +12,9 @@ export async function tawPrintProforma(entry: Entry) {
   const { items, datos_cliente: customer } = orderOf(entry)
   const { total } = figuresOf(entry)
   await _printTakeawayTicket({
-    ...{ tipo: entry.type, total, isProforma: true },
+    tipo: entry.type,
+    total,
+    isProforma: true,
     items: chargesOf({ items, total, datos_cliente: customer }),
     datos_cliente: {
       nombre: customer.nombre || 'Cliente',

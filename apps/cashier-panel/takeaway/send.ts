@@ -94,8 +94,12 @@ type Stored = Parameters<typeof finishOrder>[0]
 /** What cannot be booked now is booked when the order is closed. */
 async function payByPlatform(order: Stored): Promise<Stored> {
   const { data, error } = await backendClient.rpc('rpc_cobrar_pedido', {
-    ...{ p_comanda_id: order.id, p_importe: order.total, p_metodo_pago: 'Plataforma' },
-    ...{ p_clave: `takeaway_ahora_${order.id}`, p_terminal: device.terminal, p_device: device.id },
+    p_comanda_id: order.id,
+    p_importe: order.total,
+    p_metodo_pago: 'Plataforma',
+    p_clave: `takeaway_ahora_${order.id}`,
+    p_terminal: device.terminal,
+    p_device: device.id,
   })
   if (error) console.error('[Pago]', error.message)
   return data ?? order

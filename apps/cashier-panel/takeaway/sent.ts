@@ -21,8 +21,15 @@ export async function finishOrder(order: Stored, entry: Entry, { isNew = true } 
   const { tipo, items, total, datos_cliente: customer, pagado } = order
   mostrarNotificacion(`✅ ${tipo} · ${nameOf(order)} · ${formatPrice(total)}`, 'success')
   _printTakeawayChecklist({
-    ...{ tipo, items, total, nombre: customer.nombre, telefono: customer.telefono, datosCliente: customer },
-    ...{ horaRecogida: customer.hora_recogida, isPaid: isSettled(order), metodo: customer.metodo_pago },
+    tipo,
+    items,
+    total,
+    nombre: customer.nombre,
+    telefono: customer.telefono,
+    datosCliente: customer,
+    horaRecogida: customer.hora_recogida,
+    isPaid: isSettled(order),
+    metodo: customer.metodo_pago,
     shortCode: isNew ? codeOf(order) : '',
   })
   if (tipo === 'Domicilio') await printReceipt(order)
@@ -51,7 +58,10 @@ const offerReceipt = async (order: Stored) => (await wantsTicket(order.total)) &
 function printReceipt(order: Stored) {
   const { id, tipo, total, datos_cliente, pagado } = order
   return _printTakeawayTicket({
-    ...{ id, tipo, total, isUnpaid: !pagado },
+    id,
+    tipo,
+    total,
+    isUnpaid: !pagado,
     // also when a part of it was paid before
     items: chargesOf({ ...order, datos_cliente: { ...datos_cliente, por_cobrar: 0 } }),
     datos_cliente: { ...datos_cliente, nombre: nameOf(order) },

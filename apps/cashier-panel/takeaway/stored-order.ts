@@ -15,10 +15,18 @@ export function entryOf(order: StoredOrder): Entry {
   const entry = newEntry(
     order.tipo === 'Domicilio' ? 'Domicilio' : 'Para Llevar',
     {
-      ...{ fecha, hora, telefono: text(bag.telefono), nombre: text(bag.nombre), email: text(bag.email) },
-      ...{ codigo: text(bag.codigo_pedido), notas_pedido: text(bag.notas_pedido) },
-      ...{ ...addressIn(bag.direccion, bag.direccion_formato), notas_reparto: text(bag.notas_reparto) },
-      ...{ descuento: text(bag.descuento_pct), propina: text(bag.propina), paga_con: text(bag.cambio_de) },
+      fecha,
+      hora,
+      telefono: text(bag.telefono),
+      nombre: text(bag.nombre),
+      email: text(bag.email),
+      codigo: text(bag.codigo_pedido),
+      notas_pedido: text(bag.notas_pedido),
+      ...addressIn(bag.direccion, bag.direccion_formato),
+      notas_reparto: text(bag.notas_reparto),
+      descuento: text(bag.descuento_pct),
+      propina: text(bag.propina),
+      paga_con: text(bag.cambio_de),
     },
     order,
   )
@@ -75,8 +83,15 @@ export function cartOf(items: OrderLine[]): CartLine[] {
 function menuLine(id: string, subItems: OrderLine[]): CartLine {
   const [{ menu_nombre = 'Menú', menu_id }] = subItems
   return {
-    ...{ id, nombre: menu_nombre, menu_id, cantidad: 1, isMenuHeader: true, subItems },
-    ...{ precio_base: sumMoney(subItems.map(unitPrice)), quantity: 1, course: 1 },
+    id,
+    nombre: menu_nombre,
+    menu_id,
+    cantidad: 1,
+    isMenuHeader: true,
+    subItems,
+    precio_base: sumMoney(subItems.map(unitPrice)),
+    quantity: 1,
+    course: 1,
   }
 }
 
@@ -92,14 +107,25 @@ const productLine = (line: OrderLine): ProductLine => ({
 })
 
 const ownOf = ({ producto_id, nombre, categoria_id, estacion_id, estaciones_ids }: OrderLine) => ({
-  ...{ id: (producto_id ?? null) as string, nombre, categoria_id: categoria_id ?? null },
-  ...{ estacion_id: estacion_id ?? null, estaciones_ids: estaciones_ids ?? [] },
+  id: (producto_id ?? null) as string,
+  nombre,
+  categoria_id: categoria_id ?? null,
+  estacion_id: estacion_id ?? null,
+  estaciones_ids: estaciones_ids ?? [],
 })
 
 const blankProduct: Omit<Product, 'id' | 'nombre'> = {
-  ...{ precio_base: 0, imagen_url: '', categoria_id: null, estacion_id: null, estaciones_ids: [] },
-  ...{ modificadores_ids: [], activo: true, solo_menus: false, precio_tipo: 'fijo' },
-  ...{ precio_por_kg: null, unidad_peso: null },
+  precio_base: 0,
+  imagen_url: '',
+  categoria_id: null,
+  estacion_id: null,
+  estaciones_ids: [],
+  modificadores_ids: [],
+  activo: true,
+  solo_menus: false,
+  precio_tipo: 'fijo',
+  precio_por_kg: null,
+  unidad_peso: null,
 }
 
 // ---------------------------------------------------------------- the same once more
@@ -115,7 +141,10 @@ export const orderedAgain = (items: OrderLine[]): CartLine[] =>
     const modifiers = offered.filter(({ nombre }) => words.includes(nombre))
     const note = words.filter(word => !modifiers.some(({ nombre }) => nombre === word)).join(' | ')
     return {
-      ...{ product, quantity: quantityOf(line), course: 1, note },
+      product,
+      quantity: quantityOf(line),
+      course: 1,
+      note,
       modifiers: modifiers.map(({ nombre, precio }) => ({ nombre, precio: Number(precio) || 0 })),
       ...(grams && { _pesoGramos: grams, _precioOverride: weighedPrice(product, grams) }),
     }

@@ -68,8 +68,10 @@ function withOwnElement(
       write(field, formatted)
       follow()
       onPlace?.({
-        ...{ formatted, ...pointAt(place.location) },
-        ...{ place_id: place.id ?? null, name: place.displayName ?? null },
+        formatted,
+        ...pointAt(place.location),
+        place_id: place.id ?? null,
+        name: place.displayName ?? null,
       })
     } catch (error) {
       console.error('[google-places] place select:', error)
@@ -126,8 +128,10 @@ function underField(
     const formatted = place.formatted_address || field.value
     write(field, field.value)
     onPlace?.({
-      ...{ formatted, ...pointAt(location) },
-      ...{ place_id: place.place_id ?? null, name: place.name ?? null },
+      formatted,
+      ...pointAt(location),
+      place_id: place.place_id ?? null,
+      name: place.name ?? null,
     })
   })
   return {

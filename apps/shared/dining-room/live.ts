@@ -26,8 +26,14 @@ export const tables = liveRows<'mesas', Table>('mesas', {
 })
 
 const liveStates = [
-  ...['abierta', 'en_cocina', 'listo', 'pendiente_pago', 'en_espera', 'parcial'],
-  ...['en_reparto', 'entregado'],
+  'abierta',
+  'en_cocina',
+  'listo',
+  'pendiente_pago',
+  'en_espera',
+  'parcial',
+  'en_reparto',
+  'entregado',
 ]
 
 /** The orders that are neither closed nor cancelled, the oldest first: those of tables, takeaway and deliveries. */

@@ -136,7 +136,9 @@ function ticketsOf(order: Rows['comandas']): Addressed[] {
   const dishes = dishesOfOrder(order.items)
   const whole = kitchenPrinter() ?? (stations.length ? undefined : barPrinter())
   const kitchen = {
-    ...{ stations, allStations: restaurant.stations, products: restaurant.products },
+    stations,
+    allStations: restaurant.stations,
+    products: restaurant.products,
     printsWhole: whole !== undefined,
   }
   const table = tables.get(order.mesa_id)

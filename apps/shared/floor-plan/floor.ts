@@ -76,7 +76,8 @@ const sketches = new Map<string, Partial<Design>>()
 export const allPieces = (): Piece[] =>
   rows.all().map(row => ({
     ...designOf(row),
-    ...{ id: row.id, token: row.qr_code_data },
+    id: row.id,
+    token: row.qr_code_data,
     ...sketches.get(row.id),
   }))
 

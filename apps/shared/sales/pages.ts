@@ -45,7 +45,9 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
     let mark = turned.at(-1)?.mark
     do {
       const { data, error }: Answer<SalesPage> = await backendClient.rpc('historial_ventas', {
-        ...{ ...wish, p_antes_de: mark?.antes_de, p_id: mark?.id },
+        ...wish,
+        p_antes_de: mark?.antes_de,
+        p_id: mark?.id,
       })
       // somebody has turned on since, and is served next
       if (turned !== pages.turned) return

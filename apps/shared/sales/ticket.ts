@@ -39,7 +39,11 @@ export const amountOf = ({ simbolo: symbol, decimales: decimals, importe }: Sale
 /** "31/12/2026, 13:05" at the restaurant. */
 export const momentOfSale = ({ movido_el, zona_horaria }: Sale, how: Intl.DateTimeFormatOptions = {}) =>
   new Date(movido_el).toLocaleString('es-ES', {
-    ...{ day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit' },
+    day: '2-digit',
+    month: '2-digit',
+    year: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
     ...how,
     timeZone: zona_horaria,
   })
@@ -230,7 +234,9 @@ const reprint = (sale: Sale, { issued, corrects, lines }: Ticket) =>
   once(sale, () => {
     const { numero_ticket, metodo_pago, importe, comanda_id, numero_mesa } = sale
     const receipt = {
-      ...{ title: `Ticket ${numero_ticket ?? ''}`, lines, table: numero_mesa ?? undefined },
+      title: `Ticket ${numero_ticket ?? ''}`,
+      lines,
+      table: numero_mesa ?? undefined,
       payment: { numero_ticket, metodo_pago, importe, comanda_id, ticket_fiscal_id: issued?.id ?? null },
     }
     const heading = [

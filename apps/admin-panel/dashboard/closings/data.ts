@@ -33,7 +33,9 @@ export const typedDays = () => ({
 /** The page on which somebody reads. */
 export const readClosings = oneAtATime(async () => {
   const { data, error } = await backendClient.rpc('cierres_caja', {
-    ...{ p_locales: managedIds(), p_pagina: closings.page, ...typedDays() },
+    p_locales: managedIds(),
+    p_pagina: closings.page,
+    ...typedDays(),
   })
   closings.failure = error?.message ?? ''
   if (data) Object.assign(closings, { total: data.total, rows: data.cierres })
@@ -66,7 +68,9 @@ export async function readTickets(id: string) {
   redraw()
   const mark = unfolded.tickets?.sigue
   const { data, error } = await backendClient.rpc('ventas_de_cierre', {
-    ...{ p_cierre_id: id, p_antes_de: mark?.antes_de, p_id: mark?.id },
+    p_cierre_id: id,
+    p_antes_de: mark?.antes_de,
+    p_id: mark?.id,
   })
   if (error) unfolded.failure = error.message
   // two taps ask for the same ones

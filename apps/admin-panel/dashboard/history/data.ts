@@ -20,8 +20,15 @@ export const history = {
 export const years = Array.from({ length: Math.max(1, thisYear - 2022) }, (_, ago) => thisYear - ago)
 
 export const periods: Record<Period, string> = {
-  ...{ all: 'Todo', hoy: 'Hoy', semana: 'Semana', mes: 'Mes' },
-  ...{ t1: 'T1', t2: 'T2', t3: 'T3', t4: 'T4', anio: 'Año' },
+  all: 'Todo',
+  hoy: 'Hoy',
+  semana: 'Semana',
+  mes: 'Mes',
+  t1: 'T1',
+  t2: 'T2',
+  t3: 'T3',
+  t4: 'T4',
+  anio: 'Año',
 }
 
 /** As a file says it of itself. */
@@ -39,8 +46,11 @@ export const _getPeriodRange = (period: Period, year = thisYear) => daysOf(perio
 export function wanted() {
   const days = _getPeriodRange(history.period, history.year)
   return {
-    ...{ p_locales: managedIds(), p_desde: days?.from, p_hasta: days?.to },
-    ...{ p_tipo: history.type || undefined, p_texto: history.search.trim() || undefined },
+    p_locales: managedIds(),
+    p_desde: days?.from,
+    p_hasta: days?.to,
+    p_tipo: history.type || undefined,
+    p_texto: history.search.trim() || undefined,
   }
 }
 

@@ -38,7 +38,10 @@ export const exportSales = (work: string, { wanted, period, file }: Wish) =>
     count = 0
     do {
       const { data, error }: Answer<SalesPage> = await backendClient.rpc('historial_ventas', {
-        ...{ ...wanted, p_filas: 1000, p_antes_de: mark?.antes_de, p_id: mark?.id },
+        ...wanted,
+        p_filas: 1000,
+        p_antes_de: mark?.antes_de,
+        p_id: mark?.id,
       })
       // half a file would look like a whole one
       if (error) return void showToast(`Error al cargar datos: ${error.message}`, 'error', 6000)

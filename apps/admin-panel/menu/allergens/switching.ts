@@ -25,7 +25,8 @@ async function send(id: string, allergen: string) {
   const product = products.rows?.find(one => one.id === id)
   if (product) {
     const { data, error } = await backendClient.rpc('set_producto_alergeno', {
-      ...{ p_id: id, p_alergeno: allergen },
+      p_id: id,
+      p_alergeno: allergen,
       p_value: !product.alergenos.includes(allergen),
     })
     if (error) {

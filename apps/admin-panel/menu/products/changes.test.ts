@@ -5,9 +5,17 @@ import { asRow, asTyped, blank } from './values.ts'
 
 const stored = {
   ...blank,
-  ...{ nombre: 'Atún', categoria_id: 'pescados', precio_base: 18, precio_por_kg: null, unidad_peso: 'kg' },
-  ...{ alergenos: ['pescado', 'histamina'], estaciones_ids: [], estacion_id: 'plancha' },
-  ...{ puntos_coste: 0, dias_validez: null, fecha_fija_caducidad: null },
+  nombre: 'Atún',
+  categoria_id: 'pescados',
+  precio_base: 18,
+  precio_por_kg: null,
+  unidad_peso: 'kg',
+  alergenos: ['pescado', 'histamina'],
+  estaciones_ids: [],
+  estacion_id: 'plancha',
+  puntos_coste: 0,
+  dias_validez: null,
+  fecha_fija_caducidad: null,
 } as unknown as Product
 
 /** What is stored when somebody changes `typed` in the form, and others have stored `meanwhile` since it was opened. */
@@ -38,8 +46,11 @@ test.each([
     { es_premio: true },
     {},
     {
-      ...{ es_premio: true, puntos_coste: 0, dias_validez: 15 },
-      ...{ tipo_caducidad: 'relativa', fecha_fija_caducidad: null },
+      es_premio: true,
+      puntos_coste: 0,
+      dias_validez: 15,
+      tipo_caducidad: 'relativa',
+      fecha_fija_caducidad: null,
     },
   ],
   [

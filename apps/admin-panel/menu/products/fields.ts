@@ -39,7 +39,10 @@ export const fields = (form: ProductForm, related: { search: string }) => html`
   </div>
   ${longText(form, 'descripcion', { label: 'Descripcion Corta' })}
   ${picture(form, 'imagen_url', {
-    ...{ label: 'Imagen', bucket: 'productos', folder: page.adminLocalId, sign: 'restaurant' },
+    label: 'Imagen',
+    bucket: 'productos',
+    folder: page.adminLocalId,
+    sign: 'restaurant',
     size: 800,
   })}
   ${

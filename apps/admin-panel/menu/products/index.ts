@@ -18,10 +18,8 @@ import { beginCards, inTurn } from './in-turn.ts'
 import { inOwnOrder, isSelected, isShown, shown } from './shown.ts'
 import { deleteProduct, moveProducts, toggleProductActive } from './steps.ts'
 
-publish({
-  ...{ _loadMenuData, editProduct, deleteProduct, toggleProductActive, updateBulkBar },
-  ...{ _renderCategoryFilters: redraw, _populateCategorySelect: redraw },
-})
+publish({ _loadMenuData, editProduct, deleteProduct, toggleProductActive, updateBulkBar })
+publish({ _renderCategoryFilters: redraw, _populateCategorySelect: redraw })
 
 export function productsTab() {
   beginCards()

@@ -4,15 +4,26 @@ import type { Product } from '../../catalogue.ts'
 import { numberIn } from '../../delivery/numbers.ts'
 
 export const blank = {
-  ...{ nombre: '', descripcion: '', imagen_url: '', categoria_id: '' },
-  ...{ activo: true, destacado: false, solo_menus: false },
-  ...{ precio_tipo: 'fijo', precio_base: '', precio_por_kg: '', unidad_peso: 'kg' },
+  nombre: '',
+  descripcion: '',
+  imagen_url: '',
+  categoria_id: '',
+  activo: true,
+  destacado: false,
+  solo_menus: false,
+  precio_tipo: 'fijo',
+  precio_base: '',
+  precio_por_kg: '',
+  unidad_peso: 'kg',
   estaciones_ids: [] as string[],
   alergenos: [] as string[],
   modificadores_ids: [] as string[],
   productos_relacionados: [] as string[],
   es_premio: false,
-  ...{ puntos_coste: '500', dias_validez: '15', tipo_caducidad: 'relativa', fecha_fija_caducidad: '' },
+  puntos_coste: '500',
+  dias_validez: '15',
+  tipo_caducidad: 'relativa',
+  fecha_fija_caducidad: '',
 }
 
 /** A product without a list of stations may still name its one station. */

@@ -23,8 +23,13 @@ export async function importDishes(dishes: FoundDish[], categoria_id: string | n
   if (missing.length) {
     const written = await backendClient.from('productos').upsert(
       missing.map(({ id, nombre, descripcion, precio }) => ({
-        ...{ id, local_id: page.adminLocalId, nombre, descripcion, precio_base: precio ?? 0 },
-        ...{ categoria_id, activo: true },
+        id,
+        local_id: page.adminLocalId,
+        nombre,
+        descripcion,
+        precio_base: precio ?? 0,
+        categoria_id,
+        activo: true,
       })),
       { onConflict: 'id' },
     )

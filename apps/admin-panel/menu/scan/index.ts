@@ -49,10 +49,8 @@ export async function _openScanMenuModal() {
   beginAnew()
 }
 
-publish({
-  ...{ _openScanMenuModal, _runScanIA, _importScanPlatos },
-  _scanMenuFileChosen: ({ files }: HTMLInputElement) => choose(files?.[0]),
-})
+publish({ _openScanMenuModal, _runScanIA, _importScanPlatos })
+publish({ _scanMenuFileChosen: ({ files }: HTMLInputElement) => choose(files?.[0]) })
 
 const dialog = () => html`
   <div class="grid gap-4 pb-2">

@@ -67,7 +67,9 @@ export function _runScanIA() {
     const { data, error } = await backendClient.functions.invoke<{ platos?: Omit<FoundDish, 'id'>[] }>(
       'process-menu',
       {
-        ...{ image: await inBase64(picture), mimeType: 'image/jpeg', localId: page.adminLocalId },
+        image: await inBase64(picture),
+        mimeType: 'image/jpeg',
+        localId: page.adminLocalId,
       },
     )
     // another photo, or the dialog was closed
@@ -84,7 +86,9 @@ export function _runScanIA() {
         button: 'Analizar con IA',
       })
     set({
-      ...{ dishes, unticked: new Set(), button: 'Analizar de nuevo' },
+      dishes,
+      unticked: new Set(),
+      button: 'Analizar de nuevo',
       status: `✅ Se detectaron ${dishes.length} platos. Revisalos antes de importar.`,
     })
   })

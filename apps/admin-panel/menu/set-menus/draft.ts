@@ -55,12 +55,22 @@ export interface DraftOption {
 // ---------------------------------------------------------------- new ones
 
 export const newCourse = (): DraftCourse => ({
-  ...{ id: idempotencyKey(), nombre: '', incluido_en_medio_menu: true, rule: null, dishes: [] },
+  id: idempotencyKey(),
+  nombre: '',
+  incluido_en_medio_menu: true,
+  rule: null,
+  dishes: [],
 })
 
 export const newDish = (of: Partial<DraftDish> = {}): DraftDish => ({
-  ...{ id: idempotencyKey(), kind: 'free', producto_id: null, nombre_libre: '', imagen_libre: '' },
-  ...{ suplemento: '', estacion_id: '', options: [] },
+  id: idempotencyKey(),
+  kind: 'free',
+  producto_id: null,
+  nombre_libre: '',
+  imagen_libre: '',
+  suplemento: '',
+  estacion_id: '',
+  options: [],
   ...of,
 })
 
@@ -71,26 +81,27 @@ export const isBlank = ({ kind, nombre_libre, imagen_libre, suplemento, options 
 const isBegun = ({ nombre, dishes }: DraftCourse) => nombre.trim() || !dishes.every(isBlank)
 
 export const newBand = (of: Partial<TimeBand> = {}): DraftBand => ({
-  ...{
-    id: idempotencyKey(),
-    tipo: 'recurrente',
-    nombre: '',
-    dias: [1, 2, 3, 4, 5],
-    inicio: '13:00',
-    fin: '16:00',
-  },
-  ...{ fecha_inicio: '', fecha_fin: '' },
+  id: idempotencyKey(),
+  tipo: 'recurrente',
+  nombre: '',
+  dias: [1, 2, 3, 4, 5],
+  inicio: '13:00',
+  fin: '16:00',
+  fecha_inicio: '',
+  fecha_fin: '',
   ...of,
 })
 
 export const newMenu = (): Draft => ({
-  ...{ nombre: '', precio_base: '', precio_medio_menu: '', activo: true, solo_camarero: false },
-  ...{
-    permitir_platos_otros_pases: false,
-    recargo_platos_otros_pases: '',
-    bands: [],
-    courses: [newCourse()],
-  },
+  nombre: '',
+  precio_base: '',
+  precio_medio_menu: '',
+  activo: true,
+  solo_camarero: false,
+  permitir_platos_otros_pases: false,
+  recargo_platos_otros_pases: '',
+  bands: [],
+  courses: [newCourse()],
 })
 
 // ---------------------------------------------------------------- from what is stored
@@ -110,7 +121,10 @@ export const draftOf = (menu: StoredMenu): Draft => ({
   courses: menu.menu_pases.map(({ id, nombre, incluido_en_medio_menu, menu_items }) => {
     const rule = goldenRulesOf(menu).find(({ pase }) => pase === nombre)
     return {
-      ...{ id, nombre, incluido_en_medio_menu, rule: rule ? formatPriceNum(rule.recargo) : null },
+      id,
+      nombre,
+      incluido_en_medio_menu,
+      rule: rule ? formatPriceNum(rule.recargo) : null,
       dishes: menu_items.map(dish =>
         newDish({
           id: dish.id,
@@ -121,7 +135,8 @@ export const draftOf = (menu: StoredMenu): Draft => ({
           suplemento: typed(dish.suplemento),
           estacion_id: dish.estacion_id ?? '',
           options: (dish.opciones_productos ?? []).map(({ producto_id, suplemento }) => ({
-            ...{ id: producto_id, suplemento: typed(suplemento) },
+            id: producto_id,
+            suplemento: typed(suplemento),
           })),
         }),
       ),
@@ -151,14 +166,20 @@ export const contentOf = (draft: Draft) => ({
   recargo_platos_otros_pases: amountIn(draft.recargo_platos_otros_pases),
   franjas_horarias: draft.bands.map(bandOf),
   menu_pases: draft.courses.filter(isBegun).map(({ id, nombre, incluido_en_medio_menu, rule, dishes }) => ({
-    ...{ id, nombre, incluido_en_medio_menu, rule: rule === null ? null : amountIn(rule) },
+    id,
+    nombre,
+    incluido_en_medio_menu,
+    rule: rule === null ? null : amountIn(rule),
     menu_items: dishes.filter(dish => !isBlank(dish)).map(dishOf),
   })),
 })
 export type Content = ReturnType<typeof contentOf>
 
 const bandOf = ({ tipo, nombre, dias, inicio, fin, fecha_inicio, fecha_fin }: DraftBand): TimeBand => ({
-  ...{ tipo, nombre: nombre.trim(), inicio: inicio || '00:00', fin: fin || '23:59' },
+  tipo,
+  nombre: nombre.trim(),
+  inicio: inicio || '00:00',
+  fin: fin || '23:59',
   ...(tipo === 'fecha' ? { fecha_inicio, fecha_fin } : { dias }),
 })
 

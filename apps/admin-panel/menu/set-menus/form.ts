@@ -61,7 +61,9 @@ function fields(form: MenuForm) {
     <div class="grid grid-cols-2 gap-4 sm:grid-cols-4">
       <div class="col-span-2">
         ${text(form, 'nombre', {
-          ...{ label: 'Nombre del Menu', placeholder: 'Ej: Menu del Dia', capitals: 'sentences' },
+          label: 'Nombre del Menu',
+          placeholder: 'Ej: Menu del Dia',
+          capitals: 'sentences',
           required: 'Ponle un nombre al menú.',
         })}
       </div>
@@ -72,7 +74,9 @@ function fields(form: MenuForm) {
       })}
       ${text(form, 'precio_medio_menu', {
         ...amount,
-        ...{ label: `Precio Medio Menu (${symbol})`, placeholder: '0', hint: 'Vacío: no hay medio menú.' },
+        label: `Precio Medio Menu (${symbol})`,
+        placeholder: '0',
+        hint: 'Vacío: no hay medio menú.',
       })}
     </div>
     ${courseList(form)}
@@ -89,7 +93,8 @@ function fields(form: MenuForm) {
           form.values.permitir_platos_otros_pases
             ? text(form, 'recargo_platos_otros_pases', {
                 ...amount,
-                ...{ label: `Recargo por elegir de otro pase (${symbol})`, placeholder: '0' },
+                label: `Recargo por elegir de otro pase (${symbol})`,
+                placeholder: '0',
                 hint: 'Este recargo se aplicara a cada plato elegido que no pertenezca al pase actual.',
               })
             : nothing

@@ -90,7 +90,9 @@ export async function duplicateDynamicMenu(id: string) {
 /** Everything but the ids and the place in the list. */
 const copyOf = ({ version: _own, ...menu }: StoredMenu, id: string) => ({
   ...menu,
-  ...{ id, nombre: `${menu.nombre} (Copia)`, reglas_oro: goldenRulesOf(menu) },
+  id,
+  nombre: `${menu.nombre} (Copia)`,
+  reglas_oro: goldenRulesOf(menu),
   menu_pases: menu.menu_pases.map(course => ({
     ...course,
     id: idempotencyKey(),

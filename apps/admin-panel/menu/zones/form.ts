@@ -31,7 +31,9 @@ export async function openZone(zone?: Rows['zonas_precio']) {
     ],
     save: () =>
       saveRow('zonas_precio', zone, {
-        ...{ ...form.values, id: form.id, local_id: page.adminLocalId },
+        ...form.values,
+        id: form.id,
+        local_id: page.adminLocalId,
         recargo_pct: numberIn(form.values.recargo_pct),
       }),
   })

@@ -62,7 +62,9 @@ export function splitDish(courseId: string, pickId: string) {
 const wishesOf = (wishes: Wishes, groups: ModifierGroup[]): Customization => ({
   _modifiers_flat: groups.flatMap(group =>
     chosenOf(group, wishes[group.id] as string[]).map(({ nombre, precio }) => ({
-      ...{ grupo: group.id, opcion: nombre, precio },
+      grupo: group.id,
+      opcion: nombre,
+      precio,
     })),
   ),
   _nota: wishes.note,

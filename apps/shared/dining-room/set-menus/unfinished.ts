@@ -43,7 +43,11 @@ export async function findIncompleteMenus(
 export function printUnfinished(found: UnfinishedMenu[]) {
   console.table(
     found.map(({ menu, pendingDetail, totalBatches, sentCount, totalCount, pendingUnits }) => ({
-      ...{ menu: menu.nombre, totalBatches, sentCount, totalCount, pendingUnits },
+      menu: menu.nombre,
+      totalBatches,
+      sentCount,
+      totalCount,
+      pendingUnits,
       pendingDetail: JSON.stringify(pendingDetail),
     })),
   )
