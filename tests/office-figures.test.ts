@@ -54,6 +54,7 @@ test('sales show by themselves, of one restaurant and of all, and what was read 
   await page.route('**/rpc/cifras_ventas', route => route.abort())
   await page.getByRole('link', { name: 'Semana' }).click()
   await page.getByText('No se han podido leer las cifras').waitFor()
+  await page.getByText('Se muestran las de «Hoy».').waitFor()
   await shows(page, 'Ventas', '35.00€')
   await page.unroute('**/rpc/cifras_ventas')
   await page.getByRole('button', { name: 'Reintentar' }).click()

@@ -104,7 +104,8 @@ begin
     ) moved
   ),
   bills as (
-    select min(tipo) as tipo, sum(total) as total,
+    -- what an order costs more since it was paid is not sold yet
+    select min(tipo) as tipo, sum(total - coalesce(private.as_number(datos_cliente -> 'por_cobrar'), 0)) as total,
       greatest(max(private.diners_of(datos_cliente)), (min(tipo) = 'Mesa')::integer) as diners,
       avg(extract(epoch from listo_el - coalesce(en_cocina_el, creado_el)) / 60) as cooking,
       case when min(tipo) = 'Mesa' then extract(epoch from max(vendido_el) - min(creado_el)) / 60 end as minutes

@@ -183,6 +183,17 @@ test('the figures of a day with everything in it say what the till has counted',
     comandas: 5,
     bizum: 9 + 19 + 4,
   })
+
+  // nobody has collected yet what this one costs more since it was paid
+  const dearer = await orderOutside('Para Llevar', 'Caldo', 10)
+  await payOutside(dearer, 10, 'Efectivo')
+  await call('rpc_guardar_pedido', {
+    p_pedido: { id: dearer, tipo: 'Para Llevar', items: [dish('Caldo', 14)] },
+    p_clave: randomUUID(),
+  })
+  expect(await read('cifras_ventas')).toMatchObject({
+    ...{ ventas: sales.ventas + 14, llevar: 2, llevar_importe: 19 + 10 },
+  })
 })
 
 test('kitchen, tables and riders are measured by what they did', async () => {

@@ -12,15 +12,18 @@ export const figuresHeading = (range: string) =>
     'Resumen en tiempo real del restaurante.',
     html`<div class="flex items-center gap-3">
       ${tabs('dashboard', ranges, range)}
-      <span class="badge badge-ghost gap-2"><span class="status status-success"></span> En vivo</span>
+      <span class="badge badge-ghost gap-2">${
+        failure()
+          ? html`<span class="status status-warning"></span> Sin datos nuevos`
+          : html`<span class="status status-success"></span> En vivo`
+      }</span>
     </div>`,
   )
 
 export function figuresPanel(range: string) {
   const isOther = figures.sales !== null && figures.range !== rangeOf(range)
-  const failure = figures.failures.range || figures.failures.years
   return html`
-    ${failure ? notRead(failure) : nothing}
+    ${failure() ? notRead() : nothing}
     <div class="grid gap-3 lg:gap-4">
       <div class="transition-opacity ${isOther ? 'opacity-60' : ''}" aria-busy=${isOther}>${cards()}</div>
       <div class="grid items-stretch gap-3 lg:grid-cols-3 lg:gap-4">
@@ -30,9 +33,14 @@ export function figuresPanel(range: string) {
     </div>`
 }
 
-/** What was read before stays on the page. */
-const notRead = (failure: string) => html`
+const failure = () => figures.failures.range || figures.failures.years
+
+/** What was read before stays on the page, and says of which range it is. */
+const notRead = () => html`
   <div class="alert mb-4" role="alert">
-    <span>No se han podido leer las cifras: ${failure}</span>
+    <span>
+      No se han podido leer las cifras: ${failure()}
+      ${figures.range ? html`<b class="block">Se muestran las de «${ranges[figures.range] ?? 'Hoy'}».</b>` : nothing}
+    </span>
     <button class="btn btn-sm" @click=${loadDashboard}>🔄 Reintentar</button>
   </div>`
