@@ -53,6 +53,8 @@ test('a booking waits for the restaurant, whatever else a stranger writes into i
   expect(row.confirmation_token).not.toBe('mine')
 
   // once the restaurant has it in hand, nobody changes it from outside
+  await ask(`update reservas set mesas_ids = array[gen_random_uuid()] where id = $1::text::uuid`, asked.id)
+  await expect(send({ ...asked, pax: 8 })).rejects.toThrow('ya ha atendido')
   await ask(`update reservas set estado = 'confirmada' where id = $1::text::uuid`, asked.id)
   await expect(send({ ...asked, pax: 8 })).rejects.toThrow('ya ha atendido')
   expect(await stored(restaurant)).toMatchObject([{ estado: 'confirmada', pax: 3 }])

@@ -114,7 +114,7 @@ async function countBooking(query: Query, { local_id, telefono_cliente }: Asked,
   }
 }
 
-/** Sent again it takes on what the guest has changed since, as long as the restaurant has not answered. */
+/** Sent again it takes on what the guest has changed since, as long as the restaurant has neither answered nor given it a table. */
 async function store(query: Query, asked: Asked) {
   const stored = await query(
     `insert into public.reservas (id, local_id, nombre_cliente, telefono_cliente, email_cliente, fecha, hora, pax, notas)
@@ -124,6 +124,7 @@ async function store(query: Query, asked: Asked) {
        (excluded.nombre_cliente, excluded.telefono_cliente, excluded.email_cliente, excluded.fecha, excluded.hora,
          excluded.pax, excluded.notas)
      where reservas.local_id = excluded.local_id and reservas.estado = 'pendiente'
+       and reservas.mesas_ids = '{}'
      returning id`,
     [JSON.stringify(asked)],
   )

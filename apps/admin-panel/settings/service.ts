@@ -87,7 +87,12 @@ const bookings = () => html`
         whole: true,
       })}
     </div>
-    ${week('reservas', html`<h3 class="font-semibold">Horario de Reservas</h3>`, '-mx-5 -mb-5 border-t border-base-300')}
+    ${week(
+      'reservas',
+      html`<h3 class="font-semibold">Horario de Reservas</h3>
+        <p class="text-sm opacity-75">La última hora que se ofrece es media hora antes del final de cada turno.</p>`,
+      '-mx-5 -mb-5 border-t border-base-300',
+    )}
   </section>`
 
 const kitchen = () => html`
