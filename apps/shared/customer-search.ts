@@ -8,7 +8,7 @@ export const digitsOf = (phone: string | null | undefined) => (phone ?? '').repl
  * finds too many, so more rows are asked for, and `fits` picks the right ones.
  */
 export function customersLike(words: string, most: number) {
-  const digits = /^[\d\s+]+$/.test(words) ? digitsOf(words) : ''
+  const digits = /^[\d\s+().-]+$/.test(words) ? digitsOf(words) : ''
   const isLong = digits.length > 4
   const pattern = quoted(`%${isLong ? [...digits].join('%') : literally(words)}%`)
   return {

@@ -8,9 +8,8 @@ import { mailConfirmation } from './mail.ts'
 import { page } from './state.ts'
 
 /** Nobody undoes unseen what a colleague or the guest has done meanwhile. Answers whether the state is the new one. */
-async function turn(id: string, estado: string) {
+async function turn(id: string, estado: string, seen = shownDay().get(id)?.estado) {
   const day = shownDay()
-  const seen = day.get(id)?.estado
   const { done, error } = await day.change(id, now => (now.estado === seen ? { estado } : null))
   const now = day.get(id)
   if (error) showToast(`Error: ${error.message}`, 'error')
@@ -20,7 +19,8 @@ async function turn(id: string, estado: string) {
 }
 
 const asking = (question: string, sign: string, yes: string, estado: string) => async (id: string) => {
-  if (await confirmDelete(question, sign, yes)) await turn(id, estado)
+  const seen = shownDay().get(id)?.estado
+  if (await confirmDelete(question, sign, yes)) await turn(id, estado, seen)
 }
 
 export async function confirmarReserva(id: string) {

@@ -37,10 +37,10 @@ export function bookingCard(booking: Booking) {
     ${notes ? html`<p class="line-clamp-2 text-sm text-warning wrap-anywhere" title=${notes}>${notes}</p>` : nothing}
     <footer class="mt-auto flex items-center gap-2">
       <span class="money flex items-center gap-1">${icon('group', 'text-base')} ${pax}</span>
-      <span class="min-w-0 flex-1 truncate opacity-80">${placesOf(booking)}</span>
+      <span class="line-clamp-2 min-w-0 flex-1 text-sm leading-tight opacity-80">${placesOf(booking)}</span>
       ${canRemind(booking) ? iconButton('chat', 'Enviar recordatorio WhatsApp', () => sendWhatsAppReminder(id), 'text-success') : nothing}
       <button
-        class="btn btn-ghost btn-square"
+        class="btn btn-ghost -mr-2 -ml-2 w-8 px-0"
         aria-label="Acciones"
         aria-expanded=${isOpen}
         @click=${(event: Event) => toggleCardMenu(event, id)}

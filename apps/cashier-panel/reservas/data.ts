@@ -141,6 +141,7 @@ export function followBookings() {
   const filter = `local_id=eq.${restaurant.id}`
   const repair = () => {
     tables.refresh()
+    readBusyDays()
     for (const [fecha, day] of days) {
       if ([page.day, page.formDay].includes(fecha)) day.refresh()
       else days.delete(fecha)

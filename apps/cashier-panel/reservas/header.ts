@@ -81,9 +81,9 @@ function figures() {
 }
 
 const figure = (name: string, value: number, more = '') => html`
-  <div class="min-w-28 flex-1 rounded-box bg-base-100 px-3 py-1.5">
+  <div class="flex-auto rounded-box bg-base-100 px-2 py-1.5 md:min-w-28 md:px-3">
     <dt class="text-xs opacity-75">${name}</dt>
-    <dd class="flex items-baseline gap-2">
+    <dd class="flex items-baseline gap-1 md:gap-2">
       <span class="money text-2xl leading-tight">${value}</span>
       <span class="text-xs whitespace-nowrap opacity-75">${more}</span>
     </dd>

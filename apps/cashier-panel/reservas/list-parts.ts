@@ -10,7 +10,7 @@ export const isSearched = ({ nombre_cliente, telefono_cliente }: Booking) =>
   fold(nombre_cliente ?? '').includes(fold(page.search.trim())) ||
   (telefono_cliente ?? '').includes(page.search.trim())
 
-export const grid = 'grid grid-cols-[repeat(auto-fill,minmax(min(16rem,100%),1fr))] gap-3'
+export const grid = 'grid grid-cols-[repeat(auto-fill,minmax(min(14rem,100%),1fr))] gap-3'
 
 export const nothingHere = (words: string, more = '') => html`
   <div class="grid justify-items-center gap-2 px-6 py-20 text-center">
@@ -24,7 +24,7 @@ export const unread = (failure: string, again: () => unknown) => html`
     ${icon('cloud_off', 'text-5xl opacity-50')}
     <p class="text-lg font-medium">No se han podido leer las reservas.</p>
     <p class="opacity-75">${failure}</p>
-    <button class="btn btn-lg" @click=${again}>Reintentar</button>
+    <button class="btn btn-lg bg-base-100" @click=${again}>Reintentar</button>
   </div>`
 
 export const skeletons = html`<p class="sr-only" role="status">Cargando...</p>

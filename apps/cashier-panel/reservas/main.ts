@@ -29,7 +29,7 @@ import {
   volverPendienteReserva,
 } from './actions.ts'
 import { closeCardMenu, editReserva, toggleCardMenu } from './card.ts'
-import { followBookings, readBusyDays, readRestaurant, showDay } from './data.ts'
+import { followBookings, readRestaurant, showDay } from './data.ts'
 import { toggleSentadas } from './header.ts'
 import { switchTab } from './history.ts'
 import { now, page, recallServices } from './state.ts'
@@ -57,7 +57,6 @@ async function startBookings() {
   page.month = today.slice(0, 7)
   page.start = 'running'
   showDay(today)
-  readBusyDays()
   followBookings()
   addEventListener('click', closeCardMenu)
   addEventListener('keydown', ({ key }) => key === 'Escape' && closeCardMenu())

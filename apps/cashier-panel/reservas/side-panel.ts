@@ -29,8 +29,9 @@ const folded = () => html`<div class="grid justify-items-center gap-4 py-5">
   ${waiting().length ? html`<span class="badge badge-accent money">${waiting().length}</span>` : nothing}
 </div>`
 
+/** `chosen` is for a phone, which has the waiting list only here. */
 const content = (chosen?: () => void) => html`
-  ${calendar(chosen)} ${page.showsWaiting ? waitingList() : nothing}
+  ${calendar(chosen)} ${page.showsWaiting || chosen ? waitingList() : nothing}
   <section class="grid gap-2">
     <h2 class="font-bold">Filtros de Servicio</h2>
     <div class="grid grid-cols-2 gap-2">

@@ -1,10 +1,12 @@
 /** Guests without a booking who wait for a table. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { serviceTime } from '../../shared/clock.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { amount, newForm, openForm, saveRow, text } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
 import { cancelWaitlist, checkInWaitlist, notifyWhatsApp } from './actions.ts'
 import { type Booking, bookingsOn, shownDay } from './data.ts'
 import { now, page } from './state.ts'
@@ -30,7 +32,7 @@ export async function addToWaitlist() {
       ${amount(form, 'pax', { label: 'Pax' })}`,
     save: () => {
       const { date, time } = now()
-      const seconds = String(new Date().getSeconds()).padStart(2, '0')
+      const seconds = String(new Date(serviceTime()).getSeconds()).padStart(2, '0')
       return saveRow('reservas', undefined, {
         ...{
           id: form.id,
@@ -45,6 +47,7 @@ export async function addToWaitlist() {
   })
   if (!stored) return
   page.showsWaiting = true
+  if (page.day !== now().date) showToast('Está en la lista de espera de hoy')
   await bookingsOn(now().date).refresh()
 }
 

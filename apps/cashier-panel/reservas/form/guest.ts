@@ -16,7 +16,6 @@ const fields: Record<Searched, Text> = {
     placeholder: 'Nombre cliente...',
     required: 'Falta el nombre',
     capitals: 'words',
-    atOnce: true,
   },
   telefono_cliente: {
     label: 'Teléfono Móvil',
@@ -45,11 +44,11 @@ const searched = (entry: Entry, name: Searched) => html`
     data-search=${name}
     @input=${({ target }: Event) => searchGuests(name, (target as HTMLInputElement).value)}
   >
-    ${text(entry.form, name, fields[name])}
+    ${text(entry.form, name, { ...fields[name], atOnce: name === 'nombre_cliente' && !entry.booking })}
     ${
       search.field === name && search.found.length
         ? html`<ul
-            class="absolute top-full z-10 mt-1 grid w-full gap-1 rounded-box border border-base-content/30 bg-base-100 p-1 shadow-2xl sm:w-[calc(200%+0.75rem)] ${name === 'telefono_cliente' ? 'right-0' : 'left-0'}"
+            class="absolute top-full z-10 mt-1 grid w-full grid-cols-1 gap-1 rounded-box border border-base-content/30 bg-base-100 p-1 shadow-2xl sm:w-[calc(200%+0.75rem)] ${name === 'telefono_cliente' ? 'right-0' : 'left-0'}"
             aria-label="Clientes conocidos"
           >${search.found.map(customer => html`<li>${suggestion(entry, customer)}</li>`)}</ul>`
         : nothing

@@ -45,7 +45,7 @@ function dateChoice(entry: Entry) {
           @click=${() => setDate(entry, day)}
         >${words}</button>`
       })}
-      <label class="btn relative px-2 has-focus-visible:outline-2 ${isFar ? `${chosen} flex-1` : ''}">
+      <label class="btn relative shrink-0 px-2 whitespace-nowrap has-focus-visible:outline-2 ${isFar ? chosen : ''}">
         ${icon('calendar_month')} ${isFar && fecha ? shortDay.format(new Date(`${fecha}T00:00Z`)) : nothing}
         <input
           class="absolute inset-0 size-full cursor-pointer opacity-0"
