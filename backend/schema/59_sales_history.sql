@@ -194,15 +194,17 @@ begin
   perform private.must_manage(p_locales);
   return (
     with closings as materialized (
-      select to_jsonb(c) || jsonb_build_object('zona_horaria', zona_horaria, 'simbolo', currency.simbolo,
-        'decimales', currency.decimales) as closing, cerrado_el, c.id
-      from public.cierre_caja c join public.locales l on l.id = c.local_id, lateral private.currency_of(array[l.id]) currency
+      select c.id, cerrado_el from public.cierre_caja c join public.locales l on l.id = c.local_id
       where c.local_id = any (p_locales) and (p_desde is null or cerrado_el >= p_desde::timestamp at time zone zona_horaria)
         and (p_hasta is null or cerrado_el < p_hasta::timestamp at time zone zona_horaria)
+    ), shown as (
+      select id from closings order by cerrado_el desc, id offset greatest(p_pagina, 0) * 10 limit 10
     )
     select jsonb_build_object('total', (select count(*) from closings), 'cierres', coalesce(
-      jsonb_agg(closing order by cerrado_el desc, id), '[]'))
-    from (select * from closings order by cerrado_el desc, id offset greatest(p_pagina, 0) * 10 limit 10) shown);
+      jsonb_agg(to_jsonb(c) || jsonb_build_object('zona_horaria', zona_horaria, 'simbolo', currency.simbolo,
+        'decimales', currency.decimales) order by cerrado_el desc, c.id), '[]'))
+    from public.cierre_caja c join public.locales l on l.id = c.local_id, lateral private.currency_of(array[l.id]) currency
+    where c.id in (select id from shown));
 end $$;
 
 /**
