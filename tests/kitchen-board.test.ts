@@ -41,10 +41,15 @@ test('an order stands on the board as soon as it is sent, with its sound and the
 
 test('a cancelled order becomes a red card until the kitchen has taken note', async () => {
   const order = await sendOrder(service, '3', [{ nombre: 'Menú', isMenuHeader: true, subItems: [salad] }])
+  const eaten = await sendOrder(service, '4', [salad])
   await card('3').waitFor()
-  await change(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [order])
+  await change('update comandas set kds_archivada = true where id = $1::text::uuid', [eaten])
+  await card('4').waitFor({ state: 'detached' })
+  for (const id of [eaten, order])
+    await change(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [id])
   await page.getByRole('alert').filter({ hasText: 'MESA 3 — ANULADA' }).getByText('1x ENSALADILLA').waitFor()
   expect(await card('3').count()).toBe(0)
+  expect(await page.getByText('MESA 4 — ANULADA').count()).toBe(0)
   await press('ENTENDIDO')
   await page.getByText('MESA 3 — ANULADA').waitFor({ state: 'detached' })
 })

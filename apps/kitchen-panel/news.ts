@@ -30,7 +30,9 @@ function tellChange(before: Order | undefined, order: Order) {
   // nobody can tell what became of its dishes
   if (before && order.unreadable) return
   const news = newsOf(before, order)
-  if (before && news.cancelled) showCancelledCard({ ...order, items: before.items })
+  // a sale may be taken back long after its dishes were eaten, though nobody had marked them as served
+  if (before && news.cancelled && isForKitchen(before, serviceTime()))
+    showCancelledCard({ ...order, items: before.items })
   showRemovedDishes(order, news.removed)
   if (news.dishCancelled) playCancellationSound()
   if (news.incoming) ring(order.items, isUrgentOrder(order))

@@ -11,26 +11,45 @@ $$;
 
 /**
  * Takes an amount off these paid orders of a table: their totals say what the restaurant has kept. One of which nothing is
- * left is cancelled, and the answer.
+ * left is cancelled, and the answer. An order that was free of charge goes with the last of the others.
  */
 create function private.take_off_orders(orders uuid[], amount numeric, reason text) returns uuid[]
   language plpgsql set search_path = '' as $$
 declare
   placed public.comandas;
+  kept numeric := (select sum(total) from public.comandas where id = any (orders) and estado = 'pagada') - amount;
   gone uuid[] := '{}';
 begin
-  for placed in select * from public.comandas where id = any (orders) and estado = 'pagada' order by creado_el, id loop
-    if placed.total <= amount then
+  for placed in select * from public.comandas where id = any (orders) and estado = 'pagada'
+    -- what guests have paid on their own stays sold the longest
+    order by items @? '$[*].pagado_el ? (@ != null)', creado_el, id
+  loop
+    if placed.total <= amount and (placed.total > 0 or kept <= 0) then
       update public.comandas set estado = 'cancelada', pagado = false,
         datos_cliente = datos_cliente || jsonb_build_object('cancelada_motivo', reason)
       where id = placed.id;
       gone := gone || placed.id;
-    elsif amount > 0 then
+    elsif placed.total > amount and amount > 0 then
       update public.comandas set total = total - amount where id = placed.id;
     end if;
     amount := greatest(0, amount - placed.total);
   end loop;
   return gone;
+end $$;
+
+/**
+ * Takes what was given back for a ticket off its orders, and what these do not bear off the others that its guests have paid:
+ * several tickets may name one order.
+ */
+create function private.take_off_sold(ticket public.tickets_fiscales, amount numeric, reason text) returns uuid[]
+  language plpgsql set search_path = '' as $$
+declare
+  own numeric := (select coalesce(sum(total), 0) from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada');
+  gone uuid[] := private.take_off_orders(ticket.comandas_ids, amount, reason);
+begin
+  return gone || case when amount > own then private.take_off_orders(array(
+    select id from public.comandas where id <> all (ticket.comandas_ids)
+      and sesion_id in (select sesion_id from public.comandas where id = any (ticket.comandas_ids))), amount - own, reason) end;
 end $$;
 
 /** What a member has earned at a table goes with the money; so do the stamps for the set menus among these lines. */
@@ -51,20 +70,24 @@ end $$;
 create function private.give_back_at_table(payment public.pagos, ticket public.tickets_fiscales, reason text) returns void
   language plpgsql set search_path = '' as $$
 declare
-  member uuid := (select cliente_id from public.comandas where id = any (ticket.comandas_ids) and cliente_id is not null
-    order by creado_el, id limit 1);
-  is_open boolean := exists (select from private.unpaid_orders where id = any (ticket.comandas_ids));
+  -- the parts of a divided bill have earned for whoever was at the table in the end
+  member uuid := case when payment.datos_cliente ? 'cliente_id' and payment.tipo_pago <> 'parcial_por_partes'
+    then (payment.datos_cliente ->> 'cliente_id')::uuid
+    else (select cliente_id from public.comandas where id = any (ticket.comandas_ids) and cliente_id is not null
+      order by creado_el, id limit 1) end;
+  -- of several orders on a ticket some may be settled, and the others not
+  is_open boolean := (payment.comanda_id is null or payment.tipo_pago = 'parcial_por_items')
+    and exists (select from private.unpaid_orders where id = any (ticket.comandas_ids));
   gone uuid[] := '{}';
 begin
   perform private.correct_ticket(ticket, reason);
   if is_open then
-    member := coalesce(member, (select cliente_id from public.mesas where id = payment.mesa_id));
     update private.unpaid_orders set items = private.with_owed_again(items, payment.datos_cliente ->> 'pagado_el')
     where id = any (ticket.comandas_ids);
     -- every till that shows this bill has to hear of it
     update public.mesas set split_config = split_config where id = payment.mesa_id;
   else
-    gone := private.take_off_orders(ticket.comandas_ids, payment.importe, reason);
+    gone := private.take_off_sold(ticket, payment.importe, reason);
   end if;
   -- the parts of a divided bill earn once it is paid
   if not is_open or payment.tipo_pago <> 'parcial_por_partes' then
@@ -100,15 +123,18 @@ declare
   correction public.tickets_fiscales;
   payment public.pagos;
   placed public.comandas;
+  seatings uuid[];
   reason text := coalesce(nullif(trim(p_motivo), ''), 'Rectificación');
 begin
   select * into original from public.tickets_fiscales where id = p_ticket_original_id;
   perform access.must_work_for(original.local_id, 'Cajero');
   perform private.pay_into_till(original.local_id);
   -- in the order in which all who charge lock them: the table, its orders, tickets, members, gift cards
-  perform from public.mesas where id = (
-    select mesa_id from public.comandas where id = any (original.comandas_ids) order by id limit 1) for no key update;
-  perform from public.comandas where id = any (original.comandas_ids) order by id for no key update;
+  seatings := array(select sesion_id from public.comandas where id = any (original.comandas_ids) and sesion_id is not null);
+  perform from public.mesas where sesion_actual_id = any (seatings) or id in (
+    select mesa_id from public.comandas where id = any (original.comandas_ids)) order by id for no key update;
+  perform from public.comandas where id = any (original.comandas_ids) or sesion_id = any (seatings)
+    order by id for no key update;
   perform from public.tickets_fiscales where id = original.id for update;
   if exists (select from public.tickets_fiscales where rectifica_id = original.id) then
     raise 'El ticket ya está rectificado.';
@@ -121,8 +147,6 @@ begin
     perform private.cancel_outside_order(placed, reason);
   else
     perform private.must_have_open_till(original.local_id);
-    payment.local_id := original.local_id;
-    payment.importe := original.total;
     update public.pagos set estado = 'anulado', anulado_el = clock_timestamp()
     where local_id = original.local_id and private.end_of_number(numero_ticket) = original.numero_ticket::text
       and ticket_fiscal_id = original.id and estado = 'confirmado'
@@ -130,7 +154,7 @@ begin
     if payment.tipo_pago = 'giftcard' then
       perform private.correct_ticket(original, reason);
       perform private.void_card(payment);
-    elsif placed.id is not null then
+    elsif placed.id is not null and payment.id is not null then
       perform private.give_back_at_table(payment, original, reason);
       update public.tarjetas_regalo set estado = 'activa',
         saldo_actual = saldo_actual + payment.importe + coalesce(private.number_in(payment.datos_cliente, 'propina'), 0)
@@ -138,7 +162,7 @@ begin
     end if;
   end if;
   select * into correction from public.tickets_fiscales where rectifica_id = original.id;
-  -- a ticket that no payment names
+  -- one that was issued apart from a payment: the orders stay paid, and can have another
   return case when correction.id is null then private.correct_ticket(original, reason) else correction end;
 end $$;
 

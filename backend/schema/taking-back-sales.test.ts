@@ -77,6 +77,20 @@ async function payPart(table: string, part: number) {
   return pago
 }
 
+async function payDish(table: string, order: number) {
+  const { sesion_id: p_sesion_id, comandas } = await billOf(table)
+  const { id: comanda_id, items } = comandas[order]
+  const { pago } = await call('rpc_cobrar_lineas', {
+    p_mesa_id: table,
+    p_sesion_id,
+    p_metodo_pago: 'Efectivo',
+    p_idempotency_key: randomUUID(),
+    p_lineas: [{ comanda_id, position: 0, line: items[0], unidades: 1 }],
+    p_importe: items[0].precio_unitario ?? 0,
+  })
+  return pago
+}
+
 const takeBack = (ticket: string | null) =>
   call('rpc_emitir_rectificativa', { p_ticket_original_id: ticket ?? '', p_motivo: 'Plato frío' }, owner)
 
@@ -134,24 +148,34 @@ test('one part of a bill: owed again while the guests are there, and later off w
   expect((await told()).bills).toBe(0)
 })
 
-test('a dish that was paid apart is owed again', async () => {
+test('a dish that was paid apart is owed again, and whoever earned with it loses that', async () => {
   const table = await aTable(20, 10)
-  const { sesion_id: p_sesion_id, comandas } = await billOf(table)
-  const [line] = comandas[1].items
-  const { pago } = await call('rpc_cobrar_lineas', {
-    p_mesa_id: table,
-    p_sesion_id,
-    p_metodo_pago: 'Efectivo',
-    p_idempotency_key: randomUUID(),
-    p_lineas: [{ comanda_id: comandas[1].id, position: 0, line, unidades: 1 }],
-    p_importe: 10,
-  })
+  const paid = await payDish(table, 1)
   expect((await billOf(table)).pendiente).toBe(20)
-  await takeBack(pago.ticket_fiscal_id)
+  await sql(`update mesas set cliente_id = null where id = '${table}'`)
+  await takeBack(paid.ticket_fiscal_id)
   expect((await billOf(table)).pendiente).toBe(30)
   expect(await points()).toBe(7)
   await payAll(table)
   expect((await told()).bills).toBe(1)
+})
+
+test('several tickets that name one order are taken back in any order: nothing stays sold', async () => {
+  const table = await aTable(20)
+  await sql(`insert into comandas (local_id, mesa_id, items) values ($here, '${table}',
+    '[{"nombre": "Vino", "precio_unitario": 10}, {"nombre": "Pan", "precio_unitario": 5}]')`)
+  const tickets = [await payDish(table, 0), await payDish(table, 1), await payAll(table)]
+  const kept = () => sql('select sum(total)::float as kept from comandas where local_id = $here and pagado')
+  for (const [place, left] of [
+    [2, 30],
+    [0, 10],
+    [1, null],
+  ] as const) {
+    await takeBack(tickets[place].ticket_fiscal_id)
+    expect(await kept()).toEqual([{ kept: left }])
+    expect((await told()).bills).toBe(left ? 1 : 0)
+  }
+  expect(await points()).toBe(7)
 })
 
 test('gift cards: the one that paid has its balance again, a sold one is void unless somebody used it', async () => {

@@ -6,6 +6,7 @@ import { fiscalNumber } from '../../../domain/tickets/fiscal-number.ts'
 import { backendClient } from '../backend/index.ts'
 import { newForm, once, openDialog, openForm, text } from '../kit/index.ts'
 import { showToast } from '../toast.ts'
+import { type Consequences, consequencesOf } from './consequences.ts'
 import { amountIn } from './money.ts'
 
 const works: (() => unknown)[] = []
@@ -23,19 +24,10 @@ export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | 
         'Este ticket no tiene registro fiscal Verifactu. Solo se puede rectificar un ticket que haya sido emitido con el nuevo sistema fiscal.'
       return void showToast(words, 'info', 8000)
     }
-    const payments = goesBackWhole(sale)
-      ? await backendClient
-          .from('pagos')
-          .select('importe, metodo_pago')
-          .eq('comanda_id', sale.comanda_id as string)
-          .eq('estado', 'confirmado')
-      : { data: [sale], error: null }
-    if (payments.error)
-      return void showToast(`No se ha podido leer el cobro: ${payments.error.message}`, 'error')
-    const back = payments.data
-      .map(({ importe, metodo_pago }) => `${inMoney(sale, importe)} · ${metodo_pago}`)
-      .join(', ')
-    const correction = await askReason(sale, ticket, back)
+    const { data: back, error } = await consequencesOf(sale, ticket)
+    if (error) return void showToast(`No se ha podido leer el cobro: ${error.message}`, 'error')
+    if (!back.money.length) return void showToast('Este cobro ya se ha devuelto.', 'info')
+    const correction = await askReason(ticket, back)
     if (!correction) return
     // every list that holds it shows it at once
     Object.assign(sale, { corregido_por: fiscalNumber(correction), devuelto_el: correction.fecha_emision })
@@ -44,36 +36,35 @@ export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | 
       title: 'Ticket rectificado',
       size: 'small',
       close,
-      body: html`<p class="mb-4 rounded-field bg-error/10 p-3 text-lg">Devuelve al cliente: <b>${back}</b></p>
+      body: html`${moneyOf(back)}
         <p>Rectificativa emitida: ${fiscalNumber(correction)}</p>
-        <p>Importe: ${inMoney(sale, correction.total)}</p>
+        <p>Importe: ${amountIn({ symbol: sale.simbolo, decimals: sale.decimales }, correction.total)}</p>
         <p>Huella: …${correction.hash_actual.slice(-16)}</p>`,
       actions: html`<button class="btn btn-primary btn-lg" @click=${() => close()}>Hecho</button>`,
     }))
     return true
   })
 
-const inMoney = ({ simbolo: symbol, decimales: decimals }: Sale, amount: number) =>
-  amountIn({ symbol, decimals }, amount)
-
-/** An order that was taken along goes back whole, and may have been paid in several steps. */
-const goesBackWhole = ({ comanda_id, tipo, numero_mesa }: Sale) =>
-  comanda_id && !numero_mesa && ['Para Llevar', 'Domicilio'].includes(tipo)
+const moneyOf = ({ money }: Consequences) => html`
+  <ul class="mb-4 grid gap-2 rounded-field bg-error/10 p-3">${money.map(
+    ({ amount, method, how }) => html`<li>${how} <b class="block text-lg">${amount} · ${method}</b></li>`,
+  )}</ul>`
 
 /** What was typed stays when the backend refuses it. */
-async function askReason(sale: Sale, ticket: Rows['tickets_fiscales'], back: string) {
+async function askReason(ticket: Rows['tickets_fiscales'], back: Consequences) {
   let correction = null as Rows['tickets_fiscales'] | null
   let isInDoubt = false
   const form = newForm('rectificar', { motivo: 'Devolución al cliente' })
   await openForm(form, {
     title: `Rectificar ${fiscalNumber(ticket)}`,
     quick: true,
-    button: `Devolver ${inMoney(sale, ticket.total)}`,
+    button: 'Rectificar',
     doing: 'Rectificando…',
     fields: () => html`
-      <p>
-        Dinero que se devuelve: <b>${back}</b>
-      </p>
+      <div>
+        ${moneyOf(back)}
+        <ul class="grid list-disc gap-1 pl-5">${back.also.map(words => html`<li>${words}</li>`)}</ul>
+      </div>
       <p class="text-sm opacity-75">
         Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra
         (Verifactu).

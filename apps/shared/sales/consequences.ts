@@ -1,0 +1,72 @@
+/** What becomes of a sale that is taken back: said before anything is done. */
+import type { CustomerBag } from '../../../domain/orders/order-line.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import type { Sale } from '../../../domain/sales/history.ts'
+import { backendClient } from '../backend/index.ts'
+import { amountIn } from './money.ts'
+
+export interface Consequences {
+  /** Payment by payment, and who gives it back. */
+  money: { amount: string; method: string; how: string }[]
+  also: string[]
+}
+
+/** An order that was taken along goes back whole, and may have been paid in several steps. */
+const isTakenAlong = ({ comanda_id, tipo, numero_mesa }: Sale) =>
+  !!comanda_id && !numero_mesa && ['Para Llevar', 'Domicilio'].includes(tipo)
+
+type Payment = Pick<Rows['pagos'], 'importe' | 'metodo_pago' | 'tipo_pago' | 'comanda_id'> & {
+  customer: CustomerBag & { tarjeta_regalo?: string }
+}
+
+export async function consequencesOf(sale: Sale, ticket: Rows['tickets_fiscales']) {
+  const isWhole = isTakenAlong(sale)
+  const [payments, orders] = await Promise.all([
+    backendClient
+      .from('pagos')
+      .select('importe, metodo_pago, tipo_pago, comanda_id, datos_cliente')
+      .eq(isWhole ? 'comanda_id' : 'id', (isWhole ? sale.comanda_id : sale.pago_id) ?? '')
+      .eq('estado', 'confirmado'),
+    backendClient.from('comandas').select('estado, pagado, cliente_id').in('id', ticket.comandas_ids),
+  ])
+  if (payments.error) return payments
+  if (orders.error) return orders
+  const paid = payments.data.map(payment => ({
+    ...payment,
+    customer: payment.datos_cliente as Payment['customer'],
+  }))
+  const also = [whatBecomesOf(sale, paid[0], orders.data)]
+  if (paid.some(({ customer }) => customer.cliente_id) || orders.data.some(order => order.cliente_id))
+    also.push('El cliente del Club pierde lo que ganó con este cobro.')
+  const back: Consequences = { money: paid.map(payment => moneyBack(sale, payment)), also }
+  return { data: back, error: null }
+}
+
+function moneyBack(sale: Sale, { importe, metodo_pago: method, customer }: Payment) {
+  const inMoney = (amount: number) => amountIn({ symbol: sale.simbolo, decimals: sale.decimales }, amount)
+  // what is taken along is charged with its tip
+  const tip = isTakenAlong(sale) ? 0 : (customer.propina ?? 0)
+  const amount = tip ? `${inMoney(importe + tip)} (con ${inMoney(tip)} de propina)` : inMoney(importe)
+  const how = customer.tarjeta_regalo
+    ? 'Vuelve al saldo de la tarjeta regalo:'
+    : method === 'Plataforma'
+      ? 'Lo devuelve la plataforma:'
+      : 'Devuelve tú al cliente:'
+  return { amount, method, how }
+}
+
+function whatBecomesOf(
+  sale: Sale,
+  payment: Payment | undefined,
+  orders: Pick<Rows['comandas'], 'estado' | 'pagado'>[],
+) {
+  if (sale.tipo === 'Tarjeta Regalo') return 'La tarjeta regalo deja de valer.'
+  if (isTakenAlong(sale))
+    return orders.some(({ estado }) => estado === 'en_cocina')
+      ? 'El pedido se cancela. Está en cocina: avisa de que no lo preparen.'
+      : 'El pedido se cancela.'
+  const isOpen = payment?.tipo_pago === 'parcial_por_items' || !payment?.comanda_id
+  return isOpen && orders.some(({ estado, pagado }) => !pagado && estado !== 'cancelada')
+    ? 'La mesa sigue abierta: vuelve a deber este importe.'
+    : 'La cuenta de la mesa no se abre otra vez.'
+}
