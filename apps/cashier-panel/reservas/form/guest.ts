@@ -8,7 +8,7 @@ import type { Booking } from '../data.ts'
 import { placesOf } from '../places.ts'
 import { lookOf } from '../states.ts'
 import type { Entry } from './entry.ts'
-import { chooseGuest, clearSearch, isVip, type Searched, search, searchGuests } from './known-guests.ts'
+import { chooseGuest, isVip, type Searched, search, searchGuests } from './known-guests.ts'
 
 const fields: Record<Searched, Text> = {
   nombre_cliente: {
@@ -26,7 +26,7 @@ const fields: Record<Searched, Text> = {
 }
 
 export const guestFields = (entry: Entry) => html`
-  <div class="grid gap-3 sm:grid-cols-2" @focusin=${leaveSearch}>
+  <div class="grid gap-3 sm:grid-cols-2">
     ${searched(entry, 'nombre_cliente')} ${searched(entry, 'telefono_cliente')}
   </div>
   ${
@@ -54,12 +54,6 @@ const searched = (entry: Entry, name: Searched) => html`
         : nothing
     }
   </div>`
-
-/** Whoever types on in another field has not found the guest. */
-function leaveSearch({ target }: Event) {
-  const at = (target as Element).closest<HTMLElement>('[data-search]')?.dataset.search
-  if (search.found.length && at !== search.field) clearSearch()
-}
 
 const suggestion = (entry: Entry, customer: (typeof search.found)[number]) => html`
   <button

@@ -11,11 +11,12 @@ import { page } from '../state.ts'
 import { type Entry, openEntry } from './entry.ts'
 import { chosenTables, floorMap } from './floor-map.ts'
 import { guestFields, moreFields, notes, past } from './guest.ts'
-import { keepGuest, readPast } from './known-guests.ts'
+import { clearSearch, keepGuest, leaveSearch, readPast } from './known-guests.ts'
 import { whenFields } from './when.ts'
 
 export async function openReservaForm(booking?: Booking) {
   const entry = openEntry(booking)
+  clearSearch()
   if (booking) readPast(entry)
   const stored = await openForm(entry.form, {
     title: booking ? 'Editar Reserva' : 'Nueva Reserva',
@@ -34,7 +35,7 @@ export async function openReservaForm(booking?: Booking) {
 
 const fields = (entry: Entry) => html`
   ${entry.booking ? news(entry.booking) : nothing}
-  <div class="grid gap-6 lg:grid-cols-[minmax(0,27rem)_minmax(0,1fr)]">
+  <div class="grid gap-6 lg:grid-cols-[minmax(0,27rem)_minmax(0,1fr)]" @focusin=${leaveSearch} @pointerdown=${leaveSearch}>
     <div class="grid min-w-0 content-start gap-3">
       ${guestFields(entry)} ${whenFields(entry)} ${notes(entry)} ${moreFields(entry)} ${past(entry)}
     </div>

@@ -24,6 +24,12 @@ export function clearSearch() {
   redraw()
 }
 
+/** Whoever goes on elsewhere has not found the guest: the list would lie over the next fields. */
+export function leaveSearch({ target }: Event) {
+  const at = (target as Element).closest<HTMLElement>('[data-search]')?.dataset.search
+  if (search.found.length && at !== search.field) clearSearch()
+}
+
 export async function searchGuests(field: Searched, typed: string) {
   const words = typed.trim()
   Object.assign(search, { typed: words, field })
