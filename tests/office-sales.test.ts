@@ -97,6 +97,9 @@ test('a closing shows the tickets behind it; a number finds its ticket', async (
   await closings.getByRole('button', { name: 'Carla' }).click()
   await closings.getByRole('button', { name: 'Marta Ruiz' }).waitFor()
   expect(await closings.getByRole('button', { name: 'Otro' }).count()).toBe(0)
+  const saved = office.waitForEvent('download')
+  await closings.getByRole('button', { name: 'Excel' }).click()
+  expect(readFileSync(await (await saved).path(), 'utf8')).toMatch(/"Marta Ruiz".*"Otro"/s)
   await closings.getByLabel('Buscar ticket por su número').fill('0009')
   await closings.getByText('Resultados (1)').waitFor()
   // the restaurant sells on, and what somebody reads stays open

@@ -44,6 +44,7 @@ function dashExportCierresExcel() {
     wanted: { p_locales: managedIds(), ...typedDays() },
     period: from || to ? `${from || '—'} a ${to || '—'}` : 'Todo el historial',
     file: from ? `cierres-${from}__${to || 'hoy'}.csv` : 'cierres-todos.csv',
+    isOldestFirst: true,
   })
 }
 

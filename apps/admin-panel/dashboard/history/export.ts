@@ -29,9 +29,11 @@ interface Wish {
   /** What the file says of itself. */
   period: string
   file: string
+  /** Otherwise the newest stand first, as in the history. */
+  isOldestFirst?: true
 }
 
-export const exportSales = (work: string, { wanted, period, file }: Wish) =>
+export const exportSales = (work: string, { wanted, period, file, isOldestFirst }: Wish) =>
   once(work, async () => {
     const sales: Sale[] = []
     let mark = null as SalesMark | null
@@ -58,6 +60,7 @@ export const exportSales = (work: string, { wanted, period, file }: Wish) =>
       period,
       money: { ...currency(), symbol: sales[0].simbolo },
     }
+    if (isOldestFirst) sales.reverse()
     const csv = buildTicketsCsv(sales, table, new Date(serviceTime()))
     // by the mark at the beginning a spreadsheet knows the letters
     download(new Blob(['\ufeff', csv], { type: 'text/csv;charset=utf-8' }), file)
