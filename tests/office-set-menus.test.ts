@@ -188,3 +188,19 @@ test('a copy has everything that the menu has', async () => {
   expect(menus.map(({ nombre }) => nombre)).toEqual(['Menú del día', 'Menú del día (Copia)'])
   expect(menus[1].rest).toEqual(menus[0].rest)
 })
+
+test('a menu that is moved stands in its new place at once, and goes back when that is refused', async () => {
+  const names = () => office.getByRole('heading', { level: 2 }).allInnerTexts()
+  let refuse = () => {}
+  const refusal = new Promise<void>(resolve => {
+    refuse = resolve
+  })
+  await office.route('**/rpc/guardar_orden', async route => {
+    await refusal
+    await route.abort()
+  })
+  await office.getByLabel('Mover Menú del día (Copia) con las flechas').press('ArrowLeft')
+  await expect.poll(names).toEqual(['Menú del día (Copia)', 'Menú del día'])
+  refuse()
+  await expect.poll(names).toEqual(['Menú del día', 'Menú del día (Copia)'])
+})

@@ -4,6 +4,7 @@ import { idempotencyKey } from '../../../shared/idempotency-key.ts'
 import { confirmDelete, deleteRow, newList, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
+import { changeAtOnce } from '../change-at-once.ts'
 import { goldenRulesOf, type StoredCourse, type StoredMenu } from './draft.ts'
 
 const storedMenus = () =>
@@ -45,13 +46,12 @@ export const toggleDmStatus = (id: string, activo: boolean) =>
     await menus.load()
   })
 
-/** The list stands in the new order at once; what could not be stored goes back. */
-export async function _saveDmOrder(ids: string[]) {
-  menus.rows = ids.flatMap(id => menus.rows?.find(menu => menu.id === id) ?? [])
-  const { error } = await backendClient.rpc('guardar_orden', { p_tabla: 'menus', p_ids: ids })
-  if (error) showToast(`Error: ${error.message}`, 'error', 6000)
-  await menus.load()
-}
+export const _saveDmOrder = (ids: string[]) =>
+  changeAtOnce(
+    menus,
+    ids.flatMap(id => menus.rows?.find(menu => menu.id === id) ?? []),
+    () => backendClient.rpc('guardar_orden', { p_tabla: 'menus', p_ids: ids }),
+  )
 
 export const deleteDynamicMenu = (id: string) =>
   deleteRow(
