@@ -1,12 +1,6 @@
 /** The fourteen allergens that restaurants in the EU have to declare, in the order in which they are listed. */
 
-export interface Allergen {
-  id: string
-  icon: string
-  name: string
-}
-
-export const ALERGENOS_EU: Allergen[] = [
+export const ALERGENOS_EU = [
   { id: 'gluten', icon: '🌾', name: 'Gluten' },
   { id: 'crustaceos', icon: '🦐', name: 'Crustaceos' },
   { id: 'huevos', icon: '🥚', name: 'Huevos' },

@@ -11,15 +11,17 @@ export interface Assistant {
   priority_dishes: string[]
 }
 
+interface Dish {
+  id: string
+  nombre: string
+  precio_base: number
+  descripcion: string
+  alergenos: string[]
+  productos_relacionados: string[]
+}
+
 export interface Offer {
-  dishes: {
-    id: string
-    nombre: string
-    precio_base: number
-    descripcion: string
-    alergenos: string[]
-    productos_relacionados: string[]
-  }[]
+  dishes: Dish[]
   setMenus: { nombre: string; precio: number; pases: string }[]
 }
 
@@ -32,13 +34,7 @@ const tones: Record<string, string> = {
 /** `language` is the one in which the diner reads the menu. */
 export function assistantTask(assistant: Assistant, { dishes, setMenus }: Offer, language = 'es') {
   const names = new Map(dishes.map(({ id, nombre }) => [id, nombre]))
-  const line = ({
-    nombre,
-    precio_base,
-    descripcion,
-    alergenos,
-    productos_relacionados,
-  }: Offer['dishes'][0]) =>
+  const line = ({ nombre, precio_base, descripcion, alergenos, productos_relacionados }: Dish) =>
     [
       `- ${nombre}: ${precio_base}`,
       descripcion,

@@ -19,7 +19,7 @@ export const categories = newList<Category>({
       .order('nombre'),
 })
 
-/** By name; searched ones and those of a category stand in the order in which they were dragged. */
+/** By name, as they are offered for a choice; their own tab shows them in the order in which they were dragged. */
 export const products = newList<Product>({
   async read() {
     const answer = await backendClient.from('productos').select().eq('local_id', page.adminLocalId)

@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import { redraw } from '../../shared/draw.ts'
 import { fold } from '../../shared/fold.ts'
 import { icon } from '../../shared/icon.ts'
-import { change } from '../../shared/kit/form.ts'
+import { change } from '../../shared/kit/index.ts'
 import { products } from '../catalogue.ts'
 import { form } from './settings.ts'
 

@@ -38,7 +38,13 @@ export const sendDemoChatMessage = () =>
       message,
       history,
       local_id: page.adminLocalId,
-      config: settingsAsTyped(),
+      config: {
+        ...form.values,
+        creativity: 30,
+        priority_dishes: products.rows
+          ?.filter(({ id }) => form.values.priority_ids.includes(id))
+          .map(({ nombre }) => nombre),
+      },
       menu: products.rows?.map(
         ({ id, nombre, precio_base, descripcion, alergenos, productos_relacionados }) => ({
           id,
@@ -57,21 +63,6 @@ export const sendDemoChatMessage = () =>
         : { role: 'ai', text: data.text || 'Ups, TarvoBot no sabe qué decir.' },
     )
   })
-
-function settingsAsTyped() {
-  const { name, tone, system_prompt, extra_knowledge, openrouter_api_key, openrouter_model, priority_ids } =
-    form.values
-  return {
-    name,
-    tone,
-    system_prompt,
-    extra_knowledge,
-    openrouter_api_key,
-    openrouter_model,
-    creativity: 30,
-    priority_dishes: products.rows?.filter(({ id }) => priority_ids.includes(id)).map(({ nombre }) => nombre),
-  }
-}
 
 /** Dishes that the answer names open in their form. */
 function formatBotReply(text: string) {

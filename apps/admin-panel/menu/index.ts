@@ -6,7 +6,8 @@ import type { View } from '../views.ts'
 import { allergensTab } from './allergens/index.ts'
 import { modifiersTab } from './modifiers/index.ts'
 import { productsTab } from './products/index.ts'
-import { loadDynamicMenus, setMenusTab } from './set-menus/index.ts'
+import { setMenusTab } from './set-menus/index.ts'
+import { loadDynamicMenus } from './set-menus/menus.ts'
 import { initZonas, zonesTab } from './zones/index.ts'
 
 const panels: Record<string, { label: string; draw: () => unknown; open?: () => unknown }> = {

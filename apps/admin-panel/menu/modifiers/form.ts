@@ -17,7 +17,7 @@ type GroupForm = Form<typeof blank>
 /** Answers whether the list is to be read anew: also what was refused may have been changed or deleted elsewhere. */
 export async function openGroup(group?: ModifierGroup) {
   // whatever is not "radio" lets any number be chosen
-  const tipo = group?.tipo === 'checkbox' || group?.tipo === 'radio' ? group.tipo : group && 'checkbox'
+  const tipo = group && (group.tipo === 'radio' ? 'radio' : 'checkbox')
   const form = newForm('mod', blank, group && { ...group, tipo, opciones: asTyped(group) })
   const stored = await openForm(form, {
     title: 'Grupo Modificador',

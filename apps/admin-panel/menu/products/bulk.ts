@@ -3,15 +3,11 @@ import { html, nothing } from 'lit-html'
 import type { Changes } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import type { Answer } from '../../../shared/backend/rows.ts'
-import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
 import { busyLabel, choice, confirmDelete, newForm, once, openForm } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { categories, products, stations } from '../../catalogue.ts'
 import { clearSelection, selected } from './shown.ts'
-
-/** For those who ask for it by name: it follows the selection by itself. */
-export const updateBulkBar = redraw
 
 export function bulkBar() {
   const count = selected().length

@@ -65,7 +65,7 @@ export const fields = (form: ProductForm, related: { search: string }) => html`
               id,
               html`<span class="min-w-0 wrap-anywhere">${nombre}
                 <small class="opacity-75">
-                  ${tipo === 'radio' ? '📍 Una opción' : '☑️ Múltiple'} · ${(opciones as unknown[]).length} opciones
+                  ${tipo === 'radio' ? '📍 Una opción' : '☑️ Múltiple'} · ${opciones.length} opciones
                 </small></span>`,
             ]),
           ),

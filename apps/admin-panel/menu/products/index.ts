@@ -10,7 +10,7 @@ import { _loadMenuData, categories, products, stations } from '../../catalogue.t
 import { heading } from '../../heading.ts'
 import { openCategories } from '../categories/index.ts'
 import { _openScanMenuModal } from '../scan/index.ts'
-import { bulkBar, updateBulkBar } from './bulk.ts'
+import { bulkBar } from './bulk.ts'
 import { productCard } from './card.ts'
 import { filterChips } from './chips.ts'
 import { editProduct, newProduct } from './form.ts'
@@ -18,8 +18,9 @@ import { beginCards, inTurn } from './in-turn.ts'
 import { inOwnOrder, isSelected, isShown, shown } from './shown.ts'
 import { deleteProduct, moveProducts, toggleProductActive } from './steps.ts'
 
-publish({ _loadMenuData, editProduct, deleteProduct, toggleProductActive, updateBulkBar })
-publish({ _renderCategoryFilters: redraw, _populateCategorySelect: redraw })
+publish({ _loadMenuData, editProduct, deleteProduct, toggleProductActive })
+// these follow the state by themselves
+publish({ _renderCategoryFilters: redraw, _populateCategorySelect: redraw, updateBulkBar: redraw })
 
 export function productsTab() {
   beginCards()

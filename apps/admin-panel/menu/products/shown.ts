@@ -19,7 +19,8 @@ export const filterNow = () =>
     ? shown.filter
     : 'all'
 
-export function isShown(filter = filterNow()) {
+export function isShown() {
+  const filter = filterNow()
   if (filter === 'solo_menus') return ({ solo_menus }: Product) => solo_menus
   return ({ solo_menus, categoria_id }: Product) =>
     !solo_menus && (filter === 'all' || categoria_id === filter)

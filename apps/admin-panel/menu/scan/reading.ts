@@ -107,10 +107,10 @@ export const _importScanPlatos = () =>
     if (!stored)
       return void showToast(`Todos los platos ya existen en la carta (${skipped} omitidos).`, 'warning', 6000)
     if (scan.dishes === dishes) closeDialogs()
-    const many = stored === 1 ? '' : 's'
+    const plural = stored === 1 ? '' : 's'
     const others = skipped ? ` (${skipped} ya existían y se omitieron)` : ''
     showToast(
-      `✅ ${stored} plato${many} importado${many} en "${category?.nombre ?? 'Sin categoria'}".${others}`,
+      `✅ ${stored} plato${plural} importado${plural} en "${category?.nombre ?? 'Sin categoria'}".${others}`,
       'success',
       6000,
     )

@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import type { TimeBand } from '../../../../domain/set-menus/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
-import { type Draft, type DraftBand, newBand } from './draft.ts'
+import { type DraftBand, newBand } from './draft.ts'
 import { addButton, edit, type MenuForm, rowButton, rowText } from './row-fields.ts'
 
 const days = ['Dom', 'Lun', 'Mar', 'Mié', 'Jue', 'Vie', 'Sáb']
@@ -48,7 +48,9 @@ function bandBlock(form: MenuForm, band: DraftBand) {
       ${rowButton(
         'delete',
         'Quitar la franja',
-        edit(() => removeBand(form.values, band)),
+        edit(() => {
+          form.values.bands = form.values.bands.filter(one => one !== band)
+        }),
       )}
     </div>
     <div class="join" role="group" aria-label="Tipo de franja">
@@ -70,10 +72,6 @@ function bandBlock(form: MenuForm, band: DraftBand) {
     </div>
     ${never ? html`<p class="flex items-center gap-2 text-sm" role="status">${icon('warning', 'text-warning')} ${never}</p>` : nothing}
   </div>`
-}
-
-function removeBand(draft: Draft, band: DraftBand) {
-  draft.bands = draft.bands.filter(one => one !== band)
 }
 
 const dayChips = (band: DraftBand) => html`

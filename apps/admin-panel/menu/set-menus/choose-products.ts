@@ -25,6 +25,16 @@ export function chooseProducts({ title, without = [], onlyOne }: Question) {
       if (!ticked.delete(product)) ticked.add(product)
       redraw()
     }
+    const line = (product: Product) => html`<button
+      class="flex min-h-11 w-full items-center gap-3 rounded-field px-2 py-1.5 text-left hover:bg-base-200"
+      type="button"
+      aria-pressed=${onlyOne ? nothing : ticked.has(product)}
+      @click=${() => tap(product)}
+    >
+      ${onlyOne ? nothing : tick(ticked.has(product))}
+      <span class="min-w-0 flex-1 leading-tight wrap-break-word">${product.nombre}</span>
+      ${product.activo ? nothing : html`<span class="badge badge-ghost badge-sm">Agotado</span>`}
+    </button>`
     const offered = (products.rows ?? []).filter(({ id }) => !without.includes(id))
     const wanted = fold(search.trim())
     const found = new Set(offered.filter(({ nombre }) => fold(nombre).includes(wanted)))
@@ -49,22 +59,7 @@ export function chooseProducts({ title, without = [], onlyOne }: Question) {
           />
         </label>
         <div class="min-h-80 pt-2">
-          ${grouped(offered).map(group =>
-            groupList(
-              group,
-              found,
-              product => html`<button
-            class="flex min-h-11 w-full items-center gap-3 rounded-field px-2 py-1.5 text-left hover:bg-base-200"
-            type="button"
-            aria-pressed=${onlyOne ? nothing : ticked.has(product)}
-            @click=${() => tap(product)}
-          >
-            ${onlyOne ? nothing : icon(ticked.has(product) ? 'check_box' : 'check_box_outline_blank', ticked.has(product) ? 'text-primary' : 'opacity-60')}
-            <span class="min-w-0 flex-1 leading-tight wrap-break-word">${product.nombre}</span>
-            ${product.activo ? nothing : html`<span class="badge badge-ghost badge-sm">Agotado</span>`}
-          </button>`,
-            ),
-          )}
+          ${grouped(offered).map(group => groupList(group, found, line))}
           ${found.size ? nothing : html`<p class="py-10 text-center opacity-75">${offered.length ? 'Ningún producto se llama así.' : 'No quedan productos en la carta.'}</p>`}
         </div>`,
       actions: onlyOne
@@ -75,6 +70,9 @@ export function chooseProducts({ title, without = [], onlyOne }: Question) {
     }
   })
 }
+
+const tick = (isOn: boolean) =>
+  isOn ? icon('check_box', 'text-primary') : icon('check_box_outline_blank', 'opacity-60')
 
 interface Group {
   label: string

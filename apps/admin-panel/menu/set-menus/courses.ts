@@ -92,7 +92,6 @@ export function ruleList(form: MenuForm) {
   const free = courses.filter(({ rule }) => rule === null)
   return section(
     'Reglas de Oro',
-    '',
     html`
       ${courses.map((course, place) => (course.rule === null ? nothing : ruleRow(form, course, place)))}
       ${

@@ -83,7 +83,6 @@ function fields(form: MenuForm) {
     ${ruleList(form)}
     ${section(
       'Elegir platos de otros pases',
-      '',
       html`
         ${toggle(form, 'permitir_platos_otros_pases', {
           label: 'Permitirlo en este menú',
@@ -103,7 +102,6 @@ function fields(form: MenuForm) {
     )}
     ${section(
       'Configuración Avanzada',
-      '',
       html`
         ${toggle(form, 'activo', { label: 'Menu Activo', hint: '¿Debe mostrarse este menu a los clientes?' })}
         ${toggle(form, 'solo_camarero', {

@@ -30,8 +30,6 @@ publish({
   loadDynamicMenus,
 })
 
-export { loadDynamicMenus }
-
 export function setMenusTab() {
   const search = menus.search.trim()
   return html`

@@ -3,8 +3,7 @@ import { html, nothing } from 'lit-html'
 import { currency } from '../../../shared/currency.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
-import { check } from '../../../shared/kit/form.ts'
-import type { Form } from '../../../shared/kit/index.ts'
+import { check, type Form } from '../../../shared/kit/form.ts'
 import { numberIn } from '../../delivery/numbers.ts'
 import type { Draft } from './draft.ts'
 
@@ -92,12 +91,9 @@ export const rowButton = (sign: string, words: string, use: () => void, closed =
 >${icon(sign, 'opacity-70')}</button>`
 
 /** A part of the form under its own heading. */
-export const section = (title: string, line: string, inside: unknown) => html`
+export const section = (title: string, inside: unknown) => html`
   <section class="grid gap-3 rounded-box border border-base-300 p-4">
-    <div>
-      <h3 class="text-lg font-semibold">${title}</h3>
-      ${line ? html`<p class="text-sm opacity-75">${line}</p>` : nothing}
-    </div>
+    <h3 class="text-lg font-semibold">${title}</h3>
     ${inside}
   </section>`
 

@@ -1,4 +1,4 @@
-/** Areas of the restaurant where the menu costs more: a terrace, a room of their own. */
+/** Areas of the restaurant with a surcharge, such as the terrace. It is there for the staff to know: no bill adds it. */
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import type { Rows } from '../../../../domain/rows.ts'
