@@ -2,9 +2,9 @@
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { choice, choices, type Form, newForm, openForm, saveRow, text } from '../../shared/kit/index.ts'
+import { colourField } from '../colour-field.ts'
+import { numberField, numberIn } from '../number-field.ts'
 import { page } from '../state.ts'
-import { colourField } from './colour-field.ts'
-import { numberField, numberIn } from './numbers.ts'
 
 const blank = {
   nombre: '',

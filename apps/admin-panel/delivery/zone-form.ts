@@ -3,8 +3,8 @@ import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { currency } from '../../shared/currency.ts'
 import { type Form, newForm, openForm, saveRow, text } from '../../shared/kit/index.ts'
+import { numberField, numberIn } from '../number-field.ts'
 import { page } from '../state.ts'
-import { numberField, numberIn } from './numbers.ts'
 
 const blank = {
   nombre: '',

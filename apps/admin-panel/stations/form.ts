@@ -11,7 +11,7 @@ import {
   toggle,
 } from '../../shared/kit/index.ts'
 import { categories, stations } from '../catalogue.ts'
-import { colourField } from '../delivery/colour-field.ts'
+import { colourField } from '../colour-field.ts'
 import { page } from '../state.ts'
 
 const blank = {

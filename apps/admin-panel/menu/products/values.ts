@@ -1,7 +1,7 @@
 /** A product as its form holds it, and back. */
 import { formatPriceNum } from '../../../shared/currency.ts'
 import type { Product } from '../../catalogue.ts'
-import { numberIn } from '../../delivery/numbers.ts'
+import { numberIn } from '../../number-field.ts'
 
 export const blank = {
   nombre: '',

@@ -4,7 +4,7 @@ import type { Rows } from '../../../../domain/rows.ts'
 import type { GoldenRule, TimeBand } from '../../../../domain/set-menus/index.ts'
 import { currency, formatPriceNum } from '../../../shared/currency.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
-import { numberIn } from '../../delivery/numbers.ts'
+import { numberIn } from '../../number-field.ts'
 
 /** With its courses and their dishes, in their order. */
 export type StoredMenu = Rows['menus'] & { menu_pases: StoredCourse[] }

@@ -4,7 +4,7 @@ import { currency } from '../../../shared/currency.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
 import { check, type Form } from '../../../shared/kit/form.ts'
-import { numberIn } from '../../delivery/numbers.ts'
+import { numberIn } from '../../number-field.ts'
 import type { Draft } from './draft.ts'
 
 export type MenuForm = Form<Draft>

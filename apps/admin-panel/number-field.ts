@@ -1,7 +1,6 @@
-/** Numbers that are typed into the forms of channels and zones. */
-
-import type { Holding } from '../../shared/kit/fields.ts'
-import { type Form, text } from '../../shared/kit/index.ts'
+/** A number in a form of the back office, as it is typed. */
+import type { Holding } from '../shared/kit/fields.ts'
+import { type Form, text } from '../shared/kit/index.ts'
 
 /** An empty field is 0. */
 export const numberIn = (typed: string) => Number(typed.trim().replace(',', '.') || 0)

@@ -1,7 +1,7 @@
 /** Picks a colour, as "#8b5cf6". */
 import { html } from 'lit-html'
-import type { Holding } from '../../shared/kit/fields.ts'
-import { change, type Form } from '../../shared/kit/index.ts'
+import type { Holding } from '../shared/kit/fields.ts'
+import { change, type Form } from '../shared/kit/index.ts'
 
 export const colourField = <Values>(form: Form<Values>, name: Holding<Values, string>, label: string) => html`
   <label class="grid content-start gap-1.5">
