@@ -42,6 +42,7 @@ const places = {
     { sign: 'monitoring', label: 'Dashboard', href: addressOf('dashboard') },
     { sign: 'point_of_sale', label: 'Caja', href: addressOf('cashier-panel') },
     { sign: 'skillet', label: 'Cocina', href: addressOf('kitchen-panel') },
+    { sign: 'event', label: 'Reservas', href: '/cashier-panel/reservas' },
   ],
   Módulos: [
     { sign: 'dashboard', label: 'Admin', href: addressOf('admin-panel') },

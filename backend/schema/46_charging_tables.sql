@@ -35,8 +35,9 @@ begin
     payment.idempotency_key := key;
     payment.datos_cliente := jsonb_build_object('metodo_pago', method, 'pagado_el', now(), 'pagado_en', now(),
       'cobrado_por_terminal', terminal, 'cobrado_por_device', device,
-      -- who earns with it, and loses that when the money goes back
-      'cliente_id', (select cliente_id from public.mesas where id = table_id));
+      -- who earns with it, and the code that gave the discount: what becomes of them when the money goes back
+      'cliente_id', (select cliente_id from public.mesas where id = table_id),
+      'canje', (select tipo_descuento from public.mesas where id = table_id));
   end if;
   return payment;
 end $$;

@@ -96,6 +96,10 @@ begin
       where not private.is_cancelled(line)) end, (is_open or not exists (
         select from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada'))::integer);
   end if;
+  -- like that of a free dish, the code of a discount is good again once nothing is left of its bill
+  update public.tarjetas_regalo set estado = 'activa', canje = null
+  where local_id = payment.local_id and canje::text = payment.datos_cliente ->> 'canje' and not is_open
+    and not exists (select from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada');
 end $$;
 
 /** A gift card that was sold can be taken back as long as nobody has paid with it. */

@@ -209,6 +209,25 @@ test('gift cards: the one that paid has its balance again, a sold one is void un
   expect(await balance(tarjeta.id)).toEqual({ left: 0, estado: 'agotada' })
 })
 
+test('the code of a discount is good again', async () => {
+  const table = await aTable(30)
+  const code = await idOf(`insert into tarjetas_regalo (local_id, codigo, tipo_descuento, valor_descuento)
+    values ($here, 'CINCO', 'fixed', 5) returning id`)
+  const { sesion_id: p_sesion_id } = await billOf(table)
+  await call('rpc_canjear_regalo', {
+    p_mesa_id: table,
+    p_sesion_id,
+    p_codigo: 'CINCO',
+    p_clave: randomUUID(),
+  })
+  const paid = await payAll(table)
+  expect(paid.importe).toBe(25)
+  const state = () => sql(`select estado from tarjetas_regalo where id = '${code}'`)
+  expect(await state()).toEqual([{ estado: 'agotada' }])
+  await takeBack(paid.ticket_fiscal_id)
+  expect(await state()).toEqual([{ estado: 'activa' }])
+})
+
 test('what was taken along is cancelled with all that was paid for it; a closed till gives nothing back', async () => {
   const { comanda } = await call('rpc_guardar_pedido', {
     p_pedido: {
