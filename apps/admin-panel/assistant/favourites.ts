@@ -1,14 +1,12 @@
 /** The dishes that the assistant likes to recommend: chosen ones first, the others by their name. */
 import { html } from 'lit-html'
-import { redraw } from '../../shared/draw.ts'
 import { fold } from '../../shared/fold.ts'
-import { icon } from '../../shared/icon.ts'
-import { change } from '../../shared/kit/index.ts'
+import { change, searchField } from '../../shared/kit/index.ts'
 import { products } from '../catalogue.ts'
 import { form } from './settings.ts'
 
 const shown = 12
-let search = ''
+const wanted = { search: '' }
 
 function toggle(id: string) {
   const chosen = form.values.priority_ids
@@ -19,25 +17,12 @@ export function favourites() {
   const chosen = form.values.priority_ids
   const dishes = products.rows?.filter(({ activo }) => activo) ?? []
   const others = dishes.filter(
-    ({ id, nombre }) => !chosen.includes(id) && fold(nombre).includes(fold(search.trim())),
+    ({ id, nombre }) => !chosen.includes(id) && fold(nombre).includes(fold(wanted.search.trim())),
   )
   const offered = [...dishes.filter(({ id }) => chosen.includes(id)), ...others.slice(0, shown)]
   return html`<fieldset class="grid gap-2">
     <legend class="mb-1.5 text-sm font-medium">Platos prioritarios</legend>
-    <label class="input w-full text-base">
-      ${icon('search', 'opacity-60')}
-      <input
-        type="search"
-        placeholder="Buscar plato..."
-        aria-label="Buscar plato..."
-        autocomplete="off"
-        .value=${search}
-        @input=${({ target }: Event) => {
-          search = (target as HTMLInputElement).value
-          redraw()
-        }}
-      />
-    </label>
+    ${searchField(wanted, 'Buscar plato...', { look: 'w-full' })}
     <div class="flex flex-wrap gap-2">
       ${offered.map(
         ({ id, nombre }) => html`<button

@@ -29,7 +29,7 @@ export const employees: View = {
     )}
     ${figures()}
     <div class="my-4 flex flex-wrap items-center gap-3">
-      ${searchField(staff, 'Buscar empleado...', 'emp-search')} ${orderChoice(staff)}
+      ${searchField(staff, 'Buscar empleado...', { id: 'emp-search' })} ${orderChoice(staff)}
       ${tabs('employees', { '': 'Todos', sala: 'Sala & Cocina', riders: 'Repartidores' }, tab)}
     </div>
     ${listView(staff, {

@@ -5,7 +5,7 @@ import { refreshBrand } from '../../shared/brand.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
-import { drawnSmall, photo, storeFile } from '../../shared/kit/index.ts'
+import { chosenFile, drawnSmall, photo, storeFile } from '../../shared/kit/index.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { paint } from '../../shared/paint.ts'
 import { session } from '../../shared/session.ts'
@@ -86,11 +86,8 @@ function colourField() {
 
 const mostBytes = 5 * 1024 * 1024
 
-async function chooseLogo({ target }: Event) {
-  const input = target as HTMLInputElement
-  const [file] = input.files ?? []
-  // the same file may be chosen again
-  input.value = ''
+async function chooseLogo(event: Event) {
+  const file = chosenFile(event)
   if (!file) return
   if (file.size > mostBytes) return showToast('La imagen es demasiado grande. Máximo 5MB.', 'error', 6000)
   const small = await drawnForLogo(file)

@@ -69,14 +69,25 @@ export function pageOf<Row>({ page, perPage = 60 }: Pick<List<Row>, 'page' | 'pe
 
 // ---------------------------------------------------------------- drawing
 
+/** A list, or another thing with a search of its own. */
+interface Searched {
+  search: string
+  order?: string
+  page?: number
+}
+
 /** Changes what is looked for or how it is ordered; the list then begins anew. */
-function turn<Row>(list: List<Row>, changes: Partial<Pick<List<Row>, 'search' | 'order' | 'page'>>) {
+function turn(list: Searched, changes: Partial<Searched>) {
   Object.assign(list, { page: 0, ...changes })
   redraw()
 }
 
-export const searchField = <Row>(list: List<Row>, placeholder: string, id = '') => html`
-  <label class="input min-w-0 flex-1 text-base sm:max-w-72">
+export const searchField = (
+  list: Searched,
+  placeholder: string,
+  { id = '', look = 'flex-1 sm:max-w-72' } = {},
+) => html`
+  <label class="input min-w-0 text-base ${look}">
     ${icon('search', 'opacity-60 max-sm:hidden')}
     <input
       id=${id || nothing}

@@ -23,11 +23,8 @@ interface Picture extends Pick<Field<string>, 'label' | 'hint'> {
 export function picture<Values>(form: Form<Values>, name: Holding<Values, string>, field: Picture) {
   const { id, wrong } = tie(form, name, field)
   const address = form.values[name] as string
-  const take = async ({ target }: Event) => {
-    const input = target as HTMLInputElement
-    const [file] = input.files ?? []
-    // the same file may be chosen again
-    input.value = ''
+  const take = async (event: Event) => {
+    const file = chosenFile(event)
     if (file) await once(id, () => choose(form, name, file, field))
   }
   const way = (words: string, sign: string, capture?: 'environment') => html`<label
@@ -44,6 +41,14 @@ export function picture<Values>(form: Form<Values>, name: Holding<Values, string
     ${way('Camara', 'photo_camera', 'environment')} ${way('Carrete', 'photo_library')}
     ${note(id, wrong, field.hint)}
   </div>`
+}
+
+/** What an input for one file has been given. It is empty again, so that the same file can be chosen once more. */
+export function chosenFile({ target }: Event): File | undefined {
+  const input = target as HTMLInputElement
+  const [file] = input.files ?? []
+  input.value = ''
+  return file
 }
 
 /** Covers what stands in its box, and lets it be seen when the picture is gone. */

@@ -3,9 +3,8 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPrice } from '../../../shared/currency.ts'
-import { redraw } from '../../../shared/draw.ts'
 import { fold } from '../../../shared/fold.ts'
-import { change, type Form } from '../../../shared/kit/index.ts'
+import { change, type Form, searchField } from '../../../shared/kit/index.ts'
 import { type Product, products } from '../../catalogue.ts'
 import type { blank } from './values.ts'
 
@@ -19,18 +18,7 @@ export function relatedProducts(form: Form<typeof blank>, related: { search: str
       Productos que combinan bien ${count ? html`<span class="badge badge-sm">${count}</span>` : nothing}
     </legend>
     <p class="text-sm opacity-75">El TarvoBot sugerirá estos productos cuando recomiende este plato.</p>
-    <input
-      class="input w-full text-base"
-      type="search"
-      placeholder="Buscar productos..."
-      aria-label="Buscar productos..."
-      autocomplete="off"
-      .value=${related.search}
-      @input=${({ target }: Event) => {
-        related.search = (target as HTMLInputElement).value
-        redraw()
-      }}
-    />
+    ${searchField(related, 'Buscar productos...', { look: 'w-full' })}
     ${guard([products.rows, related.search, chosen], () => list(form, related.search))}
   </fieldset>`
 }

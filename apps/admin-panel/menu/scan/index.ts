@@ -4,7 +4,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { formatPrice } from '../../../shared/currency.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { icon } from '../../../shared/icon.ts'
-import { busyLabel, isBusy, openDialog } from '../../../shared/kit/index.ts'
+import { busyLabel, chosenFile, isBusy, openDialog } from '../../../shared/kit/index.ts'
 import { aiKey, keyNote, loadAiKey } from '../../assistant/key.ts'
 import { categories } from '../../catalogue.ts'
 import type { FoundDish } from './import.ts'
@@ -105,13 +105,7 @@ const photoField = () => html`
       class="sr-only"
       type="file"
       accept="image/*"
-      @change=${({ target }: Event) => {
-        const input = target as HTMLInputElement
-        const [file] = input.files ?? []
-        // the same file may be chosen again
-        input.value = ''
-        choose(file)
-      }}
+      @change=${(event: Event) => choose(chosenFile(event))}
     />
     ${
       scan.shown

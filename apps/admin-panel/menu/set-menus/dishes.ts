@@ -5,7 +5,15 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
-import { drawnSmall, type Form, isBusy, once, photo, storeFile } from '../../../shared/kit/index.ts'
+import {
+  chosenFile,
+  drawnSmall,
+  type Form,
+  isBusy,
+  once,
+  photo,
+  storeFile,
+} from '../../../shared/kit/index.ts'
 import { grip, sortable } from '../../../shared/kit/sortable.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { products, stations } from '../../catalogue.ts'
@@ -62,11 +70,8 @@ async function addSelectableOption(dish: DraftDish) {
 }
 
 /** It is stored while the person goes on; whoever saves the menu meanwhile waits for it. */
-function uploadDmItemPhoto(form: MenuForm, dish: DraftDish, { target }: Event) {
-  const input = target as HTMLInputElement
-  const [file] = input.files ?? []
-  // the same file may be chosen again
-  input.value = ''
+function uploadDmItemPhoto(form: MenuForm, dish: DraftDish, event: Event) {
+  const file = chosenFile(event)
   const id = photoOf(dish)
   if (!file || isBusy(id)) return
   const { uploads } = form as unknown as Form<Record<string, string>>
