@@ -6,6 +6,7 @@ import { columnsOf, type Design, designOf, freePlace } from '../../../domain/flo
 import { shapeOf } from '../../../domain/floor-plan.ts'
 import type { NewRows, Rows } from '../../../domain/rows.ts'
 import { byNumber } from '../../../domain/tables.ts'
+import { momentOf } from '../../../domain/wall-clock.ts'
 import { backendClient } from '../backend/index.ts'
 import type { BackendError } from '../backend/request.ts'
 import { serviceTime } from '../clock.ts'
@@ -201,7 +202,7 @@ export async function lostBookings(pieces: Piece[]) {
       pieces.map(({ id }) => id),
     )
     .in('estado', ['pendiente', 'confirmada'])
-    .gte('fecha', new Date(serviceTime()).toISOString().slice(0, 10))
+    .gte('fecha', momentOf(new Date(serviceTime())).date)
   if (!count) return ''
   return count === 1 ? '\nUna reserva se quedará sin mesa.' : `\n${count} reservas se quedarán sin mesa.`
 }
