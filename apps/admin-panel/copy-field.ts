@@ -5,6 +5,7 @@ import { showToast } from '../shared/toast.ts'
 
 /** What has been copied just now; its button says so. */
 let copied = ''
+export const isCopied = (text: string) => copied === text
 
 export const copyField = (label: string, text: string) => html`
   <label class="grid min-w-0 gap-1.5">
@@ -16,13 +17,14 @@ export const copyField = (label: string, text: string) => html`
         .value=${text}
         @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
       />
-      <button class="btn join-item w-28" type="button" aria-label="Copiar: ${label}" @click=${copy}>
-        <span aria-live="polite">${copied === text ? 'Copiado!' : 'Copiar'}</span>
+      <button class="btn join-item w-28" type="button" aria-label="Copiar: ${label}" @click=${copyBeside}>
+        <span aria-live="polite">${isCopied(text) ? 'Copiado!' : 'Copiar'}</span>
       </button>
     </span>
   </label>`
 
-async function copy({ currentTarget }: Event) {
+/** For a button that stands right behind the field with the text. */
+export async function copyBeside({ currentTarget }: Event) {
   const field = (currentTarget as Element).previousElementSibling as HTMLInputElement
   const { value } = field
   field.select()

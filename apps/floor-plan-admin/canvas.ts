@@ -101,18 +101,14 @@ const tablePiece = (piece: Piece) => {
 }
 
 const handles: [Side, Side][] = [
-  ...([
-    [0, -1],
-    [1, 0],
-    [0, 1],
-    [-1, 0],
-  ] as [Side, Side][]),
-  ...([
-    [-1, -1],
-    [1, -1],
-    [1, 1],
-    [-1, 1],
-  ] as [Side, Side][]),
+  [0, -1],
+  [1, 0],
+  [0, 1],
+  [-1, 0],
+  [-1, -1],
+  [1, -1],
+  [1, 1],
+  [-1, 1],
 ]
 const cursors: Record<string, string> = {
   '0': 'cursor-ns-resize',

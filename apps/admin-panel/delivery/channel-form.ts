@@ -1,7 +1,16 @@
 /** The form of a channel, new or known. */
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
-import { choice, choices, type Form, newForm, openForm, saveRow, text } from '../../shared/kit/index.ts'
+import {
+  choice,
+  choices,
+  explained,
+  type Form,
+  newForm,
+  openForm,
+  saveRow,
+  text,
+} from '../../shared/kit/index.ts'
 import { colourField } from '../colour-field.ts'
 import { numberField, numberIn } from '../number-field.ts'
 import { page } from '../state.ts'
@@ -73,8 +82,8 @@ const fields = (form: Form<typeof blank>) => html`
     label: 'Forma de cobro',
     even: true,
     options: {
-      directo: way('Cobro directo', 'Cobras al cliente'),
-      plataforma: way('Paga plataforma', 'La app te paga'),
+      directo: explained('Cobro directo', 'Cobras al cliente'),
+      plataforma: explained('Paga plataforma', 'La app te paga'),
     },
   })}
   ${
@@ -88,7 +97,3 @@ const fields = (form: Form<typeof blank>) => html`
         </div>`
       : nothing
   }`
-
-const way = (name: string, words: string) => html`<span class="grid py-1">
-  <b class="font-semibold">${name}</b><span class="text-sm opacity-75">${words}</span>
-</span>`

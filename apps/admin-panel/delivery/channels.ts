@@ -1,11 +1,10 @@
 /** The channels that orders come through: the restaurant's own, and platforms that take a share. */
 import { html } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { deleteRow, listView, newList, once } from '../../shared/kit/index.ts'
+import { deleteRow, listView, newList, once, storedSwitch } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { page } from '../state.ts'
 import { openChannel } from './channel-form.ts'
@@ -23,7 +22,6 @@ export async function dcEditChannel(id?: string) {
   if (await openChannel(channel)) channels.load()
 }
 
-/** The switch shows what is stored, so a refused change turns it back. */
 export const dcToggleChannel = (id: string, activo: boolean) =>
   once(id, async () => {
     const { error } = await backendClient.from('canales_reparto').update({ activo }).eq('id', id)
@@ -65,14 +63,10 @@ const card = (channel: Channel) => html`
         <h2 class="truncate text-lg leading-snug font-semibold" title=${channel.nombre}>${channel.nombre}</h2>
         <p class="text-sm opacity-75">${channel.comision_pct}% comisión</p>
       </div>
-      <input
-        class="toggle toggle-primary"
-        type="checkbox"
-        role="switch"
-        aria-label="Activo: ${channel.nombre}"
-        .checked=${live(channel.activo)}
-        @change=${({ target }: Event) => dcToggleChannel(channel.id, (target as HTMLInputElement).checked)}
-      />
+      ${storedSwitch(channel.activo, {
+        label: `Activo: ${channel.nombre}`,
+        turn: on => dcToggleChannel(channel.id, on),
+      })}
     </div>
     <footer class="mt-auto flex gap-2">
       <button class="btn flex-1" @click=${() => dcEditChannel(channel.id)}>${icon('edit')} Editar</button>

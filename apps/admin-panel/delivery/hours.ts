@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import { preparationTime } from '../../../domain/delivery.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { changedWeek, weekValues } from '../../../domain/week-hours.ts'
-import { busyLabel, change, newForm, once } from '../../shared/kit/index.ts'
+import { busyLabel, change, newForm, once, submits } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { areRight, restaurant, saveTyped, showStored } from '../restaurant.ts'
 import { weekEditor } from '../week-editor.ts'
@@ -33,10 +33,7 @@ export function hoursTab() {
   return html`<form
     class="grid gap-4"
     novalidate
-    @submit=${(event: Event) => {
-      event.preventDefault()
-      dcSaveSchedule()
-    }}
+    @submit=${submits(dcSaveSchedule)}
   >
     <section class="card gap-3 bg-base-100 p-5 sm:flex-row sm:items-center sm:gap-8">
       <div class="flex-1">

@@ -3,9 +3,8 @@
  * platforms owe, and how each service is paid. Every tab has a file of its own; "Zonas de Envío" has two.
  */
 import { html } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { publish } from '../../shared/handlers.ts'
-import { closeDialogs, once, tabs } from '../../shared/kit/index.ts'
+import { closeDialogs, once, storedSwitch, tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'
 import { changeRestaurant, loadRestaurant, restaurant, whenRead } from '../restaurant.ts'
 import type { View } from '../views.ts'
@@ -70,16 +69,8 @@ export const deliveryConfig: View = {
     ${(panels[tab] ?? channelsTab)()}`,
 }
 
-/** It shows what is stored, so a refused change turns it back. */
 const ownDelivery = () => html`
   <label class="flex min-h-11 items-center gap-3 font-medium">
     Reparto Propio
-    <input
-      class="toggle toggle-primary"
-      type="checkbox"
-      role="switch"
-      .checked=${live(restaurant.row?.reparto_activo ?? false)}
-      ?disabled=${!restaurant.row}
-      @change=${dcToggleReparto}
-    />
+    ${storedSwitch(restaurant.row?.reparto_activo ?? false, { closed: !restaurant.row, turn: dcToggleReparto })}
   </label>`

@@ -4,7 +4,7 @@ import { distanceKm, findZoneForDistance, type Place, pointOf } from '../../../d
 import { addressField, areTrialStreets, hasKey } from '../../shared/addresses/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
-import { busyLabel, newForm, once } from '../../shared/kit/index.ts'
+import { busyLabel, newForm, once, submits } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { zones } from './zones.ts'
@@ -63,10 +63,7 @@ export function pointSection() {
       <form
         class="grid grid-cols-[minmax(0,1fr)_auto] items-start gap-2"
         novalidate
-        @submit=${(event: Event) => {
-          event.preventDefault()
-          dcSaveRestaurantAddress()
-        }}
+        @submit=${submits(dcSaveRestaurantAddress)}
       >
         ${addressField(own.form, 'address', {
           label: 'Dirección del restaurante',

@@ -84,7 +84,7 @@ const models = {
   ultra: 'myPOS Ultra — Android con impresora',
 }
 
-const id = { capitals: 'none', most: 100 } as const
+const idField = { capitals: 'none', most: 100 } as const
 
 const terminal = () =>
   card(
@@ -98,9 +98,9 @@ const terminal = () =>
         options: models,
       })}
       <div class="grid gap-4 sm:grid-cols-3">
-        ${text(form, 'mypos_tid', { ...id, label: 'Terminal ID (TID)' })}
-        ${text(form, 'mypos_wallet', { ...id, label: 'Store ID / Wallet ID' })}
-        ${text(form, 'mypos_api_user', { ...id, label: 'API Username (CRR)' })}
+        ${text(form, 'mypos_tid', { ...idField, label: 'Terminal ID (TID)' })}
+        ${text(form, 'mypos_wallet', { ...idField, label: 'Store ID / Wallet ID' })}
+        ${text(form, 'mypos_api_user', { ...idField, label: 'API Username (CRR)' })}
       </div>
       <details class="text-sm">
         <summary class="flex min-h-11 cursor-pointer items-center gap-2 font-medium">

@@ -5,7 +5,7 @@ import type { TicketDesign } from '../../../domain/settings.ts'
 import { letterheadOf } from '../../../domain/tickets/letterhead.ts'
 import { sampleReceipt } from '../../../domain/tickets/sample-receipt.ts'
 import { currency } from '../../shared/currency.ts'
-import { longText, text, toggle } from '../../shared/kit/index.ts'
+import { longText, submits, text, toggle } from '../../shared/kit/index.ts'
 import { ticketOnPage } from '../../shared/ticket-on-page.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
@@ -56,10 +56,7 @@ export function ticketDesign() {
       <form
         class="grid content-start gap-4"
         novalidate
-        @submit=${(event: Event) => {
-          event.preventDefault()
-          saveTicketDesign()
-        }}
+        @submit=${submits(saveTicketDesign)}
       >
         <div class="grid gap-4 sm:grid-cols-2">
           ${text(form, 'name', { ...field, label: 'Nombre Comercial', placeholder: 'Ej: Zantivo Resto' })}

@@ -1,6 +1,6 @@
 /** The two printers of the whole restaurant: one for receipts, one for the kitchen. */
 import { html, nothing } from 'lit-html'
-import { confirmDelete, isBusy, text, toggle } from '../../shared/kit/index.ts'
+import { confirmDelete, isBusy, submits, text, toggle } from '../../shared/kit/index.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { printerCard } from './card.ts'
 import { pageForm, saveButton, savePageForm } from './page-form.ts'
@@ -76,10 +76,7 @@ export function generalPrinter(kind: Kind) {
     body: html`<form
       class="grid gap-3"
       novalidate
-      @submit=${(event: Event) => {
-        event.preventDefault()
-        saveGlobalPrinter(kind)
-      }}
+      @submit=${submits(() => saveGlobalPrinter(kind))}
     >
       ${text(form, 'alias', { label: 'Alias / Nombre', placeholder, capitals: 'words', most: 60, atOnce: false })}
       ${text(form, 'address', {

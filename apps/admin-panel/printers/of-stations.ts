@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import type { Changes } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { text, toggle } from '../../shared/kit/index.ts'
+import { submits, text, toggle } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { type Station, stations } from '../catalogue.ts'
 import { printerCard } from './card.ts'
@@ -57,11 +57,6 @@ const triedOf = (station: Station): Tried => {
 export function testStationPrinter(id: string) {
   const station = stationWith(id)
   return station && tryPrinter(triedOf(station))
-}
-
-const submits = (save: () => unknown) => (event: Event) => {
-  event.preventDefault()
-  save()
 }
 
 export function renderStationPrinterCard(station: Station) {

@@ -1,14 +1,12 @@
 /** How the restaurant's printers work, whichever they are. */
 import { html } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import type { PrinterSettings } from '../../../domain/settings.ts'
-import { once } from '../../shared/kit/index.ts'
+import { once, storedSwitch } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 
 type Options = Pick<PrinterSettings, 'double_copy' | 'open_drawer'>
 
-/** The switches show what is stored, so a refused change turns them back. */
 export const savePrintOptions = (options: Options) =>
   once('print-options', async () => {
     const isStored = await changeRestaurant(({ config_impresoras }) => ({
@@ -33,11 +31,5 @@ const option = (label: string, hint: string, isOn: boolean, options: (on: boolea
     <span class="min-w-0 flex-1">
       <span class="font-medium">${label}</span><span class="block text-sm opacity-75">${hint}</span>
     </span>
-    <input
-      class="toggle toggle-primary"
-      type="checkbox"
-      role="switch"
-      .checked=${live(isOn)}
-      @change=${({ target }: Event) => savePrintOptions(options((target as HTMLInputElement).checked))}
-    />
+    ${storedSwitch(isOn, { turn: on => savePrintOptions(options(on)) })}
   </label>`

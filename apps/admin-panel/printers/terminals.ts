@@ -5,7 +5,7 @@ import { timeAgo } from '../../../domain/time-ago.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { askText, deleteRow, listView, newList, once, text, toggle } from '../../shared/kit/index.ts'
+import { askText, deleteRow, listView, newList, once, submits, text, toggle } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { page } from '../state.ts'
 import { pageForm, saveButton, savePageForm } from './page-form.ts'
@@ -119,10 +119,7 @@ function card(terminal: Terminal) {
     <form
       class="grid gap-2"
       novalidate
-      @submit=${(event: Event) => {
-        event.preventDefault()
-        saveTerminalConfig(id)
-      }}
+      @submit=${submits(() => saveTerminalConfig(id))}
     >
       ${text(form, 'impresora_ip', {
         label: 'IP Impresora de Tickets',

@@ -1,15 +1,12 @@
 /** The restaurants among which the person at work may choose. */
-import { backendClient } from '../../shared/backend/index.ts'
 import { newList } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
+import { signedInEmail } from '../login/account.ts'
 import { everyRestaurant, page } from '../state.ts'
 import { readRestaurants } from './mine.ts'
 
-/** Whose account is signed in; staff with a PIN have none. */
-export const signedInEmail = async () => (await backendClient.auth.getSession()).data?.user?.email ?? ''
-
 export const restaurants = newList({
-  read: async () => readRestaurants(await signedInEmail(), session()?.local_id),
+  read: async () => readRestaurants((await signedInEmail()) ?? '', session()?.local_id),
 })
 
 /** The restaurants that the open view is about: one, or all that the person manages. */

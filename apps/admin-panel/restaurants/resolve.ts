@@ -1,8 +1,9 @@
 /** Finds out which restaurant is managed, and whether by its owner. */
 import { impersonationWanted } from '../../shared/impersonation.ts'
 import type { StaffSession } from '../../shared/session.ts'
+import { signedInEmail } from '../login/account.ts'
 import { everyRestaurant, page } from '../state.ts'
-import { managedIds, restaurants, signedInEmail } from './list.ts'
+import { managedIds, restaurants } from './list.ts'
 import { _switchLocal } from './switch.ts'
 
 /** False when the person has to choose one first. */

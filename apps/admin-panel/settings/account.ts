@@ -7,6 +7,7 @@ import { icon } from '../../shared/icon.ts'
 import { busyLabel, once } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
 import { showToast } from '../../shared/toast.ts'
+import { signedInEmail } from '../login/account.ts'
 import { answerLines, field, textsOf } from '../login/fields.ts'
 import { adminLogout, leaveDevice } from '../logout.ts'
 import { page } from '../state.ts'
@@ -19,8 +20,7 @@ export const account = {
 }
 
 export async function loadCuentaTab() {
-  const { data } = await backendClient.auth.getSession()
-  Object.assign(account, { email: data?.user?.email ?? null, error: '' })
+  Object.assign(account, { email: await signedInEmail(), error: '' })
   document.querySelector<HTMLFormElement>('form#account-password')?.reset()
   redraw()
 }

@@ -1,7 +1,7 @@
 /** What the forms of the settings have in common: how they are saved, and what stands at their foot. */
 import { html, nothing } from 'lit-html'
 import type { Changes, Rows } from '../../../domain/rows.ts'
-import { busyLabel, type Form, once } from '../../shared/kit/index.ts'
+import { busyLabel, type Form, once, submits } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { areRight, isTypedInto, saveTyped } from '../restaurant.ts'
 
@@ -39,10 +39,7 @@ export const tabForm = <Values extends object>(
   <form
     class=${look}
     novalidate
-    @submit=${(event: Event) => {
-      event.preventDefault()
-      save()
-    }}
+    @submit=${submits(save)}
   >
     ${fields}
     <div

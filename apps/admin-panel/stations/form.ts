@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import {
   choice,
   choices,
+  explained,
   type Form,
   newForm,
   openForm,
@@ -89,8 +90,8 @@ const fields = (form: Form<typeof blank>) => html`
     label: 'Modo de Flujo (Pasos)',
     even: true,
     options: {
-      two_tap: way('2 Pasos (Estandar)', 'Cocinando → En Pase → Servido'),
-      one_tap: way('1 Paso (Directo)', 'Sin toque en KDS → Solo servido por camarero'),
+      two_tap: explained('2 Pasos (Estandar)', 'Cocinando → En Pase → Servido'),
+      one_tap: explained('1 Paso (Directo)', 'Sin toque en KDS → Solo servido por camarero'),
     },
   })}
   ${
@@ -110,10 +111,6 @@ const fields = (form: Form<typeof blank>) => html`
     })}
     ${form.values.impresora_activa ? printerFields(form) : nothing}
   </fieldset>`
-
-const way = (name: string, words: string) => html`<span class="grid py-1">
-  <b class="font-semibold">${name}</b><span class="text-sm opacity-75">${words}</span>
-</span>`
 
 const printerFields = (form: Form<typeof blank>) => html`
   ${text(form, 'impresora_ip', {

@@ -1,10 +1,9 @@
 /** The kitchen's stations: what each cooks, in how many steps, and where its tickets come out. */
 import { html } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { backendClient } from '../../shared/backend/index.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { deleteRow, listView, once } from '../../shared/kit/index.ts'
+import { deleteRow, listView, once, storedSwitch } from '../../shared/kit/index.ts'
 import { categories, type Station, stations } from '../catalogue.ts'
 import { heading } from '../heading.ts'
 import { changeRestaurant, loadRestaurant, restaurant } from '../restaurant.ts'
@@ -73,7 +72,6 @@ function card(station: Station) {
   </article>`
 }
 
-/** The switch shows what is stored, so a refused change turns it back. */
 const behaviour = () => html`
   <section class="card mt-4 gap-2 bg-base-100 p-4 lg:p-6">
     <h2 class="text-lg font-semibold">Comportamiento del KDS</h2>
@@ -85,14 +83,10 @@ const behaviour = () => html`
           los marche.
         </span>
       </span>
-      <input
-        class="toggle toggle-primary"
-        type="checkbox"
-        role="switch"
-        .checked=${live(restaurant.row?.config_kds.ocultar_espera === true)}
-        ?disabled=${!restaurant.row}
-        @change=${({ target }: Event) => hideWaiting((target as HTMLInputElement).checked)}
-      />
+      ${storedSwitch(restaurant.row?.config_kds.ocultar_espera === true, {
+        closed: !restaurant.row,
+        turn: hideWaiting,
+      })}
     </label>
   </section>`
 

@@ -21,12 +21,12 @@ import {
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, choices, openDialog, text } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
+import { copyBeside, isCopied } from '../copy-field.ts'
 import { deleteTable } from './delete.ts'
 import { dinerLink, pictureName, pngOf, qrPicture } from './qr.ts'
 
 /** The picture of the open table's code. */
 let code: HTMLCanvasElement | undefined
-let isCopied = false
 
 export async function openTableSettings(id: string) {
   const table = pieceWith(id)
@@ -121,32 +121,16 @@ const card = (table: Piece) => html`
       .value=${dinerLink(table)}
       @click=${({ target }: Event) => (target as HTMLInputElement).select()}
     />
-    <button id="copy-qr-url-btn" class="btn w-full" @click=${() => copy(dinerLink(table))}>
-      ${isCopied ? '✓ Copiado' : html`${icon('content_copy')} Copiar URL`}
+    <button id="copy-qr-url-btn" class="btn w-full" @click=${copyBeside}>
+      ${isCopied(dinerLink(table)) ? '✓ Copiado' : html`${icon('content_copy')} Copiar URL`}
     </button>
   </div>`
 
-export async function downloadTableQr(table: Piece) {
+async function downloadTableQr(table: Piece) {
   try {
     download(await pngOf(await qrPicture(table, 300)), pictureName(table))
   } catch (error) {
     console.error('Error descargando QR:', error)
     showToast('No se ha podido descargar el código QR.', 'error')
   }
-}
-
-async function copy(link: string) {
-  try {
-    await navigator.clipboard.writeText(link)
-  } catch {
-    // pages that are not opened over HTTPS have no clipboard
-    document.querySelector<HTMLInputElement>('#f-table-url')?.select()
-    if (!document.execCommand('copy')) return showToast('Copia el enlace marcado.', 'info')
-  }
-  isCopied = true
-  redraw()
-  setTimeout(() => {
-    isCopied = false
-    redraw()
-  }, 1500)
 }

@@ -13,7 +13,7 @@ import {
 } from '../../../domain/web-buttons.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
-import { busyLabel, newForm, once, text } from '../../shared/kit/index.ts'
+import { busyLabel, newForm, once, submits, text } from '../../shared/kit/index.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
 import { colourField } from '../colour-field.ts'
@@ -57,10 +57,7 @@ const settings = () => html`
   <form
     class="card gap-4 bg-base-100 p-5"
     novalidate
-    @submit=${(event: Event) => {
-      event.preventDefault()
-      saveWebButtonsConfig()
-    }}
+    @submit=${submits(saveWebButtonsConfig)}
   >
     ${all.map(
       button => html`<div class="grid grid-cols-[minmax(0,1fr)_7rem] gap-3">

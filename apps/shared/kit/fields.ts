@@ -247,6 +247,11 @@ export function choices<Values>(
   </fieldset>`
 }
 
+/** One of the `choices`, with a line that says what it means. */
+export const explained = (name: string, line: string) => html`<span class="grid py-1">
+  <b class="font-semibold">${name}</b><span class="text-sm opacity-75">${line}</span>
+</span>`
+
 /** A small number, one up or down at a time. */
 export function amount<Values>(
   form: Form<Values>,

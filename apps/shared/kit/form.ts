@@ -65,6 +65,12 @@ export function check<Values>(form: Form<Values>, field: keyof Values) {
   return !form.wrong[field]
 }
 
+/** For a form that stands on the page, which stays where it is. */
+export const submits = (save: () => unknown) => (event: Event) => {
+  event.preventDefault()
+  save()
+}
+
 // ---------------------------------------------------------------- in a dialog
 
 interface FormDialog {
