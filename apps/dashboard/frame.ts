@@ -89,7 +89,7 @@ function howLive() {
 /** What was read before stays on the page, and says of when it is. */
 function notRead() {
   const readAt = new Date(live.readAt).toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })
-  return html`<div class="alert mb-4" role="alert">
+  return html`<div class="alert mb-4 bg-base-100" role="alert">
     <span class="min-w-0 wrap-break-word">
       No se han podido leer las cifras: ${live.failure}
       ${live.readAt ? html`<b class="block">Se muestran las de «${ranges[live.range] ?? 'Hoy'}», ${readAt}.</b>` : nothing}

@@ -26,11 +26,13 @@ export function followSales(
   let rest = shortest
   let waiting = false
   let missed = false
+  let toldAt = Date.now()
 
   const tellWhoeverSees = async () => {
     // the view is read anew when it is opened; the window may only have been covered
     missed = document.hidden || !isOpen()
     if (missed) return
+    toldAt = Date.now()
     const from = performance.now()
     await tell()
     // what takes long, as a month does, is asked for less often: the tills wait for the same database
@@ -52,5 +54,10 @@ export function followSales(
   // what changed during an interruption was missed
   channel.join(status => status === 'SUBSCRIBED' && hear())
   setInterval(tellWhoeverSees, anyway)
-  document.addEventListener('visibilitychange', () => missed && tellWhoeverSees())
+  // the connection may have lasted though a read has failed
+  addEventListener('online', hear)
+  // in a pocket a phone's page stands still, and does not know what it has missed
+  document.addEventListener('visibilitychange', () => {
+    if (missed || Date.now() - toldAt > longest) tellWhoeverSees()
+  })
 }

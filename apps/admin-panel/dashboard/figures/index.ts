@@ -37,7 +37,7 @@ const failure = () => figures.failures.range || figures.failures.years
 
 /** What was read before stays on the page, and says of which range it is. */
 const notRead = () => html`
-  <div class="alert mb-4" role="alert">
+  <div class="alert mb-4 bg-base-100" role="alert">
     <span>
       No se han podido leer las cifras: ${failure()}
       ${figures.range ? html`<b class="block">Se muestran las de «${ranges[figures.range] ?? 'Hoy'}».</b>` : nothing}
