@@ -59,7 +59,7 @@ test('a table is booked while the telephone is held, whatever others do meanwhil
   await press(one, 'Mañana')
   await press(one, 'Cena')
   await press(one, '21:30')
-  await one.getByLabel('Teléfono Móvil').fill('600000311')
+  await one.getByLabel('Teléfono Móvil').fill('+34 600000311')
   await press(one, /^Ana Ruiz/)
   await one.getByText('Primeriza/o').waitFor()
   await one.getByLabel('Pax').fill('6')
@@ -110,16 +110,28 @@ test('two cashiers change one booking, and what each of them wrote stays', async
       .tap()
     await act(till, 'Ana Ruiz', 'Editar')
   }
+  // the office has put the number right, and taken a table away
+  await sql(`update clientes set telefono = '600 000 312'`)
+  await sql(`delete from mesas where numero_mesa = '3'`)
+  await one.getByText('1 mesas seleccionadas').waitFor()
   await one.getByLabel('Notas Internas').fill('Celiaca, junto a la ventana')
   await one.getByLabel('Pax').fill('7')
   await two.getByLabel('Notas Internas').fill('Celiaca, cumpleaños')
   await press(two, '22:00')
   for (const till of [one, two]) {
     await press(till, 'Guardar Cambios')
+    // the table that is left has four seats
+    await till.locator('#zv-confirm-ok').tap()
     await till.getByText('Reserva actualizada').waitFor()
   }
-  expect(await sql(`select hora, pax, notas from reservas where nombre_cliente = 'Ana Ruiz'`)).toEqual([
-    { hora: '22:00', pax: 7, notas: 'Celiaca, junto a la ventana\nCeliaca, cumpleaños' },
+  expect(
+    await sql(`select hora, r.pax, notas, cardinality(mesas_ids) as mesas, numero_mesa, c.telefono
+      from reservas r join mesas m on m.id = r.mesa_id join clientes c on c.id = r.cliente_id`),
+  ).toEqual([
+    {
+      ...{ hora: '22:00', pax: 7, notas: 'Celiaca, junto a la ventana\nCeliaca, cumpleaños' },
+      ...{ mesas: 1, numero_mesa: '4', telefono: '600 000 312' },
+    },
   ])
 })
 

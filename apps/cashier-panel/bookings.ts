@@ -1,5 +1,6 @@
 /** Bookings: how many wait to be confirmed, and a notice when one is cancelled. */
 import type { Rows } from '../../domain/rows.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
 import type { Change } from '../shared/backend/channel.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
@@ -11,8 +12,8 @@ import { mostrarNotificacion } from './notice.ts'
 
 export let pendingBookings = 0
 
-/** In UTC: for an hour or two after midnight yesterday's bookings still count. */
-const today = () => new Date(serviceTime()).toISOString().slice(0, 10)
+/** Where the till stands. */
+const today = () => momentOf(new Date(serviceTime())).date
 
 /** Those of today and later. Without an answer the old number stands. */
 export const countPendingBookings = oneAtATime(async () => {

@@ -4,7 +4,7 @@ import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { icon } from '../../shared/icon.ts'
 import { isBusy, once, openDialog } from '../../shared/kit/index.ts'
-import { whatsApp } from '../../shared/whatsapp.ts'
+import { whatsApp, withCountry } from '../../shared/whatsapp.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import type { CardSale } from '../payment/checkout.ts'
 import type { Registered } from '../payment/register.ts'
@@ -70,12 +70,6 @@ async function storePicture(card: GiftCard, phrase: string) {
   const kept = await backendClient.from('tarjetas_regalo').update({ url_imagen }).eq('id', card.id)
   if (kept.error) throw kept.error
   return url_imagen
-}
-
-/** Nine digits are a phone of this country. */
-function withCountry(phone: string) {
-  const digits = phone.replace(/\D/g, '')
-  return digits.length === 9 ? `34${digits}` : digits
 }
 
 const messageOf = ({ importe_inicial }: GiftCard, picture: string) =>

@@ -2,7 +2,7 @@
 import { confirmDelete } from '../../shared/kit/index.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
-import { whatsApp } from '../../shared/whatsapp.ts'
+import { whatsApp, withCountry } from '../../shared/whatsapp.ts'
 import { type Booking, shownDay, takeBooking } from './data.ts'
 import { mailConfirmation } from './mail.ts'
 import { page } from './state.ts'
@@ -18,9 +18,11 @@ async function turn(id: string, estado: string, seen = shownDay().get(id)?.estad
   return done
 }
 
+/** It names the booking, which the menu has covered. */
 const asking = (question: string, sign: string, yes: string, estado: string) => async (id: string) => {
-  const seen = shownDay().get(id)?.estado
-  if (await confirmDelete(question, sign, yes)) await turn(id, estado, seen)
+  const booking = shownDay().get(id)
+  const whose = booking ? `\n${booking.hora.slice(0, 5)} · ${booking.nombre_cliente || 'Sin nombre'}` : ''
+  if (await confirmDelete(question + whose, sign, yes)) await turn(id, estado, booking?.estado)
 }
 
 export async function confirmarReserva(id: string) {
@@ -43,7 +45,8 @@ export const cancelWaitlist = asking('¿Eliminar de la lista de espera?', '🗑�
 
 // ---------------------------------------------------------------- words for the guest
 
-const write = (phone: string, text: string) => void open(whatsApp(phone, text), '_blank', 'noopener')
+const write = (phone: string, text: string) =>
+  void open(whatsApp(withCountry(phone), text), '_blank', 'noopener')
 
 export const notifyWhatsApp = (phone: string, name: string) =>
   write(

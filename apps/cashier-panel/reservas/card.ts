@@ -105,6 +105,7 @@ function menu(booking: Booking) {
     role="menu"
     aria-label="Acciones"
   >
+    <li class="truncate px-4 py-1 text-sm opacity-75" role="none">${booking.hora.slice(0, 5)} · ${booking.nombre_cliente || 'Sin nombre'}</li>
     ${entries.filter(one => one !== false).map(entry)}
     <li role="none"><hr class="my-1 border-base-300" /></li>
     ${last.map(entry)}

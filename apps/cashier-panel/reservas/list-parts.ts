@@ -1,14 +1,20 @@
 /** What the lists of bookings have in common. */
 import { html, nothing } from 'lit-html'
+import { isInPhone } from '../../shared/customer-search.ts'
 import { fold } from '../../shared/fold.ts'
 import { icon } from '../../shared/icon.ts'
 import type { Booking } from './data.ts'
 import { page } from './state.ts'
 
 /** By a part of the name or of the phone. */
-export const isSearched = ({ nombre_cliente, telefono_cliente }: Booking) =>
-  fold(nombre_cliente ?? '').includes(fold(page.search.trim())) ||
-  (telefono_cliente ?? '').includes(page.search.trim())
+export function isSearched({ nombre_cliente, telefono_cliente }: Booking) {
+  const words = page.search.trim()
+  return (
+    fold(nombre_cliente ?? '').includes(fold(words)) ||
+    (telefono_cliente ?? '').includes(words) ||
+    isInPhone(telefono_cliente, words)
+  )
+}
 
 export const grid = 'grid grid-cols-[repeat(auto-fill,minmax(min(14rem,100%),1fr))] gap-3'
 

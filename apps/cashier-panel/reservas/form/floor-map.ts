@@ -17,6 +17,9 @@ import type { Entry } from './entry.ts'
 
 export const chosenTables = ({ form }: Entry) => form.values.mesas_ids.flatMap(id => tables.get(id) ?? [])
 
+/** Without those that the office has taken away since. */
+export const tablesLeft = (ids: string[]) => (tables.all().length ? ids.filter(id => tables.get(id)) : ids)
+
 function toggleMesa({ form }: Entry, id: string) {
   const { mesas_ids } = form.values
   change(form, 'mesas_ids', mesas_ids.includes(id) ? mesas_ids.filter(one => one !== id) : [...mesas_ids, id])
@@ -34,7 +37,7 @@ function holders({ form, booking }: Entry) {
 const nameOf = ({ nombre_cliente, hora }: Booking) => `${nombre_cliente || 'Reservada'} ${hora.slice(0, 5)}`
 
 export function floorMap(entry: Entry) {
-  const count = entry.form.values.mesas_ids.length
+  const count = tablesLeft(entry.form.values.mesas_ids).length
   const held = holders(entry)
   return html`<section class="flex min-w-0 flex-col gap-3 lg:sticky lg:top-0 lg:h-[calc(100dvh-10.75rem)]" aria-label="Mapa de Sala">
     <header class="flex flex-wrap items-center gap-x-3 gap-y-2">

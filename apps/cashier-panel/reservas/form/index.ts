@@ -9,7 +9,7 @@ import { type Booking, bookingsOn, takeBooking } from '../data.ts'
 import { mailConfirmation } from '../mail.ts'
 import { page } from '../state.ts'
 import { type Entry, openEntry } from './entry.ts'
-import { chosenTables, floorMap } from './floor-map.ts'
+import { chosenTables, floorMap, tablesLeft } from './floor-map.ts'
 import { guestFields, moreFields, notes, past } from './guest.ts'
 import { clearSearch, keepGuest, leaveSearch, readPast } from './known-guests.ts'
 import { whenFields } from './when.ts'
@@ -61,7 +61,7 @@ async function save(entry: Entry) {
 
   const guest = await keepGuest(entry)
   if (guest.error) return guest
-  const mine = writtenIn(form.values, guest.id)
+  const mine = writtenIn({ ...form.values, mesas_ids: tablesLeft(form.values.mesas_ids) }, guest.id)
   if (booking) return update(booking, writtenIn(form.first, booking.cliente_id), mine)
   const answer = await saveRow('reservas', undefined, {
     ...{ id: form.id, local_id: restaurant.id, estado: 'confirmada' },

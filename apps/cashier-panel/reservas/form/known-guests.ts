@@ -1,10 +1,10 @@
 /** Guests who have been here before: found while a name or a number is typed, with what they booked until now. */
 import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
-import { quoted } from '../../../shared/backend/rows.ts'
-import { customersLike, digitsOf } from '../../../shared/customer-search.ts'
+import { customersLike, digitsOf, phonePattern } from '../../../shared/customer-search.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../../shared/draw.ts'
+import { saveRow } from '../../../shared/kit/index.ts'
 import type { Entry } from './entry.ts'
 
 type Customer = Pick<
@@ -84,7 +84,7 @@ export function chooseGuest(entry: Entry, customer: Customer) {
 
 /** By the customer and by the phone: not every booking knows whose it is. */
 export async function readPast(entry: Entry) {
-  const phone = entry.form.values.telefono_cliente.trim()
+  const phone = digitsOf(entry.form.values.telefono_cliente)
   const { guest } = entry
   if (!phone && !guest) return
   entry.past = { state: 'loading', rows: [] }
@@ -94,50 +94,62 @@ export async function readPast(entry: Entry) {
     .select()
     .eq('local_id', restaurant.id)
     .or(
-      [guest && `cliente_id.eq.${guest.id}`, phone && `telefono_cliente.eq.${quoted(phone)}`]
+      [guest && `cliente_id.eq.${guest.id}`, phone && `telefono_cliente.ilike.${phonePattern(phone)}`]
         .filter(Boolean)
         .join(),
     )
     .order('fecha', { ascending: false })
     .order('hora', { ascending: false })
-    .limit(15)
+    .limit(50)
   // another guest has been chosen since
   if (entry.guest !== guest) return
   if (error) console.error('Error cargando historial de reservas:', error.message)
-  const rows = (data ?? []).filter(({ id }) => id !== entry.booking?.id)
-  entry.past = { state: error ? 'failed' : 'read', rows }
+  const rows = (data ?? []).filter(
+    ({ id, cliente_id, telefono_cliente }) =>
+      id !== entry.booking?.id &&
+      ((guest && cliente_id === guest.id) || digitsOf(telefono_cliente) === phone),
+  )
+  entry.past = { state: error ? 'failed' : 'read', rows: rows.slice(0, 15) }
   redraw()
 }
 
 // ---------------------------------------------------------------- keeping them
 
 /** Answers whose booking it is. Whoever gives a name is known the next time. */
-export async function keepGuest({ form, guest, newGuest }: Entry) {
-  const { nombre_cliente, telefono_cliente, email_cliente, direccion } = form.values
-  const [nombre, telefono, email] = [nombre_cliente, telefono_cliente, email_cliente].map(one => one.trim())
-  const row = {
-    ...{ nombre, telefono },
-    ...(email && { email }),
-    ...(direccion.trim() && { direccion: direccion.trim() }),
-  }
+export async function keepGuest({ form, booking, guest, newGuest }: Entry) {
+  const row = customerIn(form.values)
+  const { nombre, telefono, email } = row
   // neither the name nor the number is that of the chosen customer: somebody else calls
-  const isOther = guest && guest.nombre !== nombre && guest.telefono !== telefono
+  const isOther = guest && guest.nombre !== nombre && digitsOf(guest.telefono) !== digitsOf(telefono)
   const known = (!isOther && guest?.id) || (await customerOf(telefono, email))
   if (known) {
-    const { error } = await backendClient.from('clientes').update(row).eq('id', known)
+    // an older booking does not undo what has been put right at the customer since
+    const before = known === booking?.cliente_id ? customerIn(form.first) : { local_id: restaurant.id }
+    const { error } = await saveRow('clientes', { ...before, id: known }, row)
     if (error) console.error('[Reservas] customer:', error.message)
     return { id: known, error: null }
   }
-  const { error } = await backendClient
-    .from('clientes')
-    .insert({ ...row, id: newGuest, local_id: restaurant.id, is_vip: false })
+  const { error } = await saveRow('clientes', undefined, {
+    ...row,
+    ...{ id: newGuest, is_vip: false },
+  })
   return { id: newGuest, error }
 }
 
-/** The same phone, however it is grouped, else the same e-mail. */
-async function customerOf(phone: string, email: string) {
+/** What was left empty says nothing about the customer. */
+function customerIn({ nombre_cliente, telefono_cliente, email_cliente, direccion }: Entry['form']['values']) {
+  const [email, address] = [email_cliente.trim(), direccion.trim()]
+  return {
+    ...{ local_id: restaurant.id, nombre: nombre_cliente.trim(), telefono: telefono_cliente.trim() },
+    ...(email && { email }),
+    ...(address && { direccion: address }),
+  }
+}
+
+/** The same phone, however it is written, else the same e-mail. A "0" for want of a number is nobody's. */
+async function customerOf(phone: string, email = '') {
   const digits = digitsOf(phone)
-  const byPhone = digits ? await customersWith(phone, 50) : []
+  const byPhone = digits.length > 4 ? await customersWith(phone, 50) : []
   const same = byPhone?.find(({ telefono }) => digitsOf(telefono) === digits)
   if (same || !email) return same?.id
   const byMail = await customersWith(email, 50)
