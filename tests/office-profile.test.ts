@@ -5,7 +5,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser, sizes } from './support/browser.ts'
-import { newRestaurant, openOffice } from './support/office.ts'
+import { newRestaurant, openOffice, refuseChanges } from './support/office.ts'
 import { testService } from './support/service.ts'
 import { loseNextAnswer } from './support/waiter.ts'
 
@@ -18,7 +18,6 @@ afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
-const isForRestaurants = /\/rest\/locales\?/
 
 const storedOf = async (id: string) => {
   const [row] = await service.ground.db.withAllRights(query =>
@@ -47,13 +46,11 @@ test('two people in the settings at once both keep theirs; what is refused stays
   await see(eva, 'Ficha actualizada ✓')
   await eva.locator('#current-local-name', { hasText: 'Casa Eva' }).waitFor()
 
-  await ana.route(isForRestaurants, route =>
-    route.request().method() === 'PATCH' ? route.abort() : route.continue(),
-  )
+  const reconnect = await refuseChanges(ana)
   await press(ana, 'Actualizar Ficha')
   await see(ana, 'Error al guardar')
   await see(ana, 'Hay cambios sin guardar.')
-  await ana.unroute(isForRestaurants)
+  await reconnect()
   await press(ana, 'Actualizar Ficha')
   await see(ana, 'Ficha actualizada ✓')
   expect(await ana.getByLabel('Nombre del Restaurante').inputValue()).toBe('Casa Eva')
@@ -108,9 +105,7 @@ test('a logo dresses the page, and a colour does at once, unless it is refused',
   await colour.fill('#aa0000')
   await expect.poll(async () => (await storedOf(id)).color_primario).toBe('#aa0000')
   await expect.poll(worn).toBe('#aa0000')
-  await page.route(isForRestaurants, route =>
-    route.request().method() === 'PATCH' ? route.abort() : route.continue(),
-  )
+  await refuseChanges(page)
   await colour.fill('#00aa00')
   await see(page, 'Error al guardar')
   await expect.poll(worn).toBe('#aa0000')

@@ -3,7 +3,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
-import { newRestaurant, openOffice } from './support/office.ts'
+import { newRestaurant, openOffice, refuseChanges } from './support/office.ts'
 import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
@@ -23,11 +23,6 @@ const sql = <Row extends object>(text: string, ...values: string[]) =>
 const storedOf = async (id: string) =>
   (await sql<Record<string, never>>('select * from locales where id = $1::text::uuid', id))[0]
 const open = (id: string, view: string) => openOffice({ service, browser }, view, { id })
-
-const refuseWrites = (page: Page) =>
-  page.route(/\/rest\/locales\?/, route =>
-    route.request().method() === 'PATCH' ? route.abort() : route.continue(),
-  )
 
 const nextYear = new Date().getFullYear() + 1
 
@@ -70,11 +65,11 @@ test('two people in the same hours and services both keep theirs, also after a f
   await press(eva, 'Guardar Servicio')
   await see(eva, 'Configuración de servicio guardada ✓')
 
-  await refuseWrites(ana)
+  const reconnect = await refuseChanges(ana)
   await press(ana, 'Guardar Servicio')
   await see(ana, 'Error al guardar')
   await see(ana, 'Hay cambios sin guardar.')
-  await ana.unroute(/\/rest\/locales\?/)
+  await reconnect()
   await press(ana, 'Guardar Servicio')
   await see(ana, 'Configuración de servicio guardada ✓')
   await see(ana, `05/01/${nextYear} • 17:00 – 23:59`)

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { BackendClient } from '../apps/shared/backend/index.ts'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser, sizes } from './support/browser.ts'
-import { newRestaurant, openOffice } from './support/office.ts'
+import { newAccount, newRestaurant, openOffice, password } from './support/office.ts'
 import { enterPin } from './support/pin.ts'
 import { testService } from './support/service.ts'
 import { loseNextAnswer } from './support/waiter.ts'
@@ -18,18 +18,6 @@ afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const sql = <Row extends object>(text: string, ...values: string[]) =>
   service.ground.db.withAllRights(query => query<Row>(text, values))
-
-const password = 'croquetas'
-
-/** An account whose address is confirmed. */
-async function newAccount(email: string) {
-  await fetch(`${service.url}/auth/sign-up`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ email, password }),
-  })
-  await sql('update private.accounts set confirmed_at = now() where email = $1', email)
-}
 
 const ownedBy = async (email: string, nombre: string, more = '{}') => {
   const id = await newRestaurant(service, nombre)
@@ -73,7 +61,7 @@ const sessionOf = (page: Page) =>
   page.evaluate(() => JSON.parse(sessionStorage.getItem('zv_session') ?? '{}'))
 
 test('an owner goes from one restaurant to the other, and adds a third once, though the answer is lost', async () => {
-  await newAccount('ana@casa.es')
+  await newAccount(service, 'ana@casa.es')
   await ownedBy('ana@casa.es', 'Casa Ana')
   const pesos = { moneda: 'COP', moneda_simbolo: '$', iva: 0, moneda_decimales: 0 }
   await ownedBy('ana@casa.es', `Bar "L'Ana" <b>`, JSON.stringify(pesos))
@@ -114,7 +102,7 @@ test('an owner goes from one restaurant to the other, and adds a third once, tho
 })
 
 test('a manager enters with a password, and finds and changes all but what is the owner’s', async () => {
-  await newAccount('raul@casa.es')
+  await newAccount(service, 'raul@casa.es')
   const id = await ownedBy('nora@casa.es', 'Casa Nora')
   await ownedBy('nora@casa.es', 'Casa Nora 2')
   await sql(
@@ -161,7 +149,7 @@ test('a manager enters with a password, and finds and changes all but what is th
 })
 
 test('a manager of two restaurants sees both together, but not what is their owners’, until the rights end', async () => {
-  await newAccount('iris@casa.es')
+  await newAccount(service, 'iris@casa.es')
   for (const name of ['Casa Sol', 'Casa Mar'])
     await sql(
       `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'iris@casa.es')`,
@@ -207,7 +195,7 @@ test('a link to the settings leads the owner there, also where a manager was at 
 test('only an operator of the service looks into the restaurants of others', async () => {
   const id = await ownedBy('otra@casa.es', 'Casa Otra')
   const address = `/admin-panel/index?impersonate_local_id=${id}&impersonate_local_name=Casa%20Otra`
-  await newAccount('luis@casa.es')
+  await newAccount(service, 'luis@casa.es')
   await ownedBy('luis@casa.es', 'Casa Luis')
   const page = await open('/admin-panel/login')
   await signIn(page, 'luis@casa.es')

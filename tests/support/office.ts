@@ -1,5 +1,5 @@
 /** The back office in the tests: a restaurant of its own, entered with its master PIN. */
-import type { Browser } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import type { Service } from '../../backend/server/server.ts'
 import { sizes } from './browser.ts'
 import { enterPin } from './pin.ts'
@@ -11,6 +11,21 @@ export async function newRestaurant({ ground }: Service, nombre = 'Casa Paca') {
   )
   await ground.db.withAllRights(query => query(`select private.set_pin($1::text::uuid, null, '9999')`, [id]))
   return id
+}
+
+/** What the accounts of the tests sign in with. */
+export const password = 'croquetas'
+
+/** An account whose address is confirmed. */
+export async function newAccount({ url, ground }: Service, email: string) {
+  await fetch(`${url}/auth/sign-up`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ email, password }),
+  })
+  await ground.db.withAllRights(query =>
+    query('update private.accounts set confirmed_at = now() where email = $1', [email]),
+  )
 }
 
 /** The back office on one of its views, such as `#menu/zonas`, as whoever holds the master PIN sees it. */
@@ -32,18 +47,10 @@ export async function openOffice(
 export async function openOwnOffice(
   { service, browser }: { service: Service; browser: Browser },
   view: string,
-  { email, pin = '9999', size = 'office' }: { email: string; pin?: string; size?: keyof typeof sizes },
+  { email }: { email: string },
 ) {
-  const password = 'croquetas'
-  await fetch(`${service.url}/auth/sign-up`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ email, password }),
-  })
-  await service.ground.db.withAllRights(query =>
-    query('update private.accounts set confirmed_at = now() where email = $1', [email]),
-  )
-  const context = await browser.newContext({ viewport: sizes[size] })
+  await newAccount(service, email)
+  const context = await browser.newContext({ viewport: sizes.office })
   context.setDefaultTimeout(20_000)
   const page = await context.newPage()
   await page.goto(`${service.url}/admin-panel/index${view}`)
@@ -51,7 +58,16 @@ export async function openOwnOffice(
   await page.getByLabel('Contraseña').fill(password)
   await page.getByRole('button', { name: 'Iniciar sesión' }).click()
   await page.getByText('Introduce tu PIN de empleado').waitFor()
-  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click()
+  for (const digit of '9999') await page.getByRole('button', { name: digit, exact: true }).click()
   await page.waitForURL('**/index*')
   return page
+}
+
+/** The backend is out of reach for changes of the restaurant, until the answer is called. */
+export async function refuseChanges(page: Page) {
+  const restaurants = /\/rest\/locales\?/
+  await page.route(restaurants, route =>
+    route.request().method() === 'PATCH' ? route.abort() : route.continue(),
+  )
+  return () => page.unroute(restaurants)
 }

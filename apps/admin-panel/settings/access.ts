@@ -38,6 +38,15 @@ export async function loadEncargados() {
 /** Holds only the restaurant: who may enter there says the address with which somebody signs in. */
 const linkToHere = () => `${siteAddress()}/admin-panel/login?encargado=${page.adminLocalId}`
 
+/** `isAgain`: the first try may have given the right, but that person has not been told yet. */
+async function letIn(email_usuario: string, isAgain: boolean) {
+  const rights = backendClient.from('locales_accesos')
+  const right = { local_id: page.adminLocalId, email_usuario }
+  const answer = await rights.insert(right).select('id').single()
+  if (!isAgain || answer.error?.code !== '23505') return answer
+  return rights.select('id').eq('local_id', right.local_id).eq('email_usuario', email_usuario).single()
+}
+
 async function _invitarEncargado() {
   const form = newForm('manager', { email_usuario: '' })
   const question = 'Introduce el correo electrónico del encargado (nombre@ejemplo.com):'
@@ -60,27 +69,18 @@ async function _invitarEncargado() {
           /^\S+@\S+\.\S+$/.test(typed.trim()) ? undefined : 'Escribe una dirección de correo válida.',
       }),
     async save() {
-      const right = {
-        local_id: page.adminLocalId,
-        email_usuario: form.values.email_usuario.trim().toLowerCase(),
+      const email = form.values.email_usuario.trim().toLowerCase()
+      const { data, error } = await letIn(email, email === untold)
+      untold = error?.code === 'network' ? email : ''
+      if (!error) {
+        access = data.id
+        return { error }
       }
-      const rights = backendClient.from('locales_accesos')
-      let { data, error } = await rights.insert(right).select('id').single()
-      // the first try has given it, but that person has not been told yet
-      if (error?.code === '23505' && untold === right.email_usuario)
-        ({ data, error } = await rights
-          .select('id')
-          .eq('local_id', right.local_id)
-          .eq('email_usuario', right.email_usuario)
-          .single())
-      untold = error?.code === 'network' ? right.email_usuario : ''
-      if (data) access = data.id
-      if (error)
-        form.refusal =
-          error.code === '23505'
-            ? 'Error: Este email ya tiene acceso a esta sucursal.'
-            : `Error: No se pudo añadir al encargado. ${error.message}`
-      return error ? null : { error }
+      form.refusal =
+        error.code === '23505'
+          ? 'Error: Este email ya tiene acceso a esta sucursal.'
+          : `Error: No se pudo añadir al encargado. ${error.message}`
+      return null
     },
   })
   // what was refused may have been given elsewhere, or its answer was lost
