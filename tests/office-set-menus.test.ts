@@ -85,6 +85,10 @@ test('a menu is built from nothing, stored once though its answer was lost, and 
   await course(office, 'Segundos').getByRole('button', { name: 'Elegir de la carta' }).click()
   await office.getByLabel('Buscar en la carta').fill('o')
   for (const dish of ['Solomillo', 'Pulpo']) await press(office, dish)
+  // the menu is read anew meanwhile
+  await office.evaluate('_loadMenuData()')
+  for (const name of ['Solomillo', 'Pulpo'])
+    expect(await office.getByRole('button', { name, pressed: true }).count()).toBe(1)
   await press(office, 'Añadir seleccionados (2)')
   await press(office, 'Añadir Regla')
   await office.getByLabel('Recargo Extra de Primeros').fill('0')
@@ -152,7 +156,7 @@ test('two people change one menu: both keep theirs, and are asked where it is th
   await save(office)
   await course(colleague, 'Entrantes').getByRole('button', { name: 'Quitar Sopa' }).click()
   await course(colleague, 'Entrantes').getByRole('button', { name: 'Añadir Plato a este Pase' }).click()
-  await course(colleague, 'Entrantes').getByLabel('Nombre del plato').last().fill('Gazpacho')
+  await course(colleague, 'Entrantes').getByLabel('Nombre del plato').nth(1).fill('Gazpacho')
   await save(colleague)
   const both = 'Menú del día | Entrantes: Ensalada +1.25, Gazpacho | Principales: Pulpo +3, Merluza'
   expect(await stored()).toEqual([`16 ${both}`])

@@ -18,20 +18,21 @@ interface Question {
 /** Nothing comes back when the person leaves. */
 export function chooseProducts({ title, without = [], onlyOne }: Question) {
   let search = ''
-  const ticked = new Set<Product>()
+  /** By their ids: the menu may be read anew meanwhile. */
+  const ticked = new Map<string, Product>()
   return openDialog<Product[]>(close => {
     const tap = (product: Product) => {
       if (onlyOne) return close([product])
-      if (!ticked.delete(product)) ticked.add(product)
+      if (!ticked.delete(product.id)) ticked.set(product.id, product)
       redraw()
     }
     const line = (product: Product) => html`<button
       class="flex min-h-11 w-full items-center gap-3 rounded-field px-2 py-1.5 text-left hover:bg-base-200"
       type="button"
-      aria-pressed=${onlyOne ? nothing : ticked.has(product)}
+      aria-pressed=${onlyOne ? nothing : ticked.has(product.id)}
       @click=${() => tap(product)}
     >
-      ${onlyOne ? nothing : tick(ticked.has(product))}
+      ${onlyOne ? nothing : tick(ticked.has(product.id))}
       <span class="min-w-0 flex-1 leading-tight wrap-break-word">${product.nombre}</span>
       ${product.activo ? nothing : html`<span class="badge badge-ghost badge-sm">Agotado</span>`}
     </button>`
@@ -60,11 +61,11 @@ export function chooseProducts({ title, without = [], onlyOne }: Question) {
         </label>
         <div class="min-h-80 pt-2">
           ${grouped(offered).map(group => groupList(group, found, line))}
-          ${found.size ? nothing : html`<p class="py-10 text-center opacity-75">${offered.length ? 'Ningún producto se llama así.' : 'No quedan productos en la carta.'}</p>`}
+          ${found.size ? nothing : html`<p class="py-10 text-center opacity-75">${whyNone(offered)}</p>`}
         </div>`,
       actions: onlyOne
         ? nothing
-        : html`<button class="btn btn-primary btn-lg w-full" type="button" ?disabled=${!ticked.size} @click=${() => close([...ticked])}>
+        : html`<button class="btn btn-primary btn-lg w-full" type="button" ?disabled=${!ticked.size} @click=${() => close([...ticked.values()])}>
             Añadir seleccionados${ticked.size ? ` (${ticked.size})` : ''}
           </button>`,
     }
@@ -73,6 +74,12 @@ export function chooseProducts({ title, without = [], onlyOne }: Question) {
 
 const tick = (isOn: boolean) =>
   isOn ? icon('check_box', 'text-primary') : icon('check_box_outline_blank', 'opacity-60')
+
+function whyNone(offered: Product[]) {
+  if (offered.length) return 'Ningún producto se llama así.'
+  if (products.rows) return 'No quedan productos en la carta.'
+  return products.failure ? `No se ha podido cargar la carta. ${products.failure}` : 'Cargando productos…'
+}
 
 interface Group {
   label: string
