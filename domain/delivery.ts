@@ -83,5 +83,5 @@ export function isStillPlace(text: string, { formatted }: Pick<Place, 'formatted
   return !text || (text.startsWith(street) && !/^\d/.test(text.slice(street.length)))
 }
 
-/** The minutes that the kitchen needs, as they were typed: within four hours, 15 where none were. */
+/** The minutes that the kitchen needs, as they were typed: within four hours, and 15 where there are none. */
 export const preparationTime = (typed: string) => Math.min(240, Math.max(0, Number.parseInt(typed, 10) || 15))

@@ -14,7 +14,7 @@ interface Stored {
 }
 
 type Row = Pick<Rows['locales'], 'nombre' | 'datos_fiscales' | 'config_impresoras'>
-export type Profile = Record<keyof typeof blankProfile, string>
+type Profile = Record<keyof typeof blankProfile, string>
 
 export const blankProfile = {
   nombre: '',

@@ -37,7 +37,8 @@ export const addBookings = (query: Query, clock: Clock) =>
     coming.map(([days, hora, nombre, pax, mesas, notas], place) => ({
       local_id: restaurantId,
       fecha: clock.soon(days * 24 * 60).date,
-      ...{ hora, pax },
+      hora,
+      pax,
       // those without a table came from the website
       estado: mesas.length ? 'confirmada' : 'pendiente',
       cliente_id: nombre in members ? memberId(nombre) : null,

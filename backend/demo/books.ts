@@ -3,6 +3,7 @@ import { roundMoney, sumMoney } from '../../domain/money.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { totalOf, unitPrice } from '../../domain/orders/prices.ts'
 import type { Rows } from '../../domain/rows.ts'
+import { fiscalNumber } from '../../domain/tickets/fiscal-number.ts'
 import type { Day } from './clock.ts'
 import { tableId } from './floor.ts'
 import { type Bill, cashierOn } from './past-guests.ts'
@@ -59,13 +60,14 @@ export function bookOf(day: Day, bills: Bill[], lastNumber: number, difference: 
       kind: bill.mesa ? 'completo' : bill.cliente.cobrado_por_rider ? 'domicilio' : 'takeaway',
     }
   })
-  const year = day.date.slice(0, 4)
+  const year = Number(day.date.slice(0, 4))
   const receipts = sales
     .flatMap((sold, place) => moneyOf(sold, day, place))
     .sort((one, other) => one.at.localeCompare(other.at))
     .map((moved, place): Receipt => {
       const number = lastNumber + place + 1
-      return { ...moved, number, numero_ticket: `${series}-${year}/${String(number).padStart(4, '0')}` }
+      const numero_ticket = fiscalNumber({ codigo_serie: series, ejercicio: year, numero_ticket: number })
+      return { ...moved, number, numero_ticket }
     })
 
   const till = {

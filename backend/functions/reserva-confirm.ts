@@ -47,11 +47,9 @@ const reservaConfirm: HttpFunction<{ token?: unknown; action?: unknown }> = asyn
   if (!booking) return { error: 'No encontramos esta reserva. Comprueba el enlace.' }
   const { is_over, ...reserva } = booking
   const isGone = ['cancelada', 'no_show'].includes(reserva.estado)
-  if (wanted ? reserva.estado !== wanted : !isGone && (is_over || !isOpen(reserva)))
-    return { error: 'Esta reserva ya no se puede cambiar.' }
-  return { reserva }
+  const isComing = ['pendiente', 'confirmada'].includes(reserva.estado) && !is_over
+  if (wanted ? reserva.estado === wanted : isGone || isComing) return { reserva }
+  return { error: 'Esta reserva ya no se puede cambiar.' }
 }
 
 export default reservaConfirm
-
-const isOpen = ({ estado }: Pick<Booking, 'estado'>) => ['pendiente', 'confirmada'].includes(estado)

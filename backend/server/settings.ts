@@ -80,10 +80,7 @@ export interface GoogleClient {
 
 export function readSettings(given: Record<string, string | undefined> = process.env): Settings {
   const port = wholeNumber(given, 'PORT', 3000, 0, 65535)
-  const siteUrl = (address(given, 'SITE_URL', ['http:', 'https:']) ?? `http://localhost:${port}`).replace(
-    /\/$/,
-    '',
-  )
+  const siteUrl = webAddress(given, 'SITE_URL') ?? `http://localhost:${port}`
   return {
     port,
     dataDir: resolve(given.DATA_DIR || 'data'),
@@ -96,13 +93,10 @@ export function readSettings(given: Record<string, string | undefined> = process
     cardService: cardService(given),
     mapsBrowserKey: mapsBrowserKey(given),
     ai: {
-      url: (address(given, 'AI_URL', ['http:', 'https:']) ?? 'https://openrouter.ai/api/v1').replace(
-        /\/$/,
-        '',
-      ),
+      url: webAddress(given, 'AI_URL') ?? 'https://openrouter.ai/api/v1',
       model: given.AI_MODEL || 'google/gemma-3-27b-it:free',
     },
-    whatsAppUrl: address(given, 'WHATSAPP_URL', ['http:', 'https:']),
+    whatsAppUrl: webAddress(given, 'WHATSAPP_URL'),
     siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
     mailFrom: given.MAIL_FROM || 'Zantivo <no-reply@localhost>',
@@ -142,6 +136,10 @@ function address(given: Given, name: string, protocols: string[]) {
     `${name}: no es una dirección que empiece por ${protocols.map(p => `${p}//`).join(' o ')}.`,
   )
 }
+
+/** Paths are put behind it. */
+const webAddress = (given: Given, name: string) =>
+  address(given, name, ['http:', 'https:'])?.replace(/\/$/, '') ?? null
 
 function cardService(given: Given) {
   const url = address(given, 'CARD_TERMINAL_URL', ['http:', 'https:'])

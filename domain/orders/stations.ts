@@ -10,7 +10,7 @@ interface Kitchen {
   menuDishes: ReadonlyMap<string, MenuDish>
 }
 
-interface KitchenProduct {
+export interface KitchenProduct {
   id: string
   nombre: string
   estacion_id: string | null
@@ -106,7 +106,7 @@ function productFinder(products: readonly KitchenProduct[]) {
 
 // ---------------------------------------------------------------- the one station of a dish
 
-interface KitchenStation {
+export interface KitchenStation {
   id: string
   categorias_asignadas: string[] | null
 }

@@ -1,10 +1,6 @@
 /** To which stations' printers a dish goes: with its ticket, and with the word that it is cancelled. */
 import type { OrderLine } from '../orders/order-line.ts'
-
-interface KitchenStation {
-  id: string
-  categorias_asignadas: string[] | null
-}
+import type { KitchenProduct, KitchenStation } from '../orders/stations.ts'
 
 interface Kitchen<Station> {
   /** Those that have a printer. */
@@ -14,14 +10,6 @@ interface Kitchen<Station> {
   products: readonly KitchenProduct[]
   /** A printer gets every order whole, whatever the stations print. */
   printsWhole?: boolean
-}
-
-interface KitchenProduct {
-  id: string
-  nombre: string
-  categoria_id: string | null
-  estacion_id: string | null
-  estaciones_ids: string[] | null
 }
 
 /**
