@@ -83,7 +83,8 @@ end $$;
 create trigger sign_leaver_out after update of estado, rol on public.employees
   for each row when (new.estado <> 'activo'
     -- managers may do what all others do
-    or new.rol !~ 'Manager' and not string_to_array(replace(old.rol, ' ', ''), ',') <@ string_to_array(replace(new.rol, ' ', ''), ','))
+    or new.rol !~ 'Manager'
+      and not string_to_array(replace(old.rol, ' ', ''), ',') <@ string_to_array(replace(new.rol, ' ', ''), ','))
   execute function private.sign_leaver_out();
 create trigger sign_deleted_out after delete on public.employees
   for each row execute function private.sign_leaver_out();

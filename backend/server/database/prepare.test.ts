@@ -89,6 +89,9 @@ test('a change that fails leaves everything as it was; one that mends the rows l
     insert into public.categorias (local_id, nombre) select id, 'Postres' from public.locales where nombre = 'Sal';
     insert into public.productos (local_id, nombre, categoria_id)
       select l.id, l.nombre, c.id from public.locales l, public.categorias c;
+    insert into public.clientes (local_id, nombre) select id, 'Eva' from public.locales where nombre = 'Sal';
+    insert into public.recompensas_clientes (local_id, cliente_id, producto_id)
+      select c.local_id, c.id, p.id from public.clientes c join public.productos p using (local_id);
     insert into public.mesas (local_id) select id from public.locales where nombre = 'Mar';
     insert into public.comandas (local_id, mesa_id, items, total) select local_id, id, '${items}', 16.5 from public.mesas;
   `)
@@ -109,6 +112,9 @@ test('a change that fails leaves everything as it was; one that mends the rows l
   ])
   expect(await own('select nombre from public.productos where categoria_id is not null')).toEqual([
     { nombre: 'Sal' },
+  ])
+  expect(await own('select producto_nombre from public.recompensas_clientes')).toEqual([
+    { producto_nombre: 'Sal' },
   ])
   const total = 'returning total::float as total'
   expect(await own(`update public.comandas set urgente = true ${total}`)).toEqual([{ total: 16.5 }])
