@@ -23,7 +23,8 @@ export function bookingCard(booking: Booking) {
   const { id, hora, estado, nombre_cliente, pax } = booking
   const [words, look] = lookOf(estado)
   const notes = notesWithoutMarks(booking.notas)
-  const isOpen = page.menu?.id === id
+  // a colleague's step changes what can be done: no entry moves under the finger
+  const isOpen = page.menu?.id === id && page.menu.estado === estado
   return html`<article
     class="card h-full cursor-pointer gap-1.5 border-2 bg-base-100 p-3 ${estado === 'pendiente' ? 'is-waiting border-warning/50' : 'border-base-300'}"
     aria-label="${hora.slice(0, 5)} ${nombre_cliente}"
@@ -58,7 +59,9 @@ export function toggleCardMenu(event: Event, id: string) {
   const control = target.closest('button')
   if (target.closest('[role=menu]') || (control && control !== event.currentTarget)) return
   event.stopPropagation()
-  page.menu = page.menu?.id === id ? null : { id, place: placeOver(target.closest('article') as Element) }
+  const estado = shownDay().get(id)?.estado ?? ''
+  const isOpen = page.menu?.id === id && page.menu.estado === estado
+  page.menu = isOpen ? null : { id, estado, place: placeOver(target.closest('article') as Element) }
   redraw()
 }
 

@@ -31,8 +31,8 @@ export const page = {
   showsWaiting: false,
   /** The panel at the side is narrow while the mouse is elsewhere. */
   isFolded: false,
-  /** The booking whose menu is open, and where the menu lies. */
-  menu: null as { id: string; place: string } | null,
+  /** The booking whose menu is open, the state for which it was opened, and where it lies. */
+  menu: null as { id: string; estado: string; place: string } | null,
 }
 
 /** Day and time at the restaurant. */

@@ -18,11 +18,12 @@ export interface Entry {
   form: Form<typeof blank>
   /** As it was when it was opened; none for a new one. */
   booking?: Booking
-  /** The customer that it belongs to, with what there is to know about that person. */
-  guest: { id: string; nombre: string; telefono: string; marks: string[] } | null
+  /** The customer that it belongs to. */
+  guest: { id: string; nombre: string; telefono: string; isVip: boolean } | null
   /** Of a customer who is not known yet: stored once, however often it is sent. */
   newGuest: string
-  past: { state: 'none' | 'loading' | 'failed' | 'read'; rows: Booking[] }
+  /** The guest's last bookings, and how often nobody came. */
+  past: { state: 'none' | 'loading' | 'failed' | 'read'; rows: Booking[]; missed: number }
   service: Service
   /** The room that the map shows. */
   roomId: string | undefined
@@ -45,10 +46,10 @@ export function openEntry(booking?: Booking): Entry {
     },
   )
   const entry: Entry = {
-    ...{ form, booking, newGuest: idempotencyKey(), past: { state: 'none', rows: [] } },
+    ...{ form, booking, newGuest: idempotencyKey(), past: { state: 'none', rows: [], missed: 0 } },
     guest: booking?.cliente_id
       ? {
-          ...{ id: booking.cliente_id, marks: [] },
+          ...{ id: booking.cliente_id, isVip: false },
           ...{ nombre: booking.nombre_cliente ?? '', telefono: booking.telefono_cliente ?? '' },
         }
       : null,

@@ -29,14 +29,17 @@ export const guestFields = (entry: Entry) => html`
   <div class="grid gap-3 sm:grid-cols-2">
     ${searched(entry, 'nombre_cliente')} ${searched(entry, 'telefono_cliente')}
   </div>
-  ${
-    entry.guest?.marks.length
-      ? html`<p class="-mt-1 flex gap-2">${entry.guest.marks.map(
-          mark =>
-            html`<span class="badge badge-soft font-semibold ${mark.includes('VIP') ? 'badge-secondary' : 'badge-error'}">${mark}</span>`,
-        )}</p>`
-      : nothing
-  }`
+  ${marks(entry)}`
+
+function marks({ guest, past: { missed } }: Entry) {
+  if (!guest?.isVip && !missed) return nothing
+  const mark = (words: string, look: string) =>
+    html`<span class="badge badge-soft font-semibold ${look}">${words}</span>`
+  return html`<p class="-mt-1 flex gap-2">
+    ${guest?.isVip ? mark('⭐ VIP CLIENT', 'badge-secondary') : nothing}
+    ${missed ? mark(`${missed} NO-SHOWS`, 'badge-error') : nothing}
+  </p>`
+}
 
 const searched = (entry: Entry, name: Searched) => html`
   <div

@@ -10,7 +10,7 @@ import type { Entry } from './entry.ts'
 type Customer = Pick<
   Rows['clientes'],
   'id' | 'nombre' | 'telefono' | 'email' | 'direccion' | 'is_vip' | 'tags'
-> & { reservas: { estado: string }[] }
+>
 
 export type Searched = 'nombre_cliente' | 'telefono_cliente'
 
@@ -45,8 +45,7 @@ async function customersWith(words: string, most: number) {
   const { condition, rows, fits } = customersLike(words, most)
   const { data, error } = await backendClient
     .from('clientes')
-    .embedding<{ reservas: { estado: string }[] }>()
-    .select('id, nombre, telefono, email, direccion, is_vip, tags, reservas(estado)')
+    .select('id, nombre, telefono, email, direccion, is_vip, tags')
     .eq('local_id', restaurant.id)
     .or(condition)
     .order('ultima_visita', { ascending: false, nullsFirst: false })
@@ -60,9 +59,8 @@ export const isVip = ({ is_vip, tags }: Customer) => is_vip || tags.includes('VI
 // ---------------------------------------------------------------- choosing one
 
 export function chooseGuest(entry: Entry, customer: Customer) {
-  const { id, nombre, telefono, email, direccion, reservas } = customer
+  const { id, nombre, telefono, email, direccion } = customer
   const { form, guest } = entry
-  const absent = reservas.filter(({ estado }) => estado === 'no_show').length
   // what was typed stays, what belongs to the one chosen before does not
   const mail = email || (guest ? '' : form.values.email_cliente)
   const address = direccion || (guest ? '' : form.values.direccion)
@@ -71,12 +69,7 @@ export function chooseGuest(entry: Entry, customer: Customer) {
     ...{ email_cliente: mail, direccion: address },
   })
   form.wrong = {}
-  entry.guest = {
-    ...{ id, nombre: nombre ?? '', telefono: telefono ?? '' },
-    marks: [isVip(customer) && '⭐ VIP CLIENT', absent > 0 && `${absent} NO-SHOWS`].filter(
-      mark => mark !== false,
-    ),
-  }
+  entry.guest = { id, nombre: nombre ?? '', telefono: telefono ?? '', isVip: isVip(customer) }
   entry.showsMore ||= Boolean(email || direccion)
   clearSearch()
   readPast(entry)
@@ -87,7 +80,7 @@ export async function readPast(entry: Entry) {
   const phone = digitsOf(entry.form.values.telefono_cliente)
   const { guest } = entry
   if (!phone && !guest) return
-  entry.past = { state: 'loading', rows: [] }
+  entry.past = { state: 'loading', rows: [], missed: 0 }
   redraw()
   const { data, error } = await backendClient
     .from('reservas')
@@ -109,7 +102,8 @@ export async function readPast(entry: Entry) {
       id !== entry.booking?.id &&
       ((guest && cliente_id === guest.id) || digitsOf(telefono_cliente) === phone),
   )
-  entry.past = { state: error ? 'failed' : 'read', rows: rows.slice(0, 15) }
+  const missed = rows.filter(({ estado }) => estado === 'no_show').length
+  entry.past = { state: error ? 'failed' : 'read', rows: rows.slice(0, 15), missed }
   redraw()
 }
 

@@ -23,9 +23,14 @@ const chosen = 'btn-primary'
 
 // ---------------------------------------------------------------- the day
 
-const shortDay = new Intl.DateTimeFormat('es-ES', {
-  ...{ weekday: 'short', day: 'numeric', month: 'short', timeZone: 'UTC' },
-})
+const weekday = new Intl.DateTimeFormat('es-ES', { weekday: 'short', timeZone: 'UTC' })
+const shortDay = new Intl.DateTimeFormat('es-ES', { day: 'numeric', month: 'short', timeZone: 'UTC' })
+
+/** "lun, 4 ene"; a phone has room for "4 ene". */
+function farDay(fecha: string) {
+  const day = new Date(`${fecha}T00:00Z`)
+  return html`<span><span class="max-sm:hidden">${weekday.format(day)},</span> ${shortDay.format(day)}</span>`
+}
 
 function dateChoice(entry: Entry) {
   const { fecha } = entry.form.values
@@ -46,7 +51,7 @@ function dateChoice(entry: Entry) {
         >${words}</button>`
       })}
       <label class="btn relative shrink-0 px-2 whitespace-nowrap has-focus-visible:outline-2 ${isFar ? chosen : ''}">
-        ${icon('calendar_month')} ${isFar && fecha ? shortDay.format(new Date(`${fecha}T00:00Z`)) : nothing}
+        ${icon('calendar_month', isFar ? 'max-sm:hidden' : '')} ${isFar ? farDay(fecha) : nothing}
         <input
           class="absolute inset-0 size-full cursor-pointer opacity-0"
           type="date"
