@@ -1970,6 +1970,18 @@ export interface Functions {
     }
     answer: { pago: Rows['pagos']; tarjeta: Rows['tarjetas_regalo'] }
   }
+  rpc_verificar_cadena_fiscal: {
+    args: {
+      p_local_id: string | null
+      p_codigo_serie: string | null
+      p_ejercicio: number | null
+    }
+    answer: {
+      numero: number
+      ok: boolean
+      motivo: string
+    }[]
+  }
   rpc_verificar_pin: {
     args: {
       p_local_id: string | null

@@ -54,6 +54,9 @@ export interface KitchenSettings {
 /** `datos_fiscales` */
 export interface BusinessData {
   nif?: string
+  /** The tax id as given when it was registered. */
+  cif?: string
+  razon_social?: string
   /** Where it is, as given when it was registered. */
   direccion?: string
   /** The address on its tickets. */

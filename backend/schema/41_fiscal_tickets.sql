@@ -226,4 +226,43 @@ begin
   return private.issue_ticket(correction);
 end $$;
 
-grant execute on function public.rpc_emitir_ticket_fiscal to zantivo_account, zantivo_staff;
+/**
+ * Works out the fingerprints of a series and year anew, and says of each ticket whether it is as it was issued. Where the
+ * last ones are gone, a row of its own says so.
+ */
+create function public.rpc_verificar_cadena_fiscal(p_local_id uuid, p_codigo_serie text, p_ejercicio integer)
+  returns table (numero integer, ok boolean, motivo text)
+  language plpgsql stable security definer set search_path = '' as $$
+#variable_conflict use_column
+begin
+  perform access.must_work_for(p_local_id, 'Manager');
+  return query
+  with chain as (
+    select numero_ticket as number, hash_actual, hash_anterior, private.fingerprint(t) as worked_out,
+      coalesce(lag(numero_ticket) over numbers, 0) as number_before,
+      coalesce(lag(hash_actual) over numbers, '') as hash_before
+    from public.tickets_fiscales t
+    where (local_id, codigo_serie, ejercicio) = (p_local_id, p_codigo_serie, p_ejercicio)
+    window numbers as (order by numero_ticket)
+  ), checked as (
+    select number, concat_ws(' ',
+      case when worked_out <> hash_actual then 'La huella no corresponde a los datos del ticket.' end,
+      case when number_before < number - 1 then private.missing_tickets(number_before + 1, number - 1)
+        when hash_anterior <> hash_before then 'No enlaza con la huella del ticket anterior.' end) as reason
+    from chain
+    union all
+    select ultimo_numero, private.missing_tickets(last + 1, ultimo_numero)
+    from public.series_fiscales, (select coalesce(max(number), 0) as last from chain) issued
+    where (local_id, codigo_serie, ejercicio) = (p_local_id, p_codigo_serie, p_ejercicio) and last < ultimo_numero
+  )
+  select number, reason = '', reason from checked order by number;
+end $$;
+
+create function private.missing_tickets(first integer, last integer) returns text
+  language sql immutable set search_path = '' as $$
+  select case when first = last then format('Falta el ticket nº %s.', first)
+    else format('Faltan los tickets nº %s a %s.', first, last) end
+$$;
+
+grant execute on function public.rpc_emitir_ticket_fiscal, public.rpc_verificar_cadena_fiscal
+  to zantivo_account, zantivo_staff;

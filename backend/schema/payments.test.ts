@@ -146,6 +146,41 @@ test('a ticket is taken back once, by another one with the negative amounts', as
   await expect(takeBack()).rejects.toThrow('El ticket ya está rectificado.')
 })
 
+/** What is wrong with the tickets of the series, by number. */
+async function failing(caller?: Caller) {
+  const rows = await db.as(caller ?? (await staff(db, restaurant, 'Manager')), query =>
+    query<{ numero: number; ok: boolean; motivo: string }>(
+      `select * from rpc_verificar_cadena_fiscal($1::text::uuid, '001', $2::text::integer)`,
+      [restaurant, String(year)],
+    ),
+  )
+  return rows.filter(({ ok }) => !ok).map(({ numero, motivo }) => `${numero}: ${motivo}`)
+}
+
+/** Changes tickets as only somebody with all rights over the database can. */
+const tamper = (sql: string) =>
+  db.withAllRights(async query => {
+    await query('alter table tickets_fiscales disable trigger tickets_stay')
+    await query(`${sql} and local_id = $1::text::uuid`, [restaurant])
+    await query('alter table tickets_fiscales enable trigger tickets_stay')
+  })
+
+test('the check of a series names the tickets that were changed or taken out behind the service’s back', async () => {
+  for (const key of ['a', 'b', 'c', 'd', 'e', 'f']) await pay(key, 11)
+  expect(await failing()).toEqual([])
+  await expect(failing(cashier)).rejects.toMatchObject({ code: '42501' })
+
+  await tamper('update tickets_fiscales set total = 1 where numero_ticket = 2')
+  expect(await failing()).toEqual(['2: La huella no corresponde a los datos del ticket.'])
+  // with a fingerprint to match, the next ticket gives it away
+  await tamper('update tickets_fiscales t set hash_actual = private.fingerprint(t) where numero_ticket = 2')
+  expect(await failing()).toEqual(['3: No enlaza con la huella del ticket anterior.'])
+
+  await all('update pagos set ticket_fiscal_id = null where local_id = $1::text::uuid')
+  await tamper('delete from tickets_fiscales where numero_ticket in (1, 2, 6)')
+  expect(await failing()).toEqual(['3: Faltan los tickets nº 1 a 2.', '6: Falta el ticket nº 6.'])
+})
+
 /** A ticket of 11.00 without a payment. */
 const issue = (key: string, more: Record<string, unknown>) =>
   call<{ total: string; numero_ticket: number }>('rpc_emitir_ticket_fiscal', {

@@ -7,6 +7,7 @@ import { takeCurrency } from '../../shared/currency.ts'
 import { publish } from '../../shared/handlers.ts'
 import { choice, longText, newForm, text } from '../../shared/kit/index.ts'
 import { restaurant, showStored } from '../restaurant.ts'
+import { complianceCard } from './compliance/index.ts'
 import { saveTab, tabForm } from './tab-form.ts'
 
 const form = newForm('fiscal', { serie: '001', iva: '10', moneda: 'EUR', pie_ticket: '', nota_legal: '' })
@@ -82,7 +83,7 @@ function currencyName(code: string) {
 
 export function fiscalTab() {
   showStored(form, storedIn(restaurant.row as Rows['locales']))
-  return tabForm(
+  const settings = tabForm(
     { form, save: saveConfigFiscal, button: 'Guardar Fiscal' },
     html`
       <h2 class="text-lg font-semibold">Tickets e impuestos</h2>
@@ -101,4 +102,5 @@ export function fiscalTab() {
       ${longText(form, 'pie_ticket', { label: 'Pie de Ticket / Agradecimiento', most: 500 })}
       ${longText(form, 'nota_legal', { label: 'Nota legal en factura (opcional)', most: 1000 })}`,
   )
+  return [settings, complianceCard()]
 }

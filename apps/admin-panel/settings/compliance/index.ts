@@ -1,0 +1,155 @@
+/** Who issues the restaurant's tickets, and by which rules: the card in the fiscal tab, and the dialog behind it. */
+import { html, nothing } from 'lit-html'
+import type { Rows } from '../../../../domain/rows.ts'
+import { backendClient } from '../../../shared/backend/index.ts'
+import { takeCurrency } from '../../../shared/currency.ts'
+import { publish } from '../../../shared/handlers.ts'
+import { icon } from '../../../shared/icon.ts'
+import { busyLabel, type Form, longText, newForm, once, openForm, text } from '../../../shared/kit/index.ts'
+import { showToast } from '../../../shared/toast.ts'
+import { numberField } from '../../number-field.ts'
+import { loadRestaurant, restaurant, saveTyped, showStored } from '../../restaurant.ts'
+import { page } from '../../state.ts'
+import { chainCheck, forgetCheck } from './chain.ts'
+import { declarationPart } from './declaration.ts'
+import { type Issuer, issuerOf, withIssuer } from './issuer.ts'
+import { modeChoice } from './modes.ts'
+
+type Series = Pick<Rows['series_fiscales'], 'codigo_serie' | 'ejercicio' | 'ultimo_numero'>
+
+export const complianceCard = () => html`
+  <section class="card mt-4 gap-4 bg-base-100 p-5">
+    <div class="flex items-start gap-3">
+      <div class="min-w-0 flex-1">
+        <h2 class="text-lg font-semibold">Verifactu · RD 1007/2023</h2>
+        <p class="opacity-75">
+          Numeración correlativa certificada, cadena de hash, QR AEAT y declaración responsable.
+        </p>
+      </div>
+      <span class="badge bg-warning/20 max-lg:hidden">Obligatorio 2026</span>
+    </div>
+    <p class="max-w-prose text-sm">
+      Desde enero de 2026 los sistemas de facturación deben cumplir el RD 1007/2023: numeración sin huecos, inmutabilidad
+      y trazabilidad por hash encadenado. Configura aquí tu NIF, razón social y modo de funcionamiento.
+    </p>
+    <button class="btn sm:self-start" type="button" @click=${openVerifactuConfigModal}>
+      ${busyLabel(openVerifactuConfigModal, 'Configurar datos fiscales', 'Abriendo…')}
+    </button>
+  </section>`
+
+async function openVerifactuConfigModal() {
+  const series = await once(openVerifactuConfigModal, readAll)
+  if (!series) return
+  forgetCheck()
+  const form = newForm<Issuer>('issuer', issuerOf(restaurant.row as Rows['locales']))
+  const isStored = await openForm(form, {
+    title: 'Datos fiscales del local',
+    size: 'large',
+    button: 'Guardar datos',
+    leave: 'Cerrar',
+    fields: () => fields(form, series),
+    save: async () => ((await saveIssuer(form)) ? { error: null } : null),
+  })
+  if (isStored) showToast('Datos fiscales guardados')
+}
+
+publish({ openVerifactuConfigModal })
+
+/** The restaurant as it is stored by now, and its series. Without them the rest can still be set. */
+async function readAll(): Promise<Series[] | undefined> {
+  const [{ data }] = await Promise.all([
+    backendClient
+      .from('series_fiscales')
+      .select('codigo_serie, ejercicio, ultimo_numero')
+      .eq('local_id', page.adminLocalId)
+      .eq('activa', true)
+      .order('ejercicio', { ascending: false })
+      .order('codigo_serie'),
+    loadRestaurant(),
+  ])
+  if (!restaurant.failure) return data ?? []
+  showToast(`Error cargando datos del local: ${restaurant.failure}`, 'error', 6000)
+}
+
+/** Whoever changes the tax is not told of it once more. */
+async function saveIssuer(form: Form<Issuer>) {
+  const isStored = await saveTyped(form, issuerOf, (row, typed) => {
+    const changes = withIssuer(row, typed)
+    takeCurrency(changes.config_fiscal)
+    return changes
+  })
+  takeCurrency(restaurant.row?.config_fiscal)
+  return isStored
+}
+
+// ---------------------------------------------------------------- the dialog
+
+function fields(form: Form<Issuer>, series: Series[]) {
+  const row = restaurant.row as Rows['locales']
+  showStored(form, issuerOf(row))
+  return html`
+    <p class="text-sm opacity-75">Verifactu · RD 1007/2023</p>
+    ${part(
+      'Emisor',
+      html`${row.nif_fiscal ? nothing : withoutTaxId}
+        <div class="grid gap-4 sm:grid-cols-2">
+          ${text(form, 'nif', {
+            label: 'NIF / CIF',
+            required: 'El NIF/CIF es obligatorio',
+            placeholder: 'B12345678',
+            capitals: 'characters',
+            most: 20,
+          })}
+          ${text(form, 'razon_social', {
+            label: 'Razón social',
+            required: 'La razón social es obligatoria',
+            most: 120,
+          })}
+        </div>
+        ${longText(form, 'direccion', { label: 'Dirección fiscal', most: 250 })}`,
+    )}
+    ${part(
+      'Numeración y IVA',
+      html`<div class="grid gap-4 sm:grid-cols-2">
+          ${text(form, 'serie', {
+            label: 'Código de serie',
+            placeholder: '001',
+            capitals: 'characters',
+            most: 20,
+            hint: 'Vale desde el próximo ticket; los emitidos no cambian.',
+          })}
+          ${numberField(form, 'iva', { label: 'IVA por defecto (%)', most: 100, placeholder: '10' })}
+        </div>
+        ${series.length ? seriesInUse(series) : nothing}`,
+    )}
+    ${part('Modo Verifactu', modeChoice(form))}
+    ${part('Declaración responsable', declarationPart(form))}
+    ${part('Auditoría · Integridad de la cadena', chainCheck(form.values.serie.trim() || '001'))}`
+}
+
+const part = (title: string, content: unknown) => html`
+  <section class="grid gap-3 border-t border-base-300 pt-4">
+    <h3 class="font-semibold">${title}</h3>
+    ${content}
+  </section>`
+
+const withoutTaxId = html`
+  <p class="flex gap-2 rounded-field bg-warning/10 p-3 text-sm">
+    ${icon('warning', 'text-warning')}
+    <span class="min-w-0">
+      Sin un NIF guardado no se emiten tickets fiscales: los cobros llevan un número de recibo («RECIBO-…»).
+    </span>
+  </p>`
+
+const seriesInUse = (series: Series[]) => html`
+  <div class="rounded-field bg-base-200 p-3 text-sm">
+    <p class="mb-1">Series activas:</p>
+    <ul>
+      ${series.map(
+        ({ codigo_serie, ejercicio, ultimo_numero }) => html`<li class="flex justify-between gap-3">
+          <span class="min-w-0 wrap-break-word">Serie <b>${codigo_serie}</b> · Ejercicio ${ejercicio}</span>
+          <span class="shrink-0">Nº ${ultimo_numero}</span>
+        </li>`,
+      )}
+    </ul>
+  </div>`

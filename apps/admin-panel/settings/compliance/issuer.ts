@@ -1,0 +1,55 @@
+/** The issuer of the tickets: where it stands in the restaurant's row, and what a save writes there. */
+import type { Rows } from '../../../../domain/rows.ts'
+import { numberIn } from '../../number-field.ts'
+import { modes } from './modes.ts'
+
+export interface Issuer {
+  nif: string
+  razon_social: string
+  direccion: string
+  serie: string
+  iva: string
+  modo: string
+}
+
+/** Until it has been saved once, it is proposed from what the restaurant says of itself. */
+export const issuerOf = (row: Rows['locales']): Issuer => ({
+  nif: row.nif_fiscal || row.datos_fiscales.nif || row.datos_fiscales.cif || '',
+  razon_social: row.razon_social || row.datos_fiscales.razon_social || row.nombre,
+  direccion: row.direccion_fiscal || row.datos_fiscales.direccion || '',
+  serie: row.config_fiscal.serie || '001',
+  iva: String(row.config_fiscal.iva ?? 10),
+  modo: row.modo_verifactu || 'no_verifactu',
+})
+
+export function withIssuer(row: Rows['locales'], typed: Partial<Issuer>) {
+  const issuer = { ...issuerOf(row), ...typed }
+  const nif = writtenTaxId(issuer.nif)
+  const razon_social = issuer.razon_social.trim()
+  const direccion = issuer.direccion.trim()
+  const design = row.config_impresoras.ticket_design
+  return {
+    nif_fiscal: nif,
+    razon_social,
+    direccion_fiscal: direccion,
+    modo_verifactu: issuer.modo in modes ? issuer.modo : 'no_verifactu',
+    datos_fiscales: {
+      ...row.datos_fiscales,
+      nif,
+      cif: nif,
+      razon_social,
+      direccion,
+    },
+    config_fiscal: {
+      ...row.config_fiscal,
+      serie: issuer.serie.trim() || '001',
+      iva: issuer.iva.trim() ? numberIn(issuer.iva) : 10,
+    },
+    // the bill before the payment names the same issuer as the ticket after it
+    ...(typed.nif !== undefined && design?.cif
+      ? { config_impresoras: { ...row.config_impresoras, ticket_design: { ...design, cif: nif } } }
+      : {}),
+  }
+}
+
+export const writtenTaxId = (typed: string) => typed.trim().toUpperCase()
