@@ -73,8 +73,8 @@ declare
   -- the parts of a divided bill have earned for whoever was at the table in the end
   member uuid := case when payment.datos_cliente ? 'cliente_id' and payment.tipo_pago <> 'parcial_por_partes'
     then (payment.datos_cliente ->> 'cliente_id')::uuid
-    else (select cliente_id from public.comandas where id = any (ticket.comandas_ids) and cliente_id is not null
-      order by creado_el, id limit 1) end;
+    else coalesce((select cliente_id from public.comandas where id = any (ticket.comandas_ids) and cliente_id is not null
+      order by creado_el, id limit 1), (payment.datos_cliente ->> 'cliente_id')::uuid) end;
   -- of several orders on a ticket some may be settled, and the others not
   is_open boolean := (payment.comanda_id is null or payment.tipo_pago = 'parcial_por_items')
     and exists (select from private.unpaid_orders where id = any (ticket.comandas_ids));

@@ -6,8 +6,9 @@ import { backendClient } from '../backend/index.ts'
 import { amountIn } from './money.ts'
 
 export interface Consequences {
-  /** Payment by payment, and who gives it back. */
-  money: { amount: string; method: string; how: string }[]
+  /** Payment by payment. `byItself` says how it gets there when nobody has to hand it out. */
+  money: { amount: string; method: string; byItself: string }[]
+  sum: string
   also: string[]
 }
 
@@ -38,21 +39,31 @@ export async function consequencesOf(sale: Sale, ticket: Rows['tickets_fiscales'
   const also = [whatBecomesOf(sale, paid[0], orders.data)]
   if (paid.some(({ customer }) => customer.cliente_id) || orders.data.some(order => order.cliente_id))
     also.push('El cliente del Club pierde lo que ganó con este cobro.')
-  const back: Consequences = { money: paid.map(payment => moneyBack(sale, payment)), also }
+  const sum = paid.reduce((sum, payment) => sum + payment.importe + tipOf(sale, payment), 0)
+  const back: Consequences = {
+    money: paid.map(payment => moneyBack(sale, payment)),
+    sum: inMoney(sale, sum),
+    also,
+  }
   return { data: back, error: null }
 }
 
-function moneyBack(sale: Sale, { importe, metodo_pago: method, customer }: Payment) {
-  const inMoney = (amount: number) => amountIn({ symbol: sale.simbolo, decimals: sale.decimales }, amount)
-  // what is taken along is charged with its tip
-  const tip = isTakenAlong(sale) ? 0 : (customer.propina ?? 0)
-  const amount = tip ? `${inMoney(importe + tip)} (con ${inMoney(tip)} de propina)` : inMoney(importe)
-  const how = customer.tarjeta_regalo
+const inMoney = ({ simbolo: symbol, decimales: decimals }: Sale, amount: number) =>
+  amountIn({ symbol, decimals }, amount)
+
+/** What is taken along is charged with its tip. */
+const tipOf = (sale: Sale, { customer }: Payment) => (isTakenAlong(sale) ? 0 : (customer.propina ?? 0))
+
+function moneyBack(sale: Sale, payment: Payment) {
+  const { importe, metodo_pago: method, customer } = payment
+  const tip = tipOf(sale, payment)
+  const amount = inMoney(sale, importe + tip) + (tip ? ` (con ${inMoney(sale, tip)} de propina)` : '')
+  const byItself = customer.tarjeta_regalo
     ? 'Vuelve al saldo de la tarjeta regalo:'
     : method === 'Plataforma'
       ? 'Lo devuelve la plataforma:'
-      : 'Devuelve tú al cliente:'
-  return { amount, method, how }
+      : ''
+  return { amount, method, byItself }
 }
 
 function whatBecomesOf(

@@ -36,7 +36,7 @@ export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | 
       title: 'Ticket rectificado',
       size: 'small',
       close,
-      body: html`${moneyOf(back)}
+      body: html`${moneyOf(back, 'Devuelve al cliente:')}
         <p>Rectificativa emitida: ${fiscalNumber(correction)}</p>
         <p>Importe: ${amountIn({ symbol: sale.simbolo, decimals: sale.decimales }, correction.total)}</p>
         <p>Huella: …${correction.hash_actual.slice(-16)}</p>`,
@@ -45,9 +45,10 @@ export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | 
     return true
   })
 
-const moneyOf = ({ money }: Consequences) => html`
+const moneyOf = ({ money }: Consequences, byHand: string) => html`
   <ul class="mb-4 grid gap-2 rounded-field bg-error/10 p-3">${money.map(
-    ({ amount, method, how }) => html`<li>${how} <b class="block text-lg">${amount} · ${method}</b></li>`,
+    ({ amount, method, byItself }) =>
+      html`<li>${byItself || byHand} <b class="block text-lg">${amount} · ${method}</b></li>`,
   )}</ul>`
 
 /** What was typed stays when the backend refuses it. */
@@ -58,11 +59,11 @@ async function askReason(ticket: Rows['tickets_fiscales'], back: Consequences) {
   await openForm(form, {
     title: `Rectificar ${fiscalNumber(ticket)}`,
     quick: true,
-    button: 'Rectificar',
+    button: `Devolver ${back.sum}`,
     doing: 'Rectificando…',
     fields: () => html`
       <div>
-        ${moneyOf(back)}
+        ${moneyOf(back, 'Tendrás que devolver al cliente:')}
         <ul class="grid list-disc gap-1 pl-5">${back.also.map(words => html`<li>${words}</li>`)}</ul>
       </div>
       <p class="text-sm opacity-75">
