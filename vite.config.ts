@@ -54,7 +54,8 @@ function forGuests(id: string, modules: { getModuleInfo(id: string): Rolldown.Mo
     if (seen.has(module)) return false
     seen.add(module)
     return (
-      /apps\/reservar\//.test(module) || Boolean(modules.getModuleInfo(module)?.importers.some(leadsToGuests))
+      /apps\/(reservar|factura)\//.test(module) ||
+      Boolean(modules.getModuleInfo(module)?.importers.some(leadsToGuests))
     )
   }
   return leadsToGuests(id) ? 'guests' : null

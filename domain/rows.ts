@@ -1,5 +1,6 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
 import type { ClosedDay } from './closed-days.ts'
+import type { BehindLink, Issuer } from './invoices/invoice.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
 import type { ClosingOfTill, Sale, SalesPage } from './sales/history.ts'
@@ -232,6 +233,29 @@ export interface Rows {
     matricula: string | null
     zona_reparto: string | null
     estado_rider: string | null
+  }
+  facturas_clientes: {
+    id: string
+    local_id: string
+    numero_factura: string
+    serie: string
+    ejercicio: number
+    numero: number
+    creado_el: string
+    fecha: string
+    venta_id: string
+    numero_ticket: string | null
+    rectifica_id: string | null
+    cliente_nif: string
+    cliente_nombre: string
+    cliente_direccion: string
+    cliente_email: string
+    items: OrderLine[]
+    total_bruto: number
+    iva_pct: number
+    iva_importe: number
+    total_con_iva: number
+    emisor: Issuer
   }
   facturas_gastos: {
     id: string
@@ -786,6 +810,7 @@ export interface NewRows {
     zona_reparto?: string | null
     estado_rider?: string | null
   }
+  facturas_clientes: Record<string, never>
   facturas_gastos: {
     id?: string
     local_id: string
@@ -1143,6 +1168,7 @@ export interface Changes {
     zona_reparto?: string | null
     estado_rider?: string | null
   }
+  facturas_clientes: Record<string, never>
   facturas_gastos: {
     id?: string
     local_id?: string
@@ -1533,9 +1559,25 @@ export interface Functions {
       productos: { nombre: string; cantidad: number }[]
     }[]
   }
+  crear_factura_cliente: {
+    args: {
+      p_comanda_id: string | null
+      p_cliente_nif: string | null
+      p_cliente_nombre: string | null
+      p_cliente_direccion?: string | null
+      p_cliente_email?: string | null
+    }
+    answer: Rows['facturas_clientes']
+  }
   cuenta_suspendida: {
     args: Record<string, never>
     answer: boolean
+  }
+  get_comanda_para_factura: {
+    args: {
+      p_comanda_id: string | null
+    }
+    answer: BehindLink
   }
   get_delivery_config: {
     args: {

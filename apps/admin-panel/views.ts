@@ -43,6 +43,12 @@ export const views: ViewEntry[] = [
     load: async () => (await import('./multi-sede/index.ts')).multiSede,
   },
   {
+    key: 'facturas',
+    label: 'Facturas',
+    sign: 'request_quote',
+    load: async () => (await import('./invoices/index.ts')).facturas,
+  },
+  {
     key: 'settings',
     label: 'Configuración',
     sign: 'settings',

@@ -1,18 +1,13 @@
 /** What the booking page asks of the backend and sends to it. */
 import { guestSlotsOn } from '../../domain/bookings.ts'
-import { type Connection, request } from '../shared/backend/request.ts'
+import { request } from '../shared/backend/request.ts'
 import { callFunction } from '../shared/backend/rows.ts'
+import { asStranger } from '../shared/backend/stranger.ts'
 import { redraw } from '../shared/draw.ts'
 import { now, page } from './state.ts'
 
-/** Nobody signs in here, so the page needs to know nothing before its first question. */
-const connection: Connection = {
-  settings: { backendUrl: '', backendAnonKey: '' },
-  auth: { accessToken: async () => '', renew: async () => ({ data: null, error: null }) },
-}
-
 export async function loadRestaurant() {
-  const { data, error } = await callFunction(connection, 'get_public_reservas', { p_local_id: page.localId })
+  const { data, error } = await callFunction(asStranger, 'get_public_reservas', { p_local_id: page.localId })
   // a link that has been cut off names no restaurant
   page.mayRetry = error !== null && error.code !== '22P02'
   page.waiting = page.mayRetry && error ? error.message : 'Restaurante no encontrado'
@@ -26,7 +21,7 @@ export async function checkAvailability() {
   if (!selectedDate || !selectedTime) return
   page.tables ??= 'asking'
   redraw()
-  const { data } = await callFunction(connection, 'get_public_mesas_libres', {
+  const { data } = await callFunction(asStranger, 'get_public_mesas_libres', {
     p_local_id: page.localId,
     p_fecha: selectedDate,
     p_hora: selectedTime,
@@ -38,7 +33,7 @@ export async function checkAvailability() {
 }
 
 export const sendBooking = () =>
-  request(connection, '/functions/request-booking', {
+  request(asStranger, '/functions/request-booking', {
     method: 'POST',
     json: {
       id: page.bookingId,

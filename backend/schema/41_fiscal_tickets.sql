@@ -62,6 +62,13 @@ create function private.usual_series(restaurant public.locales) returns text
   select coalesce(nullif(restaurant.config_fiscal ->> 'serie', ''), '001')
 $$;
 
+/** The tax in per cent that prices contain. */
+create function private.tax_rate(restaurant public.locales) returns numeric
+  language sql immutable set search_path = '' as $$
+  select coalesce(
+    private.number_in(restaurant.config_fiscal, 'iva'), private.number_in(restaurant.datos_fiscales, 'iva'), 10)
+$$;
+
 /** Stops whatever is no amount of money that somebody can pay. */
 create function private.must_be_payable(amount numeric) returns void
   language plpgsql immutable set search_path = '' as $$

@@ -94,8 +94,7 @@ begin
   payment.creado_el := clock_timestamp();
   payment.datos_cliente := coalesce(payment.datos_cliente, '{}');
   if with_ticket and private.issues_tickets(restaurant) then
-    rate := coalesce(
-      private.number_in(restaurant.config_fiscal, 'iva'), private.number_in(restaurant.datos_fiscales, 'iva'), 10);
+    rate := private.tax_rate(restaurant);
     ticket.local_id := payment.local_id;
     ticket.total := payment.importe;
     ticket.base_imponible := private.money(restaurant, payment.importe / (1 + rate / 100));

@@ -174,6 +174,8 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_sesion_id') return some('mesa_sesiones', `estado = 'activa'`)
   if (name === 'p_mesa_destino') return freeTable.id
   if (name === 'p_comandas') return `{${await some('comandas', 'mesa_id is not null and not pagado')}}`
+  if (name === 'p_comanda_id' && called.includes('factura'))
+    return some('comandas', `datos_cliente ? 'pago_id' and estado = 'pagada'`)
   if (name === 'p_comanda_id')
     return one(`update public.comandas set impresa = false
       where id = (select id from public.comandas where local_id = $1::text::uuid and estado = 'en_cocina' limit 1)
@@ -206,6 +208,8 @@ async function argument(called: string, { name, type }: { name: string; type: st
 }
 
 const publicCalls = [
+  'crear_factura_cliente',
+  'get_comanda_para_factura',
   'get_delivery_config',
   'get_public_local',
   'get_public_mesas_libres',

@@ -20,7 +20,8 @@ export interface Receipt {
   payment?: Pick<
     Rows['pagos'],
     'numero_ticket' | 'ticket_fiscal_id' | 'metodo_pago' | 'importe' | 'comanda_id'
-  >
+  > &
+    Partial<Pick<Rows['pagos'], 'id' | 'tipo_pago'>>
 }
 
 interface ReceiptPaper extends Paper {

@@ -12,6 +12,7 @@ const sampleOf: Record<string, string> = {
   text: `'muestra'`,
   date: 'current_date',
   jsonb: `'{}'`,
+  uuid: 'gen_random_uuid()',
   boolean: 'false',
   'timestamp with time zone': 'now()',
 }

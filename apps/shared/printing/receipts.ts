@@ -16,6 +16,7 @@ import { openPaper, printOnPaper } from './paper.ts'
 /** `paidAt` is written on a receipt without a fiscal ticket; the others say when theirs was issued. */
 export async function receiptOf(receipt: Receipt, paidAt = new Date(serviceTime())) {
   const { payment } = receipt
+  const billed = payment && billedAs(payment)
   const [logo, issued] = await Promise.all([
     prepareLogoRaster(restaurant.logoUrl),
     isProforma(receipt) ? null : fiscalTicket(payment?.ticket_fiscal_id),
@@ -27,7 +28,7 @@ export async function receiptOf(receipt: Receipt, paidAt = new Date(serviceTime(
       money: currency(),
       logo,
       issued,
-      invoiceAddress: payment?.comanda_id ? invoiceAddressOf(payment.comanda_id) : undefined,
+      invoiceAddress: billed ? invoiceAddressOf(billed) : undefined,
     },
     paidAt,
   )
@@ -35,6 +36,10 @@ export async function receiptOf(receipt: Receipt, paidAt = new Date(serviceTime(
 
 /** Where the customer of an order asks for an invoice. */
 export const invoiceAddressOf = (order: string) => `${location.origin}/factura/?id=${order}`
+
+/** Of a bill paid in parts every guest has an own ticket: not the order stands for it, but its payment. */
+const billedAs = ({ id, tipo_pago, comanda_id }: NonNullable<Receipt['payment']>) =>
+  tipo_pago?.startsWith('parcial_') ? id : comanda_id
 
 /** Without an answer the receipt goes without the tax agency's part: the customer is waiting. */
 async function fiscalTicket(id: string | null | undefined) {

@@ -237,7 +237,15 @@ const reprint = (sale: Sale, { issued, corrects, lines }: Ticket) =>
       title: `Ticket ${numero_ticket ?? ''}`,
       lines,
       table: numero_mesa ?? undefined,
-      payment: { numero_ticket, metodo_pago, importe, comanda_id, ticket_fiscal_id: issued?.id ?? null },
+      payment: {
+        id: sale.pago_id ?? undefined,
+        tipo_pago: issued?.tipo_venta ?? undefined,
+        numero_ticket,
+        metodo_pago,
+        importe,
+        comanda_id,
+        ticket_fiscal_id: issued?.id ?? null,
+      },
     }
     const heading = [
       line('REIMPRESION', { align: 'center', width: 2, height: 2 }),

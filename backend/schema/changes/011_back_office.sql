@@ -26,3 +26,31 @@ create function private.end_of_number(ticket text) returns text language sql imm
   select substring(ticket from '0*(\d+)\s*$')
 $$;
 create index ticket_numbers on public.pagos (local_id, private.end_of_number(numero_ticket));
+
+-- Guests turn their tickets into invoices.
+create table public.facturas_clientes (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales,
+  numero_factura text not null,
+  serie text not null,
+  ejercicio integer not null,
+  numero integer not null,
+  creado_el timestamptz not null default now(),
+  fecha date not null,
+  venta_id uuid not null,
+  numero_ticket text,
+  rectifica_id uuid unique references public.facturas_clientes,
+  cliente_nif text not null,
+  cliente_nombre text not null,
+  cliente_direccion text not null default '',
+  cliente_email text not null default '',
+  items jsonb not null,
+  total_bruto numeric not null,
+  iva_pct numeric not null,
+  iva_importe numeric not null,
+  total_con_iva numeric not null,
+  emisor jsonb not null,
+  unique (local_id, serie, ejercicio, numero)
+);
+create index on public.facturas_clientes (local_id, creado_el desc);
+create index on public.facturas_clientes (venta_id);

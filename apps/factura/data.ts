@@ -1,0 +1,62 @@
+/** What the invoice page asks of the backend. */
+import { callFunction } from '../shared/backend/rows.ts'
+import { asStranger } from '../shared/backend/stranger.ts'
+import { redraw } from '../shared/draw.ts'
+import { saveInvoice } from '../shared/invoice.ts'
+import { page } from './state.ts'
+
+export async function loadSale() {
+  Object.assign(page, { isLoading: true, error: '', mayRetry: false })
+  redraw()
+  if (page.id) await askForSale()
+  else page.error = 'Enlace no valido. Escanea el QR de tu ticket.'
+  page.isLoading = false
+  redraw()
+}
+
+async function askForSale() {
+  const { data, error } = await callFunction(asStranger, 'get_comanda_para_factura', {
+    p_comanda_id: page.id,
+  })
+  // a link that has been cut off names no order
+  if (error && error.code !== '22P02') {
+    page.error = `Error: ${error.message}`
+    page.mayRetry = error.inDoubt === true
+  } else if (!data) page.error = 'Pedido no encontrado. El enlace puede haber caducado.'
+  else if ('comanda' in data) page.sold = data
+  else page.existing = data.factura_existente
+}
+
+/** Issues the invoice and gives its PDF. After a lost answer the same data bring the same invoice. */
+export async function generarFactura() {
+  if (page.isIssuing) return
+  const { nif, name, address, email } = page.customer
+  page.error = nif.trim() && name.trim() ? '' : 'CIF/NIF y Razon Social son obligatorios'
+  if (page.error) return redraw()
+  page.isIssuing = true
+  redraw()
+  const { data, error } = await callFunction(asStranger, 'crear_factura_cliente', {
+    p_comanda_id: page.id,
+    p_cliente_nif: nif.trim(),
+    p_cliente_nombre: name.trim(),
+    p_cliente_direccion: address.trim(),
+    p_cliente_email: email.trim(),
+  })
+  if (error) page.error = error.message
+  else page.invoice = data
+  if (data) await givePdf()
+  page.isIssuing = false
+  redraw()
+}
+
+export async function givePdf() {
+  if (!page.invoice) return
+  try {
+    await saveInvoice(page.invoice)
+    page.isPdfMissing = false
+  } catch (error) {
+    console.error('El PDF no se ha podido hacer:', error)
+    page.isPdfMissing = true
+  }
+  redraw()
+}

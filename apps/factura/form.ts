@@ -1,0 +1,94 @@
+/** What the guest has paid, and whom the invoice is for. */
+import { html, nothing } from 'lit-html'
+import { amountWith, invoiceLines } from '../../domain/invoices/invoice.ts'
+import { generarFactura } from './data.ts'
+import { page, type Sold } from './state.ts'
+
+export const request = (sold: Sold) => html`
+  <div>
+    <h1 class="text-xl font-semibold">Solicitar Factura</h1>
+    <p class="text-sm opacity-75">Introduce tus datos fiscales para generar la factura de tu pedido</p>
+  </div>
+  ${restaurantBox(sold)} ${orderBox(sold)}
+  <form
+    class="grid gap-3"
+    novalidate
+    @submit=${(event: Event) => {
+      event.preventDefault()
+      generarFactura()
+    }}
+  >
+    ${field('nif', 'CIF / NIF *', { placeholder: 'B12345678', most: 40, autocomplete: 'off' })}
+    ${field('name', 'Razon Social / Nombre *', { placeholder: 'Empresa S.L.', most: 200, autocomplete: 'organization' })}
+    ${field('address', 'Direccion Fiscal', { placeholder: 'Calle Mayor 1, 08001 Barcelona', most: 300, autocomplete: 'street-address' })}
+    ${field('email', 'Email (para recibir la factura)', { type: 'email', placeholder: 'nombre@ejemplo.com', most: 254, autocomplete: 'email' })}
+    ${errorBox()}
+    <button class="btn btn-primary h-12 text-base" ?disabled=${page.isIssuing}>
+      ${page.isIssuing ? 'Generando...' : 'Generar Factura (PDF)'}
+    </button>
+  </form>`
+
+export const errorBox = () =>
+  page.error
+    ? html`<p class="rounded-box border border-error bg-error/10 p-3 text-error wrap-anywhere" role="alert">${page.error}</p>`
+    : nothing
+
+function restaurantBox({ local }: Sold) {
+  const { nif, address } = local.datos_fiscales
+  return html`<div class="flex items-center gap-3">
+    ${local.logo_url ? html`<img class="size-12 shrink-0 rounded-field object-contain" src=${local.logo_url} alt="">` : nothing}
+    <div class="min-w-0">
+      <p class="font-semibold wrap-anywhere">${local.nombre || 'Restaurante'}</p>
+      <p class="text-sm opacity-75 wrap-anywhere">${[nif, address].filter(Boolean).join(' · ')}</p>
+    </div>
+  </div>`
+}
+
+function orderBox({ comanda, local }: Sold) {
+  const { numero_ticket } = comanda.datos_cliente
+  const money = (amount: number) => amountWith(amount, local.datos_fiscales.currency_code)
+  return html`<section class="rounded-box bg-base-200 p-4 text-sm" aria-label="Resumen del pedido">
+    <h2 class="font-semibold">Resumen del pedido</h2>
+    ${numero_ticket ? html`<p class="opacity-75">Ref. ticket: ${numero_ticket}</p>` : nothing}
+    <ul class="my-2 grid gap-1">
+      ${invoiceLines(comanda.items).map(
+        ({ units, name, amount }) => html`<li class="flex justify-between gap-4">
+          <span class="min-w-0 wrap-anywhere">${units}x ${name}</span>
+          <span class="whitespace-nowrap tabular-nums">${money(amount)}</span>
+        </li>`,
+      )}
+    </ul>
+    <p class="flex justify-between gap-4 border-t border-base-300 pt-2 text-base font-semibold">
+      <span>TOTAL</span><span class="tabular-nums">${money(comanda.total)}</span>
+    </p>
+  </section>`
+}
+
+interface Field {
+  type?: 'text' | 'email'
+  placeholder: string
+  most: number
+  autocomplete: string
+}
+
+const field = (
+  name: keyof typeof page.customer,
+  label: string,
+  { type = 'text', placeholder, most, autocomplete }: Field,
+) => html`
+  <label class="grid gap-1.5 text-sm font-medium">
+    ${label}
+    <input
+      class="input h-12 w-full text-base font-normal"
+      type=${type}
+      autocomplete=${autocomplete}
+      autocapitalize=${name === 'nif' ? 'characters' : nothing}
+      placeholder=${placeholder}
+      maxlength=${most}
+      aria-required=${label.endsWith('*')}
+      .value=${page.customer[name]}
+      @input=${({ target }: Event) => {
+        page.customer[name] = (target as HTMLInputElement).value
+      }}
+    >
+  </label>`

@@ -1,0 +1,50 @@
+/** The invoice page: whoever scans the code of a receipt turns the ticket into an invoice. */
+import { html, nothing } from 'lit-html'
+import { startDrawing } from '../shared/draw.ts'
+import { publish } from '../shared/handlers.ts'
+import logo from '../shared/logo.svg'
+import { generarFactura, givePdf, loadSale } from './data.ts'
+import { errorBox, request } from './form.ts'
+import { page } from './state.ts'
+
+publish({ generarFactura })
+
+const view = () => html`
+  <main class="mx-auto grid max-w-lg gap-4 p-3 sm:py-10">
+    <p class="flex items-center justify-center gap-2 py-1 text-lg font-semibold text-neutral-content">
+      <img class="size-8" src=${logo} alt=""> Zantivo
+    </p>
+    <div class="grid gap-4 rounded-box bg-base-100 p-4 sm:p-6">${content()}</div>
+  </main>`
+
+function content() {
+  if (page.isLoading)
+    return html`<p class="py-12 text-center opacity-75" role="status">Cargando pedido...</p>`
+  if (page.invoice) return issued(page.invoice.numero_factura)
+  if (page.existing) return alreadyIssued()
+  if (page.sold) return request(page.sold)
+  return html`${errorBox()}
+    ${page.mayRetry ? html`<button class="btn h-12" @click=${loadSale}>Reintentar</button>` : nothing}`
+}
+
+const alreadyIssued = () => html`
+  <section class="grid gap-2 py-6 text-center" role="status">
+    <h1 class="text-xl font-semibold">Factura ya generada</h1>
+    <p>Este pedido ya tiene la factura <b class="whitespace-nowrap">${page.existing}</b></p>
+  </section>`
+
+const issued = (number: string) => html`
+  <section class="grid gap-2 py-6 text-center" role="status">
+    <p class="text-5xl" aria-hidden="true">✅</p>
+    <h1 class="text-xl font-semibold">Factura generada</h1>
+    <p class="font-medium">N.º ${number}</p>
+    <p>${
+      page.isPdfMissing
+        ? 'El PDF no se ha podido descargar. Revisa tu conexión y vuelve a intentarlo.'
+        : 'El PDF se ha descargado automaticamente'
+    }</p>
+  </section>
+  <button class="btn h-12" @click=${givePdf}>Descargar el PDF ${page.isPdfMissing ? '' : 'otra vez'}</button>`
+
+startDrawing(view)
+loadSale()

@@ -1,0 +1,23 @@
+/** What the invoice page remembers. It is gone with the page. */
+import type { BehindLink, Invoice } from '../../domain/invoices/invoice.ts'
+
+export type Sold = Extract<BehindLink, { comanda: object }>
+
+export const page = {
+  /** What the receipt's code names. */
+  id: new URLSearchParams(location.search).get('id') ?? '',
+  isLoading: true,
+  /** What went wrong, as the guest reads it. */
+  error: '',
+  /** No answer came: the same question may get one later. */
+  mayRetry: false,
+  /** What may be invoiced. */
+  sold: null as Sold | null,
+  /** The number of the invoice that was issued before. */
+  existing: '',
+  customer: { nif: '', name: '', address: '', email: '' },
+  isIssuing: false,
+  invoice: null as Invoice | null,
+  /** The invoice exists, but its PDF has not reached the guest. */
+  isPdfMissing: false,
+}

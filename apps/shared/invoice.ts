@@ -1,0 +1,26 @@
+/** Gives the person an invoice as a PDF. What draws it comes over the line when the first one is wanted. */
+import type { Invoice } from '../../domain/invoices/invoice.ts'
+import type { Paint } from '../../domain/invoices/pen.ts'
+import { download } from './download.ts'
+
+/** `corrected` is the number of the invoice that this one takes back. */
+export async function saveInvoice(invoice: Invoice, corrected?: string) {
+  const { invoicePdf } = await import('../../domain/invoices/pdf.ts')
+  const pdf = new Blob([invoicePdf(invoice, corrected, paint)], { type: 'application/pdf' })
+  download(pdf, `${invoice.numero_factura}.pdf`)
+}
+
+/** The browser has letters of all scripts. */
+const paint: Paint = (text, bold) => {
+  const em = 64
+  const font = `${bold ? 'bold ' : ''}${em}px Arial, sans-serif`
+  const canvas = document.createElement('canvas')
+  const pen = canvas.getContext('2d') as CanvasRenderingContext2D
+  pen.font = font
+  const width = Math.ceil(pen.measureText(text).width)
+  Object.assign(canvas, { width, height: em * 1.4 })
+  // a canvas forgets its font with its size
+  Object.assign(pen, { font, fillStyle: '#13203a' })
+  pen.fillText(text, 0, em)
+  return { png: canvas.toDataURL('image/png'), width: width / em, height: canvas.height / em }
+}

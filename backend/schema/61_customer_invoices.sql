@@ -1,0 +1,242 @@
+-- Invoices that guests ask for with the code on their receipt. Each covers one ticket as it was paid.
+
+create table public.facturas_clientes (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales,
+  numero_factura text not null,
+  serie text not null,
+  ejercicio integer not null,
+  numero integer not null,
+  creado_el timestamptz not null default now(),
+  fecha date not null,
+  venta_id uuid not null,
+  numero_ticket text,
+  rectifica_id uuid unique references public.facturas_clientes,
+  cliente_nif text not null,
+  cliente_nombre text not null,
+  cliente_direccion text not null default '',
+  cliente_email text not null default '',
+  items jsonb not null,
+  total_bruto numeric not null,
+  iva_pct numeric not null,
+  iva_importe numeric not null,
+  total_con_iva numeric not null,
+  emisor jsonb not null,
+  unique (local_id, serie, ejercicio, numero)
+);
+comment on table public.facturas_clientes is
+  'An issued invoice, never changed. When the money goes back, another one with the negative amounts names it.';
+comment on column public.facturas_clientes.serie is 'F, or R for those that take another one back.';
+comment on column public.facturas_clientes.fecha is 'The day of issue at the restaurant.';
+comment on column public.facturas_clientes.venta_id is
+  'What it bills: a payment at a table, or an order that was taken along.';
+comment on column public.facturas_clientes.emisor is 'The restaurant as it was on that day.';
+create index on public.facturas_clientes (local_id, creado_el desc);
+create index on public.facturas_clientes (venta_id);
+
+alter table public.facturas_clientes enable row level security;
+grant select on public.facturas_clientes to zantivo_account, zantivo_staff;
+create policy "managers see them" on public.facturas_clientes for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.managed()));
+
+-- ---------------------------------------------------------------- what is billed
+
+/** What the restaurant says of itself on an invoice. */
+create function private.issuer(restaurant public.locales, rate numeric) returns jsonb
+  language sql stable set search_path = '' as $$
+  select jsonb_build_object(
+    'nombre', restaurant.nombre,
+    'razon_social', restaurant.razon_social,
+    'impuesto', coalesce(nullif(restaurant.config_fiscal ->> 'impuesto_nombre', ''), 'IVA'),
+    'datos_fiscales', jsonb_build_object(
+      'nif', coalesce(nullif(restaurant.nif_fiscal, ''), restaurant.cif_nif),
+      'address', coalesce(nullif(restaurant.direccion_fiscal, ''), nullif(restaurant.datos_fiscales ->> 'address', '')),
+      -- the second was given at sign-up, and counts until the profile is saved
+      'phone', coalesce(nullif(restaurant.datos_fiscales ->> 'phone', ''), restaurant.datos_fiscales ->> 'telefono'),
+      'iva', rate,
+      'currency_code', coalesce(nullif(restaurant.datos_fiscales ->> 'currency_code', ''),
+        nullif(restaurant.config_fiscal ->> 'moneda', ''), 'EUR')))
+$$;
+
+/** Of a line only what stands on an invoice: notes for the kitchen are nobody's business. */
+create function private.lines_billed(lines jsonb, sign integer default 1) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(
+    private.only_keys(line, 'nombre', 'cantidad', 'es_descuento', 'es_menu', 'menu_nombre', 'parent_menu_id')
+      || jsonb_build_object('precio_unitario', sign * private.unit_price(line)) order by place), '[]')
+  from jsonb_array_elements(lines) with ordinality all_lines (line, place)
+$$;
+
+/** The invoice of a sale that still holds, the latest. */
+create function private.standing_invoice(sale uuid) returns public.facturas_clientes
+  language sql stable set search_path = '' as $$
+  select * from public.facturas_clientes f
+  where venta_id = sale and rectifica_id is null
+    and not exists (select from public.facturas_clientes where rectifica_id = f.id)
+  order by creado_el desc limit 1
+$$;
+
+/**
+ * The invoice for which a receipt's link stands, without its number and its customer. The link names an order: that is all
+ * that was paid for it when it was taken along, and at a table the payment that settled the bill. Of a bill paid in parts
+ * every guest has an own ticket, whose link names the payment. What was given back or has an invoice is left out: the total is
+ * 0 when nothing remains. Without a sale the answer is empty.
+ */
+create function private.invoice_draft(link uuid) returns public.facturas_clientes
+  language plpgsql stable set search_path = '' as $$
+declare
+  placed public.comandas;
+  payment public.pagos;
+  restaurant public.locales;
+  draft public.facturas_clientes;
+  decimals integer;
+  invoiced numeric;
+begin
+  select * into placed from public.comandas where id = link;
+  if placed.datos_cliente ->> 'consolidada_en_master' is not null then
+    select * into placed from public.comandas where id = (placed.datos_cliente ->> 'consolidada_en_master')::uuid;
+  end if;
+  select * into payment from public.pagos
+  where id = coalesce((placed.datos_cliente ->> 'pago_id')::uuid, link) and tipo_pago <> 'giftcard';
+  if not found then
+    return null;
+  end if;
+  select * into restaurant from public.locales where id = payment.local_id;
+  decimals := private.decimals(restaurant.config_fiscal);
+
+  if placed.tipo <> 'Mesa' and placed.mesa_id is null then
+    draft.venta_id := placed.id;
+    draft.total_con_iva := private.taken_for(placed.id);
+    draft.items := private.owed_of(private.lines_charged(placed, decimals))
+      || private.adjustment('Por cobrar', draft.total_con_iva - placed.total);
+  else
+    draft.venta_id := payment.id;
+    draft.total_con_iva := case payment.estado when 'confirmado' then payment.importe else 0 end;
+    draft.items := payment.items;
+  end if;
+  select coalesce(sum(total_con_iva), 0) into invoiced from public.facturas_clientes where venta_id = draft.venta_id;
+  draft.total_con_iva := draft.total_con_iva - invoiced;
+  draft.items := private.lines_billed(draft.items || private.adjustment('Ya facturado', -invoiced));
+
+  draft.local_id := restaurant.id;
+  draft.numero_ticket := payment.numero_ticket;
+  draft.iva_pct := coalesce(
+    (select private.as_number(iva_desglose -> 0 -> 'tipo') from public.tickets_fiscales where id = payment.ticket_fiscal_id),
+    private.tax_rate(restaurant));
+  draft.total_bruto := round(draft.total_con_iva / (1 + draft.iva_pct / 100), decimals);
+  draft.iva_importe := draft.total_con_iva - draft.total_bruto;
+  draft.emisor := private.issuer(restaurant, draft.iva_pct);
+  return draft;
+end $$;
+
+/** Numbers an invoice and stores it. The series stays locked until the transaction ends: so it has no gaps. */
+create function private.issue_invoice(invoice public.facturas_clientes) returns public.facturas_clientes
+  language plpgsql set search_path = '' as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended(invoice.local_id || ':factura:' || invoice.serie, 0));
+  invoice.id := gen_random_uuid();
+  invoice.creado_el := clock_timestamp();
+  invoice.fecha := invoice.creado_el at time zone (select zona_horaria from public.locales where id = invoice.local_id);
+  invoice.ejercicio := extract(year from invoice.fecha);
+  invoice.numero := 1 + coalesce((select max(numero) from public.facturas_clientes
+    where (local_id, serie, ejercicio) = (invoice.local_id, invoice.serie, invoice.ejercicio)), 0);
+  -- its file is called after it: no slash
+  invoice.numero_factura := replace(private.ticket_number(invoice.serie, invoice.ejercicio, invoice.numero), '/', '-');
+  insert into public.facturas_clientes select invoice.*;
+  return invoice;
+end $$;
+
+/** Money that goes back takes the invoices of its sale back. What remains sold can have another. */
+create function private.take_invoices_back() returns trigger language plpgsql set search_path = '' as $$
+declare invoice public.facturas_clientes;
+begin
+  for invoice in select * from public.facturas_clientes f
+    where venta_id in (new.id, new.comanda_id) and rectifica_id is null
+      and not exists (select from public.facturas_clientes where rectifica_id = f.id)
+    order by numero
+  loop
+    invoice.serie := 'R';
+    invoice.rectifica_id := invoice.id;
+    invoice.items := private.lines_billed(invoice.items, -1);
+    invoice.total_bruto := -invoice.total_bruto;
+    invoice.iva_importe := -invoice.iva_importe;
+    invoice.total_con_iva := -invoice.total_con_iva;
+    perform private.issue_invoice(invoice);
+  end loop;
+  return null;
+end $$;
+create trigger take_invoices_back after update of estado on public.pagos
+  for each row when (new.estado = 'anulado' and old.estado <> 'anulado') execute function private.take_invoices_back();
+
+-- ---------------------------------------------------------------- what the pages call
+
+/**
+ * What the holder of a receipt may have invoiced: {comanda, local}; {factura_existente} with the number when that has been
+ * done; null when the link leads nowhere. Whoever has the receipt has the link, and nobody guesses one.
+ */
+create function public.get_comanda_para_factura(p_comanda_id uuid) returns jsonb
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  draft public.facturas_clientes := private.invoice_draft(p_comanda_id);
+  number text := (private.standing_invoice(draft.venta_id)).numero_factura;
+begin
+  if draft.venta_id is null then
+    return null;
+  elsif draft.total_con_iva > 0 then
+    return jsonb_build_object(
+      'comanda', jsonb_build_object('id', p_comanda_id, 'local_id', draft.local_id, 'items', draft.items,
+        'total', draft.total_con_iva, 'datos_cliente', jsonb_build_object('numero_ticket', draft.numero_ticket)),
+      'local', draft.emisor || jsonb_build_object(
+        'logo_url', (select logo_url from public.locales where id = draft.local_id)));
+  elsif number is null then
+    raise 'Este ticket está anulado o no tiene importe: no hay nada que facturar.';
+  end if;
+  return jsonb_build_object('factura_existente', number);
+end $$;
+
+/**
+ * Issues the invoice of a receipt: lines and amounts are those of the sale. Whoever asks again with the same data, having had
+ * no answer, gets the same invoice; with others only its number.
+ */
+create function public.crear_factura_cliente(
+  p_comanda_id uuid, p_cliente_nif text, p_cliente_nombre text, p_cliente_direccion text default '',
+  p_cliente_email text default ''
+) returns public.facturas_clientes language plpgsql security definer set search_path = '' as $$
+declare
+  customer text[] := array[trim(p_cliente_nif), trim(p_cliente_nombre), trim(coalesce(p_cliente_direccion, '')),
+    trim(coalesce(p_cliente_email, ''))];
+  draft public.facturas_clientes := private.invoice_draft(p_comanda_id);
+  standing public.facturas_clientes;
+begin
+  if coalesce(customer[1], '') = '' or coalesce(customer[2], '') = '' then
+    raise 'CIF/NIF y Razon Social son obligatorios';
+  elsif (select max(length(typed)) from unnest(customer) typed) > 300 then
+    raise 'Los datos son demasiado largos.';
+  end if;
+  -- a second tab waits here, and so does whoever gives the money back
+  perform from public.pagos where id = draft.venta_id or comanda_id = draft.venta_id order by id for no key update;
+  draft := private.invoice_draft(p_comanda_id);
+  if draft.venta_id is null then
+    raise 'Pedido no encontrado. El enlace puede haber caducado.';
+  elsif draft.total_con_iva <= 0 then
+    standing := private.standing_invoice(draft.venta_id);
+    if standing.id is null then
+      raise 'Este ticket está anulado o no tiene importe: no hay nada que facturar.';
+    elsif customer <> array[standing.cliente_nif, standing.cliente_nombre, standing.cliente_direccion, standing.cliente_email]
+    then
+      raise 'Este pedido ya tiene la factura %', standing.numero_factura;
+    end if;
+    return standing;
+  elsif draft.emisor -> 'datos_fiscales' ->> 'nif' is null then
+    raise 'El restaurante todavía no puede emitir facturas: le falta su NIF. Pídesela al personal.';
+  end if;
+  draft.serie := 'F';
+  draft.cliente_nif := customer[1];
+  draft.cliente_nombre := customer[2];
+  draft.cliente_direccion := customer[3];
+  draft.cliente_email := customer[4];
+  return private.issue_invoice(draft);
+end $$;
+
+grant execute on function public.get_comanda_para_factura, public.crear_factura_cliente
+  to zantivo_anon, zantivo_account, zantivo_staff;

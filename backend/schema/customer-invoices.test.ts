@@ -1,0 +1,170 @@
+/** Invoices of guests: what they cover, that there is one for each ticket, and what becomes of them when money goes back. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { BehindLink } from '../../domain/invoices/invoice.ts'
+import type { Functions } from '../../domain/rows.ts'
+import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+
+let service: Awaited<ReturnType<typeof testService>>
+let db: Database
+let restaurant: string
+let manager: Caller
+const year = new Date().getFullYear()
+
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+})
+afterAll(() => service.close())
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  manager = await staff(db, restaurant, 'Manager')
+  await sql(`update locales set nif_fiscal = 'B12345678', razon_social = 'Paca SL' where id = $here`)
+  await sql('insert into apertura_caja (local_id, fondo_caja) values ($here, 100)')
+})
+
+const sql = <Row = Record<string, unknown>>(text: string) =>
+  db.withAllRights(query => query<Row>(text.replaceAll('$here', `'${restaurant}'::uuid`)))
+const idOf = async (text: string) => (await sql<{ id: string }>(text))[0].id
+
+const call = <Name extends keyof Functions>(name: Name, given: Functions[Name]['args'], caller = manager) =>
+  callFunction<Functions[Name]['answer']>(db, caller, name, given)
+
+/** A table with an order for each price, the oldest first. */
+async function aTable(...prices: number[]) {
+  const id = await idOf(`insert into mesas (local_id, numero_mesa) values ($here, '7') returning id`)
+  for (const price of prices)
+    await sql(`insert into comandas (local_id, mesa_id, items)
+      values ($here, '${id}', '[{"nombre": "Paella", "notas": "celiaca", "precio_unitario": ${price}}]')`)
+  return id
+}
+
+const billOf = async (p_mesa_id: string) => {
+  const bill = await call('rpc_cuenta_mesa', { p_mesa_id })
+  const given = { p_mesa_id, p_sesion_id: bill.sesion_id, p_metodo_pago: 'Tarjeta' }
+  return { bill, given: { ...given, p_idempotency_key: randomUUID() } }
+}
+
+async function payAll(table: string, percentOff = 0) {
+  const { bill, given } = await billOf(table)
+  return call('rpc_cobrar_mesa', {
+    ...given,
+    p_comandas: `{${bill.comandas.map(({ id }) => id)}}` as never,
+    p_importe: bill.pendiente * (1 - percentOff / 100),
+    p_descuento_pct: percentOff,
+  })
+}
+
+const behind = (link: string | null) =>
+  call('get_comanda_para_factura', { p_comanda_id: link }, nobody) as Promise<BehindLink>
+const ask = (link: string | null, name = 'Empresa Ñ, S.L.') =>
+  call(
+    'crear_factura_cliente',
+    { p_comanda_id: link, p_cliente_nif: ' B87654321 ', p_cliente_nombre: name },
+    nobody,
+  )
+const takeBack = (payment: { ticket_fiscal_id: string | null }) =>
+  call('rpc_emitir_rectificativa', { p_ticket_original_id: payment.ticket_fiscal_id })
+
+const stored = async () =>
+  (
+    await sql<{ line: string }>(
+      `select concat_ws(' ', numero_factura, total_bruto, iva_importe, total_con_iva) as line
+       from facturas_clientes where local_id = $here order by creado_el`,
+    )
+  ).map(({ line }) => line)
+
+test('a ticket has one invoice over the whole bill as it was paid, whichever of its orders is named and whoever asks', async () => {
+  const table = await aTable(10, 12.1)
+  const orders = (await billOf(table)).bill.comandas.map(({ id }) => id)
+  expect(await behind(orders[0])).toBeNull()
+  const { numero_ticket } = await payAll(table, 10)
+
+  const found = await behind(orders[1])
+  expect(found).toMatchObject({
+    comanda: { total: 19.89, datos_cliente: { numero_ticket } },
+    local: { nombre: 'Casa Paca', datos_fiscales: { nif: 'B12345678' } },
+  })
+  expect(JSON.stringify(found)).not.toContain('celiaca')
+
+  const asked = await Promise.allSettled(orders.map((order, tab) => ask(order, `Empresa ${tab}`)))
+  const winner = asked.findIndex(({ status }) => status === 'fulfilled')
+  expect(asked[1 - winner]).toMatchObject({
+    reason: { message: `Este pedido ya tiene la factura F-${year}-0001` },
+  })
+  // whoever had no answer asks once more
+  expect(await ask(orders[0], `Empresa ${winner}`)).toMatchObject({
+    numero_factura: `F-${year}-0001`,
+    cliente_nif: 'B87654321',
+  })
+  expect(await behind(orders[0])).toEqual({ factura_existente: `F-${year}-0001` })
+  expect(await stored()).toEqual([`F-${year}-0001 18.08 1.81 19.89`])
+})
+
+test('of a bill paid in parts every guest has an own invoice', async () => {
+  const table = await aTable(25)
+  await call('rpc_dividir_cuenta', {
+    p_mesa_id: table,
+    p_sesion_id: (await billOf(table)).bill.sesion_id,
+    p_partes: 2,
+  })
+  for (const part of [1, 2]) {
+    const { bill, given } = await billOf(table)
+    const { pago } = await call('rpc_cobrar_parte', {
+      ...given,
+      p_division: bill.division?.id ?? '',
+      p_parte: part,
+      p_importe: 12.5,
+    })
+    await ask(pago.id)
+  }
+  expect(await stored()).toEqual([`F-${year}-0001 11.36 1.14 12.50`, `F-${year}-0002 11.36 1.14 12.50`])
+})
+
+test('when the ticket is taken back, so is its invoice; the numbers of the others have no gap', async () => {
+  const payment = await payAll(await aTable(11))
+  await ask(payment.comanda_id)
+  await takeBack(payment)
+  await expect(behind(payment.comanda_id)).rejects.toThrow('Este ticket está anulado')
+  await expect(ask(payment.comanda_id)).rejects.toThrow('Este ticket está anulado')
+  await ask((await payAll(await aTable(22))).comanda_id)
+  expect(await stored()).toEqual([
+    `F-${year}-0001 10.00 1.00 11.00`,
+    `R-${year}-0001 -10.00 -1.00 -11.00`,
+    `F-${year}-0002 20.00 2.00 22.00`,
+  ])
+})
+
+test('what is added to an order that is taken along has an invoice of its own', async () => {
+  const order = { local_id: restaurant, tipo: 'Para Llevar', nombre_cliente: 'Ana' }
+  const dish = { nombre: 'Pollo', cantidad: 1, precio_unitario: 11 }
+  const store = (items: object[], more = {}) =>
+    call('rpc_guardar_pedido', { p_pedido: { ...order, ...more, items }, p_clave: randomUUID() })
+  const { comanda } = await store([dish])
+  const pay = (p_importe: number) =>
+    call('rpc_cobrar_pedido', {
+      p_comanda_id: comanda.id,
+      p_importe,
+      p_metodo_pago: 'Efectivo',
+      p_clave: randomUUID(),
+    })
+  await pay(11)
+  await ask(comanda.id)
+  await store([dish, { ...dish, nombre: 'Flan', precio_unitario: 2.2 }], { id: comanda.id })
+  await pay(2.2)
+  const found = await behind(comanda.id)
+  expect(found && 'comanda' in found && found.comanda).toMatchObject({
+    total: 2.2,
+    items: [{ nombre: 'Pollo' }, { nombre: 'Flan' }, { nombre: 'Ya facturado', precio_unitario: -11 }],
+  })
+})
+
+test('a restaurant without a tax id issues none, and nobody gets one without saying who it is', async () => {
+  const { comanda_id } = await payAll(await aTable(11))
+  await expect(ask(comanda_id, ' ')).rejects.toThrow('son obligatorios')
+  await sql('update locales set nif_fiscal = null where id = $here')
+  await expect(ask(comanda_id)).rejects.toThrow('le falta su NIF')
+  expect(await behind(randomUUID())).toBeNull()
+})

@@ -1,0 +1,65 @@
+/** The invoices that guests ask for with the code on their receipt. */
+import { groupBy } from '../group-by.ts'
+import { sumMoney } from '../money.ts'
+import { billLines } from '../orders/bill-lines.ts'
+import type { OrderLine } from '../orders/order-line.ts'
+import { unitPrice } from '../orders/prices.ts'
+import type { Rows } from '../rows.ts'
+
+export type Invoice = Rows['facturas_clientes']
+
+/** The restaurant as it stands on its invoices. */
+export interface Issuer {
+  nombre: string
+  razon_social: string | null
+  /** What the tax is called there: "IVA". */
+  impuesto: string
+  datos_fiscales: {
+    nif: string | null
+    address: string | null
+    phone: string | null
+    iva: number
+    currency_code: string
+  }
+}
+
+/** What a receipt's link leads to: a sale without an invoice, the number of the one it has, or nothing. */
+export type BehindLink =
+  | {
+      factura_existente?: undefined
+      comanda: {
+        id: string
+        local_id: string
+        items: OrderLine[]
+        total: number
+        datos_cliente: { numero_ticket: string | null }
+      }
+      local: Issuer & { logo_url: string | null }
+    }
+  | { factura_existente: string }
+  | null
+
+/** What was sold as an invoice lists it: equal things on one line, a set menu by its name. */
+export function invoiceLines(items: OrderLine[]) {
+  const sold = billLines([{ id: '', items }]).map(({ kind, name, units, amount, seen }) => ({
+    name: name.replace(/^men[uú]:\s*/i, ''),
+    units,
+    amount,
+    price: kind !== 'menu' && seen ? unitPrice(seen.line) : amount,
+  }))
+  return [...groupBy(sold, ({ name, price }) => `${price} ${name}`).values()].map(equal => ({
+    name: equal[0].name,
+    price: equal[0].price,
+    units: sumMoney(
+      equal.map(({ units }) => units),
+      3,
+    ),
+    amount: sumMoney(equal.map(({ amount }) => amount)),
+  }))
+}
+
+/** `12.1` as "12.10 EUR". */
+export const amountWith = (amount: number, currency: string) => `${amount.toFixed(2)} ${currency}`
+
+/** "2026-03-07" as "7/3/2026". */
+export const shortDate = (day: string) => day.split('-').map(Number).reverse().join('/')

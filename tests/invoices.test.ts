@@ -1,0 +1,69 @@
+/** From the table to the tax return: a guest pays, scans the receipt's code, and has an invoice that the office finds too. */
+import { readFile } from 'node:fs/promises'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { openOffice } from './support/office.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openRestaurant(service)
+  await sql(`update locales set nif_fiscal = 'B12345674', razon_social = 'Paca SL'`)
+  await sql(`select private.set_pin(id, null, '9999') from locales`)
+  await sql(`insert into comandas (local_id, mesa_id, items)
+    select local_id, id, '[{"nombre": "Piña", "cantidad": 2, "precio_unitario": 5.5}]' from mesas where numero_mesa = '1'`)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
+
+async function pdfAfter(page: Page, act: () => Promise<unknown>) {
+  const [file] = await Promise.all([page.waitForEvent('download'), act()])
+  return { name: file.suggestedFilename(), content: await readFile(await file.path()) }
+}
+
+test('a receipt becomes one invoice, on the guest’s phone and in the office', async () => {
+  const till = await openTill(browser, service, restaurant)
+  await press(till, /^Mesa 1, /)
+  await press(till, 'Tarjeta')
+  await press(till, /^Cobrar/)
+  const [receipt] = await Promise.all([
+    till.waitForRequest(request => !!request.postData()?.includes('Escanea para solicitar factura')),
+    press(till, 'Sí, imprimir'),
+  ])
+  const address = receipt.postData()?.match(/http[^<]+\/factura\/\?id=[\w-]+/)?.[0] ?? ''
+
+  const context = await browser.newContext({ viewport: { width: 360, height: 640 } })
+  context.setDefaultTimeout(20_000)
+  const guest = await context.newPage()
+  await guest.goto(address)
+  await guest.getByText('2x Piña').waitFor()
+  await press(guest, 'Generar Factura (PDF)')
+  await guest.getByText('CIF/NIF y Razon Social son obligatorios').waitFor()
+  await guest.getByLabel('CIF / NIF').fill('B87654321')
+  await guest.getByLabel('Razon Social / Nombre').fill('Łukasz & 寿司 <S.L.>')
+  await loseNextAnswer(guest, '**/crear_factura_cliente')
+  await press(guest, 'Generar Factura (PDF)')
+  await guest.getByText('No hay conexión').waitFor()
+  const own = await pdfAfter(guest, () => press(guest, 'Generar Factura (PDF)'))
+  const number = `F-${new Date().getFullYear()}-0001`
+  expect(own.name).toBe(`${number}.pdf`)
+  await guest.getByText(`N.º ${number}`).waitFor()
+  await guest.reload()
+  await guest.getByText(`Este pedido ya tiene la factura ${number}`).waitFor()
+
+  const office = await openOffice({ service, browser }, '#facturas', { id: restaurant })
+  const row = office.getByRole('article', { name: number })
+  await row.getByText('11.00€').waitFor()
+  const again = await pdfAfter(office, () => row.getByRole('button', { name: 'PDF' }).click())
+  expect(again.name).toBe(own.name)
+  expect(again.content.length).toBe(own.content.length)
+})
