@@ -136,7 +136,11 @@ test('two cashiers change one booking, and what each of them wrote stays', async
 })
 
 test('guests are confirmed, seated and cancelled, and the other till sees it', async () => {
+  // also when the answer is lost the guest gets the mail
+  await loseNextAnswer(one, '**/rest/reservas*', 'PATCH')
+  const mail = one.waitForRequest('**/functions/send-reservation-confirmation')
   await act(one, 'Eva Paz', 'Confirmar')
+  await mail
   await card(two, 'Eva Paz').getByText('CONFIRMADA').waitFor()
   await act(two, 'Eva Paz', 'Sentar')
   await card(one, 'Eva Paz').waitFor({ state: 'detached' })

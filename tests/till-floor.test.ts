@@ -78,9 +78,10 @@ test('a bar table that nobody has sat down at is given again, and shows its pane
 test('pending bookings are counted, and the cashier hears of one that is cancelled before its day', async () => {
   const [till] = tills
   await sql(
-    `insert into reservas (local_id, fecha, hora, pax, nombre_cliente)
-    select $1::text::uuid, now()::date + days, '21:30', 5, name
-    from (values (-2, 'Ana'), (0, 'Luis'), (3, 'Eva')) booked (days, name)`,
+    `insert into reservas (local_id, fecha, hora, pax, nombre_cliente, estado)
+    select $1::text::uuid, now()::date + days, '21:30', 5, name, state
+    from (values (-2, 'Ana', 'pendiente'), (0, 'Luis', 'pendiente'), (0, 'Pepe', 'espera'), (3, 'Eva', 'pendiente'))
+      booked (days, name, state)`,
     [restaurant],
   )
   await till.getByRole('button', { name: '2 Reservas' }).waitFor()

@@ -37,7 +37,9 @@ function hear(change: Change<Rows['reservas']>) {
   countPendingBookings()
   if (change.event !== 'UPDATE') return
   const { old: before, new: booking } = change
-  if (before.estado === 'cancelada' || booking.estado !== 'cancelada' || booking.fecha < today()) return
+  // whoever leaves the waiting list had no booking
+  if (['cancelada', 'espera'].includes(before.estado ?? '')) return
+  if (booking.estado !== 'cancelada' || booking.fecha < today()) return
   const details = [dayOf(booking.fecha), booking.hora?.slice(0, 5), booking.pax && `${booking.pax} pax`]
   const name = booking.nombre_cliente || 'Sin nombre'
   mostrarNotificacion(`❌ RESERVA CANCELADA — ${name} (${details.filter(Boolean).join(' · ')})`, 'warning')

@@ -10,7 +10,11 @@ import { page } from './state.ts'
 /** Nobody undoes unseen what a colleague or the guest has done meanwhile. Answers whether the state is the new one. */
 async function turn(id: string, estado: string, seen = shownDay().get(id)?.estado) {
   const day = shownDay()
-  const { done, error } = await day.change(id, now => (now.estado === seen ? { estado } : null))
+  const { done, error } = await day.change(id, now => (now.estado === seen ? { estado } : null), {
+    // the guest's mail waits for the answer
+    patient: estado === 'confirmada',
+    isStored: now => now.estado === estado,
+  })
   const now = day.get(id)
   if (error) showToast(`Error: ${error.message}`, 'error')
   else if (!done && now?.estado !== estado) showToast('La reserva ha cambiado mientras tanto', 'warning')

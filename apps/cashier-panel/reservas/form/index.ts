@@ -27,7 +27,8 @@ export async function openReservaForm(booking?: Booking) {
   })
   page.formDay = ''
   if (!stored) return
-  showToast(booking ? 'Reserva actualizada' : 'Reserva confirmada con éxito')
+  if (booking && isOffNow(booking)) showToast('Reserva actualizada, pero sigue cancelada', 'warning')
+  else showToast(booking ? 'Reserva actualizada' : 'Reserva confirmada con éxito')
   if (booking || !entry.form.values.email_cliente.trim()) return
   const email = await mailConfirmation(entry.form.id, 'GuardarReserva')
   if (email) showToast(`📧 Email de confirmación enviado a ${email}`)
@@ -43,12 +44,15 @@ const fields = (entry: Entry) => html`
   </div>`
 
 /** The guest may cancel while the cashier writes. */
-function news({ id, fecha }: Booking) {
+function isOffNow({ id, fecha }: Booking) {
   const now = bookingsOn(fecha).get(id)
-  return now && isOff(now)
+  return Boolean(now && isOff(now))
+}
+
+const news = (booking: Booking) =>
+  isOffNow(booking)
     ? html`<p class="rounded-field bg-warning/20 px-4 py-3" role="alert">Esta reserva se ha cancelado mientras tanto.</p>`
     : nothing
-}
 
 // ---------------------------------------------------------------- storing it
 
