@@ -45,6 +45,12 @@ test('what two people set is on the next ticket, and the declaration; the chain 
     )
     return row
   }
+  await db.withAllRights(query =>
+    query(
+      `update locales set config_impresoras = '{"ticket_design": {"cif": "B1", "footer": "Adiós"}}' where id = $1::text::uuid`,
+      [id],
+    ),
+  )
   const year = new Date().getFullYear()
   expect((await pay()).numero_ticket).toBe(`RECIBO-${year}/0001`)
 
@@ -84,6 +90,9 @@ test('what two people set is on the next ticket, and the declaration; the chain 
     { ...issued, emisor_nif: 'B12345674', cuota_iva: 21 },
     { ...issued, emisor_nif: 'B87654321', cuota_iva: 0 },
   ])
+
+  // the bill before the payment has the same tax id
+  expect((await stored()).config_impresoras.ticket_design).toEqual({ cif: 'B87654321', footer: 'Adiós' })
 
   await press(eva, 'Configurar datos fiscales')
   await press(eva, 'Verificar cadena de la serie actual')

@@ -4,7 +4,6 @@ import type { Functions } from '../../../../domain/rows.ts'
 import { momentOf } from '../../../../domain/wall-clock.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { serviceTime } from '../../../shared/clock.ts'
-import { icon } from '../../../shared/icon.ts'
 import { isBusy, once } from '../../../shared/kit/index.ts'
 import { restaurant } from '../../restaurant.ts'
 import { page } from '../../state.ts'
@@ -45,7 +44,7 @@ function told({ tickets, failure }: NonNullable<typeof outcome>) {
   if (!tickets.length) return 'Sin tickets en esta serie/ejercicio todavía.'
   const failing = tickets.filter(({ ok }) => !ok)
   if (!failing.length)
-    return html`<p class="flex gap-2 rounded-field bg-success/10 p-3">
+    return html`<p class="rounded-field bg-success/10 p-3">
       ✓ Cadena íntegra: ${tickets.length} tickets verificados, todos los hashes coinciden.
     </p>`
   return alarm(
@@ -57,8 +56,5 @@ function told({ tickets, failure }: NonNullable<typeof outcome>) {
   )
 }
 
-const alarm = (words: unknown) => html`
-  <div class="flex gap-2 rounded-field bg-error/10 p-3">
-    ${icon('error', 'text-error')}
-    <div class="min-w-0 wrap-break-word">${words}</div>
-  </div>`
+const alarm = (words: unknown) =>
+  html`<div class="rounded-field bg-error/10 p-3 wrap-break-word">${words}</div>`
