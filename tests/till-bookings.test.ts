@@ -142,6 +142,13 @@ test('guests are confirmed, seated and cancelled, and the other till sees it', a
   await act(one, 'Eva Paz', 'Confirmar')
   await mail
   await card(two, 'Eva Paz').getByText('CONFIRMADA').waitFor()
+  // WhatsApp knows no number without its country
+  const reminder = two
+    .context()
+    .waitForEvent('request', request => request.url().includes('/34600000999?text='))
+  await two.context().route(/\?text=/, route => route.abort())
+  await act(two, 'Eva Paz', 'WhatsApp')
+  await reminder
   await act(two, 'Eva Paz', 'Sentar')
   await card(one, 'Eva Paz').waitFor({ state: 'detached' })
   await one.getByRole('button', { name: 'Ver Sentadas' }).tap()
