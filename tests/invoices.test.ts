@@ -1,5 +1,6 @@
 /** From the table to the tax return: a guest pays, scans the receipt's code, and has an invoice that the office finds too. */
-import { readFile } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
@@ -24,6 +25,13 @@ afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
+
+/** Without a mail server, mails are kept as files. */
+async function linkMailed() {
+  const folder = join(service.ground.settings.dataDir, 'mail')
+  const [file] = await readdir(folder).catch(() => [])
+  return file && (await readFile(join(folder, file), 'utf8')).match(/http\S+/)?.[0]
+}
 
 async function pdfAfter(page: Page, act: () => Promise<unknown>) {
   const [file] = await Promise.all([page.waitForEvent('download'), act()])
@@ -50,6 +58,7 @@ test('a receipt becomes one invoice, on the guest’s phone and in the office', 
   await guest.getByText('CIF/NIF y Razon Social son obligatorios').waitFor()
   await guest.getByLabel('CIF / NIF').fill('B87654321')
   await guest.getByLabel('Razon Social / Nombre').fill('Łukasz & 寿司 <S.L.>')
+  await guest.getByLabel('Email').fill('lukasz@casa.es')
   await loseNextAnswer(guest, '**/crear_factura_cliente')
   await press(guest, 'Generar Factura (PDF)')
   await guest.getByText('No hay conexión').waitFor()
@@ -59,6 +68,10 @@ test('a receipt becomes one invoice, on the guest’s phone and in the office', 
   await guest.getByText(`N.º ${number}`).waitFor()
   await guest.reload()
   await guest.getByText(`Este pedido ya tiene la factura ${number}`).waitFor()
+
+  await expect.poll(linkMailed).toContain('/factura/?id=')
+  await guest.goto((await linkMailed()) ?? '')
+  expect((await pdfAfter(guest, () => press(guest, 'Descargar el PDF'))).name).toBe(own.name)
 
   const office = await openOffice({ service, browser }, '#facturas', { id: restaurant })
   const row = office.getByRole('article', { name: number })

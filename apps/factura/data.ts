@@ -1,4 +1,6 @@
 /** What the invoice page asks of the backend. */
+import type { Invoice } from '../../domain/invoices/invoice.ts'
+import { request } from '../shared/backend/request.ts'
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger } from '../shared/backend/stranger.ts'
 import { redraw } from '../shared/draw.ts'
@@ -24,6 +26,7 @@ async function askForSale() {
     page.mayRetry = error.inDoubt === true
   } else if (!data) page.error = 'Pedido no encontrado. El enlace puede haber caducado.'
   else if ('comanda' in data) page.sold = data
+  else if ('factura' in data) page.invoice = data.factura
   else page.existing = data.factura_existente
 }
 
@@ -43,8 +46,10 @@ export async function generarFactura() {
     p_cliente_email: email.trim(),
   })
   if (error) page.error = error.message
-  else page.invoice = data
-  if (data) await givePdf()
+  else {
+    page.invoice = data
+    await Promise.all([givePdf(), sendByMail(data)])
+  }
   page.isIssuing = false
   redraw()
 }
@@ -53,10 +58,17 @@ export async function givePdf() {
   if (!page.invoice) return
   try {
     await saveInvoice(page.invoice)
-    page.isPdfMissing = false
+    page.pdf = 'given'
   } catch (error) {
     console.error('El PDF no se ha podido hacer:', error)
-    page.isPdfMissing = true
+    page.pdf = 'missing'
   }
+  redraw()
+}
+
+async function sendByMail({ id, cliente_email }: Invoice) {
+  if (!cliente_email) return
+  const { data } = await request(asStranger, '/functions/send-invoice', { method: 'POST', json: { id } })
+  page.isMailed = (data as { enviado: boolean } | null)?.enviado === true
   redraw()
 }

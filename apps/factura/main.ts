@@ -38,13 +38,16 @@ const issued = (number: string) => html`
     <p class="text-5xl" aria-hidden="true">✅</p>
     <h1 class="text-xl font-semibold">Factura generada</h1>
     <p class="font-medium">N.º ${number}</p>
-    <p>${
-      page.isPdfMissing
-        ? 'El PDF no se ha podido descargar. Revisa tu conexión y vuelve a intentarlo.'
-        : 'El PDF se ha descargado automaticamente'
-    }</p>
+    <p class="empty:hidden">${aboutPdf[page.pdf]}</p>
+    ${page.isMailed ? html`<p>También te la hemos enviado por email.</p>` : nothing}
   </section>
-  <button class="btn h-12" @click=${givePdf}>Descargar el PDF ${page.isPdfMissing ? '' : 'otra vez'}</button>`
+  <button class="btn h-12" @click=${givePdf}>Descargar el PDF ${page.pdf === 'given' ? 'otra vez' : ''}</button>`
+
+const aboutPdf = {
+  waiting: '',
+  given: 'El PDF se ha descargado automaticamente',
+  missing: 'El PDF no se ha podido descargar. Revisa tu conexión y vuelve a intentarlo.',
+}
 
 startDrawing(view)
 loadSale()

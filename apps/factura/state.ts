@@ -18,6 +18,7 @@ export const page = {
   customer: { nif: '', name: '', address: '', email: '' },
   isIssuing: false,
   invoice: null as Invoice | null,
-  /** The invoice exists, but its PDF has not reached the guest. */
-  isPdfMissing: false,
+  /** "missing": the invoice exists, but its PDF could not be made. */
+  pdf: 'waiting' as 'waiting' | 'given' | 'missing',
+  isMailed: false,
 }

@@ -172,7 +172,8 @@ create trigger take_invoices_back after update of estado on public.pagos
 
 /**
  * What the holder of a receipt may have invoiced: {comanda, local}; {factura_existente} with the number when that has been
- * done; null when the link leads nowhere. Whoever has the receipt has the link, and nobody guesses one.
+ * done; null when the link leads nowhere. Whoever has the receipt has the link, and nobody guesses one. The link that is mailed
+ * to the customer names the invoice itself: {factura}.
  */
 create function public.get_comanda_para_factura(p_comanda_id uuid) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -181,7 +182,8 @@ declare
   number text := (private.standing_invoice(draft.venta_id)).numero_factura;
 begin
   if draft.venta_id is null then
-    return null;
+    return (select jsonb_build_object('factura', to_jsonb(f)) from public.facturas_clientes f
+      where id = p_comanda_id and rectifica_id is null);
   elsif draft.total_con_iva > 0 then
     return jsonb_build_object(
       'comanda', jsonb_build_object('id', p_comanda_id, 'local_id', draft.local_id, 'items', draft.items,

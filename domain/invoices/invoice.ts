@@ -23,10 +23,9 @@ export interface Issuer {
   }
 }
 
-/** What a receipt's link leads to: a sale without an invoice, the number of the one it has, or nothing. */
+/** What a link leads to: a sale without an invoice, the number of the one it has, an invoice itself, or nothing. */
 export type BehindLink =
   | {
-      factura_existente?: undefined
       comanda: {
         id: string
         local_id: string
@@ -37,6 +36,7 @@ export type BehindLink =
       local: Issuer & { logo_url: string | null }
     }
   | { factura_existente: string }
+  | { factura: Invoice }
   | null
 
 /** What was sold as an invoice lists it: equal things on one line, a set menu by its name. */

@@ -1,0 +1,43 @@
+/** Sends a guest the link to the invoice that was just issued. */
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+interface Issued {
+  numero_factura: string
+  local_id: string
+  email: string
+}
+
+/**
+ * Only who has issued the invoice knows its id. It goes to the address that it holds, which nobody has confirmed: so the mail
+ * has no words of the guest or the restaurant in it, and there is an end to the mails.
+ */
+const sendInvoice: HttpFunction<{ id?: string }> = async ({ id }, _caller, { db, mail, settings }) => {
+  const { email, numero_factura } = await db.withAllRights(async query => {
+    const [issued] = await query<Issued>(
+      `select numero_factura, local_id, cliente_email as email from public.facturas_clientes
+       where id = $1::text::uuid and cliente_email <> '' and rectifica_id is null`,
+      [id ?? null],
+    )
+    if (!issued) throw new RequestError(404, 'not_found', 'No hay ninguna factura que enviar.')
+    const [{ may }] = await query<{ may: boolean }>(
+      `select private.may_try('invoice mail', $1, 3, interval '1 day')
+         and private.may_try('invoice mails', $2, 300, interval '1 day') as may`,
+      [id ?? null, issued.local_id],
+    )
+    if (!may) throw new RequestError(429, 'too_many', 'Ya se han enviado demasiados correos hoy.')
+    return issued
+  })
+  await mail.send({
+    to: email,
+    subject: `Tu factura ${numero_factura}`,
+    text: `Hola:
+
+Aquí puedes descargar la factura que has pedido con el QR de tu ticket.
+
+${settings.siteUrl}/factura/?id=${id}`,
+  })
+  return { enviado: settings.mailUrl !== null }
+}
+
+export default sendInvoice
