@@ -56,14 +56,13 @@ export const multiSede: View = {
     </section>`,
 }
 
-const moneyOf = ({ simbolo, decimales }: Branch) => ({ symbol: simbolo, decimals: decimales })
 const mean = (sales: number, orders: number) => (orders ? sales / orders : 0)
 
 /** Sales in several currencies are not added up. */
 function totals() {
   const branches = state.branches ?? []
   const isMixed = new Set(branches.map(({ simbolo }) => simbolo)).size > 1
-  const money = branches[0] && { ...moneyOf(branches[0]), ...(isMixed ? { symbol: null } : {}) }
+  const money = branches[0] && { ...branches[0], ...(isMixed ? { simbolo: null } : {}) }
   const sales = branches.reduce((sum, { ventas }) => sum + ventas, 0)
   const orders = branches.reduce((sum, { pedidos }) => sum + pedidos, 0)
   const numbers = {
@@ -114,8 +113,8 @@ function row(branch: Branch) {
   </td>`
   return html`<tr class="border-base-300 max-sm:block max-sm:py-3 not-last:border-b">
     <th class="py-1 pr-4 text-left font-semibold wrap-anywhere max-sm:block sm:py-3" scope="row">${nombre}</th>
-    ${number('Ventas', amountIn(moneyOf(branch), ventas))} ${number('Pedidos', pedidos)}
-    ${number('Ticket Medio', amountIn(moneyOf(branch), mean(ventas, pedidos)))}
+    ${number('Ventas', amountIn(branch, ventas))} ${number('Pedidos', pedidos)}
+    ${number('Ticket Medio', amountIn(branch, mean(ventas, pedidos)))}
     <td class="py-2 text-right max-sm:block">
       <button class="btn max-sm:btn-block" ?disabled=${isBusy('switch')} @click=${() => _switchLocal(local_id)}>
         Gestionar

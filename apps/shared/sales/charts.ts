@@ -1,7 +1,7 @@
 /**
  * Calm charts that follow their data in place: nothing blinks when the page is drawn again.
  *
- *   chart({ kind: 'bar', title: 'Ventas por hora', labels: ['13h', '14h'], values: [120, 80] })
+ *   chart({ kind: 'bar', title: 'Ventas por hora', labels: ['13h', '14h'], values: [120, 80], money })
  *
  * It fills the box around it, which has to be `relative` and have a height. The script that draws comes with the first one.
  */
@@ -9,17 +9,16 @@ import type { Chart, ChartConfiguration } from 'chart.js'
 import { html, nothing } from 'lit-html'
 import { AsyncDirective } from 'lit-html/async-directive.js'
 import { directive, type ElementPart } from 'lit-html/directive.js'
-import { amountIn, type Money, ownMoney } from './money.ts'
+import { amountIn, type Money } from './money.ts'
 
-export interface ChartData {
+interface ChartData {
   kind: 'bar' | 'line' | 'doughnut'
   /** What a screen reader calls it. */
   title: string
   labels: string[]
   /** A line may end before its labels do. */
   values: number[]
-  /** Of the amounts; the page's own when left out. */
-  money?: Money
+  money: Money
   /** The theme's colours of the slices, such as `--color-success`. Bars and lines have the primary one. */
   colours?: string[]
 }
@@ -81,7 +80,6 @@ function configuration({ kind, labels, values, colours }: ChartData, now: () => 
   const isLine = kind === 'line'
   const font = { family: 'Inter Variable', size: 12 }
   const quiet = { color: faded('--color-base-content', 75), font }
-  const money = () => now().money ?? ownMoney()
   return {
     type: kind,
     data: {
@@ -115,7 +113,7 @@ function configuration({ kind, labels, values, colours }: ChartData, now: () => 
                   ...quiet,
                   maxTicksLimit: 5,
                   callback: (value: number) =>
-                    `${isLine && value >= 1000 ? `${(value / 1000).toFixed(1)}k` : value}${money().symbol}`,
+                    `${isLine && value >= 1000 ? `${(value / 1000).toFixed(1)}k` : value}${now().money.simbolo}`,
                 },
               },
             },
@@ -126,7 +124,7 @@ function configuration({ kind, labels, values, colours }: ChartData, now: () => 
           displayColors: false,
           titleFont: font,
           bodyFont: font,
-          callbacks: { label: ({ raw }: { raw: number }) => ` ${amountIn(money(), raw)}` },
+          callbacks: { label: ({ raw }: { raw: number }) => ` ${amountIn(now().money, raw)}` },
         },
       },
     },
@@ -137,6 +135,6 @@ const drawnChart = directive(ChartDirective)
 
 export const chart = (data: ChartData) => html`<canvas
   role="img"
-  aria-label="${data.title}: ${data.values.map((value, place) => `${data.labels[place]} ${amountIn(data.money ?? ownMoney(), value)}`).join(', ')}"
+  aria-label="${data.title}: ${data.values.map((value, place) => `${data.labels[place]} ${amountIn(data.money, value)}`).join(', ')}"
   ${drawnChart(data)}
 ></canvas>`

@@ -42,14 +42,11 @@ export async function consequencesOf(sale: Sale, ticket: Rows['tickets_fiscales'
   const sum = paid.reduce((sum, payment) => sum + payment.importe + tipOf(sale, payment), 0)
   const back: Consequences = {
     money: paid.map(payment => moneyBack(sale, payment)),
-    sum: inMoney(sale, sum),
+    sum: amountIn(sale, sum),
     also,
   }
   return { data: back, error: null }
 }
-
-const inMoney = ({ simbolo: symbol, decimales: decimals }: Sale, amount: number) =>
-  amountIn({ symbol, decimals }, amount)
 
 /** What is taken along is charged with its tip. */
 const tipOf = (sale: Sale, { customer }: Payment) => (isTakenAlong(sale) ? 0 : (customer.propina ?? 0))
@@ -57,7 +54,7 @@ const tipOf = (sale: Sale, { customer }: Payment) => (isTakenAlong(sale) ? 0 : (
 function moneyBack(sale: Sale, payment: Payment) {
   const { importe, metodo_pago: method, customer } = payment
   const tip = tipOf(sale, payment)
-  const amount = inMoney(sale, importe + tip) + (tip ? ` (con ${inMoney(sale, tip)} de propina)` : '')
+  const amount = amountIn(sale, importe + tip) + (tip ? ` (con ${amountIn(sale, tip)} de propina)` : '')
   const byItself = customer.tarjeta_regalo
     ? 'Vuelve al saldo de la tarjeta regalo:'
     : method === 'Plataforma'

@@ -36,16 +36,16 @@ export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | 
       title: 'Ticket rectificado',
       size: 'small',
       close,
-      body: html`${moneyOf(back, 'Devuelve al cliente:')}
+      body: html`${moneyBack(back, 'Devuelve al cliente:')}
         <p>Rectificativa emitida: ${fiscalNumber(correction)}</p>
-        <p>Importe: ${amountIn({ symbol: sale.simbolo, decimals: sale.decimales }, correction.total)}</p>
+        <p>Importe: ${amountIn(sale, correction.total)}</p>
         <p>Huella: …${correction.hash_actual.slice(-16)}</p>`,
       actions: html`<button class="btn btn-primary btn-lg" @click=${() => close()}>Hecho</button>`,
     }))
     return true
   })
 
-const moneyOf = ({ money }: Consequences, byHand: string) => html`
+const moneyBack = ({ money }: Consequences, byHand: string) => html`
   <ul class="mb-4 grid gap-2 rounded-field bg-error/10 p-3">${money.map(
     ({ amount, method, byItself }) =>
       html`<li>${byItself || byHand} <b class="block text-lg">${amount} · ${method}</b></li>`,
@@ -63,7 +63,7 @@ async function askReason(ticket: Rows['tickets_fiscales'], back: Consequences) {
     doing: 'Rectificando…',
     fields: () => html`
       <div>
-        ${moneyOf(back, 'Tendrás que devolver al cliente:')}
+        ${moneyBack(back, 'Tendrás que devolver al cliente:')}
         <ul class="grid list-disc gap-1 pl-5">${back.also.map(words => html`<li>${words}</li>`)}</ul>
       </div>
       <p class="text-sm opacity-75">

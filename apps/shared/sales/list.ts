@@ -2,7 +2,8 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Sale } from '../../../domain/sales/history.ts'
-import { amountOf, channelOf, momentOfSale, openTicket } from './ticket.ts'
+import { amountIn } from './money.ts'
+import { channelOf, momentOfSale, openTicket } from './ticket.ts'
 
 const columns =
   'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 px-4 lg:grid-cols-[6.5rem_minmax(0,1.4fr)_6.5rem_minmax(0,1.5fr)_minmax(0,0.9fr)_6.5rem_6rem]'
@@ -40,7 +41,7 @@ const row = (sale: Sale, placeOf: Place) => {
     <span class="truncate max-lg:hidden">${sale.cajero ?? '—'}</span>
     <span class="max-lg:order-last max-lg:justify-self-end max-lg:text-sm">${state(sale)}</span>
     <span class="money text-right ${isLost ? 'text-error line-through' : sale.importe < 0 ? 'text-error' : ''}">
-      ${amountOf(sale)}
+      ${amountIn(sale, sale.importe)}
     </span>
     <span class="truncate text-sm opacity-75 lg:hidden">${when} · ${method}</span>
   </button>`

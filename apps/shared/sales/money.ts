@@ -1,14 +1,12 @@
 /** Amounts of sales. Those of several restaurants may be in another currency than the page's. */
-import { currency } from '../currency.ts'
 
+/** The currency, as it stands in every row that holds amounts. */
 export interface Money {
   /** Null for a sum over several currencies, which says nothing. */
-  symbol: string | null
-  decimals: number
+  simbolo: string | null
+  decimales: number
 }
 
-export const ownMoney = (): Money => ({ symbol: currency().symbol, decimals: currency().decimals ?? 2 })
-
 /** `12.5` as "12.50€". */
-export const amountIn = ({ symbol, decimals }: Money, amount: number) =>
-  symbol === null ? '—' : Number(amount).toFixed(decimals) + symbol
+export const amountIn = ({ simbolo, decimales }: Money, amount: number) =>
+  simbolo === null ? '—' : Number(amount).toFixed(decimales) + simbolo

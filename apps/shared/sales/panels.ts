@@ -23,8 +23,8 @@ const mixed = () => quiet('Tus sedes cobran en monedas distintas: sus importes n
 
 /** Of several restaurants that sell in different currencies there is no symbol. */
 export const moneyOfSales = (sales: Sales | null): Money => ({
-  symbol: sales?.simbolo ?? null,
-  decimals: sales?.decimales ?? 2,
+  simbolo: sales?.simbolo ?? null,
+  decimales: sales?.decimales ?? 2,
 })
 
 // ---------------------------------------------------------------- figures
@@ -164,7 +164,7 @@ export const topRiders = (title: string, deliveries: Deliveries | null, money: M
             deliveries.repartidores.map(({ nombre, entregas, importe }) => ({
               nombre,
               words: `${entregas} ${entregas === 1 ? 'entrega' : 'entregas'}`,
-              value: amountIn({ ...money, decimals: 0 }, importe),
+              value: amountIn({ ...money, decimales: 0 }, importe),
             })),
           )
         : quiet('Sin entregas en este periodo'),

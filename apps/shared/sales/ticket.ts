@@ -32,10 +32,6 @@ interface Ticket {
 export const channelOf = ({ tipo, numero_mesa }: Sale) =>
   numero_mesa ? `Mesa ${tableLabel({ numero_mesa })}` : tipo
 
-/** In the restaurant's currency. */
-export const amountOf = ({ simbolo: symbol, decimales: decimals, importe }: Sale, amount = importe) =>
-  amountIn({ symbol, decimals }, amount)
-
 /** "31/12/2026, 13:05" at the restaurant. */
 export const momentOfSale = ({ movido_el, zona_horaria }: Sale, how: Intl.DateTimeFormatOptions = {}) =>
   new Date(movido_el).toLocaleString('es-ES', {
@@ -119,7 +115,7 @@ export function openTicket(sale: Sale) {
         ${ticket && isMoney(sale) ? taxes(sale, ticket) : nothing}
         <dt class="font-display text-xl font-bold">TOTAL</dt>
         <dd class="money text-xl ${sale.clase === 'cancelada' ? 'line-through opacity-75' : ''}">
-          ${amountOf(sale)}
+          ${amountIn(sale, sale.importe)}
         </dd>
       </dl>`,
     actions: ticket && isMoney(sale) ? waysOut(sale, ticket, close) : nothing,
@@ -167,7 +163,7 @@ function soldLines(sale: Sale, lines: OrderLine[]) {
         ${kind === 'discount' ? '' : `${units}× `}${name || 'Artículo'}
         ${dishes.map(dish => html`<span class="block pl-5 text-sm opacity-75">${dish}</span>`)}
       </span>
-      <span class="money shrink-0 font-normal">${amountOf(sale, amount)}</span>
+      <span class="money shrink-0 font-normal">${amountIn(sale, amount)}</span>
     </li>`,
   )}</ul>`
 }
@@ -178,9 +174,9 @@ function taxes(sale: Sale, { issued }: Ticket) {
   const [rate] = (issued?.iva_desglose ?? []) as { tipo: number }[]
   return html`
     <dt class="opacity-75">Base imponible</dt>
-    <dd class="text-right tabular-nums">${amountOf(sale, base)}</dd>
+    <dd class="text-right tabular-nums">${amountIn(sale, base)}</dd>
     <dt class="opacity-75">${taxName} (${rate?.tipo ?? taxPct}%)</dt>
-    <dd class="text-right tabular-nums">${amountOf(sale, sale.importe - base)}</dd>`
+    <dd class="text-right tabular-nums">${amountIn(sale, sale.importe - base)}</dd>`
 }
 
 // ---------------------------------------------------------------- on its way to the customer
@@ -224,7 +220,7 @@ const messageOf = (sale: Sale) =>
     '💰 *Ticket Zantivo*',
     '',
     `📅 ${momentOfSale(sale)}`,
-    `💰 Total: ${amountOf(sale)}`,
+    `💰 Total: ${amountIn(sale, sale.importe)}`,
     '',
     'Gracias por su visita.',
   ].join('\n')

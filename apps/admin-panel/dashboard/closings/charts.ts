@@ -73,7 +73,7 @@ const months = ['En', 'Feb', 'Mar', 'Abr', 'May', 'Jun', 'Jul', 'Ago', 'Sep', 'O
 
 export function closingCharts() {
   // euros and pesos add up to nothing
-  if (money().symbol === null) return html``
+  if (money().simbolo === null) return html``
   const today = now()
   const shownMonth = new Date(Date.UTC(today.year, today.month + month.shown, 1))
   const monthLabel = shownMonth.toLocaleDateString('es-ES', {

@@ -124,8 +124,6 @@ function list() {
 const columns =
   'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 px-4 xl:grid-cols-[11.5rem_6rem_repeat(6,minmax(0,1fr))_3rem_minmax(0,1.5fr)_4.5rem]'
 
-const moneyOf = ({ simbolo: symbol, decimales: decimals }: ClosingOfTill) => ({ symbol, decimals })
-
 /** In cash there is the float, too: the closing is told by what was sold. */
 const parts = (closing: ClosingOfTill): [string, number | null][] => [
   ['Efectivo', cashSalesOf(closing)],
@@ -138,7 +136,6 @@ const parts = (closing: ClosingOfTill): [string, number | null][] => [
 
 function row(closing: ClosingOfTill) {
   const { id, zona_horaria: timeZone, cajero_nombre, num_comandas } = closing
-  const money = moneyOf(closing)
   const difference = closing.diferencia ?? 0
   const isOpen = closings.unfolded.has(id)
   return html`
@@ -153,10 +150,10 @@ function row(closing: ClosingOfTill) {
         <span class="whitespace-nowrap tabular-nums">${stamp(closing.cerrado_el, { year: '2-digit', timeZone })}</span>
         ${closing.cerrado_automaticamente ? html`<span class="badge badge-sm">Auto</span>` : nothing}
       </span>
-      <span class="money text-right">${amountIn(money, closing.total_ventas ?? 0)}</span>
+      <span class="money text-right">${amountIn(closing, closing.total_ventas ?? 0)}</span>
       ${parts(closing).map(
         ([, amount]) =>
-          html`<span class="text-right tabular-nums max-xl:hidden">${amountIn(money, amount ?? 0)}</span>`,
+          html`<span class="text-right tabular-nums max-xl:hidden">${amountIn(closing, amount ?? 0)}</span>`,
       )}
       <span class="text-right tabular-nums max-xl:hidden">${num_comandas ?? '—'}</span>
       <span class="truncate max-xl:pl-6 max-xl:text-sm max-xl:opacity-75">${[cajero_nombre || '—', placeOf(closing)].filter(Boolean).join(' · ')}</span>
@@ -169,14 +166,13 @@ function row(closing: ClosingOfTill) {
 }
 
 function inside(closing: ClosingOfTill) {
-  const money = moneyOf(closing)
   const { tickets = null, failure = '' } = closings.unfolded.get(closing.id) ?? {}
   return html`<div class="border-t border-base-300 bg-base-200/50">
     <div class="flex flex-wrap items-center gap-3 px-4 py-3">
       <dl class="grid flex-1 grid-cols-3 gap-3 max-sm:min-w-full xl:hidden">${parts(closing).map(
         ([label, amount]) => html`<div>
           <dt class="text-sm opacity-75">${label}</dt>
-          <dd class="tabular-nums">${amountIn(money, amount ?? 0)}</dd>
+          <dd class="tabular-nums">${amountIn(closing, amount ?? 0)}</dd>
         </div>`,
       )}</dl>
       <button class="btn max-sm:w-full xl:ml-auto" @click=${() => openReport(closing)}>
