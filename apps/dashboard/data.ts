@@ -1,21 +1,19 @@
 /** What the page reads: the figures of the range all together, so that they agree, and its orders page by page. */
-import type { Functions } from '../../domain/rows.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
+import type { Figures } from '../shared/sales/figures.ts'
 import { salesPages } from '../shared/sales/pages.ts'
 import { page } from './state.ts'
 
-type Answer<Name extends keyof Functions> = Functions[Name]['answer'] extends (infer Row)[] ? Row : never
-
 export const live = {
   /** Null until they are read. They stay while the next ones are on their way, and when the network is gone. */
-  sales: null as Answer<'cifras_ventas'> | null,
-  hours: null as Answer<'ventas_por_hora'>[] | null,
-  deliveries: null as Answer<'cifras_reparto'> | null,
-  club: null as Answer<'cifras_club'> | null,
-  service: null as Answer<'cifras_en_vivo'> | null,
+  sales: null as Figures<'cifras_ventas'> | null,
+  hours: null as Figures<'ventas_por_hora'>[] | null,
+  deliveries: null as Figures<'cifras_reparto'> | null,
+  club: null as Figures<'cifras_club'> | null,
+  service: null as Figures<'cifras_en_vivo'> | null,
   /** Of which range they are, and when they were read. */
   range: '',
   readAt: 0,

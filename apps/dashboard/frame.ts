@@ -1,13 +1,14 @@
 /** What stands around the figures: the menu to the other apps, the range, and whether the figures are those of now. */
 import { html, nothing } from 'lit-html'
 import { icon } from '../shared/icon.ts'
-import { busyLabel, once, openDialog, tabs } from '../shared/kit/index.ts'
+import { openDialog, tabs } from '../shared/kit/index.ts'
 import logo from '../shared/logo.svg'
 import { addressOf } from '../shared/panels.ts'
+import { notRead, ranges } from '../shared/sales/figures.ts'
 import { live, readAll } from './data.ts'
 import { figures } from './figures.ts'
 import { historyPanel } from './history.ts'
-import { page, ranges } from './state.ts'
+import { page } from './state.ts'
 
 export const frame = () => html`
   <div class="min-h-dvh lg:grid lg:grid-cols-[15rem_minmax(0,1fr)]">
@@ -78,24 +79,10 @@ const sales = () => html`
     ${tabs('ventas', ranges, page.range === 'today' ? '' : page.range)}
     <span class="badge badge-ghost gap-2">${howLive()}</span>
   </div>
-  ${live.failure ? notRead() : nothing} ${figures()} ${historyPanel()}`
+  ${live.failure ? notRead({ ...live, retry: readAll }) : nothing} ${figures()} ${historyPanel()}`
 
 function howLive() {
   if (live.failure) return html`<span class="status status-warning"></span> Sin datos nuevos`
   if (!live.sales) return 'Cargando…'
   return html`<span class="status animate-pulse status-success motion-reduce:animate-none"></span> En vivo`
-}
-
-/** What was read before stays on the page, and says of when it is. */
-function notRead() {
-  const readAt = new Date(live.readAt).toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })
-  return html`<div class="alert mb-4 bg-base-100" role="alert">
-    <span class="min-w-0 wrap-break-word">
-      No se han podido leer las cifras: ${live.failure}
-      ${live.readAt ? html`<b class="block">Se muestran las de «${ranges[live.range] ?? 'Hoy'}», ${readAt}.</b>` : nothing}
-    </span>
-    <button class="btn btn-sm" @click=${() => once('retry', readAll)}>
-      ${busyLabel('retry', '🔄 Reintentar', 'Reintentando…')}
-    </button>
-  </div>`
 }

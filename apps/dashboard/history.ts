@@ -3,9 +3,10 @@ import { html } from 'lit-html'
 import type { Sale } from '../../domain/sales/history.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
+import { salesSearch, saleTypes, tabButtons } from '../shared/sales/filters.ts'
 import { salesList } from '../shared/sales/list.ts'
 import { amountIn } from '../shared/sales/money.ts'
-import { choices, pagedSales, saleTypes } from '../shared/sales/pages.ts'
+import { pagedSales } from '../shared/sales/pages.ts'
 import { moneyOfSales } from '../shared/sales/panels.ts'
 import { history, live, wish } from './data.ts'
 
@@ -17,31 +18,16 @@ export function filterType(type: string) {
   return history.fromNewest()
 }
 
-let typing = 0
-
-function search(words: string) {
-  wish.search = words
-  redraw()
-  clearTimeout(typing)
-  typing = window.setTimeout(history.fromNewest, 350)
-}
-
 export const historyPanel = () => html`
   <section class="card mt-4 scroll-mt-20 bg-base-100">
     <div class="flex flex-wrap items-center gap-3 p-4">
       <h2 class="flex-1 text-xl font-bold whitespace-nowrap">Historial de comandas</h2>
-      <label class="input w-full text-base sm:w-72">
-        ${icon('search', 'opacity-60')}
-        <input
-          type="search"
-          placeholder="Buscar mesa, plato, cliente..."
-          aria-label="Buscar comandas"
-          autocomplete="off"
-          .value=${wish.search}
-          @input=${({ target }: Event) => search((target as HTMLInputElement).value)}
-        />
-      </label>
-      ${choices('Tipo de comanda', saleTypes, wish.type as keyof typeof saleTypes, filterType)}
+      ${salesSearch(wish, {
+        label: 'Buscar comandas',
+        placeholder: 'Buscar mesa, plato, cliente...',
+        find: history.fromNewest,
+      })}
+      ${tabButtons('Tipo de comanda', saleTypes, wish.type as keyof typeof saleTypes, filterType)}
     </div>
     ${pagedSales(history, { before: unpaid() })}
   </section>`
@@ -65,4 +51,4 @@ function unpaid() {
 }
 
 const textOf = ({ numero_mesa, cliente, cajero, tipo }: Sale) =>
-  `mesa ${numero_mesa} ${cliente} ${cajero} ${tipo}`.toLowerCase()
+  [numero_mesa && `mesa ${numero_mesa}`, cliente, cajero, tipo].join(' ').toLowerCase()

@@ -12,12 +12,13 @@ import { followAddress } from '../shared/kit/address.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { addressOf, firstPanel, onPhone, panelsFor } from '../shared/panels.ts'
 import { whenCorrected } from '../shared/sales/correct.ts'
+import { rangeOf } from '../shared/sales/figures.ts'
 import { followSales } from '../shared/sales/follow.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { history, loadFigures, readAll, refresh } from './data.ts'
 import { frame } from './frame.ts'
 import { filterType, historyPage } from './history.ts'
-import { page, rangeOf } from './state.ts'
+import { page } from './state.ts'
 
 startDrawing(frame)
 publish({ setFilter, filterType, historyPage })

@@ -7,9 +7,3 @@ export const page = {
   /** The wanted range: "today", "week" (7 days before today and today) or "month" (30 days). */
   range: 'today',
 }
-
-/** By their part of the address. */
-export const ranges: Record<string, string> = { '': 'Hoy', week: 'Semana', month: 'Mes' }
-
-/** An address may be typed by hand. */
-export const rangeOf = (tab: string) => (tab && tab in ranges ? tab : 'today')

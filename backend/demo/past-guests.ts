@@ -25,8 +25,8 @@ export interface Bill {
   cambio?: { hora: number; motivo: string; items: OrderLine[] }
 }
 
-/** From Sunday to Saturday. */
-const bills = [15, 7, 7, 8, 11, 16, 19]
+/** How many are paid on each day from Sunday to Saturday. */
+const billsOn = [15, 7, 7, 8, 11, 16, 19]
 
 const hour = 60
 const monday = 1
@@ -37,7 +37,7 @@ export const cashierOn = ({ weekday }: Day) =>
 
 export function guestsOf(day: Day, roll: Dice): Bill[] {
   const takenUntil = new Map<string, number>()
-  return Array.from({ length: bills[day.weekday] }, () => {
+  return Array.from({ length: billsOn[day.weekday] }, () => {
     const kind = roll(8)
     const isLunch = roll(9) < 4
     if (kind === 0) return pickUp(roll, isLunch)

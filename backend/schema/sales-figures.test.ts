@@ -192,7 +192,9 @@ test('the figures of a day with everything in it say what the till has counted',
     p_clave: randomUUID(),
   })
   expect(await read('cifras_ventas')).toMatchObject({
-    ...{ ventas: sales.ventas + 14, llevar: 2, llevar_importe: 19 + 10 },
+    ventas: sales.ventas + 14,
+    llevar: 2,
+    llevar_importe: 19 + 10,
   })
 })
 

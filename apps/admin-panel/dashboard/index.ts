@@ -8,13 +8,13 @@ import type { View } from '../views.ts'
 import { closingsPanel } from './closings/index.ts'
 import { loadDashboard, loadSales } from './figures/data.ts'
 import { figuresHeading, figuresPanel } from './figures/index.ts'
-import { sales } from './history/data.ts'
+import { history } from './history/data.ts'
 import { historyPanel } from './history/index.ts'
 import { dashSubscribeLive } from './live.ts'
 import { welcome } from './welcome.ts'
 
 publish({ loadDashboard, dashSubscribeLive })
-whenCorrected(() => Promise.all([loadSales(), sales.readAgain()]))
+whenCorrected(() => Promise.all([loadSales(), history.readAgain()]))
 
 const isOne = () => page.adminLocalId !== everyRestaurant.id
 

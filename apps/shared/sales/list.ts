@@ -1,5 +1,5 @@
 /** Sales in a list, each of which opens its ticket: a line on a wide screen, two on a phone. */
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Sale } from '../../../domain/sales/history.ts'
 import { amountIn } from './money.ts'
@@ -65,4 +65,7 @@ function state({ clase, devuelto_el, corregido_por }: Sale) {
 
 /** In the place of sales that are not there. */
 export const noSales = (words: unknown) =>
-  html`<p class="border-t border-base-300 px-4 py-10 text-center">${words ?? nothing}</p>`
+  html`<p class="border-t border-base-300 px-4 py-10 text-center">${words}</p>`
+
+export const salesNotRead = (words: string, retry: () => unknown) =>
+  noSales(html`${words} <button class="btn btn-sm ml-2" @click=${retry}>🔄 Reintentar</button>`)

@@ -12,7 +12,7 @@ import { backendClient } from '../backend/index.ts'
 import type { Answer } from '../backend/rows.ts'
 import { redraw } from '../draw.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
-import { noSales, salesList } from './list.ts'
+import { noSales, salesList, salesNotRead } from './list.ts'
 
 interface Turned {
   /** Null for the newest sales. */
@@ -90,9 +90,7 @@ interface Look {
 
 export function pagedSales(sales: Pages, { placeOf, before }: Look = {}) {
   const { shown, failure, at, isReading } = sales.pages
-  if (failure)
-    return noSales(html`No se ha podido leer el historial: ${failure}
-      <button class="btn btn-sm ml-2" @click=${sales.fromNewest}>🔄 Reintentar</button>`)
+  if (failure) return salesNotRead(`No se ha podido leer el historial: ${failure}`, sales.fromNewest)
   if (!shown)
     return html`<div class="skeleton m-4 h-96" role="status" aria-label="Cargando historial..."></div>`
   const { ventas, sigue } = shown
@@ -125,21 +123,3 @@ function whereWeAre({ pages: { shown, turned, at } }: Pages) {
   const last = first + shown.ventas.length
   return `Mostrando ${first + 1}-${last}${shown.sigue ? '' : ` de ${last}`}`
 }
-
-/** One of a few, side by side. */
-export const choices = <Key extends string>(
-  label: string,
-  options: Record<Key, string>,
-  chosen: Key,
-  choose: (key: Key) => unknown,
-) => html`<div class="tabs tabs-box max-w-full flex-nowrap overflow-x-auto bg-base-300/60" role="group" aria-label=${label}>
-  ${(Object.keys(options) as Key[]).map(
-    key => html`<button
-      class="tab shrink-0 text-base-content ${key === chosen ? 'tab-active font-semibold' : ''}"
-      aria-pressed=${key === chosen}
-      @click=${() => choose(key)}
-    >${options[key]}</button>`,
-  )}
-</div>`
-
-export const saleTypes = { '': 'Todos', Mesa: 'Mesa', 'Para Llevar': 'Llevar', Domicilio: 'Delivery' }

@@ -1,11 +1,11 @@
 /** What was sold, as cards: key figures, charts, and the best of their kind. */
 import { html, nothing } from 'lit-html'
-import type { Functions } from '../../../domain/rows.ts'
 import { chart } from './charts.ts'
+import type { Figures } from './figures.ts'
 import { amountIn, type Money } from './money.ts'
 
-type Sales = Functions['cifras_ventas']['answer'][number]
-type Deliveries = Functions['cifras_reparto']['answer'][number]
+type Sales = Figures<'cifras_ventas'>
+type Deliveries = Figures<'cifras_reparto'>
 
 export const panel = (title: string, line: unknown, body: unknown, look = '') => html`
   <section class="card min-w-0 gap-3 bg-base-100 p-4 lg:p-5 ${look}">
@@ -56,7 +56,7 @@ export const figureCards = (
 /** `hours` are those that are shown; `sums` what was ordered in them, null until it is known. */
 export const byHour = (
   sales: Sales | null,
-  sums: Functions['ventas_por_hora']['answer'] | null,
+  sums: Figures<'ventas_por_hora'>[] | null,
   hours: number[],
   line = '',
 ) =>

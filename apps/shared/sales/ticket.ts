@@ -186,10 +186,10 @@ function waysOut(sale: Sale, ticket: Ticket, close: () => void) {
   const text = messageOf(sale)
   const phone = (customer.telefono ?? (customer as { phone?: string }).phone ?? '').replace(/[^\d+]/g, '')
   const mail = `mailto:${encodeURIComponent(customer.email ?? '')}?subject=${encodeURIComponent(`Ticket ${sale.numero_ticket ?? ''}`)}&body=${encodeURIComponent(text)}`
-  const stands = sale.clase === 'venta' && !sale.corregido_por && !sale.devuelto_el
+  const canBeCorrected = sale.clase === 'venta' && !sale.corregido_por && !sale.devuelto_el
   return html`
     ${
-      stands
+      canBeCorrected
         ? html`<button
             class="btn btn-ghost btn-lg flex-1"
             title="Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra (Verifactu)."

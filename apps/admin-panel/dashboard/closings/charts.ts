@@ -18,7 +18,7 @@ const year = { offset: 0, shown: 0, values: null as number[] | null }
 
 const day = (year: number, month: number) => new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10)
 
-function now() {
+function today() {
   const [year, month, day] = momentOf(new Date(serviceTime()), restaurant.row?.zona_horaria)
     .date.split('-')
     .map(Number)
@@ -30,8 +30,8 @@ const closed = (from: string, to: string, by: 'day' | 'month') =>
 
 const renderCierreMonthChart = oneAtATime(async () => {
   const { offset } = month
-  const today = now()
-  const [from, to] = [day(today.year, today.month + offset), day(today.year, today.month + offset + 1)]
+  const now = today()
+  const [from, to] = [day(now.year, now.month + offset), day(now.year, now.month + offset + 1)]
   const { data } = await closed(from, to, 'day')
   const days = Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000)
   if (data) Object.assign(month, { shown: offset, values: points(data, days, 8) })
@@ -40,7 +40,7 @@ const renderCierreMonthChart = oneAtATime(async () => {
 
 const renderCierreYearChart = oneAtATime(async () => {
   const { offset } = year
-  const from = now().year + offset
+  const from = today().year + offset
   const { data } = await closed(day(from, 0), day(from + 1, 0), 'month')
   if (data) Object.assign(year, { shown: offset, values: points(data, 12, 5) })
   redraw()
@@ -74,45 +74,50 @@ const months = ['En', 'Feb', 'Mar', 'Abr', 'May', 'Jun', 'Jul', 'Ago', 'Sep', 'O
 export function closingCharts() {
   // euros and pesos add up to nothing
   if (money().simbolo === null) return html``
-  const today = now()
-  const shownMonth = new Date(Date.UTC(today.year, today.month + month.shown, 1))
+  const now = today()
+  const shownMonth = new Date(Date.UTC(now.year, now.month + month.shown, 1))
   const monthLabel = shownMonth.toLocaleDateString('es-ES', {
     month: 'long',
     year: 'numeric',
     timeZone: 'UTC',
   })
   return html`<div class="mt-4 grid gap-3 lg:grid-cols-2 lg:gap-4">
-    ${panel(
-      'Ventas del mes (cierres)',
-      'Ingresos diarios según cierres de caja',
-      monthLabel,
-      cierresChartMonthNav,
-      month.values,
-      month.shown ? 31 : today.day,
-      String,
-    )}
-    ${panel(
-      'Ventas del año (cierres)',
-      'Total mensual según cierres de caja',
-      String(today.year + year.shown),
-      cierresChartYearNav,
-      year.values,
-      year.shown ? 12 : today.month + 1,
-      place => months[place - 1],
-    )}
+    ${panel({
+      title: 'Ventas del mes (cierres)',
+      line: 'Ingresos diarios según cierres de caja',
+      period: monthLabel,
+      turn: cierresChartMonthNav,
+      values: month.values,
+      until: month.shown ? 31 : now.day,
+      name: String,
+    })}
+    ${panel({
+      title: 'Ventas del año (cierres)',
+      line: 'Total mensual según cierres de caja',
+      period: String(now.year + year.shown),
+      turn: cierresChartYearNav,
+      values: year.values,
+      until: year.shown ? 12 : now.month + 1,
+      name: place => months[place - 1],
+    })}
   </div>`
 }
 
-/** The line ends at the place `until`: what is still to come has sold nothing yet. */
-const panel = (
-  title: string,
-  line: string,
-  label: string,
-  turn: (step: number) => unknown,
-  values: number[] | null,
-  until: number,
-  name: (place: number) => string,
-) => html`
+interface Panel {
+  title: string
+  line: string
+  /** Which month or year is shown. */
+  period: string
+  turn: (step: number) => unknown
+  /** Null until they are read. */
+  values: number[] | null
+  /** Where the line ends: what is still to come has sold nothing yet. */
+  until: number
+  /** What stands below a point; the first one has the place 1. */
+  name: (place: number) => string
+}
+
+const panel = ({ title, line, period, turn, values, until, name }: Panel) => html`
   <section class="card min-w-0 gap-3 bg-base-100 p-4 lg:p-5">
     <div class="flex flex-wrap items-center gap-x-2">
       <div class="min-w-0 flex-1 basis-52">
@@ -121,7 +126,7 @@ const panel = (
       </div>
       <div class="-mr-2 flex items-center">
         ${iconButton('chevron_left', 'Antes', () => turn(-1))}
-        <span class="min-w-24 text-center text-sm font-medium" aria-live="polite">${label}</span>
+        <span class="min-w-24 text-center text-sm font-medium" aria-live="polite">${period}</span>
         ${iconButton('chevron_right', 'Después', () => turn(1))}
       </div>
     </div>

@@ -1,4 +1,4 @@
-/** The closings of the tills, ten at a time; their tickets once one is unfolded. */
+/** The closings of the tills, page by page; their tickets once one is unfolded. */
 import type { ClosingOfTill, SalesPage } from '../../../../domain/sales/history.ts'
 import { dayAfter } from '../../../../domain/sales/periods.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
@@ -30,7 +30,7 @@ export const typedDays = () => ({
   p_hasta: closings.to ? dayAfter(closings.to) : undefined,
 })
 
-/** The page on which somebody reads. */
+/** Reads the page anew that somebody looks at. */
 export const readClosings = oneAtATime(async () => {
   const { data, error } = await backendClient.rpc('cierres_caja', {
     p_locales: managedIds(),
@@ -47,7 +47,10 @@ export function dashLoadCierres() {
   return readClosings()
 }
 
-export const lastPage = () => Math.max(0, Math.ceil((closings.total ?? 0) / 10) - 1)
+/** So many come at a time. */
+export const perPage = 10
+
+export const lastPage = () => Math.max(0, Math.ceil((closings.total ?? 0) / perPage) - 1)
 
 export function dashCierresNav(step: number) {
   closings.page = Math.min(lastPage(), Math.max(0, closings.page + step))

@@ -10,7 +10,7 @@ import { icon } from '../../../shared/icon.ts'
 import { busyLabel } from '../../../shared/kit/index.ts'
 import { barReceipts, printReceipt } from '../../../shared/printing/receipts.ts'
 import { showClosing } from '../../../shared/sales/closing.ts'
-import { noSales, salesList } from '../../../shared/sales/list.ts'
+import { noSales, salesList, salesNotRead } from '../../../shared/sales/list.ts'
 import { amountIn } from '../../../shared/sales/money.ts'
 import { managedIds } from '../../restaurants/list.ts'
 import { exportedSoFar, exportSales } from '../history/export.ts'
@@ -23,11 +23,12 @@ import {
   dashLoadCierres,
   dashToggleCierreComandas,
   lastPage,
+  perPage,
   readClosings,
   readTickets,
   typedDays,
 } from './data.ts'
-import { searchField, searchResults, searchTicketByNumber } from './search.ts'
+import { searchResults, searchTicketByNumber, ticketSearch } from './search.ts'
 
 publish({ dashLoadCierres, dashClearCierresFiltro, dashCierresNav, dashToggleCierreComandas })
 publish({ searchTicketByNumber, dashExportCierresExcel })
@@ -60,7 +61,7 @@ export const closingsPanel = () => html`
         Historial de Cierres de Caja
         <span id="cierres-count" class="font-sans text-sm font-normal whitespace-nowrap opacity-75">${count()}</span>
       </h2>
-      ${searchField()}
+      ${ticketSearch()}
       <div class="flex flex-wrap items-center gap-2">
         <div class="flex items-center gap-2 max-sm:w-full">
           ${dateField('from', 'Desde')} <span>a</span> ${dateField('to', 'Hasta')}
@@ -95,12 +96,11 @@ const dateField = (side: 'from' | 'to', label: string) => html`<input
 
 function list() {
   const { total, failure, rows, page } = closings
-  if (failure)
-    return noSales(html`No se han podido leer los cierres: ${failure}
-      <button class="btn btn-sm ml-2" @click=${dashLoadCierres}>🔄 Reintentar</button>`)
+  if (failure) return salesNotRead(`No se han podido leer los cierres: ${failure}`, dashLoadCierres)
   if (total === null)
     return html`<div class="skeleton m-4 h-48" role="status" aria-label="Cargando cierres..."></div>`
   if (!rows.length) return noSales('Sin cierres registrados en este periodo')
+  const first = page * perPage
   return html`
     <div class="${columns} py-2 text-sm opacity-75 max-xl:hidden" aria-hidden="true">
       <span>Fecha Cierre</span>
@@ -112,7 +112,7 @@ function list() {
     <ul class="divide-y divide-base-300 border-t border-base-300">${rows.map(closing => html`<li>${row(closing)}</li>`)}</ul>
     <nav class="flex items-center gap-2 border-t border-base-300 p-4" aria-label="Páginas de cierres">
       <span id="cierres-footer" class="flex-1 text-sm opacity-75">
-        Mostrando ${page * 10 + 1}-${page * 10 + rows.length} de ${total}
+        Mostrando ${first + 1}-${first + rows.length} de ${total}
       </span>
       <button id="cierres-prev-btn" class="btn" ?disabled=${!page} @click=${() => dashCierresNav(-1)}>← Ant.</button>
       <button id="cierres-next-btn" class="btn" ?disabled=${page >= lastPage()} @click=${() => dashCierresNav(1)}>
@@ -181,8 +181,7 @@ function inside(closing: ClosingOfTill) {
     </div>
     ${
       failure
-        ? noSales(html`Error al descargar los tickets del servidor.
-            <button class="btn btn-sm ml-2" @click=${() => readTickets(closing.id)}>🔄 Reintentar</button>`)
+        ? salesNotRead('Error al descargar los tickets del servidor.', () => readTickets(closing.id))
         : !tickets
           ? noSales('Cargando tickets de este cierre...')
           : tickets.ventas.length

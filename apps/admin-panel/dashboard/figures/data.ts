@@ -1,33 +1,25 @@
 /** The figures of the sales: those of the chosen range, and those that need many months to say something. */
-import type { Functions } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { oneAtATime } from '../../../shared/one-at-a-time.ts'
+import { type Figures, rangeOf } from '../../../shared/sales/figures.ts'
 import { moneyOfSales } from '../../../shared/sales/panels.ts'
 import { managedIds } from '../../restaurants/list.ts'
 import { page } from '../../state.ts'
 import { dashSubscribeLive, whenSold } from '../live.ts'
 
-type Answer<Name extends keyof Functions> = Functions[Name]['answer'] extends (infer Row)[] ? Row : never
-
 export const figures = {
   /** Null until they are read. They stay while the next ones are on their way. */
-  sales: null as Answer<'cifras_ventas'> | null,
+  sales: null as Figures<'cifras_ventas'> | null,
   /** Of which range they are. */
   range: '',
-  today: null as Answer<'cifras_reparto'> | null,
-  deliveries: null as Answer<'cifras_reparto'> | null,
-  club: null as Answer<'cifras_club'> | null,
-  hours: null as Answer<'ventas_por_hora'>[] | null,
+  today: null as Figures<'cifras_reparto'> | null,
+  deliveries: null as Figures<'cifras_reparto'> | null,
+  club: null as Figures<'cifras_club'> | null,
+  hours: null as Figures<'ventas_por_hora'>[] | null,
   /** Why they could not be read: what changes with each sale, and what goes over years. */
   failures: { range: '', years: '' },
 }
-
-/** The ranges by their part of the address; "Semana" are the 7 days before today and today, "Mes" the 30 days. */
-export const ranges: Record<string, string> = { '': 'Hoy', week: 'Semana', month: 'Mes' }
-
-/** An address may be typed by hand. */
-export const rangeOf = (tab: string) => (tab && tab in ranges ? tab : 'today')
 
 export const money = () => moneyOfSales(figures.sales)
 

@@ -1,9 +1,10 @@
 /** What the restaurant sells, at a glance: the first thing that an owner sees in the morning. */
 import { html, nothing } from 'lit-html'
 import { tabs } from '../../../shared/kit/index.ts'
+import { notRead, rangeOf, ranges } from '../../../shared/sales/figures.ts'
 import { heading } from '../../heading.ts'
 import { cards } from './cards.ts'
-import { figures, loadDashboard, rangeOf, ranges } from './data.ts'
+import { figures, loadDashboard } from './data.ts'
 import { byHour, byMethod, club, deliveriesToday, topProducts, topRiders } from './panels.ts'
 
 export const figuresHeading = (range: string) =>
@@ -23,7 +24,7 @@ export const figuresHeading = (range: string) =>
 export function figuresPanel(range: string) {
   const isOther = figures.sales !== null && figures.range !== rangeOf(range)
   return html`
-    ${failure() ? notRead() : nothing}
+    ${failure() ? notRead({ failure: failure(), range: figures.range, retry: loadDashboard }) : nothing}
     <div class="grid gap-3 lg:gap-4">
       <div class="transition-opacity ${isOther ? 'opacity-60' : ''}" aria-busy=${isOther}>${cards()}</div>
       <div class="grid items-stretch gap-3 lg:grid-cols-3 lg:gap-4">
@@ -34,13 +35,3 @@ export function figuresPanel(range: string) {
 }
 
 const failure = () => figures.failures.range || figures.failures.years
-
-/** What was read before stays on the page, and says of which range it is. */
-const notRead = () => html`
-  <div class="alert mb-4 bg-base-100" role="alert">
-    <span>
-      No se han podido leer las cifras: ${failure()}
-      ${figures.range ? html`<b class="block">Se muestran las de «${ranges[figures.range] ?? 'Hoy'}».</b>` : nothing}
-    </span>
-    <button class="btn btn-sm" @click=${loadDashboard}>🔄 Reintentar</button>
-  </div>`

@@ -10,7 +10,7 @@ import { everyRestaurant, page } from '../../state.ts'
 
 const thisYear = new Date().getFullYear()
 
-export const history = {
+export const wish = {
   period: 'all' as Period,
   year: thisYear,
   type: '',
@@ -44,26 +44,26 @@ export const _getPeriodRange = (period: Period, year = thisYear) => daysOf(perio
 
 /** What the database is asked for. */
 export function wanted() {
-  const days = _getPeriodRange(history.period, history.year)
+  const days = _getPeriodRange(wish.period, wish.year)
   return {
     p_locales: managedIds(),
     p_desde: days?.from,
     p_hasta: days?.to,
-    p_tipo: history.type || undefined,
-    p_texto: history.search.trim() || undefined,
+    p_tipo: wish.type || undefined,
+    p_texto: wish.search.trim() || undefined,
   }
 }
 
-export const sales = salesPages(async () => {
+export const history = salesPages(async () => {
   if (!restaurant.row && page.adminLocalId !== everyRestaurant.id) await loadRestaurant()
   return wanted()
 })
 
-export const dashRenderHistory = sales.fromNewest
-export const dashHistoryNav = sales.turn
+export const dashRenderHistory = history.fromNewest
+export const dashHistoryNav = history.turn
 
-export function look(changes: Partial<typeof history>) {
-  Object.assign(history, changes)
+export function lookFor(changes: Partial<typeof wish>) {
+  Object.assign(wish, changes)
   redraw()
   return dashRenderHistory()
 }

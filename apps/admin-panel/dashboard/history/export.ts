@@ -1,5 +1,4 @@
 /** Sales as a file for a spreadsheet. They are read a thousand at a time, however many there are. */
-
 import type { Functions } from '../../../../domain/rows.ts'
 import { buildTicketsCsv } from '../../../../domain/sales/csv.ts'
 import type { Sale, SalesMark, SalesPage } from '../../../../domain/sales/history.ts'
@@ -12,7 +11,7 @@ import { redraw } from '../../../shared/draw.ts'
 import { once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
-import { history, periodLabel, wanted } from './data.ts'
+import { periodLabel, wanted, wish } from './data.ts'
 
 let count = 0
 export const exportedSoFar = () => (count ? `${count} tickets…` : 'Exportando…')
@@ -20,11 +19,11 @@ export const exportedSoFar = () => (count ? `${count} tickets…` : 'Exportando�
 export const dashExportHistorialExcel = () =>
   exportSales('history export', {
     wanted: wanted(),
-    period: periodLabel(history.period, history.year),
-    file: `tickets-${history.period === 'all' ? 'historial' : `${history.period}-${history.year}`}.csv`,
+    period: periodLabel(wish.period, wish.year),
+    file: `tickets-${wish.period === 'all' ? 'historial' : `${wish.period}-${wish.year}`}.csv`,
   })
 
-interface Wish {
+interface Export {
   wanted: Functions['historial_ventas']['args']
   /** What the file says of itself. */
   period: string
@@ -33,7 +32,7 @@ interface Wish {
   isOldestFirst?: true
 }
 
-export const exportSales = (work: string, { wanted, period, file, isOldestFirst }: Wish) =>
+export const exportSales = (work: string, { wanted, period, file, isOldestFirst }: Export) =>
   once(work, async () => {
     const sales: Sale[] = []
     let mark = null as SalesMark | null
