@@ -51,7 +51,7 @@ function orderBox({ comanda, local }: Sold) {
     <h2 class="font-semibold">Resumen del pedido</h2>
     ${numero_ticket ? html`<p class="opacity-75">Ref. ticket: ${numero_ticket}</p>` : nothing}
     <ul class="my-2 grid gap-1">
-      ${invoiceLines(comanda.items).map(
+      ${invoiceLines(comanda.items, local).map(
         ({ units, name, amount }) => html`<li class="flex justify-between gap-4">
           <span class="min-w-0 wrap-anywhere">${units}x ${name}</span>
           <span class="whitespace-nowrap tabular-nums">${money(amount)}</span>

@@ -31,6 +31,7 @@ const alreadyIssued = () => html`
   <section class="grid gap-2 py-6 text-center" role="status">
     <h1 class="text-xl font-semibold">Factura ya generada</h1>
     <p>Este pedido ya tiene la factura <b class="whitespace-nowrap">${page.existing}</b></p>
+    <p class="text-sm opacity-75">Si te falta el PDF, pídelo en el restaurante con este número.</p>
   </section>`
 
 const issued = (number: string) => html`
@@ -39,9 +40,16 @@ const issued = (number: string) => html`
     <h1 class="text-xl font-semibold">Factura generada</h1>
     <p class="font-medium">N.º ${number}</p>
     <p class="empty:hidden">${aboutPdf[page.pdf]}</p>
-    ${page.isMailed ? html`<p>También te la hemos enviado por email.</p>` : nothing}
+    ${aboutMail()}
   </section>
   <button class="btn h-12" @click=${givePdf}>Descargar el PDF ${page.pdf === 'given' ? 'otra vez' : ''}</button>`
+
+function aboutMail() {
+  if (page.isMailed) return html`<p>También te la hemos enviado por email.</p>`
+  return page.customer.email.trim() && !page.isIssuing
+    ? html`<p>No hemos podido enviarla por email: guarda el PDF.</p>`
+    : nothing
+}
 
 const aboutPdf = {
   waiting: '',

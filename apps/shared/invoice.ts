@@ -18,9 +18,14 @@ const paint: Paint = (text, bold) => {
   const pen = canvas.getContext('2d') as CanvasRenderingContext2D
   pen.font = font
   const width = Math.ceil(pen.measureText(text).width)
-  Object.assign(canvas, { width, height: em * 1.4 })
-  // a canvas forgets its font with its size
-  Object.assign(pen, { font, fillStyle: '#13203a' })
-  pen.fillText(text, 0, em)
-  return { png: canvas.toDataURL('image/png'), width: width / em, height: canvas.height / em }
+  const height = Math.floor(em * 1.4)
+  // a long text is measured for each of its letters, and drawn once for each line
+  const png = () => {
+    Object.assign(canvas, { width, height })
+    // a canvas forgets its font with its size
+    Object.assign(pen, { font, fillStyle: '#13203a' })
+    pen.fillText(text, 0, em)
+    return canvas.toDataURL('image/png')
+  }
+  return { png, width: width / em, height: height / em }
 }

@@ -48,6 +48,7 @@ create function private.issuer(restaurant public.locales, rate numeric) returns 
     'nombre', restaurant.nombre,
     'razon_social', restaurant.razon_social,
     'impuesto', coalesce(nullif(restaurant.config_fiscal ->> 'impuesto_nombre', ''), 'IVA'),
+    'decimales', private.decimals(restaurant.config_fiscal),
     'datos_fiscales', jsonb_build_object(
       'nif', coalesce(nullif(restaurant.nif_fiscal, ''), restaurant.cif_nif),
       'address', coalesce(nullif(restaurant.direccion_fiscal, ''), nullif(restaurant.datos_fiscales ->> 'address', '')),
@@ -90,7 +91,8 @@ declare
   restaurant public.locales;
   draft public.facturas_clientes;
   decimals integer;
-  invoiced numeric;
+  sold record;
+  invoiced record;
 begin
   select * into placed from public.comandas where id = link;
   if placed.datos_cliente ->> 'consolidada_en_master' is not null then
@@ -103,28 +105,29 @@ begin
   end if;
   select * into restaurant from public.locales where id = payment.local_id;
   decimals := private.decimals(restaurant.config_fiscal);
-
-  if placed.tipo <> 'Mesa' and placed.mesa_id is null then
-    draft.venta_id := placed.id;
-    draft.total_con_iva := private.taken_for(placed.id);
-    draft.items := private.owed_of(private.lines_charged(placed, decimals))
-      || private.adjustment('Por cobrar', draft.total_con_iva - placed.total);
-  else
-    draft.venta_id := payment.id;
-    draft.total_con_iva := case payment.estado when 'confirmado' then payment.importe else 0 end;
-    draft.items := payment.items;
-  end if;
-  select coalesce(sum(total_con_iva), 0) into invoiced from public.facturas_clientes where venta_id = draft.venta_id;
-  draft.total_con_iva := draft.total_con_iva - invoiced;
-  draft.items := private.lines_billed(draft.items || private.adjustment('Ya facturado', -invoiced));
-
-  draft.local_id := restaurant.id;
-  draft.numero_ticket := payment.numero_ticket;
   draft.iva_pct := coalesce(
     (select private.as_number(iva_desglose -> 0 -> 'tipo') from public.tickets_fiscales where id = payment.ticket_fiscal_id),
     private.tax_rate(restaurant));
-  draft.total_bruto := round(draft.total_con_iva / (1 + draft.iva_pct / 100), decimals);
+
+  -- also when the link names a payment: an order that was taken along is one sale, however it was paid
+  select * into placed from public.comandas where id = payment.comanda_id;
+  draft.venta_id := case when placed.tipo <> 'Mesa' and placed.mesa_id is null then placed.id else payment.id end;
+  select coalesce(sum(importe), 0) as total,
+    coalesce(sum(coalesce(base_imponible, round(importe / (1 + draft.iva_pct / 100), decimals))), 0) as base into sold
+  from public.pagos p left join public.tickets_fiscales t on t.id = ticket_fiscal_id
+  where (p.id = draft.venta_id or comanda_id = draft.venta_id) and estado = 'confirmado';
+  select coalesce(sum(total_con_iva), 0) as total, coalesce(sum(total_bruto), 0) as base into invoiced
+  from public.facturas_clientes where venta_id = draft.venta_id;
+  draft.total_con_iva := sold.total - invoiced.total;
+  -- to the cent what the tickets say
+  draft.total_bruto := sold.base - invoiced.base;
   draft.iva_importe := draft.total_con_iva - draft.total_bruto;
+  draft.items := private.lines_billed(case when draft.venta_id = payment.id then payment.items
+    else private.owed_of(private.lines_charged(placed, decimals)) || private.adjustment('Por cobrar', sold.total - placed.total)
+    end || private.adjustment('Ya facturado', -invoiced.total));
+
+  draft.local_id := restaurant.id;
+  draft.numero_ticket := payment.numero_ticket;
   draft.emisor := private.issuer(restaurant, draft.iva_pct);
   return draft;
 end $$;
@@ -196,6 +199,12 @@ begin
   return jsonb_build_object('factura_existente', number);
 end $$;
 
+/** What a stranger has typed, without signs that turn a line around or break it. */
+create function private.one_line(typed text) returns text language sql immutable set search_path = '' as $$
+  select trim(regexp_replace(coalesce(typed, ''),
+    '[\s\u0001-\u001f\u007f-\u009f\u200b\u2028-\u202e\u2060-\u2069\ufeff]+', ' ', 'g'))
+$$;
+
 /**
  * Issues the invoice of a receipt: lines and amounts are those of the sale. Whoever asks again with the same data, having had
  * no answer, gets the same invoice; with others only its number.
@@ -205,18 +214,21 @@ create function public.crear_factura_cliente(
   p_cliente_email text default ''
 ) returns public.facturas_clientes language plpgsql security definer set search_path = '' as $$
 declare
-  customer text[] := array[trim(p_cliente_nif), trim(p_cliente_nombre), trim(coalesce(p_cliente_direccion, '')),
-    trim(coalesce(p_cliente_email, ''))];
+  customer text[] := array[private.one_line(p_cliente_nif), private.one_line(p_cliente_nombre),
+    private.one_line(p_cliente_direccion), private.one_line(p_cliente_email)];
   draft public.facturas_clientes := private.invoice_draft(p_comanda_id);
   standing public.facturas_clientes;
 begin
-  if coalesce(customer[1], '') = '' or coalesce(customer[2], '') = '' then
+  if '' in (customer[1], customer[2]) then
     raise 'CIF/NIF y Razon Social son obligatorios';
+  elsif customer[4] !~ '^([^\s@,;:<>"()\[\]\\]+@[^\s@,;:<>"()\[\]\\]+\.[^\s@,;:<>"()\[\]\\]+)?$' then
+    raise 'El email no es correcto. Revísalo o déjalo vacío.';
   elsif (select max(length(typed)) from unnest(customer) typed) > 300 then
     raise 'Los datos son demasiado largos.';
   end if;
-  -- a second tab waits here, and so does whoever gives the money back
-  perform from public.pagos where id = draft.venta_id or comanda_id = draft.venta_id order by id for no key update;
+  -- a second tab waits here, and so does whoever gives the money back: the till locks an order before its payments
+  perform from public.comandas where id = draft.venta_id for no key update;
+  perform from public.pagos where id = draft.venta_id for no key update;
   draft := private.invoice_draft(p_comanda_id);
   if draft.venta_id is null then
     raise 'Pedido no encontrado. El enlace puede haber caducado.';

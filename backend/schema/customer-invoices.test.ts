@@ -1,7 +1,7 @@
 /** Invoices of guests: what they cover, that there is one for each ticket, and what becomes of them when money goes back. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { BehindLink } from '../../domain/invoices/invoice.ts'
+import { type BehindLink, invoiceLines } from '../../domain/invoices/invoice.ts'
 import type { Functions } from '../../domain/rows.ts'
 import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
@@ -59,10 +59,10 @@ async function payAll(table: string, percentOff = 0) {
 
 const behind = (link: string | null) =>
   call('get_comanda_para_factura', { p_comanda_id: link }, nobody) as Promise<BehindLink>
-const ask = (link: string | null, name = 'Empresa Ñ, S.L.') =>
+const ask = (link: string | null, name = 'Empresa Ñ, S.L.', email = '') =>
   call(
     'crear_factura_cliente',
-    { p_comanda_id: link, p_cliente_nif: ' B87654321 ', p_cliente_nombre: name },
+    { p_comanda_id: link, p_cliente_nif: ' B87654321 ', p_cliente_nombre: name, p_cliente_email: email },
     nobody,
   )
 const takeBack = (payment: { ticket_fiscal_id: string | null }) =>
@@ -137,23 +137,29 @@ test('when the ticket is taken back, so is its invoice; the numbers of the other
   ])
 })
 
+const dish = { nombre: 'Pollo', cantidad: 1, precio_unitario: 11 }
+const flan = { ...dish, nombre: 'Flan', precio_unitario: 2.2 }
+
+const takeAlong = async (items: object[], more = {}) => {
+  const order = { local_id: restaurant, tipo: 'Para Llevar', nombre_cliente: 'Ana', items, ...more }
+  return (await call('rpc_guardar_pedido', { p_pedido: order, p_clave: randomUUID() })).comanda
+}
+const payFor = ({ id }: { id: string }, p_importe: number) =>
+  call('rpc_cobrar_pedido', {
+    p_comanda_id: id,
+    p_importe,
+    p_metodo_pago: 'Efectivo',
+    p_clave: randomUUID(),
+  })
+
 test('what is added to an order that is taken along has an invoice of its own', async () => {
-  const order = { local_id: restaurant, tipo: 'Para Llevar', nombre_cliente: 'Ana' }
-  const dish = { nombre: 'Pollo', cantidad: 1, precio_unitario: 11 }
-  const store = (items: object[], more = {}) =>
-    call('rpc_guardar_pedido', { p_pedido: { ...order, ...more, items }, p_clave: randomUUID() })
-  const { comanda } = await store([dish])
-  const pay = (p_importe: number) =>
-    call('rpc_cobrar_pedido', {
-      p_comanda_id: comanda.id,
-      p_importe,
-      p_metodo_pago: 'Efectivo',
-      p_clave: randomUUID(),
-    })
-  await pay(11)
+  const comanda = await takeAlong([dish])
+  await payFor(comanda, 11)
   await ask(comanda.id)
-  await store([dish, { ...dish, nombre: 'Flan', precio_unitario: 2.2 }], { id: comanda.id })
-  await pay(2.2)
+  const payment = await idOf(`select id from pagos where comanda_id = '${comanda.id}'`)
+  await expect(ask(payment, 'Otra')).rejects.toThrow('ya tiene la factura')
+  await takeAlong([dish, flan], { id: comanda.id })
+  await payFor(comanda, 2.2)
   const found = await behind(comanda.id)
   expect(found && 'comanda' in found && found.comanda).toMatchObject({
     total: 2.2,
@@ -161,9 +167,34 @@ test('what is added to an order that is taken along has an invoice of its own', 
   })
 })
 
+test('an order is cancelled while its guest asks for the invoice: nobody is refused, and nothing stays invoiced', async () => {
+  for (let turn = 0; turn < 8; turn++) {
+    const comanda = await takeAlong([dish])
+    await payFor(comanda, 11)
+    await takeAlong([dish, flan], { id: comanda.id })
+    await payFor(comanda, 2.2)
+    const asked = ask(comanda.id).catch(({ message }) => expect(message).toContain('está anulado'))
+    await Promise.all([asked, call('rpc_cancelar_pedido', { p_comanda_id: comanda.id, p_pagado: true })])
+  }
+  expect(
+    await sql(
+      'select coalesce(sum(total_con_iva), 0)::int as total from facturas_clientes where local_id = $here',
+    ),
+  ).toEqual([{ total: 0 }])
+})
+
+test('what is sold by weight for pesos adds up to the total', async () => {
+  await sql(`update locales set config_fiscal = config_fiscal || '{"moneda_decimales": 0}' where id = $here`)
+  const comanda = await takeAlong([{ ...dish, cantidad: 0.335, precio_unitario: 17_017 }])
+  await payFor(comanda, 5701)
+  const { items, emisor } = await ask(comanda.id)
+  expect(invoiceLines(items, emisor)).toMatchObject([{ units: 0.335, amount: 5701 }])
+})
+
 test('a restaurant without a tax id issues none, and nobody gets one without saying who it is', async () => {
   const { comanda_id } = await payAll(await aTable(11))
-  await expect(ask(comanda_id, ' ')).rejects.toThrow('son obligatorios')
+  await expect(ask(comanda_id, ' \u202e\n')).rejects.toThrow('son obligatorios')
+  await expect(ask(comanda_id, 'Ana', 'ana@casa.es, eva@casa.es')).rejects.toThrow('El email no es correcto')
   await sql('update locales set nif_fiscal = null where id = $here')
   await expect(ask(comanda_id)).rejects.toThrow('le falta su NIF')
   expect(await behind(randomUUID())).toBeNull()

@@ -14,6 +14,8 @@ export interface Issuer {
   razon_social: string | null
   /** What the tax is called there: "IVA". */
   impuesto: string
+  /** Of the currency: what is sold by weight costs whole pesos. */
+  decimales: number
   datos_fiscales: {
     nif: string | null
     address: string | null
@@ -40,8 +42,8 @@ export type BehindLink =
   | null
 
 /** What was sold as an invoice lists it: equal things on one line, a set menu by its name. */
-export function invoiceLines(items: OrderLine[]) {
-  const sold = billLines([{ id: '', items }]).map(({ kind, name, units, amount, seen }) => ({
+export function invoiceLines(items: OrderLine[], { decimales }: Pick<Issuer, 'decimales'>) {
+  const sold = billLines([{ id: '', items }], null, decimales).map(({ kind, name, units, amount, seen }) => ({
     name: name.replace(/^men[uú]:\s*/i, ''),
     units,
     amount,

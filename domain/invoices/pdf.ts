@@ -80,7 +80,7 @@ function linesTable(pen: Pen, { items, emisor }: Invoice, top: number) {
   const money = (amount: number) => amountWith(amount, emisor.datos_fiscales.currency_code)
   const look: Look = { size: 10 }
   let y = tableHead(pen, top)
-  for (const { name, units, price, amount } of invoiceLines(items)) {
+  for (const { name, units, price, amount } of invoiceLines(items, emisor)) {
     const words = pen.wrap(name, 84, look)
     if (y + (words.length - 1) * 4.8 > lowest) y = tableHead(pen, pen.nextPage())
     pen.write(`${units}`, places.units, y, look, 'center')

@@ -13,10 +13,10 @@ export interface Look {
 type Align = 'left' | 'center' | 'right'
 
 /**
- * Makes a picture of a text: the fonts that every reader of PDFs has know the letters of western Europe alone. `width` and
+ * Measures a text, and makes a picture of it: the fonts that every reader of PDFs has know the letters of western Europe alone. `width` and
  * `height` are in ems.
  */
-export type Paint = (text: string, bold: boolean) => { png: string; width: number; height: number }
+export type Paint = (text: string, bold: boolean) => { png: () => string; width: number; height: number }
 
 export type Pen = ReturnType<typeof openPen>
 
@@ -66,7 +66,7 @@ export function openPen(doc: jsPDF, paint?: Paint) {
     const em = millimetres(look.size)
     const width = picture.width * em
     const start = x - { left: 0, center: width / 2, right: width }[align]
-    doc.addImage(picture.png, 'PNG', start, y - em, width, picture.height * em)
+    doc.addImage(picture.png(), 'PNG', start, y - em, width, picture.height * em)
   }
 
   const leading = (look: Look) => millimetres(look.size) * 1.4

@@ -6,7 +6,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { saveInvoice } from '../../shared/invoice.ts'
-import { busyLabel, listView, newList, once } from '../../shared/kit/index.ts'
+import { busyLabel, listView, newList, once, searchField } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { heading } from '../heading.ts'
 import { page } from '../state.ts'
@@ -19,6 +19,13 @@ const invoices = newList({
       .select('id, numero_factura, rectifica_id, cliente_nombre, cliente_nif, total_con_iva, fecha')
       .eq('local_id', page.adminLocalId)
       .order('creado_el', { ascending: false }),
+  words: row => [
+    row.numero_factura,
+    row.cliente_nombre,
+    row.cliente_nif,
+    formatPrice(row.total_con_iva),
+    shortDate(row.fecha),
+  ],
 })
 type Listed = NonNullable<typeof invoices.rows>[number]
 
@@ -49,7 +56,13 @@ const columns =
 export const facturas: View = {
   open: loadFacturas,
   draw: () => html`
-    ${heading('Facturas Emitidas', 'Facturas generadas por clientes via QR del ticket')}
+    ${heading(
+      'Facturas Emitidas',
+      'Facturas generadas por clientes via QR del ticket',
+      invoices.rows?.length
+        ? html`<div class="flex w-full sm:w-72">${searchField(invoices, 'Buscar número, cliente...')}</div>`
+        : nothing,
+    )}
     ${
       invoices.rows?.length
         ? html`<div class="${columns} pb-2 text-sm opacity-75 max-lg:hidden" aria-hidden="true">
@@ -62,7 +75,9 @@ export const facturas: View = {
       draw: row,
       look: 'grid gap-2',
       skeleton: 'h-16',
-      empty: 'Sin facturas emitidas. Los clientes pueden generar facturas escaneando el QR del ticket.',
+      empty: invoices.search
+        ? 'Ninguna factura coincide con la búsqueda.'
+        : 'Sin facturas emitidas. Los clientes pueden generar facturas escaneando el QR del ticket.',
       sign: 'request_quote',
     })}`,
 }
