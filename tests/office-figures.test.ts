@@ -66,9 +66,23 @@ test('sales show by themselves, of one restaurant and of all, and what was read 
   await sell(second, 8)
   await shows(page, 'Ventas', '150.00€')
 
+  // a closing stands in the currency of its restaurant
+  await sql(`update locales set config_fiscal = '{"moneda_simbolo": "$"}' where id = $1::text::uuid`, second)
+  await sql(
+    `insert into cierre_caja (local_id, cajero_nombre, fecha, cerrado_el, total_ventas)
+     select $1::text::uuid, 'Carla', now(), now(), 15`,
+    second,
+  )
+  await page.getByRole('button', { name: 'Filtrar' }).click()
+  await page.getByRole('button', { name: 'Carla' }).click()
+  await page.getByRole('button', { name: 'Informe Z' }).click()
+  const report = page.getByRole('dialog')
+  await report.getByText('15.00$').waitFor()
+  await report.getByRole('button', { name: 'Cerrar' }).click()
+
   await page.getByRole('link', { name: 'Panel Multi-Sede' }).click()
   const row = page.getByRole('row', { name: `L'Ana <b>` })
-  await row.getByText('15.00€').waitFor()
+  await row.getByText('15.00$').waitFor()
   await row.getByRole('button', { name: 'Gestionar' }).click()
   await expect.poll(() => page.locator('#current-local-name').innerText()).toBe(`L'Ana <b>`)
 })

@@ -39,6 +39,7 @@ export async function addWeeks(query: Query, now: number) {
   await query('alter table public.comandas disable trigger user')
   await store('mesa_sesiones')
   await store('comandas')
+  // a trigger would have priced the dishes of set menus
   await query(
     `update public.comandas set items = private.with_menu_prices(items, '{}')
      where pagado and items @? '$[*].parent_menu_id'`,

@@ -12,6 +12,11 @@ create function private.decimals(settings jsonb) returns integer
   select coalesce(private.number_in(settings, 'moneda_decimales'), 2)::integer
 $$;
 
+/** The sign that follows amounts. */
+create function private.currency_symbol(settings jsonb) returns text language sql immutable as $$
+  select coalesce(nullif(settings ->> 'moneda_simbolo', ''), '€')
+$$;
+
 /** An amount rounded to the decimals of the restaurant's currency. */
 create function private.money(restaurant public.locales, amount numeric) returns numeric
   language sql immutable set search_path = '' as $$

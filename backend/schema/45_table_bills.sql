@@ -13,7 +13,7 @@ begin
     return 0;
   end if;
   select * into restaurant from public.locales where id = at_table.local_id;
-  symbol := coalesce(nullif(restaurant.config_fiscal ->> 'moneda_simbolo', ''), '€');
+  symbol := private.currency_symbol(restaurant.config_fiscal);
   return greatest(0, least(amount, private.money(restaurant, case
     when percent is not null then amount * replace(percent, ',', '.')::numeric / 100
     when strpos(discount, symbol) > 0 then

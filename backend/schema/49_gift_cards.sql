@@ -27,7 +27,7 @@ begin
   payment := private.registered_payment(p_local_id, 'giftcard_' || p_id, p_importe, p_metodo_pago, null);
   if payment.id is null then
     if p_importe < 5 then
-      raise 'El importe mínimo es de 5%', coalesce(nullif(restaurant.config_fiscal ->> 'moneda_simbolo', ''), '€');
+      raise 'El importe mínimo es de 5%', private.currency_symbol(restaurant.config_fiscal);
     end if;
     loop
       insert into public.tarjetas_regalo (id, local_id, codigo, importe_inicial, saldo_actual, comprador_nombre,
@@ -161,7 +161,7 @@ begin
     end if;
     update public.mesas set descuento_aplicado = true, tipo_descuento = p_clave,
       valor_descuento_actual = '-' || trim_scale(card.valor_descuento) || case when card.tipo_descuento = 'percent' then '%' else (
-        select coalesce(nullif(config_fiscal ->> 'moneda_simbolo', ''), '€') from public.locales where id = local_id) end
+        select private.currency_symbol(config_fiscal) from public.locales where id = local_id) end
     where id = at_table.id;
   else
     raise 'Esta tarjeta regalo tiene saldo: se cobra con ella.';

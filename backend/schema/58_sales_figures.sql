@@ -71,7 +71,7 @@ create function private.currency_of(restaurants uuid[], out simbolo text, out de
   language sql stable set search_path = '' as $$
   select case when count(distinct symbol) = 1 then min(symbol) end, max(decimals)
   from (
-    select coalesce(nullif(config_fiscal ->> 'moneda_simbolo', ''), '€') as symbol,
+    select private.currency_symbol(config_fiscal) as symbol,
       private.decimals(config_fiscal) as decimals
     from public.locales where id = any (restaurants)
   ) currencies

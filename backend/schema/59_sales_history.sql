@@ -40,7 +40,7 @@ create view private.sales_told as
       customer ->> 'cobrado_por_terminal') as cajero,
     coalesce(case when told.clase <> 'cancelada' then correction.motivo end, customer ->> 'cancelada_motivo') as motivo,
     coalesce(p.items, o.items) as items,
-    l.zona_horaria, coalesce(nullif(l.config_fiscal ->> 'moneda_simbolo', ''), '€') as simbolo,
+    l.zona_horaria, private.currency_symbol(l.config_fiscal) as simbolo,
     private.decimals(l.config_fiscal) as decimales, (s.movido_el at time zone l.zona_horaria)::date as dia
   from private.sales_events s
   join public.locales l on l.id = s.local_id

@@ -1,20 +1,30 @@
 /** The closing of a till as its report, on the screen and to the boss. */
 import { html, nothing } from 'lit-html'
+import type { ClosingOfTill } from '../../../domain/sales/history.ts'
 import { closingMessage } from '../../../domain/tickets/closing-message.ts'
 import { type Closing, closingSections, stamp } from '../../../domain/tickets/register-tickets.ts'
 import { serviceTime } from '../clock.ts'
-import { currency, formatPrice } from '../currency.ts'
+import { currency } from '../currency.ts'
 import { once, openDialog } from '../kit/index.ts'
 import { whatsApp } from '../whatsapp.ts'
+import { amountIn } from './money.ts'
+
+/** With the clock and the currency of its restaurant; without them, those of the page hold. */
+type Reported = Closing & Partial<Pick<ClosingOfTill, 'zona_horaria' | 'simbolo' | 'decimales'>>
+
+const moneyOf = ({ simbolo = currency().symbol, decimales = currency().decimals ?? 2 }: Reported) => ({
+  simbolo,
+  decimales,
+})
 
 /** Opens the conversation with the boss, the message written. */
-export function whatsAppLink(closing: Closing) {
+export function whatsAppLink(closing: Reported) {
   const phone = (closing.telefono_jefe ?? '').replace(/\D/g, '').replace(/^00/, '')
-  return phone && whatsApp(phone, closingMessage(closing, formatPrice, new Date(serviceTime())))
+  const price = (amount: number) => amountIn(moneyOf(closing), amount)
+  return phone && whatsApp(phone, closingMessage(closing, price, new Date(serviceTime())))
 }
 
-/** The time is the device's unless the closing says which is the restaurant's. */
-export const showClosing = (closing: Closing & { zona_horaria?: string }, print: () => Promise<unknown>) =>
+export const showClosing = (closing: Reported, print: () => Promise<unknown>) =>
   openDialog(close => ({
     title: `Cierre de caja — ${stamp(closing.cerrado_el, { timeZone: closing.zona_horaria })}`,
     size: 'large',
@@ -28,7 +38,7 @@ export const showClosing = (closing: Closing & { zona_horaria?: string }, print:
               class="flex justify-between gap-4 py-0.5 whitespace-pre ${strong ? 'font-bold' : ''}"
             >
               <dt>${label}</dt>
-              <dd class="money">${value === undefined ? '' : typeof value === 'number' ? formatPrice(value) : value + currency().symbol}</dd>
+              <dd class="money">${value === undefined ? '' : typeof value === 'number' ? amountIn(moneyOf(closing), value) : value + moneyOf(closing).simbolo}</dd>
             </div>`,
           )}
         </dl>`,
