@@ -1693,6 +1693,24 @@ export interface Functions {
       pedidos: boolean
     }[]
   }
+  resumen_iva: {
+    args: {
+      p_local_id: string | null
+      p_desde?: string | null
+      p_hasta?: string | null
+    }
+    answer: {
+      facturas: number
+      gastos: number
+      soportado: number
+      deducible: number
+      cobros: number
+      ventas: number
+      repercutido: number
+      resultado: number
+      tipo: number
+    }[]
+  }
   rpc_abrir_mesa: {
     args: {
       p_mesa_id: string | null
@@ -1913,6 +1931,13 @@ export interface Functions {
       p_hora?: string | null
     }
     answer: Rows['comandas']
+  }
+  rpc_generar_gasto: {
+    args: {
+      p_recurrente_id: string | null
+      p_clave: string | null
+    }
+    answer: Rows['facturas_gastos']
   }
   rpc_generar_liquidaciones: {
     args: {

@@ -52,6 +52,7 @@ create table public.tickets_fiscales (
   unique (local_id, idempotency_key)
 );
 create index on public.tickets_fiscales using gin (comandas_ids);
+create index on public.tickets_fiscales (local_id, fecha);
 comment on table public.tickets_fiscales is
   'An issued ticket. A mistake is corrected by another ticket with a negative total.';
 comment on column public.tickets_fiscales.fecha is 'The day of issue at the restaurant.';

@@ -189,6 +189,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_apertura_id') return some('apertura_caja')
   if (name === 'p_cierre_id') return some('cierre_caja')
   if (name === 'p_id') return some('productos')
+  if (name === 'p_recurrente_id') return some('gastos_recurrentes')
   if (name === 'p_pedido')
     return JSON.stringify({ local_id: bodega, tipo: 'Para Llevar', items: [{ nombre: 'Robado' }] })
   if (name === 'p_menu')

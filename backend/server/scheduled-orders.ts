@@ -1,29 +1,32 @@
 /**
- * Sends what was ordered for later to the kitchen on time, whether or not a till is open. Every process on the database looks;
- * the database lets one of them send each order.
+ * What is done on time, whether or not somebody is there: orders for later go to the kitchen, and expenses that come back are
+ * entered. Every process on the database looks; the database lets one of them do each.
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Database } from './database/index.ts'
 import { asTold } from './errors.ts'
 
-const lookedForEvery = 10_000
+const works = [
+  { name: 'pedidos programados', task: 'private.send_due_orders()', every: 10_000 },
+  { name: 'gastos recurrentes', task: 'private.enter_due_expenses()', every: 600_000 },
+]
 
 export function sendWhenDue(db: Database) {
   const stopping = new AbortController()
   const { signal } = stopping
 
-  async function look() {
+  async function look({ name, task, every }: (typeof works)[number]) {
     while (!signal.aborted) {
       try {
-        await db.withAllRights(query => query('select private.send_due_orders()'))
+        await db.withAllRights(query => query(`select ${task}`))
       } catch (error) {
         // it is as due the next time
-        if (!signal.aborted) console.error('[pedidos programados]', asTold(error))
+        if (!signal.aborted) console.error(`[${name}]`, asTold(error))
       }
-      await pause(lookedForEvery, undefined, { ref: false, signal }).catch(() => {})
+      await pause(every, undefined, { ref: false, signal }).catch(() => {})
     }
   }
 
-  void look()
+  for (const work of works) void look(work)
   return { stop: () => stopping.abort() }
 }

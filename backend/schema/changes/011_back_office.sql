@@ -54,3 +54,12 @@ create table public.facturas_clientes (
 );
 create index on public.facturas_clientes (local_id, creado_el desc);
 create index on public.facturas_clientes (venta_id);
+
+-- The VAT of a quarter is found without reading every ticket. Restaurants sort their expenses from the start.
+create index on public.tickets_fiscales (local_id, fecha);
+insert into public.gastos_categorias (local_id, nombre, orden, usar_en_escandallos)
+select l.id, usual.nombre, usual.orden, usual.orden <= 2
+from public.locales l,
+  unnest('{Alimentación,Bebidas,Limpieza y desechables,Alquiler,"Luz, agua y gas","Teléfono e internet",Personal,"Maquinaria y menaje",Reparaciones,"Gestoría y seguros",Publicidad,Otros}'::text[])
+  with ordinality as usual (nombre, orden)
+where not exists (select from public.gastos_categorias where local_id = l.id);
