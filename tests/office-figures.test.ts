@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
 import { newRestaurant, openOwnOffice } from './support/office.ts'
+import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 
 let service: Service
@@ -66,8 +67,12 @@ test('sales show by themselves, of one restaurant and of all, and what was read 
   await sell(second, 8)
   await shows(page, 'Ventas', '150.00€')
 
-  // a closing stands in the currency of its restaurant
-  await sql(`update locales set config_fiscal = '{"moneda_simbolo": "$"}' where id = $1::text::uuid`, second)
+  // closings and tickets stand in the currency of their restaurant
+  await sql(
+    `update locales set config_fiscal = '{"moneda_simbolo": "$"}',
+       config_impresoras = '{"bar": "/impresora/barra", "bar_epos": true}' where id = $1::text::uuid`,
+    second,
+  )
   await sql(
     `insert into cierre_caja (local_id, cajero_nombre, fecha, cerrado_el, total_ventas)
      select $1::text::uuid, 'Carla', now(), now(), 15`,
@@ -76,9 +81,14 @@ test('sales show by themselves, of one restaurant and of all, and what was read 
   await page.getByRole('button', { name: 'Filtrar' }).click()
   await page.getByRole('button', { name: 'Carla' }).click()
   await page.getByRole('button', { name: 'Informe Z' }).click()
-  const report = page.getByRole('dialog')
-  await report.getByText('15.00$').waitFor()
-  await report.getByRole('button', { name: 'Cerrar' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('15.00$').waitFor()
+  await dialog.getByRole('button', { name: 'Cerrar' }).click()
+  await page.locator('#dash-history').scrollIntoViewIfNeeded()
+  await page.getByRole('button', { name: '8.00$' }).click()
+  await dialog.getByRole('button', { name: 'Reimprimir' }).click()
+  await expect.poll(async () => (await ticketsOf(service))[0]?.text).toMatch(/TOTAL +8\.00 \$/)
+  await dialog.getByRole('button', { name: 'Cerrar' }).click()
 
   await page.getByRole('link', { name: 'Panel Multi-Sede' }).click()
   const row = page.getByRole('row', { name: `L'Ana <b>` })

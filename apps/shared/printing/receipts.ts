@@ -13,8 +13,11 @@ import { openDialog } from '../kit/index.ts'
 import { prepareLogoRaster } from './logo.ts'
 import { openPaper, printOnPaper } from './paper.ts'
 
-/** `paidAt` is written on a receipt without a fiscal ticket; the others say when theirs was issued. */
-export async function receiptOf(receipt: Receipt, paidAt = new Date(serviceTime())) {
+/**
+ * `paidAt` is written on a receipt without a fiscal ticket; the others say when theirs was issued. `money` is that of the
+ * restaurant, which may be another one than the page's.
+ */
+export async function receiptOf(receipt: Receipt, paidAt = new Date(serviceTime()), money = currency()) {
   const { payment } = receipt
   const billed = payment && billedAs(payment)
   const [logo, issued] = await Promise.all([
@@ -25,7 +28,7 @@ export async function receiptOf(receipt: Receipt, paidAt = new Date(serviceTime(
     receipt,
     {
       head: letterheadOf(restaurant),
-      money: currency(),
+      money,
       logo,
       issued,
       invoiceAddress: billed ? invoiceAddressOf(billed) : undefined,

@@ -247,9 +247,10 @@ const reprint = (sale: Sale, { issued, corrects, lines }: Ticket) =>
       line('REIMPRESION', { align: 'center', width: 2, height: 2 }),
       ...(corrects ? [line(`Rectifica el ticket ${corrects}`, { align: 'center', em: true })] : []),
     ]
+    const money = { ...currency(), symbol: sale.simbolo, decimals: sale.decimales }
     return printReceipt(
       receipt.title,
-      async () => [...heading, ...(await receiptOf(receipt, new Date(sale.movido_el)))],
+      async () => [...heading, ...(await receiptOf(receipt, new Date(sale.movido_el), money))],
       barReceipts,
     )
   })
