@@ -16,6 +16,9 @@ export function whenCorrected(work: () => unknown) {
   works.push(work)
 }
 
+export const whatCorrectingDoes =
+  'Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra (Verifactu).'
+
 /** Answers true once it is done. */
 export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | null) =>
   once('correct', async () => {
@@ -66,10 +69,7 @@ async function askReason(ticket: Rows['tickets_fiscales'], back: Consequences) {
         ${moneyBack(back, 'Tendrás que devolver al cliente:')}
         <ul class="grid list-disc gap-1 pl-5">${back.also.map(words => html`<li>${words}</li>`)}</ul>
       </div>
-      <p class="text-sm opacity-75">
-        Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra
-        (Verifactu).
-      </p>
+      <p class="text-sm opacity-75">${whatCorrectingDoes}</p>
       ${text(form, 'motivo', { label: 'Motivo de la rectificación (quedará en el registro fiscal):', most: 200 })}`,
     save: async () => {
       const { data, error } = await backendClient.rpc('rpc_emitir_rectificativa', {

@@ -17,7 +17,7 @@ import { busyLabel, once, openDialog } from '../kit/index.ts'
 import { barReceipts, printReceipt, receiptOf } from '../printing/receipts.ts'
 import { showToast } from '../toast.ts'
 import { whatsApp } from '../whatsapp.ts'
-import { rectificarTicket } from './correct.ts'
+import { rectificarTicket, whatCorrectingDoes } from './correct.ts'
 import { amountIn } from './money.ts'
 
 interface Ticket {
@@ -192,7 +192,7 @@ function waysOut(sale: Sale, ticket: Ticket, close: () => void) {
       canBeCorrected
         ? html`<button
             class="btn btn-ghost btn-lg flex-1"
-            title="Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra (Verifactu)."
+            title=${whatCorrectingDoes}
             @click=${async () => (await rectificarTicket(sale, ticket.issued)) && close()}
           >
             ${busyLabel('correct', 'Rectificar', 'Rectificar')}
