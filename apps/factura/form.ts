@@ -13,9 +13,12 @@ export const request = (sold: Sold) => html`
   <form
     class="grid gap-3"
     novalidate
-    @submit=${(event: Event) => {
+    @submit=${async (event: SubmitEvent) => {
       event.preventDefault()
-      generarFactura()
+      const button = (event.target as Element).querySelector('button')
+      await generarFactura()
+      // what went wrong stands above it, and has moved it off a small screen
+      requestAnimationFrame(() => button?.scrollIntoView({ block: 'nearest' }))
     }}
   >
     ${field('nif', 'CIF / NIF *', { placeholder: 'B12345678', most: 40, autocomplete: 'off' })}
