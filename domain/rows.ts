@@ -234,6 +234,27 @@ export interface Rows {
     zona_reparto: string | null
     estado_rider: string | null
   }
+  factura_linea_matches_pendientes: {
+    id: string
+    local_id: string
+    factura_linea_id: string
+    estado: string
+    candidatos_sugeridos: unknown
+    creado_el: string
+  }
+  factura_lineas: {
+    id: string
+    local_id: string
+    factura_id: string
+    posicion: number
+    producto_nombre: string
+    cantidad: number | null
+    unidad: string | null
+    precio_unitario: number | null
+    total_linea: number | null
+    iva_porcentaje: number | null
+    creado_el: string
+  }
   facturas_clientes: {
     id: string
     local_id: string
@@ -544,6 +565,18 @@ export interface Rows {
     receta_notas: string | null
     coste_estimado: number | null
   }
+  productos_catalogo: {
+    id: string
+    local_id: string
+    nombre_display: string
+    unidad_base: string
+    precio_ultimo: number | null
+    precio_anterior: number | null
+    ultima_variacion_pct: number | null
+    umbral_alerta_pct: number
+    variacion_pendiente_revision: boolean
+    actualizado_el: string
+  }
   recompensas_clientes: {
     id: string
     local_id: string
@@ -810,6 +843,8 @@ export interface NewRows {
     zona_reparto?: string | null
     estado_rider?: string | null
   }
+  factura_linea_matches_pendientes: Record<string, never>
+  factura_lineas: Record<string, never>
   facturas_clientes: Record<string, never>
   facturas_gastos: {
     id?: string
@@ -986,6 +1021,7 @@ export interface NewRows {
     receta_notas?: string | null
     coste_estimado?: number | null
   }
+  productos_catalogo: Record<string, never>
   recompensas_clientes: Record<string, never>
   reservas: {
     id?: string
@@ -1168,6 +1204,8 @@ export interface Changes {
     zona_reparto?: string | null
     estado_rider?: string | null
   }
+  factura_linea_matches_pendientes: Record<string, never>
+  factura_lineas: Record<string, never>
   facturas_clientes: Record<string, never>
   facturas_gastos: {
     id?: string
@@ -1380,6 +1418,10 @@ export interface Changes {
     receta_pasos?: string | null
     receta_notas?: string | null
     coste_estimado?: number | null
+  }
+  productos_catalogo: {
+    umbral_alerta_pct?: number
+    variacion_pendiente_revision?: boolean
   }
   recompensas_clientes: Record<string, never>
   reservas: {
@@ -1692,6 +1734,13 @@ export interface Functions {
       caja_abierta: boolean
       pedidos: boolean
     }[]
+  }
+  resolver_match_pendiente: {
+    args: {
+      p_match_id: string | null
+      p_producto_id: string | null
+    }
+    answer: null
   }
   resumen_iva: {
     args: {

@@ -3,9 +3,11 @@
 create table private.buckets (
   name text primary key,
   most_bytes integer not null,
-  media_types text[] not null
+  media_types text[] not null,
+  is_private boolean not null default false
 );
 comment on table private.buckets is 'Whoever has a file''s address may read it. No bucket can be listed: addresses hold codes that are worth money.';
+comment on column private.buckets.is_private is 'Only managers of the restaurant to which a file belongs read it.';
 
 create table private.bucket_paths (
   bucket text not null references private.buckets,
@@ -56,6 +58,21 @@ create function private.keeper_of_file(bucket text, path text) returns uuid
   limit 1
 $$;
 
+/** Stops what a bucket does not take. */
+create function private.check_file(bucket text, media_type text, size integer) returns void
+  language plpgsql stable set search_path = '' as $$
+declare
+  rules private.buckets;
+begin
+  select * into rules from private.buckets where name = bucket;
+  if media_type <> all (rules.media_types) then
+    raise check_violation using message = 'Este tipo de archivo no se admite.';
+  elsif size not between 1 and rules.most_bytes then
+    raise check_violation using
+      message = format('El archivo está vacío o supera los %s MB.', rules.most_bytes / 1024 / 1024);
+  end if;
+end $$;
+
 /**
  * To whom such a file will belong; stops when the caller may not put it there. Asked before its content is sent, and
  * again when it is stored.
@@ -64,18 +81,11 @@ create function access.place_for_file(bucket text, path text, media_type text, s
   language plpgsql stable security definer set search_path = '' as $$
 declare
   keeper uuid := private.keeper_of_file(bucket, path);
-  rules private.buckets;
 begin
   if keeper is null then
     raise insufficient_privilege using message = 'No tienes permiso para guardar este archivo.';
   end if;
-  select * into rules from private.buckets where name = bucket;
-  if media_type <> all (rules.media_types) then
-    raise check_violation using message = 'Este tipo de archivo no se admite.';
-  elsif size not between 1 and rules.most_bytes then
-    raise check_violation using
-      message = format('El archivo está vacío o supera los %s MB.', rules.most_bytes / 1024 / 1024);
-  end if;
+  perform private.check_file(bucket, media_type, size);
   return keeper;
 end $$;
 
@@ -111,7 +121,18 @@ begin
   return removed;
 end $$;
 
-grant execute on function access.place_for_file, access.store_file, access.remove_files to zantivo_account, zantivo_staff;
+/** A file of a private bucket; its content is left out when the reader has it already. */
+create function access.read_private_file(bucket text, path text, known text)
+  returns table (media_type text, hash text, content text)
+  language sql stable security definer set search_path = '' as $$
+  select f.media_type, f.hash, case when f.hash <> known then encode(f.content, 'base64') end
+  from private.files f join private.buckets b on b.name = f.bucket and b.is_private
+  where f.bucket = read_private_file.bucket and f.path = read_private_file.path
+    and f.belongs_to in (select access.managed())
+$$;
+
+grant execute on function access.place_for_file, access.store_file, access.remove_files, access.read_private_file
+  to zantivo_account, zantivo_staff;
 
 /** For tables whose pictures belong to one row each: removes the one that its row no longer shows. The trigger names
     the column and the bucket. */

@@ -1,6 +1,9 @@
-/** Uploaded files: `/files/<bucket>/<path>` is read by anybody, and written by whom the bucket lets in. */
+/**
+ * Uploaded files: `/files/<bucket>/<path>` is read by anybody, unless its bucket is private, and written by whom the bucket
+ * lets in.
+ */
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { type Query, turnOf } from './database/index.ts'
+import { isStranger, type Query, turnOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOf, callerOrStranger, type Ground } from './ground.ts'
 
@@ -32,10 +35,18 @@ export default async function files(app: FastifyInstance, { ground }: { ground: 
   app.get<Place>('/:bucket/*', async (request, reply) => {
     const known = request.headers['if-none-match']?.replace(/^W\/|"/g, '') ?? ''
     const { bucket, '*': path } = request.params
-    const turn = turnOf(await callerOrStranger(request, ground), true)
-    const [file] = await ground.db.withAllRights(query => readFile(query, bucket, path, known), turn)
+    const caller = await callerOrStranger(request, ground)
+    const [open] = await ground.db.withAllRights(
+      query => readFile(query, bucket, path, known),
+      turnOf(caller, true),
+    )
+    const [file] =
+      open || isStranger(caller)
+        ? [open]
+        : await ground.db.as(caller, query => readPrivateFile(query, bucket, path, known))
     if (!file) throw new RequestError(404, 'P0002', 'El archivo no existe.')
     reply.headers({ ...readHeaders, ETag: `"${file.hash}"` })
+    if (!open) reply.header('Cache-Control', 'private, no-cache')
     if (file.content === null) return reply.status(304).send()
     return reply.type(file.media_type).send(Buffer.from(file.content, 'base64'))
   })
@@ -86,7 +97,11 @@ function placeOf({ params, headers }: FastifyRequest<Place>) {
 function readFile(query: Query, bucket: string, path: string, known: string) {
   return query<StoredFile>(
     `select media_type, hash, case when hash <> $3 then encode(content, 'base64') end as content
-    from private.files where bucket = $1 and path = $2`,
+    from private.files where bucket = $1 and path = $2
+      and bucket in (select name from private.buckets where not is_private)`,
     [bucket, path, known],
   )
 }
+
+const readPrivateFile = (query: Query, bucket: string, path: string, known: string) =>
+  query<StoredFile>('select * from access.read_private_file($1, $2, $3)', [bucket, path, known])

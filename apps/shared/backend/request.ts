@@ -51,6 +51,8 @@ export interface Sent {
   timeout?: number
   /** Goes out even if the page is left meanwhile. */
   keepalive?: boolean
+  /** The answer is no JSON: it comes as a `Blob`. */
+  wantsFile?: boolean
 }
 
 export type Received =
@@ -67,7 +69,7 @@ export async function request(connection: Connection, path: string, sent: Sent =
 }
 
 async function attempt(connection: Connection, path: string, sent: Sent) {
-  const { method = 'GET', json, timeout = 15_000, keepalive } = sent
+  const { method = 'GET', json, timeout = 15_000, keepalive, wantsFile } = sent
   const body = json === undefined ? sent.body : JSON.stringify(json)
   try {
     const headers = {
@@ -79,9 +81,10 @@ async function attempt(connection: Connection, path: string, sent: Sent) {
     const asked = { method, headers, body, signal, keepalive }
     const response = await fetch(connection.settings.backendUrl + path, asked)
     hearTime(response.headers.get('date'))
+    const answer = { status: response.status, headers: response.headers }
+    if (wantsFile && response.ok) return { ...answer, error: null, data: await response.blob() }
     const text = await response.text()
     const data = text ? JSON.parse(text) : null
-    const answer = { status: response.status, headers: response.headers }
     return response.ok
       ? { ...answer, error: null, data }
       : { ...answer, error: asError(data, response.status), data: null }

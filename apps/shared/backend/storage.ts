@@ -26,6 +26,12 @@ export function openStorage(connection: Connection) {
       publicUrl: (path: string) =>
         new URL(connection.settings.backendUrl + addressOf(bucket, path), globalThis.location?.href).href,
 
+      /** For private files, which their address alone does not open. */
+      async download(path: string): Promise<Answer<Blob>> {
+        const answer = await request(connection, addressOf(bucket, path), { wantsFile: true, timeout })
+        return answer.error ? answer : { data: answer.data as Blob, error: null }
+      },
+
       async remove(paths: string[]): Promise<Answer<{ removed: number }>> {
         const answer = await request(connection, `/files/${bucket}`, { method: 'DELETE', json: paths })
         return answer.error ? answer : { data: answer.data as { removed: number }, error: null }

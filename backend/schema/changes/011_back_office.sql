@@ -63,3 +63,60 @@ from public.locales l,
   unnest('{Alimentación,Bebidas,Limpieza y desechables,Alquiler,"Luz, agua y gas","Teléfono e internet",Personal,"Maquinaria y menaje",Reparaciones,"Gestoría y seguros",Publicidad,Otros}'::text[])
   with ordinality as usual (nombre, orden)
 where not exists (select from public.gastos_categorias where local_id = l.id);
+
+-- Documents of expenses are kept with their rows, and fill a catalogue of supplier prices.
+alter table private.buckets add is_private boolean not null default false;
+insert into private.buckets (name, most_bytes, media_types, is_private) values ('facturas', 8 * 1024 * 1024,
+  '{image/jpeg,image/png,image/webp,image/gif,image/heic,image/heif,image/tiff,application/pdf}', true);
+create table public.factura_lineas (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  factura_id uuid not null references public.facturas_gastos on delete cascade,
+  posicion integer not null default 0,
+  producto_nombre text not null,
+  cantidad numeric,
+  unidad text,
+  precio_unitario numeric,
+  total_linea numeric,
+  iva_porcentaje numeric,
+  creado_el timestamptz not null default now()
+);
+create index on public.factura_lineas (factura_id);
+create index on public.factura_lineas (local_id);
+create table public.productos_catalogo (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  nombre_display text not null,
+  unidad_base text not null default 'ud',
+  precio_ultimo numeric,
+  precio_anterior numeric,
+  ultima_variacion_pct numeric,
+  umbral_alerta_pct numeric not null default 5 check (umbral_alerta_pct between 0 and 100),
+  variacion_pendiente_revision boolean not null default false,
+  actualizado_el timestamptz not null default now()
+);
+create index on public.productos_catalogo (local_id, actualizado_el desc);
+create table public.factura_linea_matches_pendientes (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  factura_linea_id uuid not null unique references public.factura_lineas on delete cascade,
+  estado text not null default 'pendiente' check (estado in ('pendiente', 'vinculado', 'nuevo')),
+  candidatos_sugeridos jsonb not null default '[]',
+  creado_el timestamptz not null default now()
+);
+create index on public.factura_linea_matches_pendientes (local_id, creado_el desc);
+create table private.supplier_names (
+  local_id uuid not null references public.locales on delete cascade,
+  name text not null,
+  unit text not null,
+  product_id uuid references public.productos_catalogo on delete set null,
+  primary key (local_id, name, unit)
+);
+create index on private.supplier_names (product_id);
+create table private.matched_lines (
+  line_id uuid primary key references public.factura_lineas on delete cascade,
+  outcome text not null check (outcome in ('created', 'matched', 'pending', 'no price')),
+  product_id uuid references public.productos_catalogo on delete set null,
+  is_dearer boolean not null default false
+);
+create index on private.matched_lines (product_id);
