@@ -102,7 +102,7 @@ function compressedCopies(): Plugin {
       order: 'post',
       handler(_options, bundle) {
         for (const [fileName, file] of Object.entries(bundle)) {
-          if (!/\.(js|css|html|svg|json)$/.test(fileName)) continue
+          if (!/\.(m?js|css|html|svg|json)$/.test(fileName)) continue
           const content = Buffer.from(file.type === 'chunk' ? file.code : file.source)
           if (content.length < 1024) continue
           this.emitFile({ type: 'asset', fileName: `${fileName}.br`, source: brotliCompressSync(content) })

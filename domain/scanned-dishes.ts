@@ -17,7 +17,8 @@ export const scannedDishes = (read: Record<string, unknown>[]): ScannedDish[] =>
     })
     .slice(0, most)
 
-const line = (given: unknown, longest: number) =>
+/** A text on one line; empty for anything else. */
+export const line = (given: unknown, longest: number) =>
   typeof given === 'string' ? given.replace(/\s+/g, ' ').trim().slice(0, longest) : ''
 
 /** The first price in what a menu says: "12,50 €", "1.250", "desde 9". */

@@ -1,6 +1,7 @@
 /** What answers in place of an AI model where the trial printers stand, for restaurants without a key. It says that it is one. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { roundMoney, sumMoney } from '../../domain/money.ts'
 
 export const trialTranslations = (texts: Record<string, unknown>[], language: string) =>
   JSON.stringify(
@@ -36,4 +37,45 @@ export function trialChat(question: string, dishes: string[], favoured: string[]
     ? ` Te recomendaría ${chosen.map(dish => `[[${dish}]]`).join(' o ')}.`
     : ' Todavía no hay platos en la carta.'
   return `Soy una respuesta de prueba: sin la llave de la IA no puedo pensar.${advice}`
+}
+
+/**
+ * Whatever the picture shows, it reads the delivery of a greengrocer: the next one, when some have been stored. Then tomatoes
+ * have become dearer, and the oil has another name.
+ */
+export function trialExpense(stored: number, fecha: string) {
+  const bought = [
+    {
+      producto: 'Tomate pera',
+      cantidad: 10,
+      unidad: 'kg',
+      precio_unitario: roundMoney(1.8 * 1.1 ** stored),
+      iva_pct: 4,
+    },
+    { producto: 'Patata agria', cantidad: 25, unidad: 'kg', precio_unitario: 0.95, iva_pct: 4 },
+    {
+      producto: stored ? 'Aceite de oliva virgen extra' : 'Aceite de oliva virgen',
+      cantidad: 5,
+      unidad: 'l',
+      precio_unitario: 7.6,
+      iva_pct: 4,
+    },
+    { producto: 'Servilletas', cantidad: 4, unidad: 'ud', precio_unitario: 2.25, iva_pct: 21 },
+  ]
+  const lineas = bought.map(line => ({ ...line, total: roundMoney(line.cantidad * line.precio_unitario) }))
+  const base = (rate: number) =>
+    sumMoney(lineas.filter(line => line.iva_pct === rate).map(line => line.total))
+  const [base_4, base_21] = [base(4), base(21)]
+  const [iva_4, iva_21] = [roundMoney(base_4 * 0.04), roundMoney(base_21 * 0.21)]
+  return JSON.stringify({
+    proveedor: 'Frutas La Huerta (muestra)',
+    nif: 'B00000000',
+    fecha,
+    base_4,
+    base_21,
+    iva_4,
+    iva_21,
+    total: sumMoney([base_4, base_21, iva_4, iva_21]),
+    lineas,
+  })
 }

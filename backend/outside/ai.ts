@@ -13,8 +13,10 @@ export interface Question {
   /** What the model is, and how it is to answer. */
   task: string
   talk: Said[]
-  /** A picture to look at, as JPEG in Base64. */
+  /** A picture to look at, in Base64. */
   picture?: string
+  /** Of the picture; it is a JPEG when nothing is said. */
+  mediaType?: string
   /** The service's usual one when it is empty. */
   model?: string
   /** Tried before it is stored. */
@@ -149,13 +151,13 @@ const inMessages = (question: Question) =>
   asSent(question, [
     { role: 'system', content: question.task },
     ...question.talk.map(({ role, text }) => ({ role, content: text })),
-    ...(question.picture ? [{ role: 'user', content: [shown(question.picture)] }] : []),
+    ...(question.picture ? [{ role: 'user', content: [shown(question)] }] : []),
   ])
 
 function inOneMessage(question: Question) {
-  const { task, talk, picture } = question
+  const { task, talk } = question
   const text = [task, ...talk.map(({ role, text }) => `${role}: ${text}`)].join('\n\n')
-  const content = picture ? [{ type: 'text', text }, shown(picture)] : text
+  const content = question.picture ? [{ type: 'text', text }, shown(question)] : text
   return asSent(question, [{ role: 'user', content }])
 }
 
@@ -166,9 +168,9 @@ const asSent = ({ model, creativity = 0, longest }: Question, messages: object[]
   messages,
 })
 
-const shown = (picture: string) => ({
+const shown = ({ picture, mediaType = 'image/jpeg' }: Question) => ({
   type: 'image_url',
-  image_url: { url: `data:image/jpeg;base64,${picture}` },
+  image_url: { url: `data:${mediaType};base64,${picture}` },
 })
 
 async function readBounded(reply: Response) {

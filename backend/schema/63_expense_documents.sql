@@ -36,43 +36,41 @@ create function private.place_of_document(restaurant uuid, name text) returns te
 $$;
 
 /**
- * Stores an expense with its lines and its document, all or nothing. The page gives `id`: sent again, it is stored once.
- * `p_archivo` is { nombre, tipo, contenido }, the content as base64.
+ * Stores an expense with its lines and its document, all or nothing. The page gives its id: sent again it is not stored once
+ * more, and takes what the owner has chosen since. The document's content comes as base64.
  */
-create function public.guardar_gasto(p_gasto jsonb, p_lineas jsonb, p_archivo jsonb) returns void
+create function access.store_expense(expense jsonb, lines jsonb, document jsonb) returns void
   language plpgsql security definer set search_path = '' as $$
+#variable_conflict use_variable
 declare
-  expense public.facturas_gastos := jsonb_populate_record(null::public.facturas_gastos, p_gasto);
-  content bytea := decode(p_archivo ->> 'contenido', 'base64');
+  new public.facturas_gastos := jsonb_populate_record(null::public.facturas_gastos, expense);
+  content bytea := decode(document ->> 'contenido', 'base64');
   place text;
 begin
-  perform access.must_work_for(expense.local_id, 'Manager');
-  if content is not null then
-    perform private.check_file('facturas', p_archivo ->> 'tipo', length(content));
-    place := private.place_of_document(expense.local_id, p_archivo ->> 'nombre');
-  end if;
-  insert into public.facturas_gastos as stored (id, local_id, tipo, fecha_factura, proveedor, nif, numero_factura,
-    base_4, base_10, base_21, iva_4, iva_10, iva_21, base_imponible, iva_total, total, archivo_url, categoria_id, deducible)
-  select expense.id, expense.local_id, expense.tipo, expense.fecha_factura, expense.proveedor, expense.nif,
-    expense.numero_factura, expense.base_4, expense.base_10, expense.base_21, expense.iva_4, expense.iva_10, expense.iva_21,
-    expense.base_4 + expense.base_10 + expense.base_21, expense.iva_4 + expense.iva_10 + expense.iva_21, expense.total,
-    '/files/facturas/' || place, expense.categoria_id, expense.deducible
-  on conflict (id) do nothing;
-  if not found then
-    perform from public.facturas_gastos where id = expense.id and local_id = expense.local_id;
-    if not found then
-      raise insufficient_privilege using message = 'No tienes permiso en este restaurante.';
-    end if;
+  perform access.must_work_for(new.local_id, 'Manager');
+  perform pg_advisory_xact_lock(hashtextextended('gasto ' || new.id, 0));
+  update public.facturas_gastos f set tipo = new.tipo, numero_factura = new.numero_factura, categoria_id = new.categoria_id,
+    deducible = new.deducible
+  where f.id = new.id and f.local_id = new.local_id;
+  if found then
     return;
   end if;
+
   if content is not null then
+    perform private.check_file('facturas', document ->> 'tipo', length(content));
+    place := private.place_of_document(new.local_id, document ->> 'nombre');
     insert into private.files (bucket, path, media_type, content, belongs_to)
-    values ('facturas', place, p_archivo ->> 'tipo', content, expense.local_id);
+    values ('facturas', place, document ->> 'tipo', content, new.local_id);
   end if;
+  insert into public.facturas_gastos (id, local_id, tipo, fecha_factura, proveedor, nif, numero_factura, base_4, base_10,
+    base_21, iva_4, iva_10, iva_21, base_imponible, iva_total, total, archivo_url, categoria_id, deducible)
+  values (new.id, new.local_id, new.tipo, new.fecha_factura, new.proveedor, new.nif, new.numero_factura, new.base_4,
+    new.base_10, new.base_21, new.iva_4, new.iva_10, new.iva_21, new.base_4 + new.base_10 + new.base_21,
+    new.iva_4 + new.iva_10 + new.iva_21, new.total, '/files/facturas/' || place, new.categoria_id, new.deducible);
   insert into public.factura_lineas (local_id, factura_id, posicion, producto_nombre, cantidad, unidad, precio_unitario,
     total_linea, iva_porcentaje)
-  select expense.local_id, expense.id, nth, l.producto, l.cantidad, l.unidad, l.precio_unitario, l.total, l.iva_pct
-  from rows from (jsonb_to_recordset(p_lineas) as (producto text, cantidad numeric, unidad text, precio_unitario numeric,
-    total numeric, iva_pct numeric)) with ordinality l (producto, cantidad, unidad, precio_unitario, total, iva_pct, nth);
+  select new.local_id, new.id, nth, line ->> 'producto', (line ->> 'cantidad')::numeric, line ->> 'unidad',
+    (line ->> 'precio_unitario')::numeric, (line ->> 'total')::numeric, (line ->> 'iva_pct')::numeric
+  from jsonb_array_elements(lines) with ordinality given (line, nth);
 end $$;
-grant execute on function public.guardar_gasto to zantivo_account, zantivo_staff;
+grant execute on function access.store_expense to zantivo_account, zantivo_staff;

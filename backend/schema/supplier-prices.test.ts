@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import matchInvoiceProducts from '../functions/match-invoice-products.ts'
+import storeExpense from '../functions/store-expense.ts'
 import type { Caller } from '../server/database/index.ts'
 import type { Service } from '../server/server.ts'
 
@@ -27,39 +28,25 @@ const catalogue = () =>
     ultima_variacion_pct::float as change, variacion_pendiente_revision as alert
     from productos_catalogo where local_id = $1::text::uuid order by nombre_display`)
 
-type Line = [product: string, price: number | null, unit?: string]
+type Line = [product: string, price: number, unit?: string]
+type File = { nombre: string; tipo: string; contenido: string }
 
 async function store(
-  fecha_factura: string | null,
+  fecha: string | null,
   lines: Line[],
-  { id = randomUUID(), archivo = null as object | null } = {},
+  { id = randomUUID() as string, archivo = null as File | null } = {},
 ) {
-  await callFunction(service.ground.db, manager, 'guardar_gasto', {
-    p_gasto: {
-      id,
-      local_id,
-      tipo: 'factura',
-      fecha_factura,
-      proveedor: 'Frutas Ortega',
-      ...{
-        base_4: 10,
-        base_10: 0,
-        base_21: 0,
-        iva_4: 0.4,
-        iva_10: 0,
-        iva_21: 0,
-        total: 10.4,
-        deducible: true,
-      },
-    },
-    p_lineas: lines.map(([producto, precio_unitario, unidad = 'kg']) => ({
-      producto,
-      precio_unitario,
-      unidad,
-      cantidad: 1,
-    })),
-    p_archivo: archivo,
-  })
+  const lineas = lines.map(([producto, precio_unitario, unidad = 'kg']) => ({
+    producto,
+    precio_unitario,
+    unidad,
+  }))
+  const leida = { proveedor: 'Frutas Ortega', fecha, base_4: 10, iva_4: 0.4, total: 10.4, lineas }
+  await storeExpense(
+    { id, local_id, leida, tipo: 'factura', deducible: true, escandallos: true, archivo },
+    manager,
+    service.ground,
+  )
   return id
 }
 

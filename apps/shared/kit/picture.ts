@@ -115,6 +115,15 @@ export async function drawnSmall(
   }
 }
 
+/** A file as text, for functions that take it among other things. */
+export const inBase64 = (file: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result).split(',')[1])
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(file)
+  })
+
 /** Answers the address under which the file is shown. It still holds when the site moves to another name. */
 export async function storeFile(file: Blob, bucket: string, path: string) {
   const files = backendClient.storage.from(bucket)

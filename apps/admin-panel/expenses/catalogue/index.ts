@@ -1,8 +1,167 @@
 /** What suppliers charge for each product, and how it has changed. */
-import { nothing } from 'lit-html'
+import { html, nothing } from 'lit-html'
+import type { Rows } from '../../../../domain/rows.ts'
+import { backendClient } from '../../../shared/backend/index.ts'
+import { redraw } from '../../../shared/draw.ts'
+import { icon } from '../../../shared/icon.ts'
+import { busyLabel, deleteRow, listView, newList, once, searchField } from '../../../shared/kit/index.ts'
+import { showToast } from '../../../shared/toast.ts'
+import { page } from '../../state.ts'
+import { gdRefreshAlerts } from '../alerts.ts'
+import { gdMoney } from '../money.ts'
 import type { Tab } from '../tab.ts'
+import { pendingMatches, pendingView } from './pending.ts'
+
+type Product = Rows['productos_catalogo']
+
+const products = newList({
+  read: () =>
+    backendClient
+      .from('productos_catalogo')
+      .select()
+      .eq('local_id', page.adminLocalId)
+      .order('actualizado_el', { ascending: false }),
+  words: ({ nombre_display }) => [nombre_display],
+})
+
+const filters = { todos: 'Todos', alertas: '⚠️ Con alerta', pendientes: 'Revisar pendientes 🔎' }
+let filter: keyof typeof filters = 'todos'
+
+const gdLoadCatalogo = () => (filter === 'pendientes' ? pendingMatches : products).load()
 
 export const catalogueTab: Tab = {
-  open: () => {},
-  draw: () => nothing,
+  open: gdLoadCatalogo,
+  draw: () => html`
+    <div class="mb-4 flex flex-wrap gap-3">
+      <div class="flex flex-wrap gap-2" role="group" aria-label="Mostrar">
+        ${Object.entries(filters).map(
+          ([key, words]) => html`<button
+            class="btn ${key === filter ? 'btn-primary' : 'bg-base-100'}"
+            aria-pressed=${key === filter}
+            @click=${() => {
+              filter = key as typeof filter
+              products.page = 0
+              redraw()
+              gdLoadCatalogo()
+            }}
+          >${words}</button>`,
+        )}
+      </div>
+      ${filter === 'pendientes' ? nothing : searchField(products, 'Buscar producto...')}
+    </div>
+    ${filter === 'pendientes' ? pendingView(gdLoadCatalogo) : catalogue()}`,
 }
+
+const columns =
+  'grid grid-cols-2 items-center gap-x-4 gap-y-2 px-4 lg:grid-cols-[minmax(0,1fr)_4rem_7rem_7rem_6rem_6rem_10rem]'
+
+const catalogue = () => html`
+  ${
+    products.rows?.length
+      ? html`<div class="${columns} pb-2 text-sm opacity-75 max-lg:hidden" aria-hidden="true">
+          <span>Producto</span><span>Unid.</span><span class="text-right">Precio actual</span>
+          <span class="text-right">Anterior</span><span class="text-right">Variación</span>
+          <span title="Umbral % para disparar alerta">Umbral</span>
+        </div>`
+      : nothing
+  }
+  ${listView(products, {
+    draw: row,
+    filter: product => filter !== 'alertas' || product.variacion_pendiente_revision,
+    look: 'grid gap-2',
+    skeleton: 'h-16',
+    empty: 'El catálogo está vacío. Sube facturas para alimentarlo automáticamente.',
+    sign: 'sell',
+  })}`
+
+const row = (product: Product) => html`
+  <article class="card ${columns} bg-base-100 py-3" aria-label=${product.nombre_display}>
+    <p class="min-w-0 font-medium wrap-anywhere max-lg:col-span-2">
+      ${product.nombre_display}
+      ${product.variacion_pendiente_revision ? html`<span class="badge badge-error badge-sm">ALERTA</span>` : nothing}
+    </p>
+    ${cell('Unid.', product.unidad_base, '')} ${cell('Precio actual', gdMoney(product.precio_ultimo))}
+    ${cell('Anterior', product.precio_anterior ? gdMoney(product.precio_anterior) : '—')}
+    ${cell('Variación', variation(product.ultima_variacion_pct ?? 0))}
+    <label class="flex items-center gap-2">
+      <span class="text-sm opacity-75 lg:sr-only">Umbral</span>
+      <input
+        class="input w-20 text-base"
+        type="number"
+        inputmode="decimal"
+        min="0"
+        max="100"
+        step="0.5"
+        title="% mínimo para disparar alerta"
+        .value=${String(product.umbral_alerta_pct)}
+        @change=${(event: Event) => gdUpdateUmbral(product, event.target as HTMLInputElement)}
+      />
+    </label>
+    <div class="flex justify-end gap-2">
+      ${
+        product.variacion_pendiente_revision
+          ? html`<button class="btn btn-primary" @click=${() => gdResolveAlert(product.id)}>
+              ${busyLabel(product.id, 'Aceptar', 'Aceptar')}
+            </button>`
+          : nothing
+      }
+      <button
+        class="btn btn-ghost btn-square"
+        title="Eliminar del catálogo"
+        aria-label="Eliminar del catálogo"
+        @click=${() => gdDeleteProducto(product.id)}
+      >
+        ${icon('delete')}
+      </button>
+    </div>
+  </article>`
+
+const cell = (label: string, value: unknown, look = 'money lg:text-right') => html`
+  <p class="max-lg:flex max-lg:items-baseline max-lg:gap-2">
+    <span class="text-sm opacity-75 lg:sr-only">${label}</span><span class="${look} lg:block">${value}</span>
+  </p>`
+
+function variation(change: number) {
+  const [arrow, colour] =
+    change > 0.1 ? ['↑', 'text-error'] : change < -0.1 ? ['↓', 'text-success'] : ['—', 'opacity-75']
+  return html`<span class=${colour}>${arrow} ${Math.abs(change).toFixed(1)}%</span>`
+}
+
+// ---------------------------------------------------------------- changes
+
+async function gdUpdateUmbral(product: Product, field: HTMLInputElement) {
+  const typed = Number.parseFloat(field.value)
+  const umbral_alerta_pct = Number.isNaN(typed) ? 5 : Math.min(100, Math.max(0, typed))
+  const { error } = await backendClient
+    .from('productos_catalogo')
+    .update({ umbral_alerta_pct })
+    .eq('id', product.id)
+  if (error) showToast(`Error: ${error.message}`, 'error')
+  else {
+    product.umbral_alerta_pct = umbral_alerta_pct
+    showToast(`Umbral actualizado a ${umbral_alerta_pct}%`)
+  }
+  // what is stored, whatever has been typed
+  field.value = String(product.umbral_alerta_pct)
+}
+
+const gdResolveAlert = (id: string) =>
+  once(id, async () => {
+    const { error } = await backendClient
+      .from('productos_catalogo')
+      .update({ variacion_pendiente_revision: false })
+      .eq('id', id)
+    if (error) showToast(`Error: ${error.message}`, 'error')
+    else showToast('Alerta marcada como revisada')
+    await Promise.all([gdLoadCatalogo(), gdRefreshAlerts()])
+  })
+
+async function gdDeleteProducto(id: string) {
+  if (!(await deleteRow('productos_catalogo', id, forGood, products))) return
+  showToast('Producto eliminado del catálogo')
+  gdRefreshAlerts()
+}
+
+const forGood = `¿Eliminar este producto del catálogo?
+
+(Se borra también su histórico de precios. Si vuelve a aparecer en una factura futura se creará como nuevo.)`

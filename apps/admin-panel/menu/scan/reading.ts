@@ -2,7 +2,7 @@
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
-import { closeDialogs, drawnSmall, once } from '../../../shared/kit/index.ts'
+import { closeDialogs, drawnSmall, inBase64, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { _loadMenuData, categories } from '../../catalogue.ts'
 import { page } from '../../state.ts'
@@ -49,13 +49,6 @@ export async function choose(file?: Blob) {
 /** The one that the stand-in knows. */
 const sample = '/demo/carta.svg'
 export const chooseSample = async () => choose(await (await fetch(sample)).blob())
-
-const inBase64 = (picture: Blob) =>
-  new Promise<string>(resolve => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result).split(',')[1])
-    reader.readAsDataURL(picture)
-  })
 
 // ---------------------------------------------------------------- reading and importing
 

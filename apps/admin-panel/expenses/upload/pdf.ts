@@ -1,0 +1,49 @@
+/** Draws the first page of a PDF. It brings a large library along, so it is loaded when the first one is chosen. */
+// this build also runs on tablets of some years ago
+import { GlobalWorkerOptions, getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import worker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
+import jbig2 from 'pdfjs-dist/wasm/jbig2.wasm?url'
+import openjpeg from 'pdfjs-dist/wasm/openjpeg.wasm?url'
+import qcms from 'pdfjs-dist/wasm/qcms_bg.wasm?url'
+
+GlobalWorkerOptions.workerSrc = worker
+
+/** Scanners pack their pages in ways that the library unpacks with these. */
+const unpackers: Record<string, string> = {
+  'jbig2.wasm': jbig2,
+  'openjpeg.wasm': openjpeg,
+  'qcms_bg.wasm': qcms,
+}
+
+class BinaryDataFactory {
+  async fetch({ filename }: { filename: string }) {
+    const answer = await fetch(unpackers[filename])
+    return new Uint8Array(await answer.arrayBuffer())
+  }
+}
+
+export async function pdfFirstPageToImage(file: File): Promise<Blob> {
+  const reading = getDocument({ data: await file.arrayBuffer(), useWorkerFetch: false, BinaryDataFactory })
+  try {
+    const pdf = await reading.promise
+    const page = await pdf.getPage(1)
+    const viewport = page.getViewport({ scale: 2 })
+    const canvas = Object.assign(document.createElement('canvas'), {
+      width: Math.ceil(viewport.width),
+      height: Math.ceil(viewport.height),
+    })
+    await page.render({ canvas, viewport }).promise
+    return await new Promise((resolve, reject) =>
+      canvas.toBlob(picture => (picture ? resolve(picture) : reject()), 'image/jpeg', 0.85),
+    )
+  } catch (error) {
+    console.error('El PDF no se ha podido abrir:', error)
+    throw new Error(
+      (error as Error | undefined)?.name === 'PasswordException'
+        ? 'El PDF está protegido con una contraseña.'
+        : 'No se ha podido abrir el PDF.',
+    )
+  } finally {
+    reading.destroy()
+  }
+}

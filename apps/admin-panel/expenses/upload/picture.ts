@@ -1,0 +1,24 @@
+/** Makes of a photo or a PDF the picture in which its document is read. */
+import { drawnSmall } from '../../../shared/kit/index.ts'
+
+const largest = 5 * 1024 * 1024
+
+export const isPdf = ({ type, name }: File) => type === 'application/pdf' || /\.pdf$/i.test(name)
+export const isImage = ({ type, name }: File) =>
+  type.startsWith('image/') || /\.(jpe?g|png|hei[cf]|webp|gif|tiff?)$/i.test(name)
+
+/** Some systems do not know the type of a file; its name tells it. */
+export function mediaTypeOf(file: File) {
+  if (file.type) return file.type
+  if (isPdf(file)) return 'application/pdf'
+  const [, ending = ''] = file.name.toLowerCase().match(/\.(\w+)$/) ?? []
+  return `image/${{ jpg: 'jpeg', tif: 'tiff' }[ending] ?? ending}`
+}
+
+/** Fails with what the person is told. */
+export async function pictureOf(file: File): Promise<Blob> {
+  if (isPdf(file)) return (await import('./pdf.ts')).pdfFirstPageToImage(file)
+  if (file.size > largest) throw new Error('La imagen es demasiado grande. Máximo 5MB.')
+  // the small print stays readable; what this browser cannot draw, the model may still read
+  return (await drawnSmall(file, 2400)) ?? new Blob([file], { type: mediaTypeOf(file) })
+}

@@ -1,0 +1,153 @@
+/** A document on its way to an expense: chosen, read, reviewed and stored. */
+import type { ExpenseReading } from '../../../../domain/expense-reading.ts'
+import { backendClient } from '../../../shared/backend/index.ts'
+import { redraw } from '../../../shared/draw.ts'
+import { fold } from '../../../shared/fold.ts'
+import { idempotencyKey } from '../../../shared/idempotency-key.ts'
+import { change, confirmDelete, inBase64, newForm, once } from '../../../shared/kit/index.ts'
+import { showToast } from '../../../shared/toast.ts'
+import { page } from '../../state.ts'
+import { gdRefreshAlerts } from '../alerts.ts'
+import { isImage, isPdf, mediaTypeOf, pictureOf } from './picture.ts'
+
+/** What the owner says to a document. Most of it holds for the next one too. */
+export const review = newForm('gestor', {
+  tipo: 'factura',
+  categoria: '',
+  escandallos: false,
+  numero: '',
+  deducible: 'true',
+})
+
+const nothingYet = {
+  /** Under which the expense will be stored, once. */
+  id: '',
+  restaurant: '',
+  file: null as File | null,
+  /** The address on this page of the picture that was read. */
+  picture: '',
+  read: null as ExpenseReading | null,
+  isTrial: false,
+  isDuplicate: false,
+  /** Why it could not be read. */
+  failure: '',
+  /** What came of the document before. */
+  outcome: [] as string[],
+}
+export let pending = nothingYet
+
+function begin(changes: Partial<typeof pending> = {}) {
+  URL.revokeObjectURL(pending.picture)
+  pending = { ...nothingYet, restaurant: page.adminLocalId, ...changes }
+  redraw()
+}
+
+/** What was begun for another restaurant is none of this one's business. */
+export const openUpload = () => pending.restaurant !== page.adminLocalId && begin()
+
+// ---------------------------------------------------------------- reading
+
+export async function scanGestorInvoice(file?: File) {
+  if (!file) return
+  if (!isImage(file) && !isPdf(file))
+    return void showToast(
+      'Tipo de archivo no soportado. Sube una foto (JPG, PNG, HEIC, WEBP) o un PDF de la factura.',
+      'error',
+      8000,
+    )
+  begin({ id: idempotencyKey(), file })
+  const { id, restaurant } = pending
+  const isWanted = () => pending.id === id
+  try {
+    const image = await pictureOf(file)
+    if (!isWanted()) return
+    pending.picture = URL.createObjectURL(image)
+    const { data, error } = await backendClient.functions.invoke<{ leida: ExpenseReading; prueba: boolean }>(
+      'read-expense',
+      { local_id: restaurant, image: await inBase64(image), media_type: image.type },
+    )
+    if (error) throw new Error(error.code === 'ai_no_key' ? noKey : error.message)
+    const isDuplicate = await isThereAlready(restaurant, data.leida)
+    if (isWanted()) Object.assign(pending, { read: data.leida, isTrial: data.prueba, isDuplicate })
+  } catch (error) {
+    if (isWanted()) begin({ failure: `Error al analizar factura: ${(error as Error).message}` })
+  }
+  redraw()
+}
+
+const noKey = 'Debes configurar tu API Key de OpenRouter en Ajustes → Configuración AI.'
+
+async function isThereAlready(restaurant: string, { fecha, total, nif, proveedor }: ExpenseReading) {
+  if (!fecha) return false
+  const { data } = await backendClient
+    .from('facturas_gastos')
+    .select('nif, proveedor')
+    .eq('local_id', restaurant)
+    .eq('fecha_factura', fecha)
+    .eq('total', total)
+  return (data ?? []).some(
+    one => (nif && one.nif === nif) || (proveedor && fold(one.proveedor ?? '') === fold(proveedor)),
+  )
+}
+
+// ---------------------------------------------------------------- storing
+
+/** What the backend keeps of one document. */
+const largestFile = 8 * 1024 * 1024
+
+interface Matches {
+  created: unknown[]
+  matched: { alerta: boolean }[]
+  pending: unknown[]
+}
+
+export const saveGestorInvoice = () =>
+  once('gestor-save', async () => {
+    const { id, restaurant, read, file } = pending
+    if (!read || !file) return
+    const isKept = file.size <= largestFile
+    if (!isKept && !(await confirmDelete(tooLarge, '📎', 'Guardar'))) return
+    const { numero, categoria, deducible, tipo, escandallos } = review.values
+    const { error } = await backendClient.functions.invoke('store-expense', {
+      id,
+      local_id: restaurant,
+      leida: read,
+      tipo,
+      numero_factura: numero.trim() || null,
+      categoria_id: categoria || null,
+      deducible: deducible === 'true',
+      escandallos,
+      archivo: isKept
+        ? { nombre: file.name, tipo: mediaTypeOf(file), contenido: await inBase64(file) }
+        : null,
+    })
+    if (error) return void showToast(`Error al guardar: ${error.message}`, 'error', 8000)
+    const outcome = read.lineas.length
+      ? ['✅ Factura guardada correctamente.', ...(escandallos ? await matchProducts(restaurant, id) : [])]
+      : ['Factura archivada correctamente.']
+    // the next document has a number of its own
+    change(review, 'numero', '')
+    if (pending.id === id) begin({ outcome })
+    else showToast(outcome[0])
+    gdRefreshAlerts()
+  })
+
+const tooLarge = `No se pudo subir el archivo original: supera los 8 MB.
+
+La factura se guardará igualmente pero sin archivo adjunto.`
+
+/** Says what the catalogue has made of the products. What does not answer now is made up for with the next document. */
+async function matchProducts(local_id: string, factura_id: string) {
+  const { data } = await backendClient.functions.invoke<Matches>('match-invoice-products', {
+    local_id,
+    factura_id,
+  })
+  if (!data) return []
+  const dearer = data.matched.filter(({ alerta }) => alerta).length
+  return [
+    data.created.length && `• ${data.created.length} producto(s) nuevos añadidos al catálogo`,
+    data.matched.length && `• ${data.matched.length} producto(s) reconocidos`,
+    dearer && `⚠️ ${dearer} producto(s) con subida de precio detectada`,
+    data.pending.length && `🔎 ${data.pending.length} producto(s) pendientes de revisar (catálogo > revisar)`,
+  ].filter(line => line !== 0)
+}

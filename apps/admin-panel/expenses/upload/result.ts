@@ -1,0 +1,103 @@
+/** What was read on a document, and what its owner says to it before it is stored. */
+import { html, nothing } from 'lit-html'
+import type { ExpenseLine, ExpenseReading } from '../../../../domain/expense-reading.ts'
+import { shortDate } from '../../../../domain/invoices/invoice.ts'
+import { currency } from '../../../shared/currency.ts'
+import { icon } from '../../../shared/icon.ts'
+import { busyLabel, change, choice, isBusy, submits, text, toggle } from '../../../shared/kit/index.ts'
+import { categoryChoices, gdIsCategoryForEscandallos } from '../categories.ts'
+import { openPicture } from '../document.ts'
+import { gdMoney } from '../money.ts'
+import { pending, review, saveGestorInvoice } from './reading.ts'
+
+export const result = (read: ExpenseReading) => html`
+  <form class="grid gap-4" novalidate @submit=${submits(saveGestorInvoice)}>
+    <header class="flex items-start gap-3">
+      <div class="min-w-0 flex-1">
+        <span class="badge badge-primary badge-sm">AI</span>
+        <h2 class="text-xl font-bold wrap-anywhere">${read.proveedor || 'Proveedor Desconocido'}</h2>
+        <p class="text-sm opacity-75 wrap-anywhere">
+          ${[read.fecha ? shortDate(read.fecha) : 'Sin fecha', read.nif].filter(Boolean).join(' · ')}
+        </p>
+      </div>
+      <button
+        class="btn btn-square"
+        type="button"
+        title="Ver el archivo original"
+        aria-label="Ver el archivo original"
+        @click=${() => openPicture('Vista previa factura', pending.picture)}
+      >
+        ${icon('visibility')}
+      </button>
+    </header>
+    ${pending.isTrial ? note('science', 'text-info', 'Leído por el lector de prueba: es un documento de muestra.') : nothing}
+    ${
+      pending.isDuplicate
+        ? note(
+            'content_copy',
+            'text-warning',
+            'Esta factura parece duplicada: mismo proveedor, fecha e importe.',
+          )
+        : nothing
+    }
+    <dl class="grid grid-cols-[1fr_auto] gap-x-4 gap-y-1">
+      ${amount('Base imponible', read.base_4 + read.base_10 + read.base_21)}
+      ${amount('IVA (desglosado)', read.iva_4 + read.iva_10 + read.iva_21)}
+      ${amount('Total factura', read.total, 'text-lg font-bold')}
+    </dl>
+    ${reviewFields()}
+    ${read.lineas.length ? products(read.lineas) : nothing}
+    <button class="btn btn-primary btn-lg" aria-busy=${isBusy('gestor-save')}>
+      ${busyLabel('gestor-save', 'CONFIRMAR Y GUARDAR', 'Guardando...')}
+    </button>
+  </form>`
+
+const note = (sign: string, colour: string, words: string) => html`
+  <p class="flex items-center gap-3 rounded-field bg-base-200 px-4 py-3 text-sm" role="note">
+    ${icon(sign, colour)}<span class="min-w-0">${words}</span>
+  </p>`
+
+const amount = (label: string, sum: number, look = '') =>
+  html`<dt class=${look}>${label}</dt><dd class="money text-right ${look}">${gdMoney(sum)}</dd>`
+
+const reviewFields = () => html`
+  <div class="grid gap-4 sm:grid-cols-2">
+    <div class="sm:col-span-2" @change=${followCategory}>
+      ${choice(review, 'categoria', { label: 'Categoría de gasto', options: categoryChoices() })}
+    </div>
+    <div class="sm:col-span-2">
+      ${toggle(review, 'escandallos', {
+        label: 'Usar productos en escandallos',
+        hint: 'Marca si las líneas de esta factura son ingredientes de cocina o bebidas. Se autoajusta según la categoría.',
+      })}
+    </div>
+    ${text(review, 'numero', { label: 'Nº factura', placeholder: 'F-001/2026', most: 60, atOnce: false })}
+    ${choice(review, 'deducible', { label: 'Deducible', options: { true: 'Sí', false: 'No' } })}
+  </div>`
+
+const followCategory = () =>
+  change(review, 'escandallos', gdIsCategoryForEscandallos(review.values.categoria))
+
+const products = (lines: ExpenseLine[]) => html`
+  <section>
+    <h3 class="mb-1 font-medium">Desglose de productos</h3>
+    <ul class="max-h-96 divide-y divide-base-300 overflow-y-auto">
+      ${lines.map(
+        ({
+          producto,
+          cantidad,
+          unidad,
+          precio_unitario,
+          total,
+        }) => html`<li class="flex items-baseline gap-3 py-2">
+          <span class="min-w-0 flex-1">
+            <span class="wrap-anywhere">${producto}</span>
+            <span class="block text-sm opacity-75">${cantidad} ${unidad} x ${short(precio_unitario)}</span>
+          </span>
+          <span class="money">${short(total)}</span>
+        </li>`,
+      )}
+    </ul>
+  </section>`
+
+const short = (amount: number) => amount.toFixed(2) + currency().symbol

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { expenseReading } from './expense-reading.ts'
+
+const today = '2026-03-10'
+const read = (given: object) => expenseReading(given as Record<string, unknown>, today)
+
+test('whatever a model answers, numbers, days and texts come out', () => {
+  const wrong = {
+    proveedor: { a: 1 },
+    nif: null,
+    fecha: 'ayer',
+    base_4: 'nada',
+    iva_4: -2.005,
+    total: '−1.234,50 €',
+    lineas: 'x',
+  }
+  expect(read(wrong)).toEqual({
+    proveedor: '',
+    nif: '',
+    fecha: null,
+    base_4: 0,
+    base_10: 0,
+    base_21: 0,
+    iva_4: -2.01,
+    iva_10: 0,
+    iva_21: 0,
+    total: -1234.5,
+    lineas: [],
+  })
+  const lineas = [
+    null,
+    7,
+    { producto: ' ' },
+    { producto: 'Sal\n fina', cantidad: '2,5', precio_unitario: 0.01234, total: 1e300 },
+  ]
+  expect(read({ lineas }).lineas).toEqual([
+    { producto: 'Sal fina', cantidad: 2.5, unidad: '', precio_unitario: 0.0123, total: 0, iva_pct: 0 },
+  ])
+})
+
+test.each([
+  ['2026-03-10', '2026-03-10'],
+  ['2024-02-29', '2024-02-29'],
+  ['2026-02-29', null],
+  ['2026-03-11', null],
+  ['0026-03-01', null],
+  ['2026-13-01', null],
+  ['', null],
+])('the day "%s" is %s', (fecha, known) => expect(read({ fecha }).fecha).toBe(known))

@@ -1,0 +1,76 @@
+/** What was read on a supplier's document: checked before anybody sees it, and again before it is stored. */
+import { roundMoney } from './money.ts'
+import { line, priceIn } from './scanned-dishes.ts'
+
+export interface ExpenseReading {
+  proveedor: string
+  nif: string
+  /** "YYYY-MM-DD"; null when none could be read, or none that can be true. */
+  fecha: string | null
+  base_4: number
+  base_10: number
+  base_21: number
+  iva_4: number
+  iva_10: number
+  iva_21: number
+  total: number
+  lineas: ExpenseLine[]
+}
+
+export interface ExpenseLine {
+  producto: string
+  cantidad: number
+  unidad: string
+  /** Of one unit, discounts taken off. */
+  precio_unitario: number
+  total: number
+  iva_pct: number
+}
+
+const mostLines = 300
+
+/** `today` is the restaurant's: nobody has a document of tomorrow. */
+export const expenseReading = (read: Record<string, unknown>, today: string): ExpenseReading => ({
+  proveedor: line(read.proveedor, 150),
+  nif: line(read.nif, 30),
+  fecha: dayIn(read.fecha, today),
+  base_4: money(read.base_4),
+  base_10: money(read.base_10),
+  base_21: money(read.base_21),
+  iva_4: money(read.iva_4),
+  iva_10: money(read.iva_10),
+  iva_21: money(read.iva_21),
+  total: money(read.total),
+  lineas: (Array.isArray(read.lineas) ? read.lineas : []).flatMap(lineIn).slice(0, mostLines),
+})
+
+function lineIn(read: Record<string, unknown> | null): ExpenseLine[] {
+  const producto = line(read?.producto, 150)
+  if (!read || !producto) return []
+  return [
+    {
+      producto,
+      cantidad: roundMoney(amountIn(read.cantidad), 3),
+      unidad: line(read.unidad, 20),
+      // of a gram or a napkin it has more decimals than money has
+      precio_unitario: roundMoney(amountIn(read.precio_unitario), 4),
+      total: money(read.total),
+      iva_pct: money(read.iva_pct),
+    },
+  ]
+}
+
+const money = (given: unknown) => roundMoney(amountIn(given))
+
+/** What goes back to the restaurant is negative. */
+function amountIn(given: unknown): number {
+  if (typeof given === 'string') return (priceIn(given) ?? 0) * (/^\s*[-−]|[-−]\s*$/.test(given) ? -1 : 1)
+  return typeof given === 'number' ? (priceIn(Math.abs(given)) ?? 0) * Math.sign(given) : 0
+}
+
+function dayIn(given: unknown, today: string): string | null {
+  if (typeof given !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(given)) return null
+  const day = new Date(`${given}T00:00Z`)
+  const isDay = !Number.isNaN(day.getTime()) && day.toISOString().startsWith(given)
+  return isDay && given >= '2000-01-01' && given <= today ? given : null
+}
