@@ -5,7 +5,7 @@ import { tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'
 import { loadRestaurant } from '../restaurant.ts'
 import type { View } from '../views.ts'
-import { alertCount, gdRefreshAlerts } from './alerts.ts'
+import { alertBanner, alertCount, gdRefreshAlerts } from './alerts.ts'
 import { bookTab } from './book/index.ts'
 import { catalogueTab } from './catalogue/index.ts'
 import { loadGastosCategorias } from './categories.ts'
@@ -33,7 +33,7 @@ export const gestorDigital: View = {
   },
   turnTo: key => tabOf(key).open(),
   draw: key => html`
-    ${heading('Mi Gestor Digital 📈', 'Control de impuestos, facturas, proveedores y catálogo de productos')}
+    ${heading('Mi Gestor Digital 📈', 'Control de impuestos, facturas, proveedores y catálogo de productos', alertBanner())}
     <div class="mb-5">
       ${tabs('gestor-digital', Object.fromEntries(Object.entries(panels).map(([key, { label }]) => [key, label()])), key)}
     </div>
@@ -42,5 +42,5 @@ export const gestorDigital: View = {
 
 function catalogueLabel() {
   const count = alertCount()
-  return html`${icon('sell')} Catálogo ${count ? html`<span class="badge badge-error badge-sm">${count}</span>` : nothing}`
+  return html`<span class="mr-1.5 flex">${icon('sell', 'text-lg')}</span>Catálogo ${count ? html`<span class="badge badge-error badge-sm">${count}</span>` : nothing}`
 }

@@ -1,0 +1,70 @@
+/** The documents of the chosen time and category, and what the owner changes of them. */
+import { quarterOf, quarterRange } from '../../../../domain/quarters.ts'
+import type { Changes } from '../../../../domain/rows.ts'
+import { backendClient } from '../../../shared/backend/index.ts'
+import { redraw } from '../../../shared/draw.ts'
+import { publish } from '../../../shared/handlers.ts'
+import { deleteRow, newList, once } from '../../../shared/kit/index.ts'
+import { showToast } from '../../../shared/toast.ts'
+import { page } from '../../state.ts'
+import { today } from '../today.ts'
+
+export const filters = {
+  /** "auto" is the quarter that is running, "all" the whole year. */
+  quarter: 'auto' as 'auto' | 'all' | '1' | '2' | '3' | '4',
+  /** "all" lists every document there is, whatever the quarter says. */
+  year: 'all',
+  category: '',
+}
+
+export const book = newList({
+  read() {
+    const days = daysShown()
+    let documents = backendClient.from('facturas_gastos').select().eq('local_id', page.adminLocalId)
+    if (days) documents = documents.gte('fecha_factura', days.from).lte('fecha_factura', days.to)
+    if (filters.category) documents = documents.eq('categoria_id', filters.category)
+    return documents.order('fecha_factura', { ascending: false, nullsFirst: false }).order('proveedor')
+  },
+  words: ({ proveedor }) => [proveedor],
+})
+export type Document = NonNullable<typeof book.rows>[number]
+
+function daysShown() {
+  const { quarter, year } = filters
+  if (year === 'all') return null
+  if (quarter === 'all') return { from: `${year}-01-01`, to: `${year}-12-31` }
+  return quarterRange(Number(year), quarter === 'auto' ? quarterOf(today()) : Number(quarter))
+}
+
+export function choose(chosen: Partial<typeof filters>) {
+  Object.assign(filters, chosen)
+  book.page = 0
+  redraw()
+  return book.load()
+}
+
+/** The page shows what is stored, so a refused change is undone. */
+const changeDocument = (id: string, changes: Changes['facturas_gastos']) =>
+  once(id, async () => {
+    const { error } = await backendClient.from('facturas_gastos').update(changes).eq('id', id)
+    if (error) showToast(`Error: ${error.message}`, 'error')
+    else book.rows = book.rows?.map(row => (row.id === id ? { ...row, ...changes } : row)) ?? null
+    redraw()
+    return !error
+  })
+
+export async function gdUpdateCategoria(id: string, category: string) {
+  if (await changeDocument(id, { categoria_id: category || null })) showToast('Categoría actualizada')
+}
+
+export const gdUpdateDeducible = (id: string, deducible: boolean) => changeDocument(id, { deducible })
+
+export async function gdDeleteFactura(id: string) {
+  if (await deleteRow('facturas_gastos', id, forGood, book)) showToast('Factura eliminada')
+}
+
+const forGood = `¿Seguro que quieres eliminar esta factura? Se borrará también el archivo adjunto.
+
+(Las líneas de producto y el histórico de precios asociado también desaparecerán)`
+
+publish({ gdLoadLibro: book.load, gdUpdateCategoria, gdUpdateDeducible, gdDeleteFactura })
