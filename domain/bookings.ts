@@ -1,9 +1,9 @@
 /** When a table can be booked, and which bookings hold which tables. Times are "13:00", days "2027-01-31". */
 import type { ClosedDay } from './closed-days.ts'
 import type { Functions, Rows } from './rows.ts'
-import type { BlockedSlot, WeekHours } from './service-pauses.ts'
+import type { BlockedSlot } from './service-pauses.ts'
 import type { Moment } from './wall-clock.ts'
-import { dayValues } from './week-hours.ts'
+import { dayValues, type WeekHours, weekdayAt } from './week-hours.ts'
 
 // ---------------------------------------------------------------- the times of a day
 
@@ -22,10 +22,8 @@ interface Steps {
 export const tillSteps: Steps = { step: 15, beforeEnd: 0 }
 export const guestSteps: Steps = { step: 30, beforeEnd: 30 }
 
-const weekdays = ['domingo', 'lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado']
-
 const hoursOn = (week: WeekHours | null | undefined, fecha: string) =>
-  dayValues('mesas', week?.[weekdays[new Date(`${fecha}T00:00Z`).getUTCDay()]])
+  dayValues('mesas', week?.[weekdayAt(new Date(`${fecha}T00:00Z`).getUTCDay())])
 
 export const isClosedWeekday = (week: WeekHours | null | undefined, fecha: string) =>
   !hoursOn(week, fecha).open

@@ -4,7 +4,7 @@ import type { BehindLink, Issuer } from './invoices/invoice.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
 import type { ClosingOfTill, Sale, SalesPage } from './sales/history.ts'
-import type { BlockedSlot, ServicePauses, WeekHours } from './service-pauses.ts'
+import type { BlockedSlot, ServicePauses } from './service-pauses.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
 import type {
   AlertSettings,
@@ -15,6 +15,7 @@ import type {
   ServiceSettings,
 } from './settings.ts'
 import type { TillSummary } from './till.ts'
+import type { WeekHours } from './week-hours.ts'
 
 /** A row as it is read. */
 export interface Rows {

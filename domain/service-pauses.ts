@@ -1,5 +1,6 @@
 /** When customers can neither order nor book on their own: paused services, and times that take no bookings. */
 import type { Rows } from './rows.ts'
+import { type WeekHours, weekdayAt } from './week-hours.ts'
 
 /** `pausa_servicios` */
 export interface ServicePauses {
@@ -54,20 +55,6 @@ const isSame = (one: BlockedSlot) => (other: BlockedSlot) =>
 
 // ---------------------------------------------------------------- the end of the day
 
-/** The back office and the delivery hours name begin and end differently. */
-interface Shift {
-  inicio?: string
-  desde?: string
-  fin?: string
-  hasta?: string
-}
-
-type Day = Shift & { abierto?: boolean; activo?: boolean }
-
-export type WeekHours = Record<string, Day & { turno2?: Day }>
-
-const weekdays = ['domingo', 'lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado']
-
 type Schedules = Pick<Rows['locales'], 'horario_reparto' | 'horarios_servicios' | 'horarios'>
 
 /**
@@ -86,7 +73,7 @@ export function endOfServiceToday(
 }
 
 function endOfLastShift(week: WeekHours, date: Date) {
-  const day = week[weekdays[date.getDay()]]
+  const day = week[weekdayAt(date.getDay())]
   const shift = day?.turno2?.activo ? day.turno2 : day
   const [begin, end] = [shift?.desde ?? shift?.inicio, shift?.hasta ?? shift?.fin]
   if (!end) return null

@@ -2,7 +2,19 @@
  * The weekly timetables of a restaurant: when it is open, takes bookings, sells and delivers. A form holds them flat, with one
  * value for each switch and each time, so that two people may change the same day.
  */
-import type { WeekHours } from './service-pauses.ts'
+
+/** The office and the delivery name the parts of a day differently. */
+interface Day {
+  abierto?: boolean
+  activo?: boolean
+  inicio?: string
+  desde?: string
+  fin?: string
+  hasta?: string
+}
+
+/** As it is stored, by the names of the weekdays. */
+export type WeekHours = Record<string, Day & { turno2?: Day }>
 
 /** By their names in the data. */
 export const weekdays = {
@@ -15,11 +27,15 @@ export const weekdays = {
   domingo: 'Domingo',
 }
 export type Weekday = keyof typeof weekdays
+const days = Object.keys(weekdays) as Weekday[]
+
+/** 0 is Sunday, as a `Date` counts. */
+export const weekdayAt = (day: number) => days.at(day - 1) as Weekday
 
 /** Begin and end of the first shift, and of the second one after a break. */
 type Times = [from: string, to: string, from2: string, to2: string]
 
-/** The office and the delivery name the parts of a day differently. */
+/** How a timetable names the parts of a day. */
 interface Names {
   open: 'abierto' | 'activo'
   from: 'inicio' | 'desde'
@@ -71,8 +87,6 @@ export interface DayValues {
 export type WeekValues<Name extends Timetable> = {
   [Key in `${Name}.${Weekday}.${'open' | 'second'}`]: boolean
 } & { [Key in `${Name}.${Weekday}.${'from' | 'to' | 'from2' | 'to2'}`]: string }
-
-const days = Object.keys(weekdays) as Weekday[]
 
 /** What a form shows of a stored week. */
 export const weekValues = <Name extends Timetable>(name: Name, week: WeekHours | null | undefined) =>

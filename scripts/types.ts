@@ -82,7 +82,7 @@ const madeIn: Record<string, string> = {
   KitchenSettings: './settings.ts',
   ServicePauses: './service-pauses.ts',
   BlockedSlot: './service-pauses.ts',
-  WeekHours: './service-pauses.ts',
+  WeekHours: './week-hours.ts',
 }
 
 const numbers = /^(smallint|integer|bigint|real|double precision|numeric|oid)\b/

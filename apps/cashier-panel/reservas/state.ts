@@ -1,7 +1,7 @@
 /** What the booking screen remembers. The bookings themselves are in data.ts, the open form has its own state. */
 import type { Service } from '../../../domain/booking-day.ts'
-import type { WeekHours } from '../../../domain/service-pauses.ts'
 import { momentOf } from '../../../domain/wall-clock.ts'
+import type { WeekHours } from '../../../domain/week-hours.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import type { Room } from '../../shared/dining-room/records.ts'
 
