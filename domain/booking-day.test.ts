@@ -1,14 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  byHour,
-  daysOfMonth,
-  figuresOf,
-  monthsAfter,
-  offerTime,
-  serviceAt,
-  withDinner,
-  withTime,
-} from './booking-day.ts'
+import { byHour, figuresOf, offerTime, serviceAt, withDinner, withTime } from './booking-day.ts'
 
 const booking = (hora: string, pax: number, mesas_ids: string[] = [], mesa_id: string | null = null) => ({
   ...{ hora, pax, mesas_ids, mesa_id },
@@ -76,10 +67,4 @@ test('the time that guests were given stays on offer', () => {
   expect(late.almuerzo).toEqual(['13:00', '13:07', '13:15', '14:00', '14:15'])
   expect(offerTime(late, '13:07', today, { date: today, time: '18:00' }).hora).toBe('13:07')
   expect(withTime(slots, '20:00')).toEqual(slots)
-})
-
-test('a month begins on Monday, and the next one is never skipped', () => {
-  const { before, days } = daysOfMonth('2026-02') // it begins on a Sunday
-  expect([before.length, before[0], days.length, days.at(-1)]).toEqual([6, '2026-01-26', 28, '2026-02-28'])
-  expect([monthsAfter('2027-01', 1), monthsAfter('2027-01', -1)]).toEqual(['2027-02', '2026-12'])
 })

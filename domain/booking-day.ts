@@ -83,32 +83,3 @@ function firstTime(times: string[], fecha: string, now: Pick<Moment, 'date' | 't
   const nearest = (one: string, other: string) => (away(other) < away(one) ? other : one)
   return (fecha === now.date && times.length ? times.reduce(nearest) : times[0]) ?? ''
 }
-
-// ---------------------------------------------------------------- the calendar
-
-const utc = (fecha: string) => new Date(`${fecha}T00:00Z`)
-const dayOf = (date: Date) => date.toISOString().slice(0, 10)
-
-export function daysAfter(fecha: string, days: number) {
-  const date = utc(fecha)
-  date.setUTCDate(date.getUTCDate() + days)
-  return dayOf(date)
-}
-
-/** "2027-01" and one month on: "2027-02". */
-export function monthsAfter(month: string, months: number) {
-  const date = utc(`${month}-01`)
-  date.setUTCMonth(date.getUTCMonth() + months)
-  return dayOf(date).slice(0, 7)
-}
-
-/** The days of a month, and those of the month before that fill its first week, from Monday on. */
-export function daysOfMonth(month: string) {
-  const first = `${month}-01`
-  const before = (utc(first).getUTCDay() + 6) % 7
-  const length = utc(daysAfter(`${monthsAfter(month, 1)}-01`, -1)).getUTCDate()
-  return {
-    before: Array.from({ length: before }, (_, day) => daysAfter(first, day - before)),
-    days: Array.from({ length }, (_, day) => daysAfter(first, day)),
-  }
-}

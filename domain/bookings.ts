@@ -82,6 +82,8 @@ export const takesGuestBookings = ({ config_servicio }: Pick<GuestRules, 'config
 export const largestParty = ({ config_servicio }: Pick<GuestRules, 'config_servicio'>) =>
   Number(config_servicio.max_pax_reserva) || 8
 
+export const partyOf = (pax: number) => (pax === 1 ? '1 persona' : `${pax} personas`)
+
 /** From today until this day next year. */
 export const isWithinReach = (fecha: string, today: string) =>
   today <= fecha && fecha <= `${Number(today.slice(0, 4)) + 1}${today.slice(4)}`

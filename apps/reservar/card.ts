@@ -15,3 +15,6 @@ export const detail = (label: string, value: unknown) => html`
     <dt class="shrink-0 opacity-75">${label}</dt>
     <dd class="min-w-0 text-right font-medium wrap-anywhere whitespace-pre-line">${value}</dd>
   </div>`
+
+export const phoneLink = (phone: string) =>
+  html`<a class="font-medium whitespace-nowrap underline" href="tel:${phone.replace(/[^\d+]/g, '')}">${phone}</a>`

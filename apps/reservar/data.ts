@@ -1,10 +1,9 @@
 /** What the booking page asks of the backend and sends to it. */
-import { guestSlotsOn } from '../../domain/bookings.ts'
 import { request } from '../shared/backend/request.ts'
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger } from '../shared/backend/stranger.ts'
 import { redraw } from '../shared/draw.ts'
-import { now, page } from './state.ts'
+import { page } from './state.ts'
 
 export async function loadRestaurant() {
   const { data, error } = await callFunction(asStranger, 'get_public_reservas', { p_local_id: page.localId })
@@ -53,6 +52,3 @@ function composedNotes() {
   const parts = [allergies.trim() && `Alergias: ${allergies.trim()}`, zone && `Zona: ${zone}`, notes.trim()]
   return parts.filter(Boolean).join(' | ') || null
 }
-
-export const slots = () =>
-  page.restaurant && page.selectedDate ? guestSlotsOn(page.restaurant, page.selectedDate, now()) : []

@@ -1,26 +1,11 @@
 /** Second step: a calendar, and the times of the chosen day. */
 import { html, nothing } from 'lit-html'
-import { closureOn, guestBlocksOn, isWithinReach } from '../../domain/bookings.ts'
+import { closureOn, guestBlocksOn, guestSlotsOn, isWithinReach } from '../../domain/bookings.ts'
+import { dayInWords, daysOfMonth, monthInWords, monthsAfter } from '../../domain/calendar.ts'
 import { redraw } from '../shared/draw.ts'
-import { slots } from './data.ts'
-import { now, page, type Restaurant, writtenOut } from './state.ts'
+import { now, page, type Restaurant } from './state.ts'
 import { refusalOn, stepView } from './step.ts'
 import { goStep } from './steps.ts'
-
-const monthNames = [
-  'Enero',
-  'Febrero',
-  'Marzo',
-  'Abril',
-  'Mayo',
-  'Junio',
-  'Julio',
-  'Agosto',
-  'Septiembre',
-  'Octubre',
-  'Noviembre',
-  'Diciembre',
-]
 
 export const dayAndTime = (restaurant: Restaurant) =>
   stepView(2, {
@@ -35,22 +20,19 @@ export const dayAndTime = (restaurant: Restaurant) =>
   })
 
 function calendar(restaurant: Restaurant) {
-  const [year, month] = page.month.split('-').map(Number)
-  const days = new Date(Date.UTC(year, month, 0)).getUTCDate()
-  // Monday stands first
-  const before = (new Date(Date.UTC(year, month - 1, 1)).getUTCDay() + 6) % 7
+  const { before, days } = daysOfMonth(page.month)
   const arrow = (delta: number, sign: string, label: string) =>
     html`<button type="button" class="btn btn-ghost size-11 text-xl" aria-label=${label} @click=${() => changeMonth(delta)}>${sign}</button>`
   return html`<section aria-label="Día">
     <div class="flex items-center justify-between">
       ${arrow(-1, '←', 'Mes anterior')}
-      <h3 class="font-semibold" aria-live="polite">${monthNames[month - 1]} ${year}</h3>
+      <h3 class="font-semibold" aria-live="polite">${monthInWords(page.month)}</h3>
       ${arrow(1, '→', 'Mes siguiente')}
     </div>
     <div class="grid grid-cols-7 text-center">
       ${['L', 'M', 'X', 'J', 'V', 'S', 'D'].map(day => html`<span class="py-1 text-sm opacity-75" aria-hidden="true">${day}</span>`)}
-      ${Array.from({ length: before }, () => html`<span></span>`)}
-      ${Array.from({ length: days }, (_, i) => dayButton(restaurant, `${page.month}-${String(i + 1).padStart(2, '0')}`))}
+      ${before.map(() => html`<span></span>`)}
+      ${days.map(day => dayButton(restaurant, day))}
     </div>
   </section>`
 }
@@ -69,7 +51,7 @@ function dayButton(restaurant: Restaurant, fecha: string) {
     class="mx-auto grid h-11 w-full max-w-11 cursor-pointer place-content-center rounded-full disabled:cursor-default disabled:opacity-35 ${look} ${closure ? 'line-through' : ''}"
     ?disabled=${!isWithinReach(fecha, today) || Boolean(closure)}
     title=${closure ?? nothing}
-    aria-label="${writtenOut(fecha)}${closure ? `: ${closure}` : ''}"
+    aria-label="${dayInWords(fecha)}${closure ? `: ${closure}` : ''}"
     aria-pressed=${isChosen}
     @click=${() => selectDate(fecha)}
   >${Number(fecha.slice(8))}</button>`
@@ -77,7 +59,7 @@ function dayButton(restaurant: Restaurant, fecha: string) {
 
 function times(restaurant: Restaurant, fecha: string) {
   const reason = guestBlocksOn(restaurant, fecha).find(({ motivo }) => motivo)?.motivo
-  const offered = slots()
+  const offered = guestSlotsOn(restaurant, fecha, now())
   return html`<section id="times" class="grid scroll-mb-20 gap-2" aria-labelledby="hour">
     <h3 id="hour" class="font-semibold">Hora</h3>
     ${reason ? html`<p class="text-sm wrap-anywhere">⚠️ Algunas franjas no están disponibles: ${reason}</p>` : nothing}
@@ -99,8 +81,7 @@ function times(restaurant: Restaurant, fecha: string) {
 }
 
 export function changeMonth(delta: number) {
-  const [year, month] = page.month.split('-').map(Number)
-  page.month = new Date(Date.UTC(year, month - 1 + delta, 1)).toISOString().slice(0, 7)
+  page.month = monthsAfter(page.month, delta)
   redraw()
 }
 

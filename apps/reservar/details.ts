@@ -1,9 +1,10 @@
 /** Third step: how many come, and what they wish. */
 import { html, nothing } from 'lit-html'
-import { largestParty } from '../../domain/bookings.ts'
+import { largestParty, partyOf } from '../../domain/bookings.ts'
 import { redraw } from '../shared/draw.ts'
+import { phoneLink } from './card.ts'
 import { checkAvailability } from './data.ts'
-import { page, partyOf, type Restaurant } from './state.ts'
+import { page, type Restaurant } from './state.ts'
 import { stepView } from './step.ts'
 import { goStep } from './steps.ts'
 
@@ -86,7 +87,7 @@ function availability({ telefono, ...restaurant }: Restaurant) {
     ${tables.libres ? freeTables(tables) : noTables(telefono)}
     ${
       page.guest.pax >= most
-        ? html`<p>⚠️ Grupos de ${most}+ personas: recomendamos llamar${telefono ? html` al ${call(telefono)}` : ''}</p>`
+        ? html`<p>⚠️ Grupos de ${most}+ personas: recomendamos llamar${telefono ? html` al ${phoneLink(telefono)}` : ''}</p>`
         : nothing
     }
   </div>`
@@ -94,7 +95,7 @@ function availability({ telefono, ...restaurant }: Restaurant) {
 
 const noTables = (telefono: string) => html`
   <p class="font-medium">❌ Sin disponibilidad para esta fecha y hora</p>
-  <p>Prueba otro horario${telefono ? html` o llamanos al ${call(telefono)}` : ''}</p>`
+  <p>Prueba otro horario${telefono ? html` o llamanos al ${phoneLink(telefono)}` : ''}</p>`
 
 function freeTables({ libres, total }: { libres: number; total: number }) {
   const share = Math.round((libres / total) * 100)
@@ -102,6 +103,3 @@ function freeTables({ libres, total }: { libres: number; total: number }) {
   return html`<p class="font-medium">✅ ${libres} de ${total} mesas disponibles</p>
     <div class="h-1.5 overflow-hidden rounded-full bg-base-300"><div class="h-full ${colour}" style="width: ${share}%"></div></div>`
 }
-
-export const call = (telefono: string) =>
-  html`<a class="font-medium whitespace-nowrap underline" href="tel:${telefono.replace(/[^\d+]/g, '')}">${telefono}</a>`

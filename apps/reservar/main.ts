@@ -4,11 +4,11 @@ import { takesGuestBookings } from '../../domain/bookings.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { paint } from '../shared/paint.ts'
-import { card } from './card.ts'
+import { card, phoneLink } from './card.ts'
 import { contact, validateStep1 } from './contact.ts'
 import { checkAvailability, loadRestaurant } from './data.ts'
 import { changeMonth, dayAndTime, selectTime } from './day-and-time.ts'
-import { call, details } from './details.ts'
+import { details } from './details.ts'
 import { submitReserva } from './send.ts'
 import { now, page, type Restaurant } from './state.ts'
 import { followHistory, goStep } from './steps.ts'
@@ -34,7 +34,7 @@ const booking = (restaurant: Restaurant) => html`
 
 const noBookings = ({ telefono }: Restaurant) => html`
   <p class="px-4 py-16 text-center sm:px-6">
-    Este restaurante no acepta reservas por internet.${telefono ? html`<br>Llámanos al ${call(telefono)}` : nothing}
+    Este restaurante no acepta reservas por internet.${telefono ? html`<br>Llámanos al ${phoneLink(telefono)}` : nothing}
   </p>`
 
 const steps = (restaurant: Restaurant) => html`
@@ -53,12 +53,14 @@ const steps = (restaurant: Restaurant) => html`
   </div>`
 
 async function init() {
-  if (!page.localId) page.waiting = 'Enlace no valido'
-  else await loadRestaurant()
-  if (!page.restaurant) return redraw()
-  page.month = now().date.slice(0, 7)
-  document.title = `Reservar — ${page.restaurant.nombre}`
-  paint(page.restaurant.color_primario)
+  if (page.localId) await loadRestaurant()
+  else page.waiting = 'Enlace no valido'
+  if (page.restaurant) {
+    page.month = now().date.slice(0, 7)
+    document.title = `Reservar — ${page.restaurant.nombre}`
+    paint(page.restaurant.color_primario)
+  }
+  redraw()
 }
 
 /** While the guest thinks, others book. */
@@ -71,5 +73,4 @@ function keepCounting() {
 startDrawing(view)
 followHistory()
 await init()
-redraw()
 keepCounting()

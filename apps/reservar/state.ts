@@ -45,15 +45,3 @@ export const furthestStep = (): Step => {
   if (!isContactComplete()) return 1
   return page.selectedDate && page.selectedTime && isWithinReach(page.selectedDate, now().date) ? 4 : 2
 }
-
-export const partyOf = (pax: number) => (pax === 1 ? '1 persona' : `${pax} personas`)
-
-/** "sábado, 6 de marzo de 2027" */
-export const writtenOut = (fecha: string, year?: 'numeric') =>
-  new Date(`${fecha}T00:00Z`).toLocaleDateString('es-ES', {
-    weekday: 'long',
-    day: 'numeric',
-    month: 'long',
-    year,
-    timeZone: 'UTC',
-  })

@@ -1,8 +1,10 @@
 /** Last step: everything once more, then the booking goes out; and what the guest reads after it. */
 import { html, nothing } from 'lit-html'
+import { partyOf } from '../../domain/bookings.ts'
+import { dayInWords } from '../../domain/calendar.ts'
 import { detail } from './card.ts'
 import { submitReserva } from './send.ts'
-import { page, partyOf, writtenOut } from './state.ts'
+import { page } from './state.ts'
 import { refusalOn, stepView } from './step.ts'
 
 export const summary = () =>
@@ -19,11 +21,12 @@ export const summary = () =>
 
 function rows(): [string, string][] {
   const { name, phone, email, pax, zone, allergies, notes } = page.guest
+  const fecha = page.selectedDate ?? ''
   return [
     ['Nombre', name],
     ['Teléfono', phone],
     ['Email', email],
-    ['Fecha', writtenOut(page.selectedDate ?? '', 'numeric')],
+    ['Fecha', fecha && `${dayInWords(fecha)} de ${fecha.slice(0, 4)}`],
     ['Hora', page.selectedTime ?? ''],
     ['Comensales', partyOf(pax)],
     ['Zona', zone],
@@ -46,7 +49,7 @@ export const result = () => html`
       </p>
     </div>
     <dl class="text-left">
-      ${detail('📅 Fecha', writtenOut(page.selectedDate ?? ''))} ${detail('🕐 Hora', page.selectedTime)}
+      ${detail('📅 Fecha', page.selectedDate && dayInWords(page.selectedDate))} ${detail('🕐 Hora', page.selectedTime)}
       ${detail('👥 Comensales', partyOf(page.guest.pax))} ${detail('👤 A nombre de', page.guest.name.trim())}
     </dl>
   </section>`

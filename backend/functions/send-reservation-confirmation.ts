@@ -1,4 +1,6 @@
 /** Tells a guest by mail that the table is booked. */
+import { partyOf } from '../../domain/bookings.ts'
+import { dayInWords } from '../../domain/calendar.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 
@@ -52,16 +54,9 @@ const sendReservationConfirmation: HttpFunction<{ reserva_id?: string }> = async
 
 export default sendReservationConfirmation
 
-const dayInWords = new Intl.DateTimeFormat('es-ES', {
-  weekday: 'long',
-  day: 'numeric',
-  month: 'long',
-  timeZone: 'UTC',
-})
-
 const words = ({ restaurant, fecha, hora, pax, token }: Booking, site: string) => `Hola:
 
-Tu mesa en ${plain(restaurant)} está reservada para el ${dayInWords.format(new Date(`${fecha}T00:00Z`))} a las ${hora}, ${pax === 1 ? '1 persona' : `${pax} personas`}.
+Tu mesa en ${plain(restaurant)} está reservada para el ${dayInWords(fecha)} a las ${hora}, ${partyOf(pax)}.
 
 Si no puedes venir, cancela la reserva aquí:
 

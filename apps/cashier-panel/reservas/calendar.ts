@@ -1,26 +1,15 @@
 /** A month to choose the day from. Days with bookings have a dot. */
 import { html, nothing } from 'lit-html'
-import { daysOfMonth } from '../../../domain/booking-day.ts'
+import { dayInWords, daysOfMonth, monthInWords } from '../../../domain/calendar.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { showDay, turnMonth } from './data.ts'
 import { now, page } from './state.ts'
-
-const months = [
-  ...['Enero', 'Febrero', 'Marzo', 'Abril', 'Mayo', 'Junio'],
-  ...['Julio', 'Agosto', 'Septiembre', 'Octubre', 'Noviembre', 'Diciembre'],
-]
-
-function monthTitle() {
-  if (!page.month) return 'Cargando...'
-  const [year, month] = page.month.split('-')
-  return `${months[Number(month) - 1]} ${year}`
-}
 
 /** `chosen` hears of a day that has been chosen. */
 export const calendar = (chosen: () => void = () => {}) => html`
   <section aria-label="Calendario">
     <header class="flex items-center">
-      <h2 class="flex-1 pl-2 text-lg font-bold" aria-live="polite">${monthTitle()}</h2>
+      <h2 class="flex-1 pl-2 text-lg font-bold" aria-live="polite">${page.month ? monthInWords(page.month) : 'Cargando...'}</h2>
       ${iconButton('chevron_left', 'Mes anterior', () => turnMonth(-1))}
       ${iconButton('chevron_right', 'Mes siguiente', () => turnMonth(1))}
     </header>
@@ -42,7 +31,7 @@ function days(chosen: () => void) {
       const look = isShown ? 'bg-primary font-bold text-primary-content' : 'hover:bg-base-300'
       return html`<button
         class="relative h-10 rounded-field ${look} ${day === today && !isShown ? 'font-bold text-primary' : ''}"
-        aria-label=${spoken(day)}
+        aria-label=${dayInWords(day)}
         aria-current=${isShown ? 'date' : nothing}
         @click=${() => {
           showDay(day)
@@ -55,10 +44,3 @@ function days(chosen: () => void) {
     }),
   ]
 }
-
-const inWords = new Intl.DateTimeFormat('es-ES', {
-  ...{ weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' },
-})
-
-/** "viernes, 1 de enero" */
-export const spoken = (day: string) => inWords.format(new Date(`${day}T00:00Z`))

@@ -1,5 +1,6 @@
 /** What the booking screen reads and follows: the restaurant, its tables, and the bookings of the days that are looked at. */
-import { daysAfter, isOff, monthsAfter } from '../../../domain/booking-day.ts'
+import { isOff } from '../../../domain/booking-day.ts'
+import { daysAfter, monthsAfter } from '../../../domain/calendar.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { isWall } from '../../../domain/tables.ts'
 import type { Change } from '../../shared/backend/channel.ts'

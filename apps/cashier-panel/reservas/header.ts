@@ -1,10 +1,10 @@
 /** Over the bookings: the day with its figures, the search, and what is begun from here. */
 import { html, nothing } from 'lit-html'
 import { figuresOf } from '../../../domain/booking-day.ts'
+import { dayInWords } from '../../../domain/calendar.ts'
 import { redraw } from '../../shared/draw.ts'
 import { toggleFullScreen } from '../../shared/full-screen.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { spoken } from './calendar.ts'
 import { bookableTables, shownDay } from './data.ts'
 import { openReservaForm } from './form/index.ts'
 import { switchTab } from './history.ts'
@@ -21,9 +21,9 @@ export const header = () => html`
   <header class="flex flex-wrap items-center gap-2 px-4 pt-3">
     <div class="mr-auto min-w-0">
       <h1 class="text-xl leading-tight font-bold">Reservas</h1>
-      <p class="first-letter:uppercase max-md:hidden">${page.day ? spoken(page.day) : 'Cargando...'}</p>
+      <p class="first-letter:uppercase max-md:hidden">${page.day ? dayInWords(page.day) : 'Cargando...'}</p>
       <button class="btn -ml-2 px-2 md:hidden" @click=${openSidePanel}>
-        ${icon('calendar_month')} ${page.day ? spoken(page.day) : 'Cargando...'}
+        ${icon('calendar_month')} ${page.day ? dayInWords(page.day) : 'Cargando...'}
       </button>
     </div>
     <label class="input h-12 w-52 text-base max-md:order-last max-md:w-full">

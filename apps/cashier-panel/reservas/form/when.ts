@@ -1,7 +1,8 @@
 /** When they come, and how many: the next days at hand, and the times of the chosen one. */
 import { html, nothing } from 'lit-html'
-import { daysAfter, type Service } from '../../../../domain/booking-day.ts'
+import type { Service } from '../../../../domain/booking-day.ts'
 import { isClosedWeekday } from '../../../../domain/bookings.ts'
+import { daysAfter } from '../../../../domain/calendar.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
 import { note, tie } from '../../../shared/kit/fields.ts'
