@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import { byHour, figuresOf, offerTime, serviceAt, withDinner, withTime } from './booking-day.ts'
 
 const booking = (hora: string, pax: number, mesas_ids: string[] = [], mesa_id: string | null = null) => ({
-  ...{ hora, pax, mesas_ids, mesa_id },
+  hora,
+  pax,
+  mesas_ids,
+  mesa_id,
 })
 
 test('a day goes hour by hour, and dinner begins at five', () => {
@@ -33,7 +36,11 @@ test('the house is as full as its seats; tables of a booking are not free, and w
     table('w', null, 'wall:9:90'),
   ]
   expect(figuresOf([booking('20:00', 3, ['a', 'b']), booking('21:00', 2, [], 'b')], tables)).toEqual({
-    ...{ bookings: 2, pax: 5, full: 42, freeSeats: 6, freeTables: 1 },
+    bookings: 2,
+    pax: 5,
+    full: 42,
+    freeSeats: 6,
+    freeTables: 1,
   })
   expect(figuresOf([], [])).toMatchObject({ full: null, freeTables: 0 })
 })
@@ -56,7 +63,8 @@ test.each([
 
 test('one long shift has a dinner, a late lunch has none', () => {
   expect(withDinner({ almuerzo: ['16:45', '17:00', '20:00'], cena: [] })).toEqual({
-    ...{ almuerzo: ['16:45'], cena: ['17:00', '20:00'] },
+    almuerzo: ['16:45'],
+    cena: ['17:00', '20:00'],
   })
   const late = { almuerzo: ['16:45', '17:00'], cena: [] }
   expect(withDinner(late)).toBe(late)

@@ -40,7 +40,10 @@ export function figuresOf(bookings: Booking[], tables: Table[]) {
   const seats = seatsAt(tables)
   const pax = guestsIn(bookings)
   return {
-    ...{ bookings: bookings.length, pax, freeSeats: seatsAt(free), freeTables: free.length },
+    bookings: bookings.length,
+    pax,
+    freeSeats: seatsAt(free),
+    freeTables: free.length,
     /** In per cent of all seats; null where there are none. */
     full: seats ? Math.round((pax / seats) * 100) : null,
   }

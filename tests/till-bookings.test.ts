@@ -129,8 +129,12 @@ test('two cashiers change one booking, and what each of them wrote stays', async
       from reservas r join mesas m on m.id = r.mesa_id join clientes c on c.id = r.cliente_id`),
   ).toEqual([
     {
-      ...{ hora: '22:00', pax: 7, notas: 'Celiaca, junto a la ventana\nCeliaca, cumpleaños' },
-      ...{ mesas: 1, numero_mesa: '4', telefono: '600 000 312' },
+      hora: '22:00',
+      pax: 7,
+      notas: 'Celiaca, junto a la ventana\nCeliaca, cumpleaños',
+      mesas: 1,
+      numero_mesa: '4',
+      telefono: '600 000 312',
     },
   ])
 })

@@ -36,9 +36,20 @@ import { now, page, recallServices } from './state.ts'
 import { view } from './view.ts'
 
 publish({
-  ...{ switchTab, toggleSentadas, toggleCardMenu, toggleFullScreen },
-  ...{ editReserva, confirmarReserva, sentarReserva, volverPendienteReserva, noShowReserva, cancelarReserva },
-  ...{ sendWhatsAppReminder, notifyWhatsApp, checkInWaitlist, cancelWaitlist },
+  switchTab,
+  toggleSentadas,
+  toggleCardMenu,
+  toggleFullScreen,
+  editReserva,
+  confirmarReserva,
+  sentarReserva,
+  volverPendienteReserva,
+  noShowReserva,
+  cancelarReserva,
+  sendWhatsAppReminder,
+  notifyWhatsApp,
+  checkInWaitlist,
+  cancelWaitlist,
 })
 
 startDrawing(view)

@@ -1,5 +1,5 @@
 /** What the booking screen remembers. The bookings themselves are in data.ts, the open form has its own state. */
-import type { Service } from '../../../domain/booking-day.ts'
+import { type Service, serviceAt } from '../../../domain/booking-day.ts'
 import { momentOf } from '../../../domain/wall-clock.ts'
 import type { WeekHours } from '../../../domain/week-hours.ts'
 import { serviceTime } from '../../shared/clock.ts'
@@ -45,13 +45,15 @@ const filterKey = 'reservas_filter'
 /** Those chosen on this device, else the one that is on now. */
 export function recallServices() {
   const kept = localStorage.getItem(filterKey)
-  const isLunch = now().time < '17:00'
-  if (kept === null) page.services = { almuerzo: isLunch, cena: !isLunch }
+  const current = serviceAt(now().time)
+  if (kept === null) page.services = { almuerzo: current === 'almuerzo', cena: current === 'cena' }
   else
     try {
       const { almuerzo, cena } = JSON.parse(kept)
       page.services = { almuerzo: almuerzo !== false, cena: cena !== false }
-    } catch {}
+    } catch {
+      // unreadable: both are shown
+    }
 }
 
 export function turnService(service: Service) {

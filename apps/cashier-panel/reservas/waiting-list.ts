@@ -34,13 +34,11 @@ export async function addToWaitlist() {
       const { date, time } = now()
       const seconds = String(new Date(serviceTime()).getSeconds()).padStart(2, '0')
       return saveRow('reservas', undefined, {
-        ...{
-          id: form.id,
-          local_id: restaurant.id,
-          estado: 'espera',
-          fecha: date,
-          hora: `${time}:${seconds}`,
-        },
+        id: form.id,
+        local_id: restaurant.id,
+        estado: 'espera',
+        fecha: date,
+        hora: `${time}:${seconds}`,
         ...form.values,
       })
     },

@@ -8,8 +8,14 @@ import { type Booking, bookingsOn } from '../data.ts'
 import { now, page } from '../state.ts'
 
 const blank = {
-  ...{ nombre_cliente: '', telefono_cliente: '', email_cliente: '', direccion: '' },
-  ...{ pax: '', fecha: '', hora: '', notas: '' },
+  nombre_cliente: '',
+  telefono_cliente: '',
+  email_cliente: '',
+  direccion: '',
+  pax: '',
+  fecha: '',
+  hora: '',
+  notas: '',
   /** In the order in which they were picked. */
   mesas_ids: [] as string[],
 }
@@ -35,25 +41,28 @@ export function openEntry(booking?: Booking): Entry {
     'booking',
     blank,
     booking && {
-      ...{ id: booking.id, direccion: booking.direccion, notas: booking.notas },
-      nombre_cliente: booking.nombre_cliente,
-      telefono_cliente: booking.telefono_cliente,
-      email_cliente: booking.email_cliente,
-      pax: String(booking.pax || 1),
-      fecha: booking.fecha,
+      ...booking,
+      pax: String(booking.pax),
       hora: booking.hora.slice(0, 5),
       mesas_ids: tablesOf(booking),
     },
   )
   const entry: Entry = {
-    ...{ form, booking, newGuest: idempotencyKey(), past: { state: 'none', rows: [], missed: 0 } },
+    form,
+    booking,
     guest: booking?.cliente_id
       ? {
-          ...{ id: booking.cliente_id, isVip: false },
-          ...{ nombre: booking.nombre_cliente ?? '', telefono: booking.telefono_cliente ?? '' },
+          id: booking.cliente_id,
+          nombre: booking.nombre_cliente ?? '',
+          telefono: booking.telefono_cliente ?? '',
+          isVip: false,
         }
       : null,
-    ...{ service: 'almuerzo', roomId: page.rooms[0]?.id, showsMore: false },
+    newGuest: idempotencyKey(),
+    past: { state: 'none', rows: [], missed: 0 },
+    service: 'almuerzo',
+    roomId: page.rooms[0]?.id,
+    showsMore: false,
   }
   setDate(entry, booking?.fecha ?? now().date)
   // the time that is offered is nobody's change
@@ -72,15 +81,10 @@ export function setDate(entry: Entry, fecha: string) {
   const { values } = entry.form
   values.fecha = fecha
   page.formDay = fecha
-  Object.assign(entry, offerAgain(entry))
+  const { service, hora } = offerTime(slotsOf(entry), values.hora, fecha, now())
+  entry.service = service
+  values.hora = hora
   // who has which table then
   bookingsOn(fecha)
   redraw()
-}
-
-function offerAgain(entry: Entry) {
-  const { values } = entry.form
-  const { service, hora } = offerTime(slotsOf(entry), values.hora, values.fecha, now())
-  values.hora = hora
-  return { service }
 }

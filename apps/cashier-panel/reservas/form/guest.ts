@@ -87,7 +87,9 @@ export const moreFields = (entry: Entry) => html`
     entry.showsMore
       ? html`<div class="grid gap-3 sm:grid-cols-2">
           ${text(entry.form, 'email_cliente', {
-            ...{ label: 'Email', type: 'email', capitals: 'none' },
+            label: 'Email',
+            type: 'email',
+            capitals: 'none',
             check: typed =>
               /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(typed.trim()) ? undefined : 'Este email no es correcto',
           })}

@@ -68,8 +68,11 @@ async function save(entry: Entry) {
   const mine = writtenIn({ ...form.values, mesas_ids: tablesLeft(form.values.mesas_ids) }, guest.id)
   if (booking) return update(booking, writtenIn(form.first, booking.cliente_id), mine)
   const answer = await saveRow('reservas', undefined, {
-    ...{ id: form.id, local_id: restaurant.id, estado: 'confirmada' },
-    ...{ ...mine, mesa_id: mine.mesas_ids[0] ?? null },
+    id: form.id,
+    local_id: restaurant.id,
+    estado: 'confirmada',
+    ...mine,
+    mesa_id: mine.mesas_ids[0] ?? null,
   })
   if (!answer.error) await bookingsOn(mine.fecha).refresh()
   return answer
@@ -78,7 +81,11 @@ async function save(entry: Entry) {
 function writtenIn(values: Entry['form']['values'], cliente_id: string | null): Written {
   const { nombre_cliente, telefono_cliente, email_cliente, fecha, hora, pax, notas, mesas_ids } = values
   return {
-    ...{ cliente_id, fecha, hora, mesas_ids, pax: Number(pax) },
+    cliente_id,
+    fecha,
+    hora,
+    mesas_ids,
+    pax: Number(pax),
     nombre_cliente: nombre_cliente.trim(),
     telefono_cliente: telefono_cliente.trim(),
     email_cliente: email_cliente.trim() || null,

@@ -61,12 +61,12 @@ export const isVip = ({ is_vip, tags }: Customer) => is_vip || tags.includes('VI
 export function chooseGuest(entry: Entry, customer: Customer) {
   const { id, nombre, telefono, email, direccion } = customer
   const { form, guest } = entry
-  // what was typed stays, what belongs to the one chosen before does not
-  const mail = email || (guest ? '' : form.values.email_cliente)
-  const address = direccion || (guest ? '' : form.values.direccion)
   Object.assign(form.values, {
-    ...{ nombre_cliente: nombre ?? '', telefono_cliente: telefono ?? '' },
-    ...{ email_cliente: mail, direccion: address },
+    nombre_cliente: nombre ?? '',
+    telefono_cliente: telefono ?? '',
+    // what was typed stays, what belongs to the one chosen before does not
+    email_cliente: email || (guest ? '' : form.values.email_cliente),
+    direccion: direccion || (guest ? '' : form.values.direccion),
   })
   form.wrong = {}
   entry.guest = { id, nombre: nombre ?? '', telefono: telefono ?? '', isVip: isVip(customer) }
@@ -125,7 +125,8 @@ export async function keepGuest({ form, booking, guest, newGuest }: Entry) {
   }
   const { error } = await saveRow('clientes', undefined, {
     ...row,
-    ...{ id: newGuest, is_vip: false },
+    id: newGuest,
+    is_vip: false,
   })
   return { id: newGuest, error }
 }
@@ -134,7 +135,9 @@ export async function keepGuest({ form, booking, guest, newGuest }: Entry) {
 function customerIn({ nombre_cliente, telefono_cliente, email_cliente, direccion }: Entry['form']['values']) {
   const [email, address] = [email_cliente.trim(), direccion.trim()]
   return {
-    ...{ local_id: restaurant.id, nombre: nombre_cliente.trim(), telefono: telefono_cliente.trim() },
+    local_id: restaurant.id,
+    nombre: nombre_cliente.trim(),
+    telefono: telefono_cliente.trim(),
     ...(email && { email }),
     ...(address && { direccion: address }),
   }

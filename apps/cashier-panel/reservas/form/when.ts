@@ -13,7 +13,10 @@ import { type Entry, setDate, slotsOf } from './entry.ts'
 export const whenFields = (entry: Entry) => html`
   <div class="grid grid-cols-[5rem_1fr] gap-3">
     ${text(entry.form, 'pax', {
-      ...{ label: 'Pax', placeholder: '0', keyboard: 'numeric', required: 'Falta' },
+      label: 'Pax',
+      placeholder: '0',
+      keyboard: 'numeric',
+      required: 'Falta',
       check: typed => (/^[1-9]\d{0,3}$/.test(typed.trim()) ? undefined : 'Número'),
     })}
     ${dateChoice(entry)}
