@@ -1720,6 +1720,14 @@ export interface Functions {
     }
     answer: SalesPage
   }
+  libros_iva: {
+    args: {
+      p_local_id: string | null
+      p_desde: string | null
+      p_hasta: string | null
+    }
+    answer: unknown
+  }
   primeros_pasos: {
     args: {
       p_local_id: string | null

@@ -94,6 +94,8 @@ export interface ServiceSettings {
   metodos_pago_llevar?: string[]
   metodos_pago_domicilio?: string[]
   metodos_pago_web?: string[]
+  /** The accountant, who gets the books of each quarter. */
+  gestor_email?: string
 }
 
 /** `config_alertas`: what the boss is told of, and where. */

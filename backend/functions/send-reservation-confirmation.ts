@@ -1,6 +1,7 @@
 /** Tells a guest by mail that the table is booked. */
 import { partyOf } from '../../domain/bookings.ts'
 import { dayInWords } from '../../domain/calendar.ts'
+import { plainName } from '../outside/mail.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 
@@ -16,8 +17,8 @@ interface Booking {
 }
 
 /**
- * Only those who keep the restaurant's bookings send it, to the address that the booking holds. Anybody may open a
- * restaurant: its name comes without what could make a link of it, and there is an end to the mails.
+ * Only those who keep the restaurant's bookings send it, to the address that the booking holds, and there is an end to the
+ * mails.
  */
 const sendReservationConfirmation: HttpFunction<{ reserva_id?: string }> = async (
   { reserva_id },
@@ -56,16 +57,10 @@ export default sendReservationConfirmation
 
 const words = ({ restaurant, fecha, hora, pax, token }: Booking, site: string) => `Hola:
 
-Tu mesa en ${plain(restaurant)} está reservada para el ${dayInWords(fecha)} a las ${hora}, ${partyOf(pax)}.
+Tu mesa en ${plainName(restaurant)} está reservada para el ${dayInWords(fecha)} a las ${hora}, ${partyOf(pax)}.
 
 Si no puedes venir, cancela la reserva aquí:
 
 ${site}/confirmar-reserva?token=${token}
 
 ¡Te esperamos!`
-
-const plain = (name: string | null) =>
-  (name ?? '')
-    .replace(/[^\p{L}\p{N} &'’-]+/gu, ' ')
-    .trim()
-    .slice(0, 60) || 'el restaurante'

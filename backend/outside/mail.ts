@@ -9,6 +9,8 @@ export interface Mail {
   subject: string
   /** Paragraphs with an empty line between them. An address or a code that stands alone is made large. */
   text: string
+  /** The mail server gets it; the file of a mail that is not sent leaves it out. */
+  attachments?: { filename: string; content: Buffer }[]
 }
 
 export interface Mailer {
@@ -37,6 +39,13 @@ async function keepAsFile(folder: string, { from, to, subject, text }: Mail & { 
   await mkdir(folder, { recursive: true })
   await writeFile(join(folder, `${name}.txt`), `De: ${from}\nPara: ${to}\nAsunto: ${subject}\n\n${text}\n`)
 }
+
+/** Anybody may open a restaurant: its name comes without what could make a link of it. */
+export const plainName = (name: string | null) =>
+  (name ?? '')
+    .replace(/[^\p{L}\p{N} &'’-]+/gu, ' ')
+    .trim()
+    .slice(0, 60) || 'el restaurante'
 
 function asHtml(text: string) {
   const paragraphs = text.split(/\n{2,}/).map(paragraph => {

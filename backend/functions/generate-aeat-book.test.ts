@@ -1,0 +1,147 @@
+import { strFromU8, unzipSync } from 'fflate'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { QuarterSums } from '../../domain/quarter-books/books.ts'
+import { quarterOf } from '../../domain/quarters.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
+import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Mail } from '../outside/mail.ts'
+import type { Caller } from '../server/database/index.ts'
+import type { Service } from '../server/server.ts'
+import generateAeatBook from './generate-aeat-book.ts'
+import sendGestorEmail from './send-gestor-email.ts'
+
+let service: Service
+let restaurant: string
+let manager: Caller
+beforeAll(async () => {
+  service = await testService()
+  restaurant = await aRestaurant(service.ground.db)
+  manager = await staff(service.ground.db, restaurant, 'Manager')
+})
+afterAll(() => service.close())
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+const call = <Answer>(name: string, given: object) =>
+  callFunction<Answer>(service.ground.db, manager, name, { p_local_id: restaurant, ...given })
+
+const sell = (importe: number) =>
+  call<{ ticket_fiscal_id: string }>('rpc_registrar_pago', {
+    p_tipo_pago: 'otro',
+    p_importe: importe,
+    p_metodo_pago: 'Efectivo',
+    p_items: [{ nombre: 'Paella', cantidad: 1, precio_unitario: importe }],
+  })
+
+const today = momentOf(new Date(), 'Europe/Madrid').date
+const quarter = { anio: Number(today.slice(0, 4)), trimestre: quarterOf(today) }
+
+interface Answer extends Record<'recibidas_b64' | 'emitidas_b64' | 'resumen_b64', string> {
+  stats: QuarterSums
+  soportes: { proveedor: string }[]
+}
+const books = (of = quarter, caller = manager) =>
+  generateAeatBook({ local_id: restaurant, ...of }, caller, service.ground) as Promise<Answer>
+
+/** The rows of a workbook; an amount is a number. */
+function rowsOf(workbook: string) {
+  const sheet = strFromU8(unzipSync(Buffer.from(workbook, 'base64'))['xl/worksheets/sheet1.xml'])
+  expect(sheet).not.toMatch(/<f[ >]/)
+  return [...sheet.matchAll(/<row>(.*?)<\/row>/gs)].map(([, row]) =>
+    [...row.matchAll(/<c[^>]*?(?:\/>|>(.*?)<\/c>)/gs)].map(([, cell = '']) => {
+      const number = cell.match(/<v>(.*)<\/v>/)?.[1]
+      return number ? Number(number) : cell.replace(/<[^>]+>/g, '')
+    }),
+  )
+}
+
+test('the books of a quarter hold each sale and each document once, and add up to the cent', async () => {
+  // a receipt without a tax id, then tickets: one is taken back, and a gift card counts only when it pays
+  await sell(3.33)
+  await sql(`update locales set nif_fiscal = 'B12345674' where id = '${restaurant}'`)
+  for (const importe of [0.05, 19.99, 100.01]) await sell(importe)
+  const { ticket_fiscal_id } = await sell(50)
+  await call('rpc_vender_tarjeta_regalo', {
+    p_id: crypto.randomUUID(),
+    p_importe: 25,
+    p_metodo_pago: 'Efectivo',
+  })
+  await callFunction(service.ground.db, manager, 'rpc_emitir_rectificativa', {
+    p_ticket_original_id: ticket_fiscal_id,
+  })
+  // two rates with a tax that was withheld, one that is not deductible, one without a date, one of long ago
+  await sql(`insert into facturas_gastos (local_id, fecha_factura, proveedor, base_10, iva_10, base_21, iva_21,
+      base_imponible, iva_total, total, deducible, archivo_url) values
+    ('${restaurant}', '${today}', '=HYPERLINK("http://x")&<b>', 100, 10, 50, 10.5, 150, 20.5, 163, true, '/a.pdf'),
+    ('${restaurant}', '${today}', 'Bar' || chr(1), 10, 1, 0, 0, 10, 1, 11, false, null),
+    ('${restaurant}', null, 'Sin fecha', 0, 0, 10, 2.1, 10, 2.1, 12.1, true, null),
+    ('${restaurant}', '2019-12-31', 'Antigua', 0, 0, 10, 2.1, 10, 2.1, 12.1, true, null)`)
+
+  const { stats, soportes, ...files } = await books()
+  expect(stats).toMatchObject({
+    recibidas_count: 2,
+    gastos: 174,
+    iva_soportado: 21.5,
+    iva_soportado_deducible: 20.5,
+    emitidas_count: 6,
+    ventas: 123.38,
+    // of each ticket by itself: 0.30 + 0.00 + 1.82 + 9.09
+    iva_repercutido: 11.21,
+    resultado: -9.29,
+  })
+  expect(soportes).toHaveLength(1)
+
+  const issued = rowsOf(files.emitidas_b64)
+  expect(issued.map(row => row.at(-1))).toEqual(['Importe total', 0.05, 19.99, 100.01, 50, -50, 3.33, 123.38])
+  expect(issued.at(-1)?.at(-2)).toBe(stats.iva_repercutido)
+  expect(rowsOf(files.resumen_b64).map(row => `${row[0]} ${row.at(-1)}`)).toContain(
+    'Tarjetas regalo vendidas (cuentan al usarse) 25',
+  )
+  const received = rowsOf(files.recibidas_b64)
+  expect(received.map(row => row.slice(-5))).toEqual([
+    ['Tipo de IVA %', 'Base imponible', 'Cuota IVA soportado', 'Cuota deducible', 'Importe total'],
+    [10, 100, 10, 10, 110],
+    [21, 50, 10.5, 10.5, 60.5],
+    ['', 0, 0, 0, -7.5],
+    [10, 10, 1, 0, 11],
+    ['', 160, 21.5, 20.5, 174],
+  ])
+  expect(received[1][4]).toBe('=HYPERLINK(&#34;http://x&#34;)&#38;&#60;b&#62;')
+
+  await expect(books({ anio: 2026, trimestre: 5 })).rejects.toThrow('Ese trimestre no existe.')
+  await expect(books(quarter, await staff(service.ground.db, restaurant, 'Cajero'))).rejects.toThrow(
+    'permiso',
+  )
+})
+
+test('the accountant gets them by mail, at the address of the settings and with no files of others', async () => {
+  const sent: Mail[] = []
+  const ground = {
+    ...service.ground,
+    settings: { ...service.ground.settings, mailUrl: 'smtp://mail.test' },
+    mail: { send: async (one: Mail) => void sent.push(one) },
+  }
+  const send = (caller = manager) => sendGestorEmail({ local_id: restaurant, ...quarter }, caller, ground)
+  await expect(send()).rejects.toThrow('Falta el email del gestor.')
+  const other = await aRestaurant(service.ground.db)
+  await sql(`update locales set nombre = 'Paca http://x.es', config_servicio = '{"gestor_email": "eva@gestoria.es"}'
+    where id = '${restaurant}'`)
+  await sql(`insert into private.files (bucket, path, media_type, content, belongs_to) values
+    ('facturas', 'own.jpg', 'image/jpeg', 'photo', '${restaurant}'), ('facturas', 'other.jpg', 'image/jpeg', 'secret', '${other}')`)
+  await sql(`insert into facturas_gastos (local_id, fecha_factura, proveedor, total, archivo_url) values
+    ('${restaurant}', '${today}', 'Lácteos', 125.5, '/files/facturas/own.jpg'),
+    ('${restaurant}', '${today}', 'Lácteos', 125.5, '/files/facturas/own.jpg'),
+    ('${restaurant}', '${today}', 'Ajena', 1, '/files/facturas/other.jpg')`)
+  expect(await send()).toEqual({ enviado: true })
+  expect(sent[0].to).toBe('eva@gestoria.es')
+  expect(sent[0].text).not.toContain('://')
+  const names = Object.keys(unzipSync(sent[0].attachments?.[0].content ?? new Uint8Array()))
+  expect(names.filter(name => name.includes('_125') || name.includes('Ajena'))).toEqual([
+    `soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_L_cteos_125.50.jpg`,
+    `soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_L_cteos_125.50_2.jpg`,
+  ])
+
+  await expect(send(await staff(service.ground.db, restaurant, 'Cajero'))).rejects.toThrow('permiso')
+  for (let more = 1; more < 10; more++) await send()
+  await expect(send()).rejects.toThrow('demasiados correos')
+})

@@ -1,0 +1,92 @@
+/** Makes the books of a quarter for the tax agency, as spreadsheets. */
+import {
+  type IssuedLine,
+  issuedBook,
+  type QuarterSums,
+  type ReceivedLine,
+  receivedBook,
+  summaryBook,
+} from '../../domain/quarter-books/books.ts'
+import type { Voucher } from '../../domain/quarter-books/package.ts'
+import { quarterRange } from '../../domain/quarters.ts'
+import type { Caller } from '../server/database/index.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+import type { Ground } from '../server/ground.ts'
+
+export interface Quarter {
+  local_id?: string
+  anio?: number
+  trimestre?: number
+}
+
+interface Stored {
+  sumas: {
+    facturas: number
+    gastos: number
+    soportado: number
+    deducible: number
+    ventas: number
+    repercutido: number
+    resultado: number
+  }
+  recibidas: ReceivedLine[]
+  emitidas: IssuedLine[]
+  tarjetas_regalo: number
+  soportes: Voucher[]
+}
+
+/** Only managers get them: the database checks it. */
+export async function booksOf(quarter: Quarter, caller: Caller, { db }: Ground) {
+  const { from, to } = daysOf(quarter)
+  // all in one question: what is sold meanwhile is in none of it
+  const [{ stored }] = await db.list<{ stored: Stored }>(caller, () => ({
+    sql: 'select public.libros_iva($1::text::uuid, $2::text::date, $3::text::date) as stored',
+    values: [quarter.local_id ?? null, from, to],
+  }))
+  const { sumas, emitidas: issued, recibidas: received } = stored
+  const sums: QuarterSums = {
+    desde: from,
+    hasta: to,
+    recibidas_count: sumas.facturas,
+    emitidas_count: new Set(issued.map(line => line.numero ?? line.venta_id)).size,
+    gastos: sumas.gastos,
+    ventas: sumas.ventas,
+    iva_soportado: sumas.soportado,
+    iva_soportado_deducible: sumas.deducible,
+    iva_repercutido: sumas.repercutido,
+    resultado: sumas.resultado,
+  }
+  return {
+    sums,
+    vouchers: stored.soportes,
+    books: {
+      recibidas: await receivedBook(received),
+      emitidas: await issuedBook(issued),
+      resumen: await summaryBook({ sums, issued, received, giftCards: stored.tarjetas_regalo }),
+    },
+  }
+}
+
+function daysOf({ anio, trimestre }: Quarter) {
+  const year = Number(anio)
+  const quarter = Number(trimestre)
+  if (!(year >= 2000 && year <= 2100 && [1, 2, 3, 4].includes(quarter)))
+    throw new RequestError(400, 'no_quarter', 'Ese trimestre no existe.')
+  return quarterRange(year, quarter)
+}
+
+const generateAeatBook: HttpFunction<Quarter> = async (quarter, caller, ground) => {
+  const { sums, vouchers, books } = await booksOf(quarter, caller, ground)
+  return {
+    recibidas_b64: base64(books.recibidas),
+    emitidas_b64: base64(books.emitidas),
+    resumen_b64: base64(books.resumen),
+    soportes: vouchers,
+    stats: sums,
+  }
+}
+
+export default generateAeatBook
+
+const base64 = (file: Uint8Array) => Buffer.from(file).toString('base64')

@@ -1,0 +1,81 @@
+-- The books of a quarter for the tax agency: what was issued and what was received, with the tax of each line.
+
+/**
+ * What was sold from one day to another, both included: a row for each ticket and tax rate, and for each sale without a ticket.
+ * `rectifica` is the ticket that this one takes back, `factura` the invoice that a guest was given for it.
+ */
+create function private.issued_book(restaurant uuid, first_day date, last_day date) returns table (
+  venta_id uuid, fecha date, numero text, clase text, rectifica text, factura text, nif text, nombre text, tipo_iva numeric,
+  base numeric, cuota numeric, total numeric) language sql stable set search_path = '' as $$
+  with sold as materialized (
+    select * from private.vat_charged(restaurant, first_day, last_day)
+  ), tickets as materialized (
+    select id, receptor_nif, receptor_nombre, rectifica_id,
+      private.ticket_number(codigo_serie, ejercicio, numero_ticket) as numero
+    from public.tickets_fiscales where local_id = restaurant and fecha between first_day and last_day
+  ), invoices as materialized (
+    select numero_ticket, serie, string_agg(numero_factura, ', ' order by numero) as factura, max(cliente_nif) as nif,
+      max(cliente_nombre) as nombre
+    from public.facturas_clientes where local_id = restaurant group by numero_ticket, serie
+  ), numbered as (
+    select s.*, coalesce(t.numero, p.numero_ticket, o.numero_ticket) as numero, receptor_nif, receptor_nombre,
+      case when rectifica_id is not null then 'R5' when t.id is not null then 'F2' end as clase,
+      (select private.ticket_number(codigo_serie, ejercicio, numero_ticket) from public.tickets_fiscales
+        where id = rectifica_id) as rectifica
+    from sold s
+    left join tickets t on t.id = venta_id
+    left join public.pagos p on p.id = venta_id
+    left join public.comandas o on o.id = venta_id
+  )
+  select venta_id, dia, n.numero, clase, rectifica, factura, coalesce(receptor_nif, nif), coalesce(receptor_nombre, nombre),
+    tipo, base, cuota, base + cuota
+  from numbered n left join invoices i
+    on i.numero_ticket = coalesce(rectifica, n.numero) and i.serie = case when rectifica is null then 'F' else 'R' end
+  order by dia, length(n.numero), n.numero, base < 0, tipo
+$$;
+
+/**
+ * The documents of what was bought, a row for each tax rate. What no rate explains, such as a part free of tax or a tax that
+ * was withheld, has a row without one: so the rows of a document add up to it.
+ */
+create function private.received_book(restaurant uuid, first_day date, last_day date) returns table (
+  fecha date, numero text, clase text, nif text, nombre text, categoria text, tipo_iva numeric, base numeric, cuota numeric,
+  deducible numeric, total numeric) language sql stable set search_path = '' as $$
+  select fecha_factura, numero_factura, case tipo when 'ticket' then 'F2' else 'F1' end, nif, proveedor, c.nombre, rate, base,
+    tax, case when f.deducible then tax else 0 end, amount
+  from public.facturas_gastos f left join public.gastos_categorias c on c.id = f.categoria_id,
+    lateral (
+      -- other rates than these three were entered with the nearest one
+      select case when abs(tax - base * rate / 100) < 0.05 then rate else round(tax * 100 / nullif(base, 0)) end as rate,
+        base, tax, base + tax as amount
+      from (values (4, base_4, iva_4), (10, base_10, iva_10), (21, base_21, iva_21)) rates (rate, base, tax)
+      union all
+      select null, coalesce(base_imponible, 0) - base_4 - base_10 - base_21, coalesce(iva_total, 0) - iva_4 - iva_10 - iva_21,
+        coalesce(total, 0) - base_4 - base_10 - base_21 - iva_4 - iva_10 - iva_21
+    ) lines
+  where f.local_id = restaurant and fecha_factura between first_day and last_day
+    and ((base, tax, amount) <> (0, 0, 0) or rate is null and coalesce(total, 0) = 0)
+  order by fecha_factura, proveedor, f.id, rate
+$$;
+
+/**
+ * All that the accountant gets of the days from `p_desde` to `p_hasta`: what they add up to, both books, and the documents that
+ * have a file. Tickets of gift cards are in no book, as the cards count when they pay.
+ */
+create function public.libros_iva(p_local_id uuid, p_desde date, p_hasta date) returns jsonb
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.must_manage(array[p_local_id]);
+  return jsonb_build_object(
+    'sumas', (select to_jsonb(s) from public.resumen_iva(p_local_id, p_desde, p_hasta) s),
+    'emitidas', (select coalesce(jsonb_agg(to_jsonb(line)), '[]') from private.issued_book(p_local_id, p_desde, p_hasta) line),
+    'recibidas', (select coalesce(jsonb_agg(to_jsonb(line)), '[]') from private.received_book(p_local_id, p_desde, p_hasta) line),
+    'tarjetas_regalo', (select coalesce(sum(total), 0) from public.tickets_fiscales
+      where local_id = p_local_id and fecha between p_desde and p_hasta and tipo_venta = 'giftcard'),
+    'soportes', (select coalesce(jsonb_agg(jsonb_build_object(
+        'archivo_url', archivo_url, 'proveedor', proveedor, 'fecha', fecha_factura, 'total', total)
+        order by fecha_factura, proveedor, id), '[]')
+      from public.facturas_gastos
+      where local_id = p_local_id and fecha_factura between p_desde and p_hasta and archivo_url <> ''));
+end $$;
+grant execute on function public.libros_iva to zantivo_account, zantivo_staff;

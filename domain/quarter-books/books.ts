@@ -1,0 +1,179 @@
+/** The three spreadsheets of a quarter: what was received, what was issued, and the tax that results. */
+import { groupBy } from '../group-by.ts'
+import { sumMoney } from '../money.ts'
+import { type Cell, workbook } from './spreadsheet.ts'
+
+/** What the books add up to, as the database says it. */
+export interface QuarterSums {
+  /** The first and the last day. */
+  desde: string
+  hasta: string
+  recibidas_count: number
+  emitidas_count: number
+  gastos: number
+  ventas: number
+  iva_soportado: number
+  iva_soportado_deducible: number
+  iva_repercutido: number
+  resultado: number
+}
+
+interface Amounts {
+  base: number
+  cuota: number
+  total: number
+}
+
+interface BookLine extends Amounts {
+  fecha: string
+  tipo_iva: number | null
+  numero: string | null
+  clase: string | null
+  nif: string | null
+  nombre: string | null
+}
+
+export interface ReceivedLine extends BookLine {
+  categoria: string | null
+  deducible: number
+}
+
+export interface IssuedLine extends BookLine {
+  /** The ticket, or the payment without one. */
+  venta_id: string
+  rectifica: string | null
+  factura: string | null
+}
+
+const day = (date: string) => new Date(`${date}T00:00Z`)
+
+/** No currency has more than three decimals. */
+const sumOf = <Key extends string>(lines: Record<Key, number>[], key: Key) =>
+  sumMoney(
+    lines.map(line => line[key]),
+    3,
+  )
+
+export const receivedBook = (lines: ReceivedLine[]) =>
+  workbook({
+    name: 'Facturas recibidas',
+    columns: [
+      ['Fecha expedición', 16],
+      ['Tipo de factura', 14],
+      ['Número', 20],
+      ['NIF expedidor', 15],
+      ['Nombre expedidor', 36],
+      ['Concepto', 24],
+      ['Tipo de IVA %', 13],
+      ['Base imponible', 15],
+      ['Cuota IVA soportado', 19],
+      ['Cuota deducible', 16],
+      ['Importe total', 15],
+    ],
+    rows: lines.map(line => [
+      day(line.fecha),
+      line.clase,
+      line.numero,
+      line.nif,
+      line.nombre,
+      line.categoria,
+      rateOf(line),
+      line.base,
+      line.cuota,
+      line.deducible,
+      line.total,
+    ]),
+    total: [
+      'TOTAL',
+      ...Array(6).fill(null),
+      sumOf(lines, 'base'),
+      sumOf(lines, 'cuota'),
+      sumOf(lines, 'deducible'),
+      sumOf(lines, 'total'),
+    ],
+  })
+
+export const issuedBook = (lines: IssuedLine[]) =>
+  workbook({
+    name: 'Facturas emitidas',
+    columns: [
+      ['Fecha expedición', 16],
+      ['Tipo de factura', 16],
+      ['Serie y número', 20],
+      ['Rectifica a', 18],
+      ['Canjeado por factura', 20],
+      ['NIF destinatario', 16],
+      ['Nombre destinatario', 32],
+      ['Tipo de IVA %', 13],
+      ['Base imponible', 15],
+      ['Cuota IVA repercutido', 20],
+      ['Importe total', 15],
+    ],
+    rows: lines.map(line => [
+      day(line.fecha),
+      line.clase ?? 'Sin ticket fiscal',
+      line.numero,
+      line.rectifica,
+      line.factura,
+      line.nif,
+      line.nombre,
+      rateOf(line),
+      line.base,
+      line.cuota,
+      line.total,
+    ]),
+    total: [
+      'TOTAL',
+      ...Array(7).fill(null),
+      sumOf(lines, 'base'),
+      sumOf(lines, 'cuota'),
+      sumOf(lines, 'total'),
+    ],
+  })
+
+interface Summary {
+  sums: QuarterSums
+  issued: IssuedLine[]
+  received: ReceivedLine[]
+  /** What was taken for gift cards: it is in no book, as they count when they pay. */
+  giftCards: number
+}
+
+export const summaryBook = ({ sums, issued, received, giftCards }: Summary) =>
+  workbook({
+    name: 'Resumen IVA',
+    columns: [
+      [`Del ${spanishDay(sums.desde)} al ${spanishDay(sums.hasta)}`, 46],
+      ['Tipo de IVA %', 13],
+      ['Base imponible', 15],
+      ['Cuota de IVA', 15],
+      ['Importe total', 15],
+    ],
+    rows: [
+      ...byRate('IVA repercutido', issued),
+      ...byRate('IVA soportado', received),
+      [],
+      ['Total IVA repercutido', null, null, sums.iva_repercutido, sums.ventas],
+      ['Total IVA soportado', null, null, sums.iva_soportado, sums.gastos],
+      ['Total IVA soportado deducible', null, null, sums.iva_soportado_deducible],
+      ...(giftCards ? [['Tarjetas regalo vendidas (cuentan al usarse)', null, null, null, giftCards]] : []),
+    ],
+    total: [`RESULTADO ${outcome(sums.resultado).toUpperCase()}`, null, null, sums.resultado],
+  })
+
+const rateOf = ({ tipo_iva }: BookLine): Cell => (tipo_iva === null ? null : { rate: tipo_iva })
+
+const byRate = (label: string, lines: BookLine[]): Cell[][] =>
+  [...groupBy(lines, line => line.tipo_iva ?? '')]
+    .sort(([one], [other]) => Number(one === '') - Number(other === '') || Number(one) - Number(other))
+    .map(([, ofRate]) => [
+      label,
+      rateOf(ofRate[0]),
+      sumOf(ofRate, 'base'),
+      sumOf(ofRate, 'cuota'),
+      sumOf(ofRate, 'total'),
+    ])
+
+export const outcome = (result: number) => (result > 0 ? '(a pagar)' : '(a compensar)')
+
+const spanishDay = (date: string) => date.split('-').reverse().join('/')

@@ -1,0 +1,88 @@
+/** The ZIP that the accountant gets: the three books, the documents as they were received, and a text that says what is in it. */
+import { zip } from 'fflate'
+import { outcome, type QuarterSums } from './books.ts'
+
+export interface Books {
+  recibidas: Uint8Array
+  emitidas: Uint8Array
+  resumen: Uint8Array
+}
+
+/** A received document whose file goes with the books. */
+export interface Voucher {
+  archivo_url: string
+  proveedor: string | null
+  fecha: string | null
+  total: number | null
+}
+
+interface Package {
+  year: number
+  quarter: number
+  books: Books
+  sums: QuarterSums
+  vouchers: { voucher: Voucher; content: Uint8Array }[]
+}
+
+export const quarterName = (year: number, quarter: number) => `Q${quarter}_${year}`
+export const packageName = (year: number, quarter: number) =>
+  `Zantivo_Cierre_${quarterName(year, quarter)}.zip`
+
+export function packQuarter({ year, quarter, books, sums, vouchers }: Package): Promise<Uint8Array> {
+  const name = quarterName(year, quarter)
+  const folder: Record<string, Uint8Array> = {}
+  for (const { voucher, content } of vouchers) folder[freeName(voucherName(voucher), folder)] = content
+  const files = {
+    [`Libro_Facturas_Recibidas_${name}.xlsx`]: books.recibidas,
+    [`Libro_Facturas_Emitidas_${name}.xlsx`]: books.emitidas,
+    [`Resumen_IVA_${name}.xlsx`]: books.resumen,
+    [`soportes_${name}`]: folder,
+    'LEEME.txt': new TextEncoder().encode(contents(year, quarter, sums, vouchers.length)),
+  }
+  // all of it is compressed already
+  return new Promise((resolve, reject) =>
+    zip(files, { level: 0 }, (error, packed) => (error ? reject(error) : resolve(packed))),
+  )
+}
+
+/** "2025-05-03_L_cteos_Norte_S_L__125.50.pdf" */
+export function voucherName({ archivo_url, proveedor, fecha, total }: Voucher) {
+  const supplier = (proveedor || 'sin_prov').replace(/[^A-Za-z0-9]/g, '_').slice(0, 30)
+  const extension = archivo_url.match(/\.([A-Za-z0-9]{1,5})(?:[?#][^/]*)?$/)?.[1] ?? 'jpg'
+  return `${fecha || 'sin_fecha'}_${supplier}_${(total ?? 0).toFixed(2)}.${extension}`
+}
+
+/** Two tickets of one day may cost the same. Capitals make no difference on many computers. */
+function freeName(name: string, taken: Record<string, unknown>) {
+  const names = new Set(Object.keys(taken).map(one => one.toLowerCase()))
+  let free = name
+  for (let count = 2; names.has(free.toLowerCase()); count++) free = name.replace(/(\.\w+)$/, `_${count}$1`)
+  return free
+}
+
+const months = ['Ene-Mar', 'Abr-Jun', 'Jul-Sep', 'Oct-Dic']
+
+function contents(year: number, quarter: number, sums: QuarterSums, files: number) {
+  const name = quarterName(year, quarter)
+  const amount = (label: string, value: number) => `${`  ${label}:`.padEnd(26)}${value.toFixed(2)} €`
+  return [
+    `CIERRE DE TRIMESTRE — ${name} (${months[quarter - 1]})`,
+    '',
+    `Periodo: ${sums.desde} al ${sums.hasta}`,
+    '',
+    'CONTENIDO:',
+    `  - Libro_Facturas_Recibidas_${name}.xlsx (${sums.recibidas_count} facturas)`,
+    `  - Libro_Facturas_Emitidas_${name}.xlsx  (${sums.emitidas_count} facturas)`,
+    `  - Resumen_IVA_${name}.xlsx`,
+    `  - soportes_${name}/  (${files} archivos originales)`,
+    '',
+    'RESUMEN IVA:',
+    amount('IVA Soportado', sums.iva_soportado),
+    `  IVA Soportado Deducible: ${sums.iva_soportado_deducible.toFixed(2)} €`,
+    amount('IVA Repercutido', sums.iva_repercutido),
+    `  ${'─'.repeat(25)}`,
+    `${amount('RESULTADO', sums.resultado)} ${outcome(sums.resultado).toUpperCase()}`,
+    '',
+    'Generado automáticamente por Zantivo Lite.',
+  ].join('\n')
+}
