@@ -89,7 +89,7 @@ const line = 'flex min-h-11 items-center gap-3 rounded-field px-3'
 
 const navigation = (leave = () => {}) => html`
   <nav class="grid" aria-label="Secciones">
-    ${viewsHere().map(entry => link(entry, line, entry.label, leave))}
+    ${viewsHere().map(entry => link(entry, line, [entry.label, waiting(entry)], leave))}
     <button
       class="${line} hover:bg-base-200"
       @click=${() => {
@@ -101,6 +101,13 @@ const navigation = (leave = () => {}) => html`
     </button>
     <button class="${line} hover:bg-base-200" @click=${adminLogout}>${icon('logout')} Cerrar Sesión</button>
   </nav>`
+
+function waiting(entry: ViewEntry) {
+  const count = entry.waiting?.()
+  return count
+    ? html`<span class="badge badge-error badge-sm ml-auto">${count > 99 ? '99+' : count}</span>`
+    : nothing
+}
 
 const openMenu = () =>
   openDialog(close => ({ title: page.restaurantName, size: 'menu', close, body: navigation(close) }))

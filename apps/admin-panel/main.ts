@@ -13,6 +13,7 @@ import { publish } from '../shared/handlers.ts'
 import { followAddress } from '../shared/kit/address.ts'
 import { addressOf, firstPanel, onPhone, panelsFor } from '../shared/panels.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
+import { gdRefreshAlerts } from './expenses/alerts.ts'
 import { frame } from './frame.ts'
 import { adminLogout } from './logout.ts'
 import { openAdminView, reopen, viewsHere } from './navigation.ts'
@@ -38,4 +39,6 @@ async function adminBoot() {
   // only now is it known that the view is the owner's
   if (page.entry && !viewsHere().includes(page.entry)) openAdminView('', '')
   reopen()
+  // its count stands in the sidebar, whichever view is open
+  if (page.start === 'running') gdRefreshAlerts()
 }

@@ -2,6 +2,7 @@
  * The views of the back office, in the order of the sidebar. A new one gets its folder, and here the line that loads it:
  * its script comes over the line when somebody opens it.
  */
+import { alertCount } from './expenses/alerts.ts'
 
 export interface View {
   /** Runs each time the view is opened, so that it always shows fresh data. */
@@ -22,6 +23,8 @@ export interface ViewEntry {
   forOwners?: true
   /** Shows all restaurants together too. */
   coversAll?: true
+  /** How many things there wait for somebody, shown beside its name. */
+  waiting?: () => number
   load: () => Promise<View>
 }
 
@@ -47,6 +50,14 @@ export const views: ViewEntry[] = [
     label: 'Facturas',
     sign: 'request_quote',
     load: async () => (await import('./invoices/index.ts')).facturas,
+  },
+  {
+    key: 'gestor-digital',
+    label: 'Mi Gestor Digital',
+    sign: 'account_balance',
+    short: 'Gastos',
+    waiting: alertCount,
+    load: async () => (await import('./expenses/index.ts')).gestorDigital,
   },
   {
     key: 'settings',

@@ -1,6 +1,5 @@
 /** What the restaurant spends, and the VAT of it. Every tab has a folder of its own. */
 import { html, nothing } from 'lit-html'
-import { icon } from '../../shared/icon.ts'
 import { tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'
 import { loadRestaurant } from '../restaurant.ts'
@@ -42,5 +41,5 @@ export const gestorDigital: View = {
 
 function catalogueLabel() {
   const count = alertCount()
-  return html`<span class="mr-1.5 flex">${icon('sell', 'text-lg')}</span>Catálogo ${count ? html`<span class="badge badge-error badge-sm">${count}</span>` : nothing}`
+  return html`🏷️ Catálogo ${count ? html`<span class="badge badge-error badge-sm ml-1.5">${count}</span>` : nothing}`
 }

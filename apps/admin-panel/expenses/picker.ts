@@ -22,6 +22,7 @@ export const picker = <Value extends string>({
     ${label}
     <select
       class="select w-full text-base font-normal"
+      aria-label=${label}
       ?disabled=${closed}
       @change=${({ target }: Event) => pick((target as HTMLSelectElement).value as Value)}
     >

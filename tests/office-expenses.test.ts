@@ -1,0 +1,107 @@
+/** The owner keeps the books: what suppliers have charged, the rent of every month, and the VAT that all of it leaves to pay. */
+import { randomUUID } from 'node:crypto'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { Rows } from '../domain/rows.ts'
+import { openBrowser } from './support/browser.ts'
+import { callFunction, staff } from './support/callers.ts'
+import { newRestaurant, openOffice } from './support/office.ts'
+import { testService } from './support/service.ts'
+import { loseNextAnswer } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let id: string
+let office: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  id = await newRestaurant(service)
+  await sql(`update locales set nif_fiscal = 'B12345678'`)
+  await sell(550)
+  await sql(`insert into facturas_gastos (local_id, proveedor, fecha_factura, base_imponible, iva_total, total)
+    select '${id}', proveedor, case when base <> 10 then (now() at time zone zona_horaria)::date end, base, iva, base + iva
+    from locales, (values ('Frutas <b>Lola</b>', 100, 4), ('Bodegas Gil', 50, 10.5), ('Sin fecha', 10, 1)) d (proveedor, base, iva)`)
+  office = await openOffice({ service, browser }, '#dashboard', { id })
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+
+async function sell(price: number) {
+  const { db } = service.ground
+  const cashier = await staff(db, id, 'Cajero')
+  const { comanda } = await callFunction<{ comanda: Rows['comandas'] }>(db, cashier, 'rpc_guardar_pedido', {
+    p_pedido: {
+      local_id: id,
+      tipo: 'Para Llevar',
+      datos_cliente: { nombre: 'Marta' },
+      items: [{ nombre: 'Banquete', precio_unitario: price, cantidad: 1 }],
+    },
+    p_clave: randomUUID(),
+  })
+  await callFunction(db, cashier, 'rpc_cobrar_pedido', {
+    p_comanda_id: comanda.id,
+    p_importe: price,
+    p_metodo_pago: 'Efectivo',
+    p_clave: randomUUID(),
+  })
+}
+
+const press = (name: string | RegExp) => office.getByRole('button', { name }).first().click()
+const turnTo = (name: string) => office.getByRole('link', { name }).first().click()
+const see = (text: string | RegExp) => office.getByText(text).first().waitFor()
+
+/** The four amounts of the summary. */
+const sums = () => office.locator('#gestor-digital-view dl dd.money').allInnerTexts()
+
+test('documents, a monthly expense and the tickets come together in the VAT of the quarter', async () => {
+  await turnTo('Mi Gestor Digital')
+  await see(/^— Q\d \d{4} \(auto\)$/)
+  expect(await sums()).toEqual(['164.50 €', '14.50 €', '50.00 €', '35.50 €'])
+  await see('A liquidar a Hacienda')
+
+  await turnTo('Libro de gastos')
+  await see('3 registros')
+  const fruit = office.getByRole('article', { name: 'Frutas <b>Lola</b>' })
+  await fruit.getByLabel('Categoría').selectOption('Alimentación')
+  await see('Categoría actualizada')
+  await office.getByLabel('Categoría', { exact: true }).selectOption('Alimentación')
+  await see('1 registros')
+  await office.getByLabel('Categoría', { exact: true }).selectOption('Todas')
+
+  const wine = office.getByRole('article', { name: 'Bodegas Gil' })
+  const isDeductible = wine.getByLabel('Deducible')
+  await office.route(/\/rest\/facturas_gastos\?/, route => route.abort(), { times: 1 })
+  await isDeductible.click()
+  await see(/^Error: /)
+  expect(await isDeductible.isChecked()).toBe(true)
+  await isDeductible.click()
+  await expect
+    .poll(() => sql(`select proveedor from facturas_gastos where not deducible`))
+    .toEqual([{ proveedor: 'Bodegas Gil' }])
+
+  await turnTo('Recurrentes')
+  await press('Nuevo recurrente')
+  await office.getByLabel('Nombre').fill('Alquiler')
+  await press('Guardar')
+  await see('Nombre e importe son obligatorios')
+  await office.getByLabel('Importe base').fill('100,10')
+  await press('Guardar')
+  await see('121.12 €')
+  await loseNextAnswer(office, '**/rpc/rpc_generar_gasto')
+  await press('Generar ahora')
+  await see(/^Error: /)
+  await press('Generar ahora')
+  await see('Gasto "Alquiler" registrado por 121.12 €')
+
+  await turnTo('Resumen')
+  // the wine's tax is no longer set against that of the sales
+  await expect.poll(sums).toEqual(['285.62 €', '25.02 €', '50.00 €', '24.98 €'])
+
+  await turnTo('Libro de gastos')
+  await fruit.getByRole('button', { name: 'Eliminar factura' }).click()
+  await office.getByRole('dialog').getByRole('button', { name: 'Eliminar' }).click()
+  await see('Factura eliminada')
+  await see('3 registros')
+})
