@@ -90,6 +90,11 @@ begin
   end if;
 end $$;
 
+/** Before any table: whoever has to find the tables of orders that were paid waits until no guests are on their way. */
+create function private.hold_moves(restaurant uuid) returns void language sql set search_path = '' as $$
+  select pg_advisory_xact_lock(hashtextextended('moves ' || restaurant, 0))
+$$;
+
 -- ---------------------------------------------------------------- what the pages call
 
 /**
@@ -182,6 +187,7 @@ declare
   seating uuid;
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_origen), 'Cajero', 'Camarero');
+  perform private.hold_moves((select local_id from public.mesas where id = p_mesa_origen));
   -- always in one order, or two moves across each other would wait for ever
   perform from public.mesas where id in (p_mesa_origen, p_mesa_destino) order by id for no key update;
   perform private.must_sit_there(p_sesion_id, p_mesa_origen);

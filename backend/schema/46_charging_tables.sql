@@ -35,8 +35,7 @@ begin
     payment.idempotency_key := key;
     payment.datos_cliente := jsonb_build_object('metodo_pago', method, 'pagado_el', now(), 'pagado_en', now(),
       'cobrado_por_terminal', terminal, 'cobrado_por_device', device,
-      -- who earns with it, and the code that gave the discount: what becomes of them when the money goes back
-      'cliente_id', (select cliente_id from public.mesas where id = table_id),
+      -- the code that gave the discount is good again when the money goes back
       'canje', (select tipo_descuento from public.mesas where id = table_id));
   end if;
   return payment;
@@ -58,6 +57,13 @@ create function private.settle(orders uuid[], payment public.pagos, taken numeri
 declare
   off numeric := (select sum(greatest(0, total)) from public.comandas where id = any (orders)) - taken;
   decimals integer := (select private.decimals(config_fiscal) from public.locales where id = payment.local_id);
+  member uuid := (select cliente_id from public.mesas where id = (select mesa_id from public.comandas where id = orders[1]));
+  -- all that was taken for these orders and has earned nothing yet
+  payments public.pagos[] := array(select p from public.pagos p
+    where (id = payment.id and tipo_pago = 'completo' or mesa_sesion_id = payment.mesa_sesion_id
+        and tipo_pago = 'parcial_por_partes' and estado = 'confirmado' and comanda_id is null)
+      and private.handed_in(p) > 0
+    order by creado_el desc, id);
 begin
   update public.pagos set comanda_id = orders[1]
   where mesa_sesion_id = payment.mesa_sesion_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;
@@ -82,10 +88,9 @@ begin
       then (select cliente_id from public.mesas where id = mesa_id) end),
     datos_cliente = datos_cliente || private.stamp_of(payment)
   where id = any (orders);
-  -- the member earns with all that was handed in
-  perform private.reward(m, taken + coalesce(private.number_in(payment.datos_cliente, 'propina'), 0),
-    private.owed_of(private.lines_of(orders))) from public.mesas m
-  where id = (select mesa_id from public.comandas where id = orders[1]) and cliente_id is not null;
+  -- each of them earns for itself, as each may be given back
+  perform private.credit_spending(member, payments[place], place = 1) from generate_subscripts(payments, 1) place;
+  perform private.stamp_cards(member, payment, private.owed_of(private.lines_of(orders)));
 end $$;
 
 /** What paid orders say of their payment. */

@@ -111,7 +111,8 @@ begin
 
   payment.comanda_id := orders[1];
   payment := private.register_payment(payment, orders);
-  perform private.reward(at_table, payment.importe, payment.items);
+  perform private.credit_spending(at_table.cliente_id, payment, true);
+  perform private.stamp_cards(at_table.cliente_id, payment, payment.items);
   if bill.total = 0 then
     perform private.settle(bill.orders, payment, 0);
     perform private.free_table(p_mesa_id);

@@ -1,4 +1,4 @@
--- The loyalty club at the table: what its members spend there, and what they earn with what they pay.
+-- The loyalty club at the table: what its members spend there.
 
 create table private.club_benefits (
   -- made by the page that asked for it; the line on the bill names it
@@ -143,6 +143,9 @@ create function private.return_benefits() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare benefit private.club_benefits;
 begin
+  -- the member first, as whoever spends or loses a balance does
+  perform from public.clientes where id in (select customer from private.club_benefits
+    where key in (select private.benefits_on(old) except select private.benefits_on(new))) order by id for no key update;
   for benefit in
     update private.club_benefits set returned_at = now()
     where returned_at is null and key in (select private.benefits_on(old) except select private.benefits_on(new))
@@ -181,85 +184,4 @@ begin
   return (select coalesce(sum(-private.unit_price(line)), 0)
     from public.comandas, jsonb_path_query(items, '$[*] ? (@.club_meta.type == "cashback")') line
     where id = any (orders) and private.is_owed(line));
-end $$;
-
--- ---------------------------------------------------------------- what a payment earns
-
-/**
- * The set menus among paid lines, as the stamp cards count them. One without an id is known by its name, and one that came
- * dish by dish by the id of its batch, or by its fullest course. A menu that a card made free gets no stamp.
- */
-create function private.menus_in(lines jsonb, restaurant uuid)
-  returns table (menu uuid, name text, units integer) language sql stable set search_path = '' as $$
-  with said as (
-    select line, place, coalesce(private.as_number(line -> 'cantidad'), 1) as units,
-      line ->> 'nombre' ~* '^(medio\s+)?men[uúÚ]:' or line @? '$ ? (@.isMenuHeader == true).subItems' as is_whole,
-      coalesce(line ->> 'menu_id', line -> 'subItems' -> 0 ->> 'menu_id') as id,
-      trim(regexp_replace(line ->> 'nombre', '^(medio\s+)?men[uúÚ]:', '', 'i')) as name
-    from jsonb_array_elements(lines) with ordinality all_lines (line, place)
-  ), found as (
-    select m.id as menu, m.nombre, said.* from said join public.menus m on m.local_id = restaurant
-      and case when said.id is not null then m.id::text = said.id else is_whole and lower(m.nombre) = lower(said.name) end
-    where is_whole or line -> 'es_menu' = 'true'
-      -- of the dishes of a menu, which may be paid at different times, the one with its price stands for it
-      and (line -> 'precio_menu' is null or line -> '_menu_base_charged' = 'true')
-  ), courses as (
-    select menu, sum(units) as units from found where not is_whole
-    group by menu, coalesce(line ->> 'menu_pase_id', line ->> 'pase', line ->> 'pase_orden')
-  ), counted as (
-    select menu, min(nombre) as name, coalesce(nullif(sum(units) filter (where is_whole), 0),
-      nullif(count(distinct line ->> 'parent_menu_id') filter (where not is_whole), 0),
-      (select max(units) from courses c where c.menu = found.menu)) as units
-    from found group by menu
-  )
-  select menu, name, (units - (select count(*) from jsonb_array_elements(lines) line
-    where line -> 'club_meta' ->> 'type' = 'free_menu' and line -> 'club_meta' ->> 'menu_id' = menu::text))::integer
-  from counted
-$$;
-
-/** What a member earns with an amount that was paid, or loses with one that was given back. */
-create function private.credit_spending(member uuid, restaurant uuid, amount numeric, visits integer) returns void
-  language plpgsql set search_path = '' as $$
-declare
-  rules public.config_marketing;
-  decimals integer := (select private.decimals(config_fiscal) from public.locales where id = restaurant);
-begin
-  select * into rules from public.config_marketing where local_id = restaurant;
-  update public.clientes set
-    puntos = greatest(0, puntos + round(amount * coalesce(nullif(rules.puntos_por_euro, 0), 10))),
-    saldo_cashback = greatest(0,
-      saldo_cashback + round(amount * coalesce(nullif(rules.porcentaje_cashback, 0), 5) / 100, decimals)),
-    visitas = greatest(0, visitas + visits), total_gastado = greatest(0, total_gastado + amount),
-    ultima_visita = case when amount > 0 then now() else ultima_visita end
-  where id = member and amount <> 0;
-end $$;
-
-/**
- * What the member linked to a table earns with a payment: points, cashback and a visit for the amount, and a stamp for each
- * set menu among the lines. A full card that was not used goes with the next menu.
- */
-create function private.reward(at_table public.mesas, amount numeric, lines jsonb) returns void
-  language plpgsql set search_path = '' as $$
-declare
-  paid record;
-  card public.menu_loyalty_cards;
-begin
-  perform from public.clientes where id = at_table.cliente_id for no key update;
-  if not found then
-    return;
-  end if;
-  perform private.credit_spending(at_table.cliente_id, at_table.local_id, greatest(0, amount), 1);
-
-  for paid in select * from private.menus_in(lines, at_table.local_id) where units > 0 loop
-    insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre)
-    values (at_table.cliente_id, at_table.local_id, paid.menu, paid.name)
-    on conflict (customer_id, restaurant_id, menu_id) do update set updated_at = now()
-    returning * into card;
-    for _ in 1 .. least(paid.units, 1000) loop
-      card.total_redeemed_menus := card.total_redeemed_menus + (card.current_stamps >= 9)::integer;
-      card.current_stamps := case when card.current_stamps >= 9 then 0 else card.current_stamps + 1 end;
-    end loop;
-    update public.menu_loyalty_cards
-    set current_stamps = card.current_stamps, total_redeemed_menus = card.total_redeemed_menus where id = card.id;
-  end loop;
 end $$;

@@ -57,7 +57,7 @@ declare payment public.pagos;
 begin
   perform private.must_have_open_till(placed.local_id);
   payment := private.pay_for(placed, private.owed_for(placed), 'Plataforma', null);
-  perform private.credit_spending(placed.cliente_id, placed.local_id, payment.importe, (not placed.pagado)::integer);
+  perform private.credit_spending(placed.cliente_id, payment, not placed.pagado);
   return private.mark_paid(placed, payment);
 end $$;
 
@@ -139,7 +139,7 @@ begin
     raise 'Falta el código de la tarjeta regalo.';
   end if;
   payment := private.pay_for(placed, p_importe, p_metodo_pago, p_clave, p_terminal, p_device, more);
-  perform private.credit_spending(placed.cliente_id, restaurant.id, p_importe, (not placed.pagado)::integer);
+  perform private.credit_spending(placed.cliente_id, payment, not placed.pagado);
   update public.clientes set
     ultima_delivery = case when placed.tipo = 'Domicilio' then now() else ultima_delivery end,
     ultima_takeaway = case when placed.tipo = 'Domicilio' then ultima_takeaway else now() end
@@ -162,9 +162,9 @@ create function private.give_back(placed public.comandas, keep numeric, reason t
   language plpgsql set search_path = '' as $$
 declare
   began timestamptz := clock_timestamp();
-  taken numeric := private.taken_for(placed.id);
   payment public.pagos;
   rest public.pagos;
+  earner uuid;
 begin
   for payment in select * from public.pagos where comanda_id = placed.id and estado = 'confirmado'
     order by creado_el desc, id
@@ -178,14 +178,15 @@ begin
         and not exists (select from public.pagos where comanda_id = placed.id and ticket_fiscal_id = t.id))
       and not exists (select from public.tickets_fiscales where rectifica_id = t.id);
     if private.taken_for(placed.id) < keep then
+      earner := (select customer from private.earnings e where e.payment = payment.id limit 1);
       rest := private.pay_for(placed, keep - private.taken_for(placed.id), payment.metodo_pago, null,
         payment.datos_cliente ->> 'cobrado_por_terminal', payment.datos_cliente ->> 'cobrado_por_device',
         private.only_keys(payment.datos_cliente, 'tarjeta_regalo'));
     end if;
   end loop;
   -- as everywhere: tickets first, then members, then gift cards. Otherwise two tills could wait for each other.
-  perform private.credit_spending(placed.cliente_id, placed.local_id, private.taken_for(placed.id) - taken,
-    case when keep is null then -1 else 0 end);
+  perform private.take_earnings_back(p) from public.pagos p where comanda_id = placed.id and anulado_el >= began;
+  perform private.credit_spending(earner, rest, false);
   update public.tarjetas_regalo t set saldo_actual = saldo_actual + amount, estado = 'activa'
   from (
     select datos_cliente ->> 'tarjeta_regalo' as card, sum(case estado when 'anulado' then importe else -importe end) as amount

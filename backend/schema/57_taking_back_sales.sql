@@ -11,14 +11,13 @@ $$;
 
 /**
  * Takes an amount off these paid orders of a table: their totals say what the restaurant has kept. One of which nothing is
- * left is cancelled, and the answer. An order that was free of charge goes with the last of the others.
+ * left is cancelled. An order that was free of charge goes with the last of the others.
  */
-create function private.take_off_orders(orders uuid[], amount numeric, reason text) returns uuid[]
+create function private.take_off_orders(orders uuid[], amount numeric, reason text) returns void
   language plpgsql set search_path = '' as $$
 declare
   placed public.comandas;
   kept numeric := (select sum(total) from public.comandas where id = any (orders) and estado = 'pagada') - amount;
-  gone uuid[] := '{}';
 begin
   for placed in select * from public.comandas where id = any (orders) and estado = 'pagada'
     -- what guests have paid on their own stays sold the longest
@@ -28,39 +27,31 @@ begin
       update public.comandas set estado = 'cancelada', pagado = false,
         datos_cliente = datos_cliente || jsonb_build_object('cancelada_motivo', reason)
       where id = placed.id;
-      gone := gone || placed.id;
     elsif placed.total > amount and amount > 0 then
       update public.comandas set total = total - amount where id = placed.id;
     end if;
     amount := greatest(0, amount - placed.total);
   end loop;
-  return gone;
 end $$;
 
 /**
  * Takes what was given back for a ticket off its orders, and what these do not bear off the others that its guests have paid:
  * several tickets may name one order.
  */
-create function private.take_off_sold(ticket public.tickets_fiscales, amount numeric, reason text) returns uuid[]
+create function private.take_off_sold(ticket public.tickets_fiscales, amount numeric, reason text) returns void
   language plpgsql set search_path = '' as $$
 declare
   own numeric := (select coalesce(sum(total), 0) from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada');
-  gone uuid[] := private.take_off_orders(ticket.comandas_ids, amount, reason);
+  others uuid[] := array(select id from public.comandas where id <> all (ticket.comandas_ids)
+    and sesion_id in (select sesion_id from public.comandas where id = any (ticket.comandas_ids)));
 begin
-  return gone || case when amount > own then private.take_off_orders(array(
-    select id from public.comandas where id <> all (ticket.comandas_ids)
-      and sesion_id in (select sesion_id from public.comandas where id = any (ticket.comandas_ids))), amount - own, reason) end;
-end $$;
-
-/** What a member has earned at a table goes with the money; so do the stamps for the set menus among these lines. */
-create function private.take_reward_back(member uuid, payment public.pagos, lines jsonb, visits integer) returns void
-  language plpgsql set search_path = '' as $$
-begin
-  perform private.credit_spending(member, payment.local_id,
-    -payment.importe - coalesce(private.number_in(payment.datos_cliente, 'propina'), 0), -visits);
-  update public.menu_loyalty_cards c set current_stamps = greatest(0, current_stamps - units), updated_at = now()
-  from private.menus_in(lines, payment.local_id) sold
-  where customer_id = member and restaurant_id = payment.local_id and c.menu_id = sold.menu and units > 0;
+  perform private.take_off_orders(ticket.comandas_ids, amount, reason);
+  -- once nothing is kept, what was free goes too, whichever ticket named it: the member has the benefit again
+  if amount > own or not exists (
+    select from public.comandas where id = any (ticket.comandas_ids || others) and estado = 'pagada' and total > 0
+  ) then
+    perform private.take_off_orders(others, greatest(0, amount - own), reason);
+  end if;
 end $$;
 
 /**
@@ -70,15 +61,9 @@ end $$;
 create function private.give_back_at_table(payment public.pagos, ticket public.tickets_fiscales, reason text) returns void
   language plpgsql set search_path = '' as $$
 declare
-  -- the parts of a divided bill have earned for whoever was at the table in the end
-  member uuid := case when payment.datos_cliente ? 'cliente_id' and payment.tipo_pago <> 'parcial_por_partes'
-    then (payment.datos_cliente ->> 'cliente_id')::uuid
-    else coalesce((select cliente_id from public.comandas where id = any (ticket.comandas_ids) and cliente_id is not null
-      order by creado_el, id limit 1), (payment.datos_cliente ->> 'cliente_id')::uuid) end;
   -- of several orders on a ticket some may be settled, and the others not
   is_open boolean := (payment.comanda_id is null or payment.tipo_pago = 'parcial_por_items')
     and exists (select from private.unpaid_orders where id = any (ticket.comandas_ids));
-  gone uuid[] := '{}';
 begin
   perform private.correct_ticket(ticket, reason);
   if is_open then
@@ -87,15 +72,9 @@ begin
     -- every till that shows this bill has to hear of it
     update public.mesas set split_config = split_config where id = payment.mesa_id;
   else
-    gone := private.take_off_sold(ticket, payment.importe, reason);
+    perform private.take_off_sold(ticket, payment.importe, reason);
   end if;
-  -- the parts of a divided bill earn once it is paid
-  if not is_open or payment.tipo_pago <> 'parcial_por_partes' then
-    perform private.take_reward_back(member, payment, case when is_open then payment.items else (
-      select coalesce(jsonb_agg(line), '[]') from jsonb_array_elements(private.lines_of(gone)) line
-      where not private.is_cancelled(line)) end, (is_open or not exists (
-        select from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada'))::integer);
-  end if;
+  perform private.take_earnings_back(payment);
   -- like that of a free dish, the code of a discount is good again once nothing is left of its bill
   update public.tarjetas_regalo set estado = 'activa', canje = null
   where local_id = payment.local_id and canje::text = payment.datos_cliente ->> 'canje' and not is_open
@@ -133,6 +112,7 @@ begin
   select * into original from public.tickets_fiscales where id = p_ticket_original_id;
   perform access.must_work_for(original.local_id, 'Cajero');
   perform private.pay_into_till(original.local_id);
+  perform private.hold_moves(original.local_id);
   -- in the order in which all who charge lock them: the table, its orders, tickets, members, gift cards
   seatings := array(select sesion_id from public.comandas where id = any (original.comandas_ids) and sesion_id is not null);
   perform from public.mesas where sesion_actual_id = any (seatings) or id in (

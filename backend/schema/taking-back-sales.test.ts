@@ -160,6 +160,59 @@ test('a dish that was paid apart is owed again, and whoever earned with it loses
   expect((await told()).bills).toBe(1)
 })
 
+test('every payment takes along just what it gave, and to whom, whatever has changed since', async () => {
+  const ana = await idOf(`insert into clientes (local_id, nombre) values ($here, 'Ana') returning id`)
+  const table = await aTable(10.05, 20)
+  const other = await idOf(`insert into mesas (local_id, numero_mesa) values ($here, '8') returning id`)
+  const balances = () =>
+    sql(`select nombre, puntos, saldo_cashback::float as cashback, visitas, total_gastado::float as spent
+      from clientes where local_id = $here order by nombre`)
+  const before = await balances()
+  const dish = await payDish(table, 1)
+  const { sesion_id: p_sesion_id } = await billOf(table)
+  await call('rpc_dividir_cuenta', { p_mesa_id: table, p_sesion_id, p_partes: 3 })
+  const parts = [await payPart(table, 1)]
+  await call('rpc_cambiar_mesa', {
+    p_mesa_origen: table,
+    p_mesa_destino: other,
+    p_juntar: false,
+    p_sesion_id,
+  })
+  await sql(`update mesas set cliente_id = '${ana}' where id = '${other}'`)
+  parts.push(await payPart(other, 2), await payPart(other, 3))
+  expect(await balances()).toEqual([
+    { nombre: 'Ana', puntos: 102, cashback: 0.51, visitas: 1, spent: 10.05 },
+    { nombre: 'Eva', puntos: 207, cashback: 1, visitas: 1, spent: 20 },
+  ])
+  await sql('insert into config_marketing (local_id, puntos_por_euro) values ($here, 1)')
+  for (const { ticket_fiscal_id } of [parts[2], dish, parts[0]]) await takeBack(ticket_fiscal_id)
+  expect((await balances())[0]).toMatchObject({ puntos: 34, visitas: 1 })
+  await takeBack(parts[1].ticket_fiscal_id)
+  expect(await balances()).toEqual(before)
+})
+
+test('cashback that was spent before its payment was taken back does not come back with the bill it was spent on', async () => {
+  const spend = async (table: string, p_importe: number) => {
+    const { sesion_id: p_sesion_id } = await billOf(table)
+    const benefit = { p_cliente_id: member, p_clave: randomUUID(), p_tipo: 'cashback', p_importe }
+    await call('rpc_canjear_club', { p_mesa_id: table, p_sesion_id, ...benefit })
+  }
+  const cashback = () => sql(`select saldo_cashback::float as left from clientes where id = '${member}'`)
+  const earned = await payAll(await aTable(100))
+  // it pays for the whole of one order, and guests pay for the others apart
+  const table = await aTable(30, 8, 5)
+  await spend(table, 5)
+  const tickets = [await payDish(table, 0), await payAll(table)].map(paid => paid.ticket_fiscal_id)
+  await takeBack(earned.ticket_fiscal_id)
+  expect(await cashback()).toEqual([{ left: 0 }])
+  await takeBack(tickets[1])
+  await takeBack(tickets[0])
+  expect(await cashback()).toEqual([{ left: 0 }])
+  expect(await sql(`select distinct estado from comandas where local_id = $here`)).toEqual([
+    { estado: 'cancelada' },
+  ])
+})
+
 test('several tickets that name one order are taken back in any order: nothing stays sold', async () => {
   const table = await aTable(20)
   await sql(`insert into comandas (local_id, mesa_id, items) values ($here, '${table}',

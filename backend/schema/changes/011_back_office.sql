@@ -120,3 +120,33 @@ create table private.matched_lines (
   is_dearer boolean not null default false
 );
 create index on private.matched_lines (product_id);
+
+-- What members have earned is known of each payment. That of earlier ones is worked out from their orders.
+create table private.earnings (
+  payment uuid not null references public.pagos on delete cascade,
+  customer uuid not null references public.clientes on delete cascade,
+  spent numeric not null default 0,
+  points integer not null default 0,
+  cashback numeric not null default 0,
+  visits integer not null default 0,
+  card uuid references public.menu_loyalty_cards on delete cascade,
+  stamps integer not null default 0,
+  free_menus integer not null default 0
+);
+create index on private.earnings (payment);
+create index on private.earnings (customer);
+create index on private.earnings (card);
+insert into private.earnings (payment, customer, spent, points, cashback)
+select p.id, o.cliente_id, amount, round(amount * coalesce(nullif(rules.puntos_por_euro, 0), 10)),
+  round(amount * coalesce(nullif(rules.porcentaje_cashback, 0), 5) / 100,
+    coalesce(substring(l.config_fiscal ->> 'moneda_decimales' from '^\d')::integer, 2))
+from public.pagos p join public.comandas o on o.id = p.comanda_id join public.locales l on l.id = p.local_id
+  left join public.config_marketing rules on rules.local_id = p.local_id,
+  lateral (select p.importe + case when p.tipo_pago = 'completo' and jsonb_typeof(p.datos_cliente -> 'propina') = 'number'
+    then (p.datos_cliente ->> 'propina')::numeric else 0 end as amount) handed_in
+where p.estado = 'confirmado' and o.cliente_id is not null and amount > 0;
+-- one visit for each bill, and for each guest who paid for dishes
+insert into private.earnings (payment, customer, visits)
+select distinct on (case when p.tipo_pago = 'parcial_por_items' then p.id else p.comanda_id end) p.id, e.customer, 1
+from private.earnings e join public.pagos p on p.id = e.payment
+order by case when p.tipo_pago = 'parcial_por_items' then p.id else p.comanda_id end, p.creado_el desc;

@@ -1,0 +1,183 @@
+-- What members of the club earn with a payment, and lose when it is given back.
+
+/**
+ * The set menus among paid lines, as the stamp cards count them. One without an id is known by its name, and one that came
+ * dish by dish by the id of its batch, or by its fullest course. A menu that a card made free gets no stamp.
+ */
+create function private.menus_in(lines jsonb, restaurant uuid)
+  returns table (menu uuid, name text, units integer) language sql stable set search_path = '' as $$
+  with said as (
+    select line, place, coalesce(private.as_number(line -> 'cantidad'), 1) as units,
+      line ->> 'nombre' ~* '^(medio\s+)?men[uúÚ]:' or line @? '$ ? (@.isMenuHeader == true).subItems' as is_whole,
+      coalesce(line ->> 'menu_id', line -> 'subItems' -> 0 ->> 'menu_id') as id,
+      trim(regexp_replace(line ->> 'nombre', '^(medio\s+)?men[uúÚ]:', '', 'i')) as name
+    from jsonb_array_elements(lines) with ordinality all_lines (line, place)
+  ), found as (
+    select m.id as menu, m.nombre, said.* from said join public.menus m on m.local_id = restaurant
+      and case when said.id is not null then m.id::text = said.id else is_whole and lower(m.nombre) = lower(said.name) end
+    where is_whole or line -> 'es_menu' = 'true'
+      -- of the dishes of a menu, which may be paid at different times, the one with its price stands for it
+      and (line -> 'precio_menu' is null or line -> '_menu_base_charged' = 'true')
+  ), courses as (
+    select menu, sum(units) as units from found where not is_whole
+    group by menu, coalesce(line ->> 'menu_pase_id', line ->> 'pase', line ->> 'pase_orden')
+  ), counted as (
+    select menu, min(nombre) as name, coalesce(nullif(sum(units) filter (where is_whole), 0),
+      nullif(count(distinct line ->> 'parent_menu_id') filter (where not is_whole), 0),
+      (select max(units) from courses c where c.menu = found.menu)) as units
+    from found group by menu
+  )
+  select menu, name, (units - (select count(*) from jsonb_array_elements(lines) line
+    where line -> 'club_meta' ->> 'type' = 'free_menu' and line -> 'club_meta' ->> 'menu_id' = menu::text))::integer
+  from counted
+$$;
+
+create table private.earnings (
+  payment uuid not null references public.pagos on delete cascade,
+  customer uuid not null references public.clientes on delete cascade,
+  spent numeric not null default 0,
+  points integer not null default 0,
+  cashback numeric not null default 0,
+  visits integer not null default 0,
+  card uuid references public.menu_loyalty_cards on delete cascade,
+  stamps integer not null default 0,
+  free_menus integer not null default 0
+);
+comment on table private.earnings is
+  'What members have earned with payments. Money that goes back takes just this along, whoever sits at the table by then.';
+create index on private.earnings (payment);
+create index on private.earnings (customer);
+create index on private.earnings (card);
+
+/** Adds what a payment earns to the balances of its member. */
+create function private.earn(payment uuid, customer uuid, spent numeric default 0, points integer default 0,
+  cashback numeric default 0, visits integer default 0, card uuid default null, stamps integer default 0,
+  free_menus integer default 0) returns void language plpgsql set search_path = '' as $$
+begin
+  insert into private.earnings (payment, customer, spent, points, cashback, visits, card, stamps, free_menus)
+  values (payment, customer, spent, points, cashback, visits, card, stamps, free_menus);
+  update public.clientes set puntos = puntos + points, saldo_cashback = saldo_cashback + cashback,
+    visitas = visitas + visits, total_gastado = total_gastado + spent, ultima_visita = now()
+  where id = customer and card is null;
+  update public.menu_loyalty_cards set current_stamps = current_stamps + stamps,
+    total_redeemed_menus = total_redeemed_menus + free_menus, updated_at = now()
+  where id = card;
+end $$;
+
+/** What was handed in with a payment. What is taken along is charged with its tip. */
+create function private.handed_in(payment public.pagos) returns numeric
+  language sql immutable set search_path = '' as $$
+  select payment.importe + case when payment.tipo_pago in ('takeaway', 'domicilio') then 0
+    else coalesce(private.number_in(payment.datos_cliente, 'propina'), 0) end
+$$;
+
+/** What a member earns with a payment: points and cashback for all that was handed in, and perhaps a visit. */
+create function private.credit_spending(member uuid, payment public.pagos, is_visit boolean) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  rules public.config_marketing;
+  decimals integer := (select private.decimals(config_fiscal) from public.locales where id = payment.local_id);
+  amount numeric := private.handed_in(payment);
+begin
+  if member is null or amount = 0 then
+    return;
+  end if;
+  select * into rules from public.config_marketing where local_id = payment.local_id;
+  perform private.earn(payment.id, member, spent => amount,
+    points => round(amount * coalesce(nullif(rules.puntos_por_euro, 0), 10))::integer,
+    cashback => round(amount * coalesce(nullif(rules.porcentaje_cashback, 0), 5) / 100, decimals));
+  if is_visit then
+    -- apart: it may outlast this payment
+    perform private.earn(payment.id, member, visits => 1);
+  end if;
+end $$;
+
+/** A stamp for each set menu among paid lines. A full card that was not used goes with the next menu. */
+create function private.stamp_cards(member uuid, payment public.pagos, lines jsonb) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  paid record;
+  card public.menu_loyalty_cards;
+  stamps integer;
+  full_cards integer;
+begin
+  perform from public.clientes where id = member for no key update;
+  if not found then
+    return;
+  end if;
+  for paid in select * from private.menus_in(lines, payment.local_id) where units > 0 loop
+    insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre)
+    values (member, payment.local_id, paid.menu, paid.name)
+    on conflict (customer_id, restaurant_id, menu_id) do update set updated_at = now()
+    returning * into card;
+    stamps := card.current_stamps;
+    full_cards := 0;
+    for _ in 1 .. least(paid.units, 1000) loop
+      full_cards := full_cards + (stamps >= 9)::integer;
+      stamps := case when stamps >= 9 then 0 else stamps + 1 end;
+    end loop;
+    perform private.earn(payment.id, member, card => card.id, stamps => stamps - card.current_stamps,
+      free_menus => full_cards);
+  end loop;
+end $$;
+
+/**
+ * What a member has spent already cannot be taken back. The benefits that it was spent on give that much less, should they
+ * leave their bills.
+ */
+create function private.take_off_benefits(spent private.club_benefits) returns void
+  language plpgsql set search_path = '' as $$
+declare benefit private.club_benefits;
+begin
+  for benefit in select * from private.club_benefits where customer = spent.customer and returned_at is null
+    and (points > 0 and spent.points > 0 or cashback > 0 and spent.cashback > 0 or card = spent.card and spent.stamps > 0)
+    order by key
+  loop
+    update private.club_benefits set points = greatest(0, points - greatest(0, spent.points)),
+      cashback = greatest(0, cashback - greatest(0, spent.cashback)),
+      stamps = case when card = spent.card then greatest(0, stamps - greatest(0, spent.stamps)) else stamps end
+    where key = benefit.key;
+    spent.points := spent.points - benefit.points;
+    spent.cashback := spent.cashback - benefit.cashback;
+    spent.stamps := spent.stamps - case when benefit.card = spent.card then benefit.stamps else 0 end;
+  end loop;
+  -- or they were on a full card that went with a menu, and comes back with it
+  update private.earnings set stamps = stamps + spent.stamps where spent.stamps > 0 and ctid = (
+    select ctid from private.earnings where card = spent.card and stamps <= -spent.stamps limit 1);
+end $$;
+
+/** Takes back what was earned with a payment that is given back. */
+create function private.take_earnings_back(given_back public.pagos) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  earned private.earnings;
+  member public.clientes;
+  stamps integer;
+  spent private.club_benefits;
+begin
+  perform from public.clientes where id in (select customer from private.earnings where payment = given_back.id)
+  order by id for no key update;
+  -- The visit and the stamps are those of the whole bill: they stay as long as another part of it does.
+  update private.earnings e set payment = other.id
+  from (select id from public.pagos where comanda_id = given_back.comanda_id and estado = 'confirmado'
+    and 'parcial_por_items' not in (tipo_pago, given_back.tipo_pago) order by creado_el, id limit 1) other
+  where e.payment = given_back.id and e.spent = 0;
+
+  for earned in delete from private.earnings where payment = given_back.id returning * loop
+    select * into member from public.clientes where id = earned.customer;
+    select current_stamps into stamps from public.menu_loyalty_cards where id = earned.card for no key update;
+    update public.clientes set puntos = greatest(0, puntos - earned.points),
+      saldo_cashback = greatest(0, saldo_cashback - earned.cashback), visitas = greatest(0, visitas - earned.visits),
+      total_gastado = greatest(0, total_gastado - earned.spent)
+    where id = member.id and earned.card is null;
+    update public.menu_loyalty_cards set current_stamps = greatest(0, current_stamps - earned.stamps),
+      total_redeemed_menus = greatest(0, total_redeemed_menus - earned.free_menus), updated_at = now()
+    where id = earned.card;
+    spent.customer := member.id;
+    spent.points := earned.points - member.puntos;
+    spent.cashback := earned.cashback - member.saldo_cashback;
+    spent.card := earned.card;
+    spent.stamps := earned.stamps - stamps;
+    perform private.take_off_benefits(spent);
+  end loop;
+end $$;
