@@ -27,29 +27,25 @@ export function changedBooking(
   row: Written & Pick<Rows['reservas'], 'mesa_id'>,
 ) {
   const stored = { ...row, mesas_ids: tablesOf(row) }
-  const tables = (ids: string[]) => ids.map(id => ({ id }))
-  const others = Object.fromEntries(
-    (Object.keys(mine) as (keyof Written)[])
-      .filter(key => key !== 'mesas_ids')
-      .map(key => [key, merge(before[key], mine[key], stored[key], () => {})]),
-  ) as Omit<Written, 'mesas_ids'>
+  const merged = merge(withTableRows(before), withTableRows(mine), withTableRows(stored), () => {})
   const [first, own, theirs] = [before.notas, mine.notas, stored.notas]
-  const twoNotes = own && theirs && own !== theirs && own !== first && theirs !== first
-  const mesas_ids = merge(
-    tables(before.mesas_ids),
-    tables(mine.mesas_ids),
-    tables(stored.mesas_ids),
-    () => {},
-  ).map(({ id }) => id)
-  const all = {
-    ...others,
-    notas: twoNotes ? `${theirs}\n${own}` : others.notas,
-    mesas_ids,
+  const areTwoNotes = own && theirs && own !== theirs && own !== first && theirs !== first
+  const all: Written = {
+    ...merged,
+    notas: areTwoNotes ? `${theirs}\n${own}` : merged.notas,
+    mesas_ids: merged.mesas_ids.map(({ id }) => id),
   }
-  const changed = Object.entries(all).filter(
-    ([key, value]) => JSON.stringify(value) !== JSON.stringify(stored[key as keyof Written]),
+  const changes: Partial<Written> = Object.fromEntries(
+    Object.entries(all).filter(
+      ([key, value]) => JSON.stringify(value) !== JSON.stringify(stored[key as keyof Written]),
+    ),
   )
-  if (!changed.length) return null
-  const changes: Partial<Written> = Object.fromEntries(changed)
-  return changes.mesas_ids ? { ...changes, mesa_id: mesas_ids[0] ?? null } : changes
+  if (!Object.keys(changes).length) return null
+  return changes.mesas_ids ? { ...changes, mesa_id: changes.mesas_ids[0] ?? null } : changes
 }
+
+/** Rows are merged one by one, a list of ids only as a whole. */
+const withTableRows = (booking: Written) => ({
+  ...booking,
+  mesas_ids: booking.mesas_ids.map(id => ({ id })),
+})

@@ -13,10 +13,6 @@ export type Service = keyof DaySlots
 /** Dinner begins at five. */
 export const serviceAt = (hora: string): Service => (minutesOf(hora) < 17 * 60 ? 'almuerzo' : 'cena')
 
-/** Cancelled ones, and those whose guests did not come. */
-export const isOff = ({ estado }: Pick<Rows['reservas'], 'estado'>) =>
-  ['cancelada', 'no_show'].includes(estado)
-
 export const guestsIn = (bookings: Pick<Booking, 'pax'>[]) => bookings.reduce((sum, { pax }) => sum + pax, 0)
 
 const hourOf = (hour: number) => `${String(hour).padStart(2, '0')}:00`

@@ -5,6 +5,10 @@ import type { BlockedSlot } from './service-pauses.ts'
 import type { Moment } from './wall-clock.ts'
 import { dayValues, type WeekHours, weekdayAt } from './week-hours.ts'
 
+/** Of bookings that came to nothing: cancelled ones, and those whose guests did not come. */
+export const offStates = ['cancelada', 'no_show']
+export const isOff = ({ estado }: Pick<Rows['reservas'], 'estado'>) => offStates.includes(estado)
+
 // ---------------------------------------------------------------- the times of a day
 
 export interface DaySlots {
@@ -116,21 +120,17 @@ const listIn = <Item>(stored: Item[] | null) => (Array.isArray(stored) ? stored 
 type Booking = Pick<Rows['reservas'], 'hora' | 'mesa_id' | 'mesas_ids'>
 
 /** How long before and after a booking the till takes its tables for held. */
-export const minutesHeld = 120
-
-/** Whether the two lie less than `minutes` apart, one way or the other. */
-export const areClose = (one: string, other: string, minutes: number) =>
-  Math.abs(minutesOf(one) - minutesOf(other)) < minutes
+const minutesHeld = 120
 
 /** Older bookings name only one. */
 export const tablesOf = ({ mesa_id, mesas_ids }: Pick<Booking, 'mesa_id' | 'mesas_ids'>) =>
   mesas_ids?.length ? mesas_ids : mesa_id ? [mesa_id] : []
 
 /** By the table's id, the booking that holds it around this time: of several the last one. */
-export const holdersOfTables = <B extends Booking>(bookings: B[], hora: string, minutes = minutesHeld) =>
+export const holdersOfTables = <B extends Booking>(bookings: B[], hora: string) =>
   new Map(
     bookings
-      .filter(booking => booking.hora && areClose(booking.hora, hora, minutes))
+      .filter(booking => booking.hora && Math.abs(minutesOf(booking.hora) - minutesOf(hora)) < minutesHeld)
       .flatMap(booking => tablesOf(booking).map(table => [table, booking] as const)),
   )
 

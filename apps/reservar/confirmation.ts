@@ -1,5 +1,6 @@
 /** The page behind the link that the restaurant sends: a guest confirms a booking, or cancels it. */
 import { html, nothing } from 'lit-html'
+import { isOff } from '../../domain/bookings.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { card, detail } from './card.ts'
 
@@ -43,8 +44,13 @@ async function init() {
     const { error, reserva } = await ask()
     if (error) return fail(error)
     document.title = `Confirmar Reserva - ${reserva.restaurant}`
-    if (['cancelada', 'no_show'].includes(reserva.estado))
-      return showResult('😔', 'error', 'Reserva no disponible', 'Esta reserva ya fue cancelada.')
+    if (isOff(reserva))
+      return showResult({
+        emoji: '😔',
+        kind: 'error',
+        title: 'Reserva no disponible',
+        message: 'Esta reserva ya fue cancelada.',
+      })
     page.booking = reserva
     redraw()
   } catch {
@@ -58,27 +64,28 @@ async function doAction(action: Action) {
   try {
     const { fecha, hora, pax, restaurant } = (await ask(action)).reserva
     if (action === 'cancel')
-      return showResult(
-        '😔',
-        'cancellation',
-        'Reserva Cancelada',
-        html`Tu reserva en <b>${restaurant}</b> ha sido cancelada. Esperamos verte pronto.`,
-      )
-    showResult(
-      '🎉',
-      'success',
-      '¡Reserva Confirmada!',
-      html`Perfecto, te esperamos el <b>${fecha}</b> a las <b>${hora.slice(0, 5)}</b> (${pax} personas) en <b>${restaurant}</b>. ¡Hasta pronto!`,
-    )
+      return showResult({
+        emoji: '😔',
+        kind: 'cancellation',
+        title: 'Reserva Cancelada',
+        message: html`Tu reserva en <b>${restaurant}</b> ha sido cancelada. Esperamos verte pronto.`,
+      })
+    showResult({
+      emoji: '🎉',
+      kind: 'success',
+      title: '¡Reserva Confirmada!',
+      message: html`Perfecto, te esperamos el <b>${fecha}</b> a las <b>${hora.slice(0, 5)}</b> (${pax} personas) en <b>${restaurant}</b>. ¡Hasta pronto!`,
+    })
   } catch {
     fail('Hubo un problema. Inténtalo de nuevo.', true)
   }
 }
 
-const fail = (message: string, mayRetry = false) => showResult('⚠️', 'error', 'Error', message, mayRetry)
+const fail = (message: string, mayRetry = false) =>
+  showResult({ emoji: '⚠️', kind: 'error', title: 'Error', message, mayRetry })
 
-function showResult(emoji: string, kind: Result['kind'], title: string, message: unknown, mayRetry = false) {
-  page.result = { emoji, kind, title, message, mayRetry }
+function showResult(result: Result) {
+  page.result = result
   redraw()
 }
 

@@ -1,4 +1,5 @@
 /** Shows a booking to the guest who holds its link, and confirms or cancels it. */
+import { isOff } from '../../domain/bookings.ts'
 import { turnOf } from '../server/database/index.ts'
 import type { HttpFunction } from '../server/functions.ts'
 
@@ -46,9 +47,8 @@ const reservaConfirm: HttpFunction<{ token?: unknown; action?: unknown }> = asyn
   }, turnOf(caller))
   if (!booking) return { error: 'No encontramos esta reserva. Comprueba el enlace.' }
   const { is_over, ...reserva } = booking
-  const isGone = ['cancelada', 'no_show'].includes(reserva.estado)
   const isComing = ['pendiente', 'confirmada'].includes(reserva.estado) && !is_over
-  if (wanted ? reserva.estado === wanted : isGone || isComing) return { reserva }
+  if (wanted ? reserva.estado === wanted : isOff(reserva) || isComing) return { reserva }
   return { error: 'Esta reserva ya no se puede cambiar.' }
 }
 

@@ -1,5 +1,5 @@
 /** What the booking screen reads and follows: the restaurant, its tables, and the bookings of the days that are looked at. */
-import { isOff } from '../../../domain/booking-day.ts'
+import { isOff, offStates } from '../../../domain/bookings.ts'
 import { daysAfter, monthsAfter } from '../../../domain/calendar.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { isWall } from '../../../domain/tables.ts'
@@ -54,7 +54,7 @@ function openDay(fecha: string) {
         .select()
         .eq('local_id', restaurant.id)
         .eq('fecha', fecha)
-        .not('estado', 'in', ['cancelada', 'no_show']),
+        .not('estado', 'in', offStates),
     isFollowed: booking => booking.fecha === fecha && !isOff(booking),
     inOrder: (one, other) =>
       one.hora.localeCompare(other.hora) || one.creado_el.localeCompare(other.creado_el),
@@ -135,8 +135,6 @@ function hear(change: Change<Booking>) {
   for (const listen of listeners) listen()
 }
 
-const between = 30_000
-
 /** The feeds, and the reading that repairs what they missed. */
 export function followBookings() {
   const filter = `local_id=eq.${restaurant.id}`
@@ -155,7 +153,7 @@ export function followBookings() {
     .onChange({ table: 'salones', event: '*', filter }, readRestaurant)
     .onChange({ table: 'locales', event: '*', filter: `id=eq.${restaurant.id}` }, readRestaurant)
     .join(status => status === 'SUBSCRIBED' && repair())
-  setInterval(repair, between)
+  setInterval(repair, 30_000)
   addEventListener('online', repair)
   document.addEventListener('visibilitychange', () => document.hidden || repair())
 }

@@ -1,6 +1,7 @@
 /** The bookings that were cancelled, and those whose guests did not come. */
 import { html } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { offStates } from '../../../domain/bookings.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -19,7 +20,7 @@ const readHistory = oneAtATime(async () => {
     .from('reservas')
     .select()
     .eq('local_id', restaurant.id)
-    .in('estado', ['cancelada', 'no_show'])
+    .in('estado', offStates)
     .order('fecha', { ascending: false })
     .order('hora', { ascending: false })
     .limit(100)

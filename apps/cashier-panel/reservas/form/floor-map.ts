@@ -160,7 +160,7 @@ function tile(
       ${
         holder && !isChosen
           ? html`<small>${holder.nombre_cliente || 'Reservada'}</small><small>${holder.hora.slice(0, 5)}</small>`
-          : html`<small class="seats">${icon('group')} ${table.capacidad ?? 0}</small>`
+          : html`<small>${icon('group')} ${table.capacidad ?? 0}</small>`
       }
     </span>
     ${isChosen ? html`<span class="absolute -top-2 -right-2 grid size-5 place-content-center rounded-full bg-success text-success-content">${icon('check', 'text-sm/none')}</span>` : nothing}

@@ -1,7 +1,8 @@
 /** The form in which the cashier writes a booking down, or changes one. */
 import { html, nothing } from 'lit-html'
 import { changedBooking, type Written } from '../../../../domain/booking-changes.ts'
-import { isOff, seatsAt } from '../../../../domain/booking-day.ts'
+import { seatsAt } from '../../../../domain/booking-day.ts'
+import { isOff } from '../../../../domain/bookings.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
 import { confirmDelete, openForm, saveRow } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
