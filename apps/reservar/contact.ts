@@ -1,7 +1,8 @@
 /** First step: who comes. */
 import { html, nothing } from 'lit-html'
 import { redraw } from '../shared/draw.ts'
-import { isContactComplete, isEmail, page } from './state.ts'
+import { isEmail } from '../shared/is-email.ts'
+import { isContactComplete, page } from './state.ts'
 import { stepView } from './step.ts'
 import { goStep } from './steps.ts'
 

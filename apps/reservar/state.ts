@@ -4,6 +4,7 @@ import type { Functions } from '../../domain/rows.ts'
 import { type Moment, momentOf } from '../../domain/wall-clock.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
+import { isEmail } from '../shared/is-email.ts'
 
 export type Restaurant = Functions['get_public_reservas']['answer'][number]
 export type Step = 1 | 2 | 3 | 4
@@ -37,8 +38,6 @@ export const isContactComplete = () => {
   const { name, phone, email } = page.guest
   return Boolean(name.trim() && phone.trim() && isEmail(email))
 }
-
-export const isEmail = (typed: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(typed.trim())
 
 /** How far the guest may go with what is filled in. */
 export const furthestStep = (): Step => {

@@ -1,6 +1,7 @@
 /** The account of a new owner, the last step before the restaurant is made. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
+import { isEmail } from '../../shared/is-email.ts'
 import { answerLines, backButton, field, sendButton, textsOf } from './fields.ts'
 import { enterAsOwner } from './owner.ts'
 import { fail, page, show, whileBusy } from './state.ts'
@@ -36,8 +37,7 @@ export const registerScreen = () => html`
 async function register(event: SubmitEvent) {
   const { email, password } = textsOf<'email' | 'password'>(event)
   page.email = email.trim().toLowerCase()
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(page.email))
-    return fail('Email inválido. Usa formato: nombre@turestaurante.com')
+  if (!isEmail(page.email)) return fail('Email inválido. Usa formato: nombre@turestaurante.com')
   if (password.length < 6) return fail('La contraseña debe tener al menos 6 caracteres.')
   await whileBusy(async () => {
     const { error } = await backendClient.auth.signUp({ email: page.email, password })

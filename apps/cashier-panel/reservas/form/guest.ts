@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { tablesOf } from '../../../../domain/bookings.ts'
 import { redraw } from '../../../shared/draw.ts'
+import { isEmail } from '../../../shared/is-email.ts'
 import type { Text } from '../../../shared/kit/fields.ts'
 import { longText, text } from '../../../shared/kit/index.ts'
 import type { Booking } from '../data.ts'
@@ -90,8 +91,7 @@ export const moreFields = (entry: Entry) => html`
             label: 'Email',
             type: 'email',
             capitals: 'none',
-            check: typed =>
-              /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(typed.trim()) ? undefined : 'Este email no es correcto',
+            check: typed => (isEmail(typed) ? undefined : 'Este email no es correcto'),
           })}
           ${text(entry.form, 'direccion', { label: 'Dirección', placeholder: 'Calle, Número, Piso...' })}
         </div>`
