@@ -5,6 +5,7 @@ import { clockFrom } from './clock.ts'
 import { addCustomers } from './customers.ts'
 import { addDeliveries } from './deliveries.ts'
 import { addEvening } from './evening.ts'
+import { addExpenses } from './expenses.ts'
 import { addFloor } from './floor.ts'
 import { addMenu } from './menu.ts'
 import { addRestaurant, asCashier, owner, pins, restaurantId } from './restaurant.ts'
@@ -32,6 +33,7 @@ export function fillDemo(db: Database, { weeks = true } = {}) {
     await addTasks(query, clock)
     await addCustomers(query, clock)
     await addBookings(query, clock)
+    if (weeks) await addExpenses(query, now)
     await asCashier(query, async () => {
       if (weeks) await addWeeks(query, now)
       await addSales(query, clock)
