@@ -42,6 +42,8 @@ create table private.supplier_names (
   local_id uuid not null references public.locales on delete cascade,
   name text not null,
   unit text not null,
+  -- of the name; to find those alike in all of a catalogue would otherwise hold everybody else up
+  letters text[] not null,
   product_id uuid references public.productos_catalogo on delete set null,
   primary key (local_id, name, unit)
 );
@@ -79,24 +81,33 @@ create function private.plain_unit(unit text) returns text language sql immutabl
 $$;
 
 /** All runs of three letters in its words; names are alike when they have many in common. */
-create function private.letters_of(name text) returns setof text language sql immutable set search_path = '' as $$
-  select distinct substr(padded, at, 3)
+create function private.letters_of(name text) returns text[] language sql immutable set search_path = '' as $$
+  select array_agg(distinct substr(padded, at, 3))
   from regexp_split_to_table(name, ' ') word, concat('  ', word, ' ') padded, generate_series(1, length(padded) - 2) at
+$$;
+
+/** From now on documents that say this mean that product, or with null none that is known. */
+create function private.learn_name(line public.factura_lineas, product uuid) returns void
+  language sql set search_path = '' as $$
+  insert into private.supplier_names (local_id, name, unit, letters, product_id)
+  select line.local_id, name, private.plain_unit(line.unidad), private.letters_of(name), product
+  from private.plain_name(line.producto_nombre) name
+  on conflict (local_id, name, unit) do update set product_id = excluded.product_id
 $$;
 
 /** The five products whose names are most like that of each line of a document, if any is like enough. */
 create function private.products_like_lines(invoice uuid) returns table (line_id uuid, candidates jsonb)
   language sql stable set search_path = '' as $$
   with asked as materialized (
-    select l.id, l.local_id, letter, count(*) over (partition by l.id) as letters
-    from public.factura_lineas l, private.letters_of(private.plain_name(l.producto_nombre)) letter
+    select l.id, l.local_id, letter, cardinality(letters) as letters
+    from public.factura_lineas l, private.letters_of(private.plain_name(l.producto_nombre)) letters, unnest(letters) letter
     where l.factura_id = invoice and l.precio_unitario > 0
       and not exists (select from private.matched_lines where line_id = l.id) and not exists (
       select from private.supplier_names n where n.local_id = l.local_id
         and n.name = private.plain_name(l.producto_nombre) and n.unit = private.plain_unit(l.unidad))
   ), known as materialized (
-    select n.name, n.unit, n.product_id, letter, count(*) over (partition by n.name, n.unit) as letters
-    from private.supplier_names n, private.letters_of(n.name) letter
+    select n.name, n.unit, n.product_id, letter, cardinality(n.letters) as letters
+    from private.supplier_names n, unnest(n.letters) letter
     where n.product_id is not null and n.local_id = (select local_id from asked limit 1)
   ), alike as (
     select asked.id, known.product_id, count(*)::numeric / (asked.letters + known.letters - count(*)) as likeness
@@ -206,9 +217,7 @@ begin
     if is_new then
       insert into public.productos_catalogo (local_id, nombre_display, unidad_base)
       values (line.local_id, line.producto_nombre, private.plain_unit(line.unidad)) returning id into product;
-      insert into private.supplier_names (local_id, name, unit, product_id)
-      values (line.local_id, private.plain_name(line.producto_nombre), private.plain_unit(line.unidad), product)
-      on conflict (local_id, name, unit) do update set product_id = excluded.product_id;
+      perform private.learn_name(line, product);
     end if;
     perform private.tie_line(line, product, case when is_new then 'created' else 'matched' end);
   end loop;
@@ -268,9 +277,7 @@ begin
       raise 'Ese producto ya no está en el catálogo.';
     end if;
   end if;
-  insert into private.supplier_names (local_id, name, unit, product_id)
-  values (restaurant, private.plain_name(asked.producto_nombre), private.plain_unit(asked.unidad), p_producto_id)
-  on conflict (local_id, name, unit) do update set product_id = excluded.product_id;
+  perform private.learn_name(asked, p_producto_id);
   for line in
     with answered as (
       update public.factura_linea_matches_pendientes m

@@ -109,6 +109,7 @@ create table private.supplier_names (
   local_id uuid not null references public.locales on delete cascade,
   name text not null,
   unit text not null,
+  letters text[] not null,
   product_id uuid references public.productos_catalogo on delete set null,
   primary key (local_id, name, unit)
 );

@@ -1,0 +1,77 @@
+/** The owner photographs what suppliers leave with the goods, and hears what has become dearer. */
+import { jsPDF } from 'jspdf'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { newRestaurant, openOffice } from './support/office.ts'
+import { testService } from './support/service.ts'
+import { loseNextAnswer } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let id: string
+let office: Page
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  id = await newRestaurant(service)
+  office = await openOffice({ service, browser }, '#gestor-digital/subir', { id, size: 'handset' })
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const documents = () =>
+  service.ground.db.withAllRights(query =>
+    query<{ numero_factura: string | null; file: string; media_type: string }>(
+      `select numero_factura, path as file, media_type from facturas_gastos f
+       join private.files on '/files/facturas/' || path = archivo_url where f.local_id = $1::text::uuid order by path`,
+      [id],
+    ),
+  )
+
+const choose = (name: string, mimeType: string, buffer: Buffer) =>
+  office.getByLabel('SUBIR FOTO O PDF').setInputFiles({ name, mimeType, buffer })
+
+test('a photo becomes an expense, its products a catalogue; the next document is dearer', async () => {
+  const photo = await office.screenshot({ type: 'jpeg' })
+  await choose('albarán 1.jpg', 'image/jpeg', photo)
+  await office.getByRole('heading', { name: 'Frutas La Huerta (muestra)' }).waitFor()
+  await office.getByText('Tomate pera').waitFor()
+  await office.getByLabel('Usar productos en escandallos').check()
+  await office.getByLabel('Nº factura').fill('F-7')
+  // its answer is lost on the way, and the owner confirms again
+  await loseNextAnswer(office, '**/functions/store-expense')
+  const confirm = office.getByRole('button', { name: 'CONFIRMAR Y GUARDAR' })
+  await confirm.click()
+  await office.getByText('Error al guardar').waitFor()
+  await confirm.click()
+  await office.getByText('• 4 producto(s) nuevos añadidos al catálogo').waitFor()
+  expect(await documents()).toEqual([
+    { numero_factura: 'F-7', media_type: 'image/jpeg', file: expect.stringMatching(/_albaran_1\.jpg$/) },
+  ])
+
+  await choose(
+    'factura.pdf',
+    'application/pdf',
+    Buffer.from(new jsPDF().text('Factura', 20, 20).output('arraybuffer')),
+  )
+  await confirm.click()
+  await office.getByText('• 3 producto(s) reconocidos').waitFor()
+  await office.getByText('⚠️ 1 producto(s) con subida de precio detectada').waitFor()
+  await office.getByText('🔎 1 producto(s) pendientes de revisar').waitFor()
+  expect(await documents()).toMatchObject([{}, { numero_factura: null, media_type: 'application/pdf' }])
+})
+
+test('the rise is accepted, and a doubtful name settled', async () => {
+  await office.getByRole('link', { name: 'Ver catálogo' }).click()
+  await office.getByRole('button', { name: 'Con alerta' }).click()
+  const tomatoes = office.getByRole('article')
+  await tomatoes.getByText('↑ 10.0%').waitFor()
+  expect(await tomatoes.count()).toBe(1)
+  await tomatoes.getByRole('button', { name: 'Aceptar' }).click()
+  await office.getByText('El catálogo está vacío').waitFor()
+
+  await office.getByRole('button', { name: 'Revisar pendientes' }).click()
+  await office.getByRole('button', { name: 'Aceite de oliva virgen extra' }).click()
+  await office.getByRole('dialog').getByRole('button', { name: 'Aceite de oliva virgen' }).click()
+  await office.getByText('Sin pendientes. Todo el catálogo está al día.').waitFor()
+})
