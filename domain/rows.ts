@@ -406,6 +406,7 @@ export interface Rows {
     local_id: string
     email_usuario: string
     creado_el: string
+    cuenta_id: string | null
   }
   menu_items: {
     id: string
@@ -1496,6 +1497,12 @@ export interface Changes {
 
 /** What each function takes and answers. */
 export interface Functions {
+  aceptar_acceso: {
+    args: {
+      p_acceso: string | null
+    }
+    answer: boolean
+  }
   buscar_ticket: {
     args: {
       p_locales: string[] | null

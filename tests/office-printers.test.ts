@@ -87,6 +87,8 @@ test('a printer out of reach leads to its certificate, one without address to th
 test('what did not come out is listed and printed again from here, once, though a till is at it too', async () => {
   await setPaper(service, false)
   const till = await openTill(browser, service, id)
+  // a table that has only been opened is no failure
+  await sendOrder(service, '1', [])
   await sendOrder(service, '2', [dish('Lubina')])
   await till.getByText('Mesa 2 · Comanda sin imprimir').waitFor()
   await office.getByRole('link', { name: 'Fallos' }).click()

@@ -209,6 +209,22 @@ test('an invited manager registers, confirms the address and works here, until t
   await see(again, 'Aún no tienes una cuenta')
 })
 
+test('a manager whom no mail reaches gets in by the link that the owner passes on', async () => {
+  const { page: owner } = await openAsOwner('nuria@casa.es', '#settings/accesos')
+  await press(owner, 'Invitar Encargado')
+  await owner.getByRole('dialog').getByRole('textbox').fill('leo@casa.es')
+  await press(owner, 'Invitar')
+  await see(owner, 'Pásale tú el enlace')
+  const link = await owner.getByRole('dialog').getByRole('textbox').inputValue()
+
+  const manager = await newPage(link)
+  await manager.getByLabel('Email').fill('leo@casa.es')
+  await manager.getByLabel('Contraseña').fill(password)
+  await press(manager, 'Crear cuenta gratis →')
+  await manager.waitForURL('**/admin-panel/index')
+  await manager.locator('#current-local-name', { hasText: 'Casa Ana' }).waitFor()
+})
+
 test('a new password counts as it was typed, and ends the other sign-ins', async () => {
   const { page, id } = await openAsOwner('olga@casa.es', '#settings/cuenta')
   const { refresh_token } = await post('/auth/sign-in', { email: 'olga@casa.es', password })

@@ -35,9 +35,9 @@ export const methodsEditor = () => html`
       ),
     )}
   </ul>
-  <form class="flex gap-2" @submit=${add}>
+  <form class="flex flex-wrap justify-end gap-2" @submit=${add}>
     <input
-      class="input input-lg min-w-0 flex-1 text-base ${refused ? 'input-error' : ''}"
+      class="input input-lg min-w-0 flex-1 basis-80 text-base ${refused ? 'input-error' : ''}"
       name="method"
       aria-label="Otro método de pago"
       aria-invalid=${refused}

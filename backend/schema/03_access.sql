@@ -49,7 +49,7 @@ begin
     return;
   end if;
 
-  -- an account: what it made, and what belongs or is open to its confirmed address
+  -- an account: what it made or was handed, and what belongs or is open to its confirmed address
   select email into address from private.accounts where id = here.account_id and confirmed_at is not null;
   return query
     select l.id, array['Manager'], true from public.locales l
@@ -57,7 +57,7 @@ begin
     union all
     select a.local_id, array['Manager'], false
     from public.locales_accesos a join public.locales l on l.id = a.local_id and l.eliminado_el is null
-    where a.email_usuario = address
+    where a.email_usuario = address or a.cuenta_id = here.account_id
     union all
     select l.id, array['Manager'], true from public.locales l
     where exists (select from public.superadmins o where o.email = address);

@@ -74,10 +74,13 @@ create table public.locales_accesos (
   local_id uuid not null references public.locales on delete cascade,
   email_usuario text not null check (email_usuario = lower(trim(email_usuario)) and email_usuario <> ''),
   creado_el timestamptz not null default now(),
+  cuenta_id uuid references private.accounts on delete set null,
   unique (local_id, email_usuario)
 );
-comment on table public.locales_accesos is 'Managers by e-mail. The right counts once that address is confirmed.';
+comment on table public.locales_accesos is
+  'Managers by e-mail. The right counts once that address is confirmed, or its account has come by the link that the owner passed on.';
 create index on public.locales_accesos (email_usuario);
+create index on public.locales_accesos (cuenta_id);
 
 -- ---------------------------------------------------------------- who may do what
 
@@ -104,7 +107,21 @@ grant select, delete, insert (local_id, email_usuario) on public.locales_accesos
 create policy "owners let managers in and out" on public.locales_accesos to zantivo_account
   using (local_id in (select access.owned()));
 create policy "managers see their own rights" on public.locales_accesos for select to zantivo_account
-  using (email_usuario = (select access.email()));
+  using (email_usuario = (select access.email()) or cuenta_id = (select access.account()));
+
+/**
+ * For managers whom no mail reaches. Only the owner knows the id of their right, and passes it on in a link: whoever registers
+ * with it and the address that was let in is the one who was meant. It opens that restaurant and confirms no address.
+ */
+create function public.aceptar_acceso(p_acceso uuid) returns boolean
+  language sql security definer set search_path = '' as $$
+  with taken as (
+    update public.locales_accesos a set cuenta_id = c.id from private.accounts c
+    where a.id = p_acceso and a.cuenta_id is null and c.id = access.account() and c.email = a.email_usuario
+    returning a.id
+  ) select exists (select from taken)
+$$;
+grant execute on function public.aceptar_acceso to zantivo_account;
 
 -- ---------------------------------------------------------------- changes
 

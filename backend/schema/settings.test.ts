@@ -28,6 +28,23 @@ test('rights by e-mail wait for the address to be confirmed', async () => {
   await expect(rows(luis, letIn, restaurant, 'eva@example.com')).rejects.toThrow('row-level security')
 })
 
+test('a right that the owner hands over opens that restaurant to the one who was meant, and confirms no address', async () => {
+  const [restaurant, other] = [await aRestaurant(db, 'ines@example.com'), await aRestaurant(db)]
+  const owner = await account(db, 'ines@example.com')
+  const letIn = `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'leo@example.com') returning id`
+  const [{ id }] = await rows(owner, letIn, restaurant)
+  await db.withAllRights(query => query(letIn, [other]))
+  const [leo, eva] = [
+    await account(db, 'leo@example.com', { confirmed: false }),
+    await account(db, 'eva@example.com'),
+  ]
+  for (const caller of [eva, leo]) await rows(caller, 'select aceptar_acceso($1::text::uuid)', id as string)
+  expect(await rows(eva, 'select id from locales')).toEqual([])
+  expect(await rows(leo, 'select id from locales')).toEqual([{ id: restaurant }])
+  await rows(owner, 'delete from locales_accesos where id = $1::text::uuid', id as string)
+  expect(await rows(leo, 'select id from locales')).toEqual([])
+})
+
 test('a manager whom the owner has let in changes only what other views than the settings do', async () => {
   const restaurant = await aRestaurant(db, 'nora@example.com')
   const owner = await account(db, 'nora@example.com')

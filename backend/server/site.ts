@@ -127,7 +127,7 @@ async function sources(app: FastifyInstance, dataDir: string): Promise<Source> {
  * Scripts come from the site, and from the maps service where it is used. Pages talk to receipt printers at any address
  * and show pictures from anywhere.
  */
-const protection = ({ mapsBrowserKey }: Settings) => ({
+const protection = ({ mapsBrowserKey, siteUrl }: Settings) => ({
   contentSecurityPolicy: {
     useDefaults: false,
     directives: {
@@ -147,6 +147,8 @@ const protection = ({ mapsBrowserKey }: Settings) => ({
   },
   // whether the whole domain is reached by https only is for its proxy to say
   strictTransportSecurity: false,
+  // browsers heed these over https only, and elsewhere complain on every page
+  ...(!siteUrl.startsWith('https:') && { crossOriginOpenerPolicy: false, originAgentCluster: false }),
 })
 
 const nothingHere = `<!doctype html>

@@ -173,6 +173,7 @@ function goals() {
     ${numberField(targets, 'average_spend_target', {
       label: 'Gasto ideal por comensal para indicadores de calor.',
       hint: '€ / pax',
+      atOnce: false,
     })}
     <div class="grid grid-cols-2 items-end gap-4 sm:grid-cols-3">
       ${numberField(targets, 'mano_obra_salario_mes', { label: 'Salario/mes' })}

@@ -38,6 +38,7 @@ async function start() {
   if (fromGoogle && (await comeBackFromGoogle(address.href))) return
   const email = await signedInEmail()
   page.invitation = address.searchParams.get('encargado')
+  page.handedRight = address.searchParams.get('acceso')
   if ((waitingRestaurant() || page.invitation) && email) return enterAsOwner(email)
   if (page.invitation) return show('register')
   // the back office leads here for another master PIN

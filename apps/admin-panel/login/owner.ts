@@ -12,6 +12,8 @@ export async function enterAsOwner(email: string): Promise<void> {
   const waiting = waitingRestaurant()
   if (waiting && !page.invitation && (await signedInEmail())) return makeRestaurant(waiting)
 
+  // a link that is spoilt or used up opens nothing, and what follows says so
+  if (page.handedRight) await backendClient.rpc('aceptar_acceso', { p_acceso: page.handedRight })
   const { data: restaurants, error } = await readRestaurants(email)
   if (error)
     return tellTrouble('No se pudieron leer tus restaurantes', [error.message], () => enterAsOwner(email))

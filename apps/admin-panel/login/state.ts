@@ -28,6 +28,8 @@ export const page = {
   employeesOf: null as string | null,
   /** The restaurant to which the person has been invited as a manager. */
   invitation: null as string | null,
+  /** The right to it, when the owner has passed the link on in person. */
+  handedRight: null as string | null,
   /** The restaurant whose PIN pad is open, or that has just been made. */
   restaurant: null as SessionRestaurant | null,
   /** Shown once, to the owner for whom it has just been made. */

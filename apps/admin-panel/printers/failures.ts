@@ -45,6 +45,8 @@ export const failures = newList<Failure>({
       .eq('impresa', false)
       .gte('creado_el', new Date(serviceTime() - listedFor).toISOString())
       .neq('estado', 'cancelada')
+      // a table that has been opened and has not ordered yet
+      .or('items.neq.[]')
       // what is planned for later waits for its hour
       .or('tipo.eq.Mesa,estado.neq.pendiente_pago')
       .order('creado_el', { ascending: false }),

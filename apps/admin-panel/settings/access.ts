@@ -88,7 +88,7 @@ async function _invitarEncargado() {
   if (isStored) await tell(access, form.values.email_usuario.trim())
 }
 
-/** By mail; where none goes out, the owner passes the link on. */
+/** By mail; where none goes out, the owner passes on a link that lets that person in without one. */
 async function tell(acceso_id: string, email: string) {
   const { data } = await backendClient.functions.invoke<{ enviado: boolean }>('invite-manager', { acceso_id })
   if (data?.enviado) return showToast(`Invitación enviada a ${email}`)
@@ -98,7 +98,7 @@ async function tell(acceso_id: string, email: string) {
     body: html`<p class="mb-4 wrap-break-word">
         <b>${email}</b> ya tiene acceso, pero no le hemos podido enviar el correo. Con este enlace crea su cuenta y entra:
       </p>
-      ${copyField('Enlace para encargados', linkToHere())}`,
+      ${copyField('Enlace para encargados', `${linkToHere()}&acceso=${acceso_id}`)}`,
     actions: html`<button class="btn btn-lg" @click=${() => close()}>Cerrar</button>`,
   }))
 }

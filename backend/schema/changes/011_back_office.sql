@@ -151,3 +151,7 @@ insert into private.earnings (payment, customer, visits)
 select distinct on (case when p.tipo_pago = 'parcial_por_items' then p.id else p.comanda_id end) p.id, e.customer, 1
 from private.earnings e join public.pagos p on p.id = e.payment
 order by case when p.tipo_pago = 'parcial_por_items' then p.id else p.comanda_id end, p.creado_el desc;
+
+-- Managers whom no mail reaches get in by the link that the owner passes on.
+alter table public.locales_accesos add cuenta_id uuid references private.accounts on delete set null;
+create index on public.locales_accesos (cuenta_id);
