@@ -7,15 +7,18 @@ import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { icon } from '../../../shared/icon.ts'
-import { busyLabel, choice, newForm, text } from '../../../shared/kit/index.ts'
+import { busyLabel, newForm, text } from '../../../shared/kit/index.ts'
 import { restaurant } from '../../restaurant.ts'
 import { page } from '../../state.ts'
 import { gdMoney } from '../money.ts'
+import { lastYears, picker } from '../picker.ts'
 import type { Tab } from '../tab.ts'
 import { thisYear, today } from '../today.ts'
 import { gdDownloadCierre } from './package.ts'
 
-const form = newForm('cierre', { anio: '', trimestre: '', email: '' })
+/** The quarter that is shown. */
+const chosen = { anio: '', trimestre: '' }
+const form = newForm('cierre', { email: '' })
 
 const preview = {
   /** Null while they are worked out. */
@@ -26,8 +29,8 @@ const preview = {
 }
 
 async function gdLoadCierrePreview() {
-  form.values.anio ||= String(thisYear())
-  form.values.trimestre ||= String(quarterOf(today()))
+  chosen.anio ||= String(thisYear())
+  chosen.trimestre ||= String(quarterOf(today()))
   form.values.email ||= restaurant.row?.config_servicio.gestor_email ?? ''
   const { from, to } = chosenDays()
   const asked = `${page.adminLocalId} ${from}`
@@ -44,11 +47,19 @@ async function gdLoadCierrePreview() {
   redraw()
 }
 
-const chosenQuarter = () => ({ anio: Number(form.values.anio), trimestre: Number(form.values.trimestre) })
-const chosenDays = () => quarterRange(Number(form.values.anio), Number(form.values.trimestre))
+function choose(quarter: Partial<typeof chosen>) {
+  Object.assign(chosen, quarter)
+  return gdLoadCierrePreview()
+}
+
+const chosenDays = () => quarterRange(Number(chosen.anio), Number(chosen.trimestre))
 
 const pack = (mode: 'download' | 'email' = 'download') =>
-  gdDownloadCierre(mode, chosenQuarter(), form.values.email)
+  gdDownloadCierre(
+    mode,
+    { anio: Number(chosen.anio), trimestre: Number(chosen.trimestre) },
+    form.values.email,
+  )
 
 publish({ gdLoadCierrePreview, gdDownloadCierre: pack })
 
@@ -63,25 +74,21 @@ export const closingTab: Tab = {
           los originales. Todo listo para enviar al gestor.
         </p>
       </div>
-      <div class="grid gap-4 sm:grid-cols-2" @change=${gdLoadCierrePreview}>
-        ${choice(form, 'anio', { label: 'Año', options: lastYears() })}
-        ${choice(form, 'trimestre', { label: 'Trimestre', options: quarters })}
+      <div class="grid gap-4 sm:grid-cols-2">
+        ${picker({ label: 'Año', value: chosen.anio, options: lastYears(thisYear(), 4), pick: anio => choose({ anio }) })}
+        ${picker({ label: 'Trimestre', value: chosen.trimestre, options: quarters, pick: trimestre => choose({ trimestre }) })}
       </div>
       <div class="rounded-box border border-base-300 px-4 py-2" aria-live="polite">${figures()}</div>
       ${backendClient.settings.sendsMail === false ? withoutMail() : withMail()}
     </section>`,
 }
 
-/** The newest first, though they are numbers. */
-const lastYears = () =>
-  Object.fromEntries([0, 1, 2, 3].map(ago => [`${thisYear() - ago}`, `${thisYear() - ago}`]))
-
-const quarters = {
-  1: 'Q1 (Enero–Marzo)',
-  2: 'Q2 (Abril–Junio)',
-  3: 'Q3 (Julio–Septiembre)',
-  4: 'Q4 (Octubre–Diciembre)',
-}
+const quarters: [string, string][] = [
+  ['1', 'Q1 (Enero–Marzo)'],
+  ['2', 'Q2 (Abril–Junio)'],
+  ['3', 'Q3 (Julio–Septiembre)'],
+  ['4', 'Q4 (Octubre–Diciembre)'],
+]
 
 function figures() {
   const { sums, failure } = preview
