@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { promisify } from 'node:util'
 import { gzip, gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import type { Caller, Value } from '../database/index.ts'
+import type { Caller, Query, Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground } from '../ground.ts'
 import { type Condition, one, readOrder, readSelection, type Search, unreadable } from './address.ts'
@@ -46,6 +46,20 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
       order: readOrder(one(query.order), table),
       limit: one(query.limit),
       offset: one(query.offset),
+    }
+  }
+
+  /** Two changes that wait for each other's rows stop both: the database undoes one of them, which is done again here. */
+  async function untilStored<Answer>(
+    caller: Caller,
+    work: (query: Query) => Promise<Answer>,
+    tries = 3,
+  ): Promise<Answer> {
+    try {
+      return await ground.db.as(caller, work)
+    } catch (error) {
+      if (tries === 1 || (error as { code?: string }).code !== '40P01') throw error
+      return untilStored(caller, work, tries - 1)
     }
   }
 
@@ -111,7 +125,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     if (asked.limit ?? asked.offset)
       throw new RequestError(400, 'PGRST100', 'Un cambio no admite límite de filas.')
     const sql = changeSql(asked.statement, asked.selection, write(asked), { ...asked, returned })
-    const found = await ground.db.as(caller, async query => {
+    const found = await untilStored(caller, async query => {
       const [changed] = await query<Found>(sql, asked.statement.values)
       if (!changed.rows && isOneById(asked.selection.conditions)) throw nothingChanged(request.method)
       if (single && returned) checkSingle(changed)
@@ -128,7 +142,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     const caller = await callerOf(request, ground)
     const statement = new Statement(caller.role)
     const sql = callSql(statement, fn, args)
-    const [found] = await ground.db.as(caller, query => query<{ body: string | null }>(sql, statement.values))
+    const [found] = await untilStored(caller, query => query<{ body: string | null }>(sql, statement.values))
     return sendJson(reply, found.body || 'null')
   })
 }

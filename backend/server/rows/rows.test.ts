@@ -1,4 +1,5 @@
 /** Requests for rows and what they answer, on a small menu of its own. */
+import { setTimeout } from 'node:timers/promises'
 import { gunzipSync } from 'node:zlib'
 import fastify, { type FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
@@ -387,6 +388,25 @@ test('a list that the browser has already is not sent again, until a row of it c
   expect(changed.statusCode).toBe(200)
   expect(changed.body).toContain('Otra carta')
 })
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'two changes that wait for each other’s rows are both stored, one after the other',
+  async () => {
+    let answer: ReturnType<typeof ask> | undefined
+    await service.ground.db.withAllRights(async query => {
+      await query('update pases set orden = 7 where id = 2')
+      answer = ask('PATCH', 'pases?id=in.(1,2)', { body: { nombre: 'Los dos' } })
+      while (!(await query('select 1 from pg_locks where not granted')).length) await setTimeout(10)
+      await query('update pases set orden = 7 where id = 1')
+    })
+    expect((await answer)?.status).toBe(204)
+    const { json } = await ask('GET', 'pases?id=in.(1,2)&select=nombre,orden')
+    expect(json).toEqual([
+      { nombre: 'Los dos', orden: 7 },
+      { nombre: 'Los dos', orden: 7 },
+    ])
+  },
+)
 
 test('a question that nests without end, or is long and senseless, is refused at once', async () => {
   const nested = (times: number) => `${'pases(cartas('.repeat(times)}id${'))'.repeat(times)}`
