@@ -5,6 +5,7 @@ import { dayInWords } from '../../../domain/calendar.ts'
 import { redraw } from '../../shared/draw.ts'
 import { toggleFullScreen } from '../../shared/full-screen.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
+import { searchField } from '../../shared/kit/index.ts'
 import { bookableTables, shownDay } from './data.ts'
 import { openReservaForm } from './form/index.ts'
 import { switchTab } from './history.ts'
@@ -26,20 +27,7 @@ export const header = () => html`
         ${icon('calendar_month')} ${page.day ? dayInWords(page.day) : 'Cargando...'}
       </button>
     </div>
-    <label class="input h-12 w-52 text-base max-md:order-last max-md:w-full">
-      ${icon('search', 'opacity-60')}
-      <input
-        type="search"
-        placeholder="Buscar..."
-        aria-label="Buscar"
-        autocomplete="off"
-        .value=${page.search}
-        @input=${({ target }: Event) => {
-          page.search = (target as HTMLInputElement).value
-          redraw()
-        }}
-      />
-    </label>
+    ${searchField(page, 'Buscar...', { look: 'h-12 grow basis-28 md:max-w-52 max-md:order-last max-md:basis-full' })}
     ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-12 max-md:hidden')}
     <button class="btn btn-lg text-base max-md:hidden" aria-pressed=${page.showsWaiting} @click=${toggleWaitlist}>
       ${icon('hourglass_top')} ${page.showsWaiting ? 'Cerrar Espera' : 'Lista Espera'}
