@@ -1,6 +1,6 @@
 /**
- * What scripts and the console reach by name, room by room. A dialog's own buttons are not among it: they live as long as
- * it is open.
+ * The handlers that scripts and the console reach by name, room by room. A dialog's own buttons are not among them: they
+ * live as long as it is open.
  */
 import { orders } from '../shared/dining-room/live.ts'
 import { handleAutoPrint } from '../shared/dining-room/print-order.ts'
