@@ -1,10 +1,7 @@
-/** What the invoice page asks of the backend. */
-import type { Invoice } from '../../domain/invoices/invoice.ts'
-import { request } from '../shared/backend/request.ts'
+/** Reads what the link leads to. */
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger } from '../shared/backend/stranger.ts'
 import { redraw } from '../shared/draw.ts'
-import { saveInvoice } from '../shared/invoice.ts'
 import { page } from './state.ts'
 
 export async function loadSale() {
@@ -28,47 +25,4 @@ async function askForSale() {
   else if ('comanda' in data) page.sold = data
   else if ('factura' in data) page.invoice = data.factura
   else page.existing = data.factura_existente
-}
-
-/** Issues the invoice and gives its PDF. After a lost answer the same data bring the same invoice. */
-export async function generarFactura() {
-  if (page.isIssuing) return
-  const { nif, name, address, email } = page.customer
-  page.error = nif.trim() && name.trim() ? '' : 'CIF/NIF y Razon Social son obligatorios'
-  if (page.error) return redraw()
-  page.isIssuing = true
-  redraw()
-  const { data, error } = await callFunction(asStranger, 'crear_factura_cliente', {
-    p_comanda_id: page.id,
-    p_cliente_nif: nif.trim(),
-    p_cliente_nombre: name.trim(),
-    p_cliente_direccion: address.trim(),
-    p_cliente_email: email.trim(),
-  })
-  if (error) page.error = error.message
-  else {
-    page.invoice = data
-    await Promise.all([givePdf(), sendByMail(data)])
-  }
-  page.isIssuing = false
-  redraw()
-}
-
-export async function givePdf() {
-  if (!page.invoice) return
-  try {
-    await saveInvoice(page.invoice)
-    page.pdf = 'given'
-  } catch (error) {
-    console.error('El PDF no se ha podido hacer:', error)
-    page.pdf = 'missing'
-  }
-  redraw()
-}
-
-async function sendByMail({ id, cliente_email }: Invoice) {
-  if (!cliente_email) return
-  const { data } = await request(asStranger, '/functions/send-invoice', { method: 'POST', json: { id } })
-  page.isMailed = (data as { enviado: boolean } | null)?.enviado === true
-  redraw()
 }

@@ -1,10 +1,10 @@
 /** What the guest has paid, and whom the invoice is for. */
 import { html, nothing } from 'lit-html'
 import { amountWith, invoiceLines } from '../../domain/invoices/invoice.ts'
-import { generarFactura } from './data.ts'
+import { generarFactura } from './issue.ts'
 import { page, type Sold } from './state.ts'
 
-export const request = (sold: Sold) => html`
+export const requestForm = (sold: Sold) => html`
   <div>
     <h1 class="text-xl font-semibold">Solicitar Factura</h1>
     <p class="text-sm opacity-75">Introduce tus datos fiscales para generar la factura de tu pedido</p>

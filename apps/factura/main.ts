@@ -3,8 +3,9 @@ import { html, nothing } from 'lit-html'
 import { startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import logo from '../shared/logo.svg'
-import { generarFactura, givePdf, loadSale } from './data.ts'
-import { errorBox, request } from './form.ts'
+import { loadSale } from './data.ts'
+import { errorBox, requestForm } from './form.ts'
+import { generarFactura, givePdf } from './issue.ts'
 import { page } from './state.ts'
 
 publish({ generarFactura })
@@ -22,7 +23,7 @@ function content() {
     return html`<p class="py-12 text-center opacity-75" role="status">Cargando pedido...</p>`
   if (page.invoice) return issued(page.invoice.numero_factura)
   if (page.existing) return alreadyIssued()
-  if (page.sold) return request(page.sold)
+  if (page.sold) return requestForm(page.sold)
   return html`${errorBox()}
     ${page.mayRetry ? html`<button class="btn h-12" @click=${loadSale}>Reintentar</button>` : nothing}`
 }

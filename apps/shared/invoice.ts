@@ -4,7 +4,7 @@ import type { Paint } from '../../domain/invoices/pen.ts'
 import { download } from './download.ts'
 
 /** `corrected` is the number of the invoice that this one takes back. */
-export async function saveInvoice(invoice: Invoice, corrected?: string) {
+export async function downloadInvoice(invoice: Invoice, corrected?: string) {
   const { invoicePdf } = await import('../../domain/invoices/pdf.ts')
   const pdf = new Blob([invoicePdf(invoice, corrected, paint)], { type: 'application/pdf' })
   download(pdf, `${invoice.numero_factura}.pdf`)

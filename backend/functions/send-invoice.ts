@@ -9,8 +9,8 @@ interface Issued {
 }
 
 /**
- * Only who has issued the invoice knows its id. It goes to the address that it holds, which nobody has confirmed: so the mail
- * has no words of the guest or the restaurant in it, and there is an end to the mails.
+ * Only who has issued the invoice knows its id. Nobody has confirmed the address that it holds: so the mail has no words
+ * of the guest or the restaurant in it, and few are sent in a day.
  */
 const sendInvoice: HttpFunction<{ id?: string }> = async ({ id }, _caller, { db, mail, settings }) => {
   const { email, numero_factura } = await db.withAllRights(async query => {

@@ -78,29 +78,34 @@ create function private.standing_invoice(sale uuid) returns public.facturas_clie
 $$;
 
 /**
- * The invoice for which a receipt's link stands, without its number and its customer. The link names an order: that is all
- * that was paid for it when it was taken along, and at a table the payment that settled the bill. Of a bill paid in parts
- * every guest has an own ticket, whose link names the payment. What was given back or has an invoice is left out: the total is
- * 0 when nothing remains. Without a sale the answer is empty.
+ * The payment for which a receipt's link stands. The link names an order, and means the payment that settled it; of a bill
+ * paid in parts every guest has an own ticket, whose link names the payment itself.
+ */
+create function private.payment_behind(link uuid) returns public.pagos
+  language sql stable set search_path = '' as $$
+  select * from public.pagos where tipo_pago <> 'giftcard' and id = coalesce((
+    select (settled.datos_cliente ->> 'pago_id')::uuid from public.comandas named join public.comandas settled
+      on settled.id = coalesce((named.datos_cliente ->> 'consolidada_en_master')::uuid, named.id)
+    where named.id = link), link)
+$$;
+
+/**
+ * What a receipt's link may have invoiced, without a number and a customer: one payment at a table, or all that was paid for
+ * an order that was taken along. What was given back or has an invoice is left out: the total is 0 when nothing remains.
+ * Without a sale the answer is empty.
  */
 create function private.invoice_draft(link uuid) returns public.facturas_clientes
   language plpgsql stable set search_path = '' as $$
 declare
+  payment public.pagos := private.payment_behind(link);
   placed public.comandas;
-  payment public.pagos;
   restaurant public.locales;
   draft public.facturas_clientes;
   decimals integer;
   sold record;
   invoiced record;
 begin
-  select * into placed from public.comandas where id = link;
-  if placed.datos_cliente ->> 'consolidada_en_master' is not null then
-    select * into placed from public.comandas where id = (placed.datos_cliente ->> 'consolidada_en_master')::uuid;
-  end if;
-  select * into payment from public.pagos
-  where id = coalesce((placed.datos_cliente ->> 'pago_id')::uuid, link) and tipo_pago <> 'giftcard';
-  if not found then
+  if payment.id is null then
     return null;
   end if;
   select * into restaurant from public.locales where id = payment.local_id;

@@ -13,8 +13,8 @@ export interface Look {
 type Align = 'left' | 'center' | 'right'
 
 /**
- * Measures a text, and makes a picture of it: the fonts that every reader of PDFs has know the letters of western Europe alone. `width` and
- * `height` are in ems.
+ * Measures a text, and makes a picture of it: the fonts that every reader of PDFs has know the letters of western Europe
+ * alone. `width` and `height` are in ems.
  */
 export type Paint = (text: string, bold: boolean) => { png: () => string; width: number; height: number }
 
@@ -42,18 +42,18 @@ export function openPen(doc: jsPDF, paint?: Paint) {
   function wrap(text: string, width: number, look: Look) {
     const lines: string[] = []
     let line = ''
+    const isTooWide = (part: string) => widthOf(part.trimEnd(), look) > width
+    const makeRoomFor = (part: string) => {
+      if (!line || !isTooWide(line + part)) return
+      lines.push(line.trimEnd())
+      line = ''
+    }
     const words = text.normalize().replace(/\s+/g, ' ').trim()
-    for (const part of words.match(/\S+ ?/g) ?? []) {
-      if (line && widthOf(line + part.trimEnd(), look) > width) {
-        lines.push(line.trimEnd())
-        line = ''
-      }
-      for (const letter of widthOf(part.trimEnd(), look) > width ? part : [part]) {
-        if (line && widthOf((line + letter).trimEnd(), look) > width) {
-          lines.push(line.trimEnd())
-          line = ''
-        }
-        line += letter
+    for (const word of words.match(/\S+ ?/g) ?? []) {
+      makeRoomFor(word)
+      for (const part of isTooWide(word) ? word : [word]) {
+        makeRoomFor(part)
+        line += part
       }
     }
     return [...lines, line.trimEnd()]

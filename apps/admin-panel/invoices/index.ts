@@ -5,7 +5,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
-import { saveInvoice } from '../../shared/invoice.ts'
+import { downloadInvoice } from '../../shared/invoice.ts'
 import { busyLabel, listView, newList, once, searchField } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { heading } from '../heading.ts'
@@ -40,7 +40,7 @@ const descargarFacturaPDF = (id: string) =>
       .eq('local_id', page.adminLocalId)
       .maybeSingle()
     if (!data) return showToast(error?.message ?? 'Factura no encontrada', 'error')
-    await saveInvoice(data, numberOf(data.rectifica_id)).catch(error => {
+    await downloadInvoice(data, numberOf(data.rectifica_id)).catch(error => {
       console.error('El PDF no se ha podido hacer:', error)
       showToast('El PDF no se ha podido hacer. Vuelve a intentarlo.', 'error')
     })

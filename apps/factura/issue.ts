@@ -1,0 +1,51 @@
+/** Issues the invoice, and gives it to the guest as a PDF and by mail. */
+import type { Invoice } from '../../domain/invoices/invoice.ts'
+import { request } from '../shared/backend/request.ts'
+import { callFunction } from '../shared/backend/rows.ts'
+import { asStranger } from '../shared/backend/stranger.ts'
+import { redraw } from '../shared/draw.ts'
+import { downloadInvoice } from '../shared/invoice.ts'
+import { page } from './state.ts'
+
+/** After a lost answer the same data bring the same invoice. */
+export async function generarFactura() {
+  if (page.isIssuing) return
+  const { nif, name, address, email } = page.customer
+  page.error = nif.trim() && name.trim() ? '' : 'CIF/NIF y Razon Social son obligatorios'
+  if (page.error) return redraw()
+  page.isIssuing = true
+  redraw()
+  const { data, error } = await callFunction(asStranger, 'crear_factura_cliente', {
+    p_comanda_id: page.id,
+    p_cliente_nif: nif.trim(),
+    p_cliente_nombre: name.trim(),
+    p_cliente_direccion: address.trim(),
+    p_cliente_email: email.trim(),
+  })
+  if (error) page.error = error.message
+  else {
+    page.invoice = data
+    await Promise.all([givePdf(), sendByMail(data)])
+  }
+  page.isIssuing = false
+  redraw()
+}
+
+export async function givePdf() {
+  if (!page.invoice) return
+  try {
+    await downloadInvoice(page.invoice)
+    page.pdf = 'given'
+  } catch (error) {
+    console.error('El PDF no se ha podido hacer:', error)
+    page.pdf = 'missing'
+  }
+  redraw()
+}
+
+async function sendByMail({ id, cliente_email }: Invoice) {
+  if (!cliente_email) return
+  const { data } = await request(asStranger, '/functions/send-invoice', { method: 'POST', json: { id } })
+  page.isMailed = (data as { enviado: boolean } | null)?.enviado === true
+  redraw()
+}
