@@ -79,6 +79,8 @@ begin
   update public.tarjetas_regalo set estado = 'activa', canje = null
   where local_id = payment.local_id and canje::text = payment.datos_cliente ->> 'canje' and not is_open
     and not exists (select from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada');
+  update public.tarjetas_regalo set estado = 'activa', saldo_actual = saldo_actual + private.handed_in(payment)
+  where id::text = payment.datos_cliente ->> 'tarjeta_regalo';
 end $$;
 
 /** A gift card that was sold can be taken back as long as nobody has paid with it. */
@@ -140,9 +142,6 @@ begin
       perform private.void_card(payment);
     elsif placed.id is not null and payment.id is not null then
       perform private.give_back_at_table(payment, original, reason);
-      update public.tarjetas_regalo set estado = 'activa',
-        saldo_actual = saldo_actual + payment.importe + coalesce(private.number_in(payment.datos_cliente, 'propina'), 0)
-      where id::text = payment.datos_cliente ->> 'tarjeta_regalo';
     end if;
   end if;
   select * into correction from public.tickets_fiscales where rectifica_id = original.id;
