@@ -321,6 +321,7 @@ export interface Rows {
     iva_pct: number
     importe_base: number
     activo: boolean
+    activo_desde: string
     creado_el: string
     ultimo_generado_en: string | null
   }
@@ -884,6 +885,7 @@ export interface NewRows {
     iva_pct?: number
     importe_base: number
     activo?: boolean
+    activo_desde?: string
     creado_el?: string
     ultimo_generado_en?: string | null
   }
@@ -1245,6 +1247,7 @@ export interface Changes {
     iva_pct?: number
     importe_base?: number
     activo?: boolean
+    activo_desde?: string
     creado_el?: string
     ultimo_generado_en?: string | null
   }

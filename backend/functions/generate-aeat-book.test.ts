@@ -26,7 +26,7 @@ const call = <Answer>(name: string, given: object) =>
   callFunction<Answer>(service.ground.db, manager, name, { p_local_id: restaurant, ...given })
 
 const sell = (importe: number) =>
-  call<{ ticket_fiscal_id: string }>('rpc_registrar_pago', {
+  call<{ id: string; ticket_fiscal_id: string }>('rpc_registrar_pago', {
     p_tipo_pago: 'otro',
     p_importe: importe,
     p_metodo_pago: 'Efectivo',
@@ -60,7 +60,12 @@ test('the books of a quarter hold each sale and each document once, and add up t
   await sell(3.33)
   await sql(`update locales set nif_fiscal = 'B12345674' where id = '${restaurant}'`)
   for (const importe of [0.05, 19.99, 100.01]) await sell(importe)
-  const { ticket_fiscal_id } = await sell(50)
+  const { id, ticket_fiscal_id } = await sell(50)
+  await callFunction(service.ground.db, manager, 'crear_factura_cliente', {
+    p_comanda_id: id,
+    p_cliente_nif: 'B87654321',
+    p_cliente_nombre: 'Eventos Sol',
+  })
   await call('rpc_vender_tarjeta_regalo', {
     p_id: crypto.randomUUID(),
     p_importe: 25,
@@ -94,6 +99,11 @@ test('the books of a quarter hold each sale and each document once, and add up t
   const issued = rowsOf(files.emitidas_b64)
   expect(issued.map(row => row.at(-1))).toEqual(['Importe total', 0.05, 19.99, 100.01, 50, -50, 3.33, 123.38])
   expect(issued.at(-1)?.at(-2)).toBe(stats.iva_repercutido)
+  const year = today.slice(0, 4)
+  expect(issued.slice(4, 6).map(row => row.slice(1, 6))).toEqual([
+    ['F2', `001-${year}/0004`, '', `F-${year}-0001`, 'B87654321'],
+    ['R5', `001-${year}/0006`, `001-${year}/0004`, `R-${year}-0001`, 'B87654321'],
+  ])
   expect(rowsOf(files.resumen_b64).map(row => `${row[0]} ${row.at(-1)}`)).toContain(
     'Tarjetas regalo vendidas (cuentan al usarse) 25',
   )

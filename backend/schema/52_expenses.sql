@@ -41,6 +41,8 @@ create table public.gastos_recurrentes (
   iva_pct integer not null default 21 check (iva_pct between 0 and 21),
   importe_base numeric not null check (importe_base <> 0),
   activo boolean not null default true,
+  -- the restaurant's day on which it was made, or last resumed
+  activo_desde date not null default current_date,
   creado_el timestamptz not null default now(),
   ultimo_generado_en date,
   unique (id, local_id),
@@ -54,6 +56,15 @@ alter table public.gastos_recurrentes enable row level security;
 grant select, insert, update, delete on public.gastos_recurrentes to zantivo_account, zantivo_staff;
 create policy "managers keep them" on public.gastos_recurrentes to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
+
+create function private.note_resumption() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  new.activo_desde := now() at time zone (select zona_horaria from public.locales where id = new.local_id);
+  return new;
+end $$;
+create trigger note_resumption before insert or update of activo on public.gastos_recurrentes
+  for each row execute function private.note_resumption();
 
 create table public.facturas_gastos (
   id uuid primary key default gen_random_uuid(),
@@ -135,22 +146,25 @@ end $$;
 grant execute on function public.rpc_generar_gasto to zantivo_account, zantivo_staff;
 
 /**
- * The latest day up to `today` on which a template's next expense was due, or null. The first one is due when its day comes
- * after the template was made, the others a month, a quarter or a year after the month of the one before. A short month has it
- * on its last day. What came due while the template was paused is not made up for.
+ * The day up to `today` on which a template's next expense was due, or null. The first one is due when its day comes after
+ * the template was made, the others a month, a quarter or a year after the month of the one before. A short month has it on
+ * its last day. What came due while the template was paused is not made up for.
  */
 create function private.expense_due(template public.gastos_recurrentes, today date) returns date
   language sql immutable set search_path = '' as $$
-  select max(day) from (
+  select min(day) from (
     select least(month::date + coalesce(template.dia_del_mes, 1) - 1, (month + interval '1 month - 1 day')::date) as day, place
-    from generate_series(date_trunc('month', coalesce(template.ultimo_generado_en, template.creado_el::date)::timestamp),
+    from generate_series(date_trunc('month', coalesce(template.ultimo_generado_en, template.activo_desde)::timestamp),
       today::timestamp, case template.frecuencia when 'mensual' then interval '1 month'
         when 'trimestral' then interval '3 months' else interval '1 year' end) with ordinality months (month, place)
   ) days
-  where day <= today and case when template.ultimo_generado_en is null then day > template.creado_el::date else place > 1 end
+  where day <= today and day > template.activo_desde and (template.ultimo_generado_en is null or place > 1)
 $$;
 
-/** Enters the expenses that are due. Of several processes that look at once, one enters each. */
+/**
+ * Enters the expenses that are due, also those of months in which the service was off. Of several processes that look at once,
+ * one enters each.
+ */
 create function private.enter_due_expenses() returns void language plpgsql set search_path = '' as $$
 declare
   due record;
@@ -163,8 +177,9 @@ begin
   loop
     -- another process may have entered it since
     select * into template from public.gastos_recurrentes where id = due.id and activo for update skip locked;
-    if private.expense_due(template, due.today) is not null then
+    while private.expense_due(template, due.today) is not null loop
       perform private.enter_expense(template, private.expense_due(template, due.today));
-    end if;
+      select * into template from public.gastos_recurrentes where id = due.id;
+    end loop;
   end loop;
 end $$;

@@ -54,10 +54,15 @@ begin
     select * from private.sold_without_ticket(restaurant, first_day::timestamp at time zone own.zona_horaria,
       case when last_day = 'infinity' then last_day else last_day + 1 end::timestamp at time zone own.zona_horaria)
   ), named as (
-    select venta_id, movido_el, private.own_rate(line) as rate, sum(sign(importe) * private.amount(line, decimals)) as amount
-    from sold, jsonb_path_query(items, '$[*] ? (exists (@.iva_porcentaje) || exists (@.iva_pct))') line
-    where private.own_rate(line) is not null and not private.is_cancelled(line)
-    group by 1, 2, 3
+    -- a discount, or what was paid before, comes off each rate in proportion
+    select venta_id, movido_el, private.own_rate(line) as rate,
+      round(importe * sum(private.amount(line, decimals)) / listed, decimals) as amount
+    from sold, jsonb_path_query(items, '$[*] ? (exists (@.iva_porcentaje) || exists (@.iva_pct))') line, lateral (
+      select sum(greatest(0, private.amount(one, decimals))) as listed
+      from jsonb_array_elements(items) one where not private.is_cancelled(one)
+    ) prices
+    where private.own_rate(line) is not null and not private.is_cancelled(line) and private.amount(line, decimals) > 0
+    group by venta_id, movido_el, importe, listed, 3
   ), shares as (
     select * from named
     union all

@@ -20,8 +20,8 @@ create function private.issued_book(restaurant uuid, first_day date, last_day da
   ), numbered as (
     select s.*, coalesce(t.numero, p.numero_ticket, o.numero_ticket) as numero, receptor_nif, receptor_nombre,
       case when rectifica_id is not null then 'R5' when t.id is not null then 'F2' end as clase,
-      (select private.ticket_number(codigo_serie, ejercicio, numero_ticket) from public.tickets_fiscales
-        where id = rectifica_id) as rectifica
+      (select private.ticket_number(codigo_serie, ejercicio, numero_ticket) from public.tickets_fiscales original
+        where original.id = t.rectifica_id) as rectifica
     from sold s
     left join tickets t on t.id = venta_id
     left join public.pagos p on p.id = venta_id
@@ -30,7 +30,7 @@ create function private.issued_book(restaurant uuid, first_day date, last_day da
   select venta_id, dia, n.numero, clase, rectifica, factura, coalesce(receptor_nif, nif), coalesce(receptor_nombre, nombre),
     tipo, base, cuota, base + cuota
   from numbered n left join invoices i
-    on i.numero_ticket = coalesce(rectifica, n.numero) and i.serie = case when rectifica is null then 'F' else 'R' end
+    on i.numero_ticket = coalesce(rectifica, n.numero) and i.serie = case when base < 0 then 'R' else 'F' end
   order by dia, length(n.numero), n.numero, base < 0, tipo
 $$;
 

@@ -52,6 +52,9 @@ test('without tickets, a quarter ends at midnight in the restaurant, and lines m
   const wine = { nombre: 'Vino', precio_unitario: 12.1, cantidad: 2, iva_pct: 21 }
   await sell('2026-04-01T05:59:59Z', dish, wine)
   await sell('2026-04-01T06:00:00Z', dish)
+  const off = { nombre: 'Descuento', precio_unitario: -17.6, es_descuento: true }
+  await sql(`insert into comandas (local_id, estado, pagado, pagado_el, items) values
+    ($here, 'pagada', true, '2026-08-01', '${JSON.stringify([dish, wine, off])}')`)
   await sql(`insert into facturas_gastos (local_id, fecha_factura, total, iva_total, deducible) values
     ($here, '2026-03-31', 121, 21, true), ($here, '2026-03-31', 12.1, 2.1, false), ($here, '2026-04-01', 110, 10, true)`)
 
@@ -60,7 +63,13 @@ test('without tickets, a quarter ends at midnight in the restaurant, and lines m
     ...{ cobros: 1, ventas: 35.2, repercutido: 5.2, resultado: -15.8 },
   })
   expect(await summary('2026-04-01', '2026-06-30')).toMatchObject({ repercutido: 1, resultado: -9 })
-  expect(await summary()).toMatchObject({ facturas: 3, cobros: 2, repercutido: 6.2 })
+  // half off is half off at each rate
+  expect(await summary('2026-07-01', '2026-09-30')).toMatchObject({
+    cobros: 1,
+    ventas: 17.6,
+    repercutido: 2.6,
+  })
+  expect(await summary()).toMatchObject({ facturas: 3, cobros: 3, repercutido: 8.8 })
   await expect(summary(undefined, undefined, await staff(db, restaurant, 'Cajero'))).rejects.toThrow(
     'No tienes permiso',
   )
@@ -114,21 +123,28 @@ test('what is charged is what the tickets say: of a bill in parts, of one taken 
 })
 
 test('an expense that comes back is entered once when it is due, whoever looks', async () => {
-  const rent =
-    await idOf(`insert into gastos_recurrentes (local_id, nombre, dia_del_mes, importe_base, creado_el)
-    values ($here, 'Alquiler', 31, 1000, '2026-01-31') returning id`)
-  const due = (last: string | null, today: string, frequency = 'mensual') =>
+  const rent = await idOf(`insert into gastos_recurrentes (local_id, nombre, dia_del_mes, importe_base)
+    values ($here, 'Alquiler', 31, 1000) returning id`)
+  const due = (last: string | null, today: string, frecuencia = 'mensual', activo_desde = '2026-01-31') =>
     sql<{ due: string }>(`select private.expense_due(r, '${today}')::text as due from (
-      select (jsonb_populate_record(g, '${JSON.stringify({ ultimo_generado_en: last, frecuencia: frequency })}')).*
+      select (jsonb_populate_record(g, '${JSON.stringify({ ultimo_generado_en: last, frecuencia, activo_desde })}')).*
       from gastos_recurrentes g where id = '${rent}') r`).then(([row]) => row.due)
   expect(await due(null, '2026-02-27')).toBeNull()
   expect(await due(null, '2026-02-28')).toBe('2026-02-28')
   expect(await due('2026-02-28', '2026-03-30')).toBeNull()
-  expect(await due('2026-02-28', '2026-07-15')).toBe('2026-06-30')
+  expect(await due('2026-02-28', '2026-07-15')).toBe('2026-03-31')
+  expect(await due('2026-02-28', '2026-06-29', 'mensual', '2026-06-05')).toBeNull()
+  expect(await due('2026-02-28', '2026-07-15', 'mensual', '2026-06-05')).toBe('2026-06-30')
   expect(await due('2026-02-28', '2026-05-30', 'trimestral')).toBeNull()
   expect(await due('2026-02-28', '2027-02-28', 'anual')).toBe('2027-02-28')
 
-  await sql(`update gastos_recurrentes set creado_el = now() - interval '70 days' where id = '${rent}'`)
+  // paused for three months: nothing is made up for, as it is when the service was off
+  await sql(`update gastos_recurrentes set activo = false, dia_del_mes = 1, ultimo_generado_en =
+    date_trunc('month', now() at time zone 'America/Mexico_City') - interval '3 months' where id = '${rent}'`)
+  await sql(`update gastos_recurrentes set activo = true where id = '${rent}'`)
+  await sql('select private.enter_due_expenses()')
+  expect(await sql('select from facturas_gastos where local_id = $here')).toEqual([])
+  await sql(`update gastos_recurrentes set activo_desde = '2020-01-01' where id = '${rent}'`)
   await Promise.all([1, 2, 3].map(() => sql('select private.enter_due_expenses()')))
   const p_clave = randomUUID()
   for (let tries = 0; tries < 2; tries++) await call('rpc_generar_gasto', { p_recurrente_id: rent, p_clave })
@@ -137,6 +153,6 @@ test('an expense that comes back is entered once when it is due, whoever looks',
       `select tipo, proveedor, base_21::float, iva_21::float, total::float from facturas_gastos where local_id = $here`,
     ),
   ).toEqual(
-    Array(2).fill({ tipo: 'recurrente', proveedor: 'Alquiler', base_21: 1000, iva_21: 210, total: 1210 }),
+    Array(4).fill({ tipo: 'recurrente', proveedor: 'Alquiler', base_21: 1000, iva_21: 210, total: 1210 }),
   )
 })

@@ -63,6 +63,8 @@ from public.locales l,
   unnest('{Alimentación,Bebidas,Limpieza y desechables,Alquiler,"Luz, agua y gas","Teléfono e internet",Personal,"Maquinaria y menaje",Reparaciones,"Gestoría y seguros",Publicidad,Otros}'::text[])
   with ordinality as usual (nombre, orden)
 where not exists (select from public.gastos_categorias where local_id = l.id);
+-- Expenses that come back are entered by themselves from now on, and not for the time before.
+alter table public.gastos_recurrentes add activo_desde date not null default current_date;
 
 -- Documents of expenses are kept with their rows, and fill a catalogue of supplier prices.
 alter table private.buckets add is_private boolean not null default false;
