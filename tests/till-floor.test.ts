@@ -108,6 +108,27 @@ test('every table can be tapped, at any size of the window and beside the open p
   }
 })
 
+test('a till whose scripts come late or not at once opens what was tapped last, and only that', async () => {
+  const [, till] = tills
+  let letCome = () => {}
+  const tapped = new Promise<void>(resolve => {
+    letCome = resolve
+  })
+  let asked = 0
+  await till.route(/\/rest[.-][^/]*$/, async route => {
+    if (++asked === 1) return route.abort()
+    await tapped
+    return route.continue()
+  })
+  await till.reload()
+  await expect.poll(() => asked, { timeout: 20_000 }).toBe(2)
+  for (const name of ['Regalo', 'Ajustes', 'Ajustes']) await till.getByRole('button', { name }).click()
+  letCome()
+  await till.getByRole('dialog', { name: 'Configuración' }).waitFor()
+  expect(await till.getByRole('dialog').count()).toBe(1)
+  await till.unroute(/\/rest[.-][^/]*$/)
+})
+
 test('a table that calls again is told anew, though the notice of its first call was closed', async () => {
   const [till] = tills
   const call = (calls: boolean) => sql(`update mesas set llamada_camarero = ${calls} where numero_mesa = '2'`)

@@ -5,15 +5,19 @@
 type Rest = typeof import('./rest.ts')
 
 let arrived: Rest | undefined
-const waiting: ((rest: Rest) => unknown)[] = []
+let wanted: ((rest: Rest) => unknown) | undefined
 
 /** Undefined until it has arrived. */
 export const rest = () => arrived
 
-/** For a tap: answered at once, or as soon as it can be. */
-export const withRest = (use: (rest: Rest) => unknown) => (arrived ? use(arrived) : waiting.push(use))
+/** For a tap: answered at once, or as soon as it can be. Of several that had to wait the last one counts. */
+export function withRest(use: (rest: Rest) => unknown) {
+  if (arrived) use(arrived)
+  else wanted = use
+}
 
 export function takeRest(rest: Rest) {
   arrived = rest
-  for (const use of waiting.splice(0)) use(rest)
+  wanted?.(rest)
+  wanted = undefined
 }
