@@ -31,7 +31,7 @@ test('whatever a model answers, numbers, days and texts come out', () => {
     null,
     7,
     { producto: ' ' },
-    { producto: 'Sal\n fina', cantidad: '2,5', precio_unitario: 0.01234, total: 1e300 },
+    { producto: 'Sal\n\0 fina\ud83c', cantidad: '2,5', precio_unitario: 0.01234, total: 1e300 },
   ]
   expect(read({ lineas }).lineas).toEqual([
     { producto: 'Sal fina', cantidad: 2.5, unidad: '', precio_unitario: 0.0123, total: 0, iva_pct: 0 },

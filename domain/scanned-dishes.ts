@@ -17,9 +17,15 @@ export const scannedDishes = (read: Record<string, unknown>[]): ScannedDish[] =>
     })
     .slice(0, most)
 
-/** A text on one line; empty for anything else. */
+/** A text on one line, without signs that no database keeps, such as half an emoji; empty for anything else. */
 export const line = (given: unknown, longest: number) =>
-  typeof given === 'string' ? given.replace(/\s+/g, ' ').trim().slice(0, longest) : ''
+  typeof given === 'string'
+    ? given
+        .replace(/[\s\p{Cc}]+/gu, ' ')
+        .trim()
+        .slice(0, longest)
+        .replace(/\p{Cs}/gu, '')
+    : ''
 
 /** The first price in what a menu says: "12,50 €", "1.250", "desde 9". */
 export function priceIn(written: unknown): number | null {

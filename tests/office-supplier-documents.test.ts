@@ -33,7 +33,10 @@ const choose = (name: string, mimeType: string, buffer: Buffer) =>
 
 test('a photo becomes an expense, its products a catalogue; the next document is dearer', async () => {
   const photo = await office.screenshot({ type: 'jpeg' })
+  // the line is gone for a moment; the photo is not
+  await office.route('**/functions/read-expense', route => route.abort(), { times: 1 })
   await choose('albarán 1.jpg', 'image/jpeg', photo)
+  await office.getByRole('button', { name: 'Volver a leer' }).click()
   await office.getByRole('heading', { name: 'Frutas La Huerta (muestra)' }).waitFor()
   await office.getByText('Tomate pera').waitFor()
   await office.getByLabel('Usar productos en escandallos').check()

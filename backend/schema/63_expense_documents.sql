@@ -35,6 +35,15 @@ create function private.place_of_document(restaurant uuid, name text) returns te
     right(regexp_replace(regexp_replace(normalize(name, NFD), '[\u0300-\u036f]', '', 'g'), '[^A-Za-z0-9._-]', '_', 'g'), 100))
 $$;
 
+create function private.store_lines(expense public.facturas_gastos, lines jsonb) returns void
+  language sql set search_path = '' as $$
+  insert into public.factura_lineas (local_id, factura_id, posicion, producto_nombre, cantidad, unidad, precio_unitario,
+    total_linea, iva_porcentaje)
+  select expense.local_id, expense.id, nth, line ->> 'producto', (line ->> 'cantidad')::numeric, line ->> 'unidad',
+    (line ->> 'precio_unitario')::numeric, (line ->> 'total')::numeric, (line ->> 'iva_pct')::numeric
+  from jsonb_array_elements(lines) with ordinality given (line, nth);
+$$;
+
 /**
  * Stores an expense with its lines and its document, all or nothing. The page gives its id: sent again it is not stored once
  * more, and takes what the owner has chosen since. The document's content comes as base64.
@@ -53,6 +62,10 @@ begin
     deducible = new.deducible
   where f.id = new.id and f.local_id = new.local_id;
   if found then
+    delete from public.factura_lineas where factura_id = new.id and lines = '[]';
+    if not exists (select from public.factura_lineas where factura_id = new.id) then
+      perform private.store_lines(new, lines);
+    end if;
     return;
   end if;
 
@@ -67,10 +80,6 @@ begin
   values (new.id, new.local_id, new.tipo, new.fecha_factura, new.proveedor, new.nif, new.numero_factura, new.base_4,
     new.base_10, new.base_21, new.iva_4, new.iva_10, new.iva_21, new.base_4 + new.base_10 + new.base_21,
     new.iva_4 + new.iva_10 + new.iva_21, new.total, '/files/facturas/' || place, new.categoria_id, new.deducible);
-  insert into public.factura_lineas (local_id, factura_id, posicion, producto_nombre, cantidad, unidad, precio_unitario,
-    total_linea, iva_porcentaje)
-  select new.local_id, new.id, nth, line ->> 'producto', (line ->> 'cantidad')::numeric, line ->> 'unidad',
-    (line ->> 'precio_unitario')::numeric, (line ->> 'total')::numeric, (line ->> 'iva_pct')::numeric
-  from jsonb_array_elements(lines) with ordinality given (line, nth);
+  perform private.store_lines(new, lines);
 end $$;
 grant execute on function access.store_expense to zantivo_account, zantivo_staff;

@@ -98,24 +98,28 @@ $$;
 /** The five products whose names are most like that of each line of a document, if any is like enough. */
 create function private.products_like_lines(invoice uuid) returns table (line_id uuid, candidates jsonb)
   language sql stable set search_path = '' as $$
-  with asked as materialized (
-    select l.id, l.local_id, letter, cardinality(letters) as letters
-    from public.factura_lineas l, private.letters_of(private.plain_name(l.producto_nombre)) letters, unnest(letters) letter
+  -- each name and each line has a number: of a large catalogue and a long document there are millions of pairs to count
+  with lines as materialized (
+    select row_number() over () as line, l.id, l.local_id, letters, cardinality(letters) as size
+    from public.factura_lineas l, private.plain_name(l.producto_nombre) plain, private.plain_unit(l.unidad) plain_unit,
+      private.letters_of(plain) letters
     where l.factura_id = invoice and l.precio_unitario > 0
       and not exists (select from private.matched_lines where line_id = l.id) and not exists (
-      select from private.supplier_names n where n.local_id = l.local_id
-        and n.name = private.plain_name(l.producto_nombre) and n.unit = private.plain_unit(l.unidad))
-  ), known as materialized (
-    select n.name, n.unit, n.product_id, letter, cardinality(n.letters) as letters
-    from private.supplier_names n, unnest(n.letters) letter
-    where n.product_id is not null and n.local_id = (select local_id from asked limit 1)
+      select from private.supplier_names n where n.local_id = l.local_id and n.name = plain and n.unit = plain_unit)
+  ), names as materialized (
+    select row_number() over () as name, n.product_id, n.letters, cardinality(n.letters) as size
+    from private.supplier_names n
+    where n.product_id is not null and n.local_id = (select local_id from lines limit 1)
+  ), pairs as materialized (
+    select line, name, count(*)::numeric / (asked.size + known.size - count(*)) as likeness
+    from (select line, size, letter from lines, unnest(letters) letter) asked
+    join (select name, size, letter from names, unnest(letters) letter) known using (letter)
+    group by line, name, asked.size, known.size having count(*) * 3 >= asked.size + known.size
   ), alike as (
-    select asked.id, known.product_id, count(*)::numeric / (asked.letters + known.letters - count(*)) as likeness
-    from asked join known using (letter)
-    group by asked.id, asked.letters, known.product_id, known.name, known.unit, known.letters
+    select lines.id, names.product_id, likeness from pairs join lines using (line) join names using (name)
   ), best as (
     select id, product_id, max(likeness) as likeness, row_number() over (partition by id order by max(likeness) desc) as place
-    from alike where likeness >= 0.5 group by id, product_id
+    from alike group by id, product_id
   )
   select best.id, jsonb_agg(jsonb_build_object('producto_catalogo_id', p.id, 'nombre', p.nombre_display,
     'precio_ultimo', p.precio_ultimo, 'unidad_base', p.unidad_base, 'similaridad', round(likeness, 3)) order by place)
@@ -192,6 +196,9 @@ declare
   line public.factura_lineas;
   product uuid;
   is_new boolean;
+  -- worked out once for each line, not once for each name of the catalogue
+  plain text;
+  plain_unit text;
 begin
   -- compared with what the catalogue had before: two lines of one document are two products
   with doubtful as (
@@ -211,8 +218,10 @@ begin
       insert into private.matched_lines (line_id, outcome) values (line.id, 'no price');
       continue;
     end if;
-    select product_id into product from private.supplier_names where local_id = line.local_id
-      and name = private.plain_name(line.producto_nombre) and unit = private.plain_unit(line.unidad);
+    plain := private.plain_name(line.producto_nombre);
+    plain_unit := private.plain_unit(line.unidad);
+    select product_id into product from private.supplier_names
+    where local_id = line.local_id and name = plain and unit = plain_unit;
     is_new := product is null;
     if is_new then
       insert into public.productos_catalogo (local_id, nombre_display, unidad_base)

@@ -34,7 +34,7 @@ type File = { nombre: string; tipo: string; contenido: string }
 async function store(
   fecha: string | null,
   lines: Line[],
-  { id = randomUUID() as string, archivo = null as File | null } = {},
+  { id = randomUUID() as string, archivo = null as File | null, escandallos = true } = {},
 ) {
   const lineas = lines.map(([producto, precio_unitario, unidad = 'kg']) => ({
     producto,
@@ -43,7 +43,7 @@ async function store(
   }))
   const leida = { proveedor: 'Frutas Ortega', fecha, base_4: 10, iva_4: 0.4, total: 10.4, lineas }
   await storeExpense(
-    { id, local_id, leida, tipo: 'factura', deducible: true, escandallos: true, archivo },
+    { id, local_id, leida, tipo: 'factura', deducible: true, escandallos, archivo },
     manager,
     service.ground,
   )
@@ -128,6 +128,15 @@ test('a name that is only alike, or another unit, is left to the owner, whose an
     ]),
   ).toEqual([1, 1, 0, 0])
   expect(await catalogue()).toHaveLength(4)
+})
+
+test('an answer is lost, and the owner changes whether its products are for the kitchen', async () => {
+  const id = await store('2026-03-01', [['Pan', 1]], { escandallos: false })
+  expect(await match(id)).toEqual([0, 0, 0, 0])
+  await store('2026-03-01', [['Pan', 1]], { id })
+  expect(await match(id)).toEqual([1, 0, 0, 0])
+  await store('2026-03-01', [['Pan', 1]], { id, escandallos: false })
+  expect(await match(id)).toEqual([0, 0, 0, 0])
 })
 
 test('a document is stored once with its file, and both go together', async () => {

@@ -29,7 +29,7 @@ export const uploadTab: Tab = {
     </div>`,
 }
 
-const isReading = () => Boolean(pending.file && !pending.read)
+const isReading = () => Boolean(pending.file && !pending.read && !pending.failure)
 
 const upload = () => html`
   <section class="card justify-items-center gap-4 bg-base-100 p-5 text-center sm:p-8">
@@ -54,11 +54,12 @@ const upload = () => html`
     </div>
   </section>`
 
-/** On a phone the card stands below what is seen. */
+/** On a phone the card stands below what is seen, or its head, with the supplier and the warnings, above. */
 const comeIntoView = (shown?: Element) =>
   requestAnimationFrame(() => {
     const card = shown?.closest('section')
-    if (card && card.getBoundingClientRect().top > innerHeight / 3) card.scrollIntoView()
+    const top = card?.getBoundingClientRect().top ?? 0
+    if (top < 0 || top > innerHeight / 3) card?.scrollIntoView()
   })
 
 const reading =
@@ -69,6 +70,11 @@ const reading =
 
 const idle = () => html`<div class="grid justify-items-center gap-3 py-10 text-center" role="status">
   ${pending.failure ? html`<p class="font-medium text-error wrap-anywhere">${pending.failure}</p>` : nothing}
+  ${
+    pending.failure && pending.file
+      ? html`<button class="btn btn-primary" @click=${() => scanGestorInvoice(pending.file)}>Volver a leer</button>`
+      : nothing
+  }
   ${pending.outcome.map((line, nth) => html`<p class=${nth ? '' : 'font-medium'}>${line}</p>`)}
   ${
     pending.outcome.length > 1

@@ -22,12 +22,16 @@ class BinaryDataFactory {
   }
 }
 
+/** The page of a scan can be as large as a poster, and phones draw no picture of more than 16 million pixels. */
+const mostPixels = 6_000_000
+
 export async function pdfFirstPageToImage(file: File): Promise<Blob> {
   const reading = getDocument({ data: await file.arrayBuffer(), useWorkerFetch: false, BinaryDataFactory })
   try {
     const pdf = await reading.promise
     const page = await pdf.getPage(1)
-    const viewport = page.getViewport({ scale: 2 })
+    const { width, height } = page.getViewport({ scale: 1 })
+    const viewport = page.getViewport({ scale: Math.min(2, Math.sqrt(mostPixels / (width * height))) })
     const canvas = Object.assign(document.createElement('canvas'), {
       width: Math.ceil(viewport.width),
       height: Math.ceil(viewport.height),

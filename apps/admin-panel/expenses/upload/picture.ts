@@ -9,11 +9,17 @@ export const isImage = ({ type, name }: File) =>
 
 /** Some systems do not know the type of a file; its name tells it. */
 export function mediaTypeOf(file: File) {
-  if (file.type) return file.type
   if (isPdf(file)) return 'application/pdf'
+  if (file.type) return file.type
   const [, ending = ''] = file.name.toLowerCase().match(/\.(\w+)$/) ?? []
   return `image/${{ jpg: 'jpeg', tif: 'tiff' }[ending] ?? ending}`
 }
+
+/** What the backend keeps: the document as it was chosen, or of a rare kind of picture the one that was read. */
+export const keptOf = (file: File, read: Blob) =>
+  /^(application\/pdf|image\/(jpeg|png|webp|gif|hei[cf]|tiff))$/.test(mediaTypeOf(file))
+    ? file
+    : new File([read], `${file.name}.jpg`, { type: read.type })
 
 /** Fails with what the person is told. */
 export async function pictureOf(file: File): Promise<Blob> {

@@ -8,7 +8,7 @@ import { change, confirmDelete, inBase64, newForm, once } from '../../../shared/
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
-import { isImage, isPdf, mediaTypeOf, pictureOf } from './picture.ts'
+import { isImage, isPdf, keptOf, mediaTypeOf, pictureOf } from './picture.ts'
 
 /** What the owner says to a document. Most of it holds for the next one too. */
 export const review = newForm('gestor', {
@@ -29,7 +29,7 @@ const nothingYet = {
   read: null as ExpenseReading | null,
   isTrial: false,
   isDuplicate: false,
-  /** Why it could not be read. */
+  /** Why it could not be read. The file stays when it may be read another time: a photo just taken is nowhere else. */
   failure: '',
   /** What came of the document before. */
   outcome: [] as string[],
@@ -47,7 +47,7 @@ export const openUpload = () => pending.restaurant !== page.adminLocalId && begi
 
 // ---------------------------------------------------------------- reading
 
-export async function scanGestorInvoice(file?: File) {
+export async function scanGestorInvoice(file?: File | null) {
   if (!file) return
   if (!isImage(file) && !isPdf(file))
     return void showToast(
@@ -62,6 +62,7 @@ export async function scanGestorInvoice(file?: File) {
     const image = await pictureOf(file)
     if (!isWanted()) return
     pending.picture = URL.createObjectURL(image)
+    pending.file = keptOf(file, image)
     const { data, error } = await backendClient.functions.invoke<{ leida: ExpenseReading; prueba: boolean }>(
       'read-expense',
       { local_id: restaurant, image: await inBase64(image), media_type: image.type },
@@ -70,7 +71,11 @@ export async function scanGestorInvoice(file?: File) {
     const isDuplicate = await isThereAlready(restaurant, data.leida)
     if (isWanted()) Object.assign(pending, { read: data.leida, isTrial: data.prueba, isDuplicate })
   } catch (error) {
-    if (isWanted()) begin({ failure: `Error al analizar factura: ${(error as Error).message}` })
+    if (isWanted())
+      begin({
+        failure: `Error al analizar factura: ${(error as Error).message}`,
+        file: pending.picture ? pending.file : null,
+      })
   }
   redraw()
 }
@@ -126,9 +131,13 @@ export const saveGestorInvoice = () =>
       ? ['✅ Factura guardada correctamente.', ...(escandallos ? await matchProducts(restaurant, id) : [])]
       : ['Factura archivada correctamente.']
     // the next document has a number of its own
-    change(review, 'numero', '')
+    if (review.values.numero === numero) change(review, 'numero', '')
     if (pending.id === id) begin({ outcome })
-    else showToast(outcome[0])
+    else {
+      showToast(outcome[0])
+      // what was chosen meanwhile may be the same document again
+      if (pending.read) pending.isDuplicate = await isThereAlready(restaurant, pending.read)
+    }
     gdRefreshAlerts()
   })
 
