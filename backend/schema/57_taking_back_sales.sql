@@ -133,6 +133,7 @@ begin
     perform private.cancel_outside_order(placed, reason);
   else
     perform private.must_have_open_till(original.local_id);
+    -- found by the number, which has an index
     update public.pagos set estado = 'anulado', anulado_el = clock_timestamp()
     where local_id = original.local_id and private.end_of_number(numero_ticket) = original.numero_ticket::text
       and ticket_fiscal_id = original.id and estado = 'confirmado'
