@@ -51,7 +51,8 @@ create table public.tickets_fiscales (
   unique (local_id, codigo_serie, ejercicio, numero_ticket),
   unique (local_id, idempotency_key)
 );
-create index on public.tickets_fiscales using gin (comandas_ids);
+-- the tickets of a quarter's orders are looked up one by one: none should read through a list of the latest entries
+create index on public.tickets_fiscales using gin (comandas_ids) with (fastupdate = off);
 create index on public.tickets_fiscales (local_id, fecha);
 comment on table public.tickets_fiscales is
   'An issued ticket. A mistake is corrected by another ticket with a negative total.';

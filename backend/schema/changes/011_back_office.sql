@@ -57,6 +57,8 @@ create index on public.facturas_clientes (venta_id);
 
 -- The VAT of a quarter is found without reading every ticket. Restaurants sort their expenses from the start.
 create index on public.tickets_fiscales (local_id, fecha);
+drop index public.tickets_fiscales_comandas_ids_idx;
+create index on public.tickets_fiscales using gin (comandas_ids) with (fastupdate = off);
 insert into public.gastos_categorias (local_id, nombre, orden, usar_en_escandallos)
 select l.id, usual.nombre, usual.orden, usual.orden <= 2
 from public.locales l,
