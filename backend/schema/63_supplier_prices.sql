@@ -273,6 +273,9 @@ declare
   line public.factura_lineas;
   restaurant uuid := (select local_id from public.factura_linea_matches_pendientes where id = p_match_id);
 begin
+  if restaurant is null then
+    raise 'El documento de este producto ya no existe.';
+  end if;
   perform access.must_work_for(restaurant, 'Manager');
   perform pg_advisory_xact_lock(hashtextextended(restaurant || ':precios', 0));
   select l.* into asked from public.factura_linea_matches_pendientes m
