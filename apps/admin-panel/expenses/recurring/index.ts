@@ -121,7 +121,7 @@ const card = (expense: Recurring) => {
     </div>
     <div class="flex gap-2">
       <button class="btn btn-primary flex-1" @click=${() => gdGenerarRecurrente(id)}>
-        ${busyLabel(id, 'Generar ahora', 'Generar ahora')}
+        ${busyLabel(id, 'Generar ahora', 'Generando…')}
       </button>
       <button class="btn" @click=${() => gdToggleRecurrente(id, !activo)}>${activo ? 'Pausar' : 'Activar'}</button>
       ${iconButton('delete', `Eliminar: ${nombre}`, () => gdDeleteRecurrente(id))}

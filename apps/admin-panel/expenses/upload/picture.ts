@@ -1,7 +1,10 @@
 /** Makes of a photo or a PDF the picture in which its document is read. */
 import { drawnSmall } from '../../../shared/kit/index.ts'
 
-const largest = 5 * 1024 * 1024
+/** What the backend keeps of one document. */
+export const largestFile = 8 * 1024 * 1024
+/** What a model is asked to read as it is. */
+const largestUndrawn = 5 * 1024 * 1024
 
 export const isPdf = ({ type, name }: File) => type === 'application/pdf' || /\.pdf$/i.test(name)
 export const isImage = ({ type, name }: File) =>
@@ -15,16 +18,20 @@ export function mediaTypeOf(file: File) {
   return `image/${{ jpg: 'jpeg', tif: 'tiff' }[ending] ?? ending}`
 }
 
-/** What the backend keeps: the document as it was chosen, or of a rare kind of picture the one that was read. */
+/** What the backend keeps: the document as it was chosen; of rare and of huge pictures the one that was read. */
 export const keptOf = (file: File, read: Blob) =>
-  /^(application\/pdf|image\/(jpeg|png|webp|gif|hei[cf]|tiff))$/.test(mediaTypeOf(file))
+  isPdf(file) || (isKnown(file) && file.size <= largestFile)
     ? file
     : new File([read], `${file.name}.jpg`, { type: read.type })
+const isKnown = (file: File) => /^image\/(jpeg|png|webp|gif|hei[cf]|tiff)$/.test(mediaTypeOf(file))
 
 /** Fails with what the person is told. */
 export async function pictureOf(file: File): Promise<Blob> {
   if (isPdf(file)) return (await import('./pdf.ts')).pdfFirstPageToImage(file)
-  if (file.size > largest) throw new Error('La imagen es demasiado grande. Máximo 5MB.')
-  // the small print stays readable; what this browser cannot draw, the model may still read
-  return (await drawnSmall(file, 2400)) ?? new Blob([file], { type: mediaTypeOf(file) })
+  // the small print stays readable
+  const drawn = await drawnSmall(file, 2400)
+  if (drawn) return drawn
+  // what this browser cannot draw, the model may still read
+  if (file.size > largestUndrawn) throw new Error('La imagen es demasiado grande. Máximo 5MB.')
+  return new Blob([file], { type: mediaTypeOf(file) })
 }

@@ -8,7 +8,7 @@ import { change, confirmDelete, inBase64, newForm, once } from '../../../shared/
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
-import { isImage, isPdf, keptOf, mediaTypeOf, pictureOf } from './picture.ts'
+import { isImage, isPdf, keptOf, largestFile, mediaTypeOf, pictureOf } from './picture.ts'
 
 /** What the owner says to a document. Most of it holds for the next one too. */
 export const review = newForm('gestor', {
@@ -96,9 +96,6 @@ async function isThereAlready(restaurant: string, { fecha, total, nif, proveedor
 }
 
 // ---------------------------------------------------------------- storing
-
-/** What the backend keeps of one document. */
-const largestFile = 8 * 1024 * 1024
 
 interface Matches {
   created: unknown[]
