@@ -26,7 +26,13 @@ export function daysOfMonth(month: string) {
   }
 }
 
-// ---------------------------------------------------------------- in words
+// ---------------------------------------------------------------- as they are written
+
+/** "1/7/2027" */
+export const shortDate = (day: string) => day.split('-').map(Number).reverse().join('/')
+
+/** "01/07/2027": those of a list stand in line. */
+export const fullDate = (day: string) => day.split('-').reverse().join('/')
 
 const months = [
   'Enero',

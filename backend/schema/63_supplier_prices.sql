@@ -225,7 +225,7 @@ begin
     is_new := product is null;
     if is_new then
       insert into public.productos_catalogo (local_id, nombre_display, unidad_base)
-      values (line.local_id, line.producto_nombre, private.plain_unit(line.unidad)) returning id into product;
+      values (line.local_id, line.producto_nombre, plain_unit) returning id into product;
       perform private.learn_name(line, product);
     end if;
     perform private.tie_line(line, product, case when is_new then 'created' else 'matched' end);

@@ -62,6 +62,3 @@ export function invoiceLines(items: OrderLine[], { decimales }: Pick<Issuer, 'de
 
 /** `12.1` as "12.10 EUR". */
 export const amountWith = (amount: number, currency: string) => `${amount.toFixed(2)} ${currency}`
-
-/** "2026-03-07" as "7/3/2026". */
-export const shortDate = (day: string) => day.split('-').map(Number).reverse().join('/')

@@ -1,6 +1,7 @@
 /** Draws an invoice as a PDF of A4 pages. It is large: load it when an invoice is made. */
 import { jsPDF } from 'jspdf'
-import { amountWith, type Invoice, invoiceLines, shortDate } from './invoice.ts'
+import { shortDate } from '../calendar.ts'
+import { amountWith, type Invoice, invoiceLines } from './invoice.ts'
 import { type Look, openPen, type Paint, type Pen } from './pen.ts'
 
 const left = 20

@@ -1,4 +1,5 @@
 /** The three spreadsheets of a quarter: what was received, what was issued, and the tax that results. */
+import { fullDate } from '../calendar.ts'
 import { groupBy } from '../group-by.ts'
 import { sumMoney } from '../money.ts'
 import { type Cell, workbook } from './spreadsheet.ts'
@@ -143,7 +144,7 @@ export const summaryBook = ({ sums, issued, received, giftCards }: Summary) =>
   workbook({
     name: 'Resumen IVA',
     columns: [
-      [`Del ${spanishDay(sums.desde)} al ${spanishDay(sums.hasta)}`, 46],
+      [`Del ${fullDate(sums.desde)} al ${fullDate(sums.hasta)}`, 46],
       ['Tipo de IVA %', 13],
       ['Base imponible', 15],
       ['Cuota de IVA', 15],
@@ -175,5 +176,3 @@ const byRate = (label: string, lines: BookLine[]): Cell[][] =>
     ])
 
 export const outcome = (result: number) => (result > 0 ? '(a pagar)' : '(a compensar)')
-
-const spanishDay = (date: string) => date.split('-').reverse().join('/')

@@ -2,7 +2,7 @@
 import { zip } from 'fflate'
 import { outcome, type QuarterSums } from './books.ts'
 
-export interface Books {
+interface Books {
   recibidas: Uint8Array
   emitidas: Uint8Array
   resumen: Uint8Array
@@ -24,7 +24,7 @@ interface Package {
   vouchers: { voucher: Voucher; content: Uint8Array }[]
 }
 
-export const quarterName = (year: number, quarter: number) => `Q${quarter}_${year}`
+const quarterName = (year: number, quarter: number) => `Q${quarter}_${year}`
 export const packageName = (year: number, quarter: number) =>
   `Zantivo_Cierre_${quarterName(year, quarter)}.zip`
 
@@ -46,7 +46,7 @@ export function packQuarter({ year, quarter, books, sums, vouchers }: Package): 
 }
 
 /** "2025-05-03_L_cteos_Norte_S_L__125.50.pdf" */
-export function voucherName({ archivo_url, proveedor, fecha, total }: Voucher) {
+function voucherName({ archivo_url, proveedor, fecha, total }: Voucher) {
   const supplier = (proveedor || 'sin_prov').replace(/[^A-Za-z0-9]/g, '_').slice(0, 30)
   const extension = archivo_url.match(/\.([A-Za-z0-9]{1,5})(?:[?#][^/]*)?$/)?.[1] ?? 'jpg'
   return `${fecha || 'sin_fecha'}_${supplier}_${(total ?? 0).toFixed(2)}.${extension}`

@@ -4,7 +4,7 @@ import { strToU8, zip } from 'fflate'
 /** A text, an amount, a rate in per cent, or a day at midnight UTC. */
 export type Cell = string | number | { rate: number } | Date | null
 
-export interface Sheet {
+interface Sheet {
   name: string
   /** Each column's title and its width in letters. */
   columns: [title: string, width: number][]

@@ -1,6 +1,7 @@
 /** The invoices that guests have asked for with the code on their receipt. */
 import { html, nothing } from 'lit-html'
-import { type Invoice, shortDate } from '../../../domain/invoices/invoice.ts'
+import { shortDate } from '../../../domain/calendar.ts'
+import type { Invoice } from '../../../domain/invoices/invoice.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { publish } from '../../shared/handlers.ts'

@@ -27,7 +27,7 @@ export const book = newList({
   },
   words: ({ proveedor }) => [proveedor],
 })
-export type Document = NonNullable<typeof book.rows>[number]
+export type Expense = NonNullable<typeof book.rows>[number]
 
 function daysShown() {
   const { quarter, year } = filters
@@ -44,7 +44,7 @@ export function choose(chosen: Partial<typeof filters>) {
 }
 
 /** The page shows what is stored, so a refused change is undone. */
-const changeDocument = (id: string, changes: Changes['facturas_gastos']) =>
+const changeExpense = (id: string, changes: Changes['facturas_gastos']) =>
   once(id, async () => {
     const { error } = await backendClient.from('facturas_gastos').update(changes).eq('id', id)
     if (error) showToast(`Error: ${error.message}`, 'error')
@@ -54,10 +54,10 @@ const changeDocument = (id: string, changes: Changes['facturas_gastos']) =>
   })
 
 export async function gdUpdateCategoria(id: string, category: string) {
-  if (await changeDocument(id, { categoria_id: category || null })) showToast('Categoría actualizada')
+  if (await changeExpense(id, { categoria_id: category || null })) showToast('Categoría actualizada')
 }
 
-export const gdUpdateDeducible = (id: string, deducible: boolean) => changeDocument(id, { deducible })
+export const gdUpdateDeducible = (id: string, deducible: boolean) => changeExpense(id, { deducible })
 
 export async function gdDeleteFactura(id: string) {
   if (await deleteRow('facturas_gastos', id, forGood, book)) showToast('Factura eliminada')

@@ -1,6 +1,7 @@
 /** The book of received invoices. */
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { fullDate } from '../../../../domain/calendar.ts'
 import { sumMoney } from '../../../../domain/money.ts'
 import { icon, iconButton } from '../../../shared/icon.ts'
 import { listView, searchField, submits } from '../../../shared/kit/index.ts'
@@ -14,7 +15,7 @@ import { thisYear } from '../today.ts'
 import {
   book,
   choose,
-  type Document,
+  type Expense,
   filters,
   gdDeleteFactura,
   gdUpdateCategoria,
@@ -83,11 +84,11 @@ const columns =
   'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 gap-y-1 px-4 xl:grid-cols-[5.5rem_6.5rem_minmax(0,1fr)_11rem_6rem_5.5rem_6.5rem_2rem_5.5rem]'
 
 /** On a phone whose it is and how much comes first, and below it what is left to be said. */
-const row = (document: Document) => {
-  const { id, fecha_factura, numero_factura, proveedor, nif, base_imponible, iva_total, total } = document
+const row = (expense: Expense) => {
+  const { id, fecha_factura, numero_factura, proveedor, nif, base_imponible, iva_total, total } = expense
   const name = proveedor || '—'
   return html`<article class="card ${columns} bg-base-100 py-2" aria-label=${name}>
-    <p class="text-sm tabular-nums max-xl:order-2">${fecha_factura?.split('-').reverse().join('/') ?? '—'}</p>
+    <p class="text-sm tabular-nums max-xl:order-2">${fecha_factura ? fullDate(fecha_factura) : '—'}</p>
     <p class="text-sm wrap-anywhere max-xl:order-2 max-xl:text-right">${numero_factura || '—'}</p>
     <div class="min-w-0">
       <p class="font-medium wrap-anywhere">${name}</p>
@@ -100,7 +101,7 @@ const row = (document: Document) => {
     >
       ${Object.entries(categoryChoices('—')).map(
         ([value, words]) =>
-          html`<option value=${value} .selected=${live(value === (document.categoria_id ?? ''))}>${words}</option>`,
+          html`<option value=${value} .selected=${live(value === (expense.categoria_id ?? ''))}>${words}</option>`,
       )}
     </select>
     <p class="money text-right max-xl:hidden">${gdMoney(base_imponible)}</p>
@@ -114,18 +115,18 @@ const row = (document: Document) => {
         class="checkbox"
         type="checkbox"
         aria-label="Deducible: ${name}"
-        .checked=${live(document.deducible)}
+        .checked=${live(expense.deducible)}
         @change=${({ target }: Event) => gdUpdateDeducible(id, (target as HTMLInputElement).checked)}
       />
       <span class="xl:hidden" aria-hidden="true">Deducible</span>
     </label>
     <div class="flex justify-end max-xl:order-4">
-      ${original(document)} ${iconButton('delete', 'Eliminar factura', () => gdDeleteFactura(id))}
+      ${original(expense)} ${iconButton('delete', 'Eliminar factura', () => gdDeleteFactura(id))}
     </div>
   </article>`
 }
 
-const original = ({ archivo_url }: Document) =>
+const original = ({ archivo_url }: Expense) =>
   archivo_url
     ? iconButton('visibility', 'Ver factura original', () => openDocument(archivo_url))
     : html`<span class="btn btn-ghost btn-square pointer-events-none opacity-30" title="Sin archivo adjunto">

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
-import { icon } from '../../../shared/icon.ts'
+import { iconButton } from '../../../shared/icon.ts'
 import { busyLabel, deleteRow, listView, newList, once, searchField } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
@@ -105,14 +105,7 @@ const row = (product: Product) => html`
             </button>`
           : nothing
       }
-      <button
-        class="btn btn-ghost btn-square"
-        title="Eliminar del catálogo"
-        aria-label="Eliminar del catálogo"
-        @click=${() => gdDeleteProducto(product.id)}
-      >
-        ${icon('delete')}
-      </button>
+      ${iconButton('delete', 'Eliminar del catálogo', () => gdDeleteProducto(product.id))}
     </div>
   </article>`
 

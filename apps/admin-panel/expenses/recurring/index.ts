@@ -1,5 +1,6 @@
 /** Expenses that come back with the same amount, such as the rent. The backend enters them when they are due. */
 import { html, nothing } from 'lit-html'
+import { fullDate } from '../../../../domain/calendar.ts'
 import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { publish } from '../../../shared/handlers.ts'
@@ -114,7 +115,7 @@ const card = (expense: Recurring) => {
         ${frecuencia} · Día ${dia_del_mes ?? 1}
         ${
           ultimo_generado_en
-            ? html`<span class="block">Último: ${ultimo_generado_en.split('-').reverse().join('/')}</span>`
+            ? html`<span class="block">Último: ${fullDate(ultimo_generado_en)}</span>`
             : nothing
         }
       </p>

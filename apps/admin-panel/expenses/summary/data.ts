@@ -23,10 +23,10 @@ export const yearShown = () => summary.year ?? thisYear()
 
 export const gdLoadResumen = oneAtATime(async () => {
   const alerts = gdRefreshAlerts()
-  const { data: newest, error: unknown } = await newestDocument()
-  const { label, from, to } = resolveResumenPeriod(summary.choice, yearShown(), today(), newest)
-  const { data, error } = unknown
-    ? { data: null, error: unknown }
+  const newest = await newestDocument()
+  const { label, from, to } = resolveResumenPeriod(summary.choice, yearShown(), today(), newest.data)
+  const { data, error } = newest.error
+    ? { data: null, error: newest.error }
     : await backendClient.rpc('resumen_iva', { p_local_id: page.adminLocalId, p_desde: from, p_hasta: to })
   if (data) Object.assign(summary, { label, figures: data[0] })
   summary.failure = error?.message ?? ''

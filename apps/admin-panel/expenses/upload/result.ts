@@ -1,7 +1,7 @@
 /** What was read on a document, and what its owner says to it before it is stored. */
 import { html, nothing } from 'lit-html'
+import { shortDate } from '../../../../domain/calendar.ts'
 import type { ExpenseLine, ExpenseReading } from '../../../../domain/expense-reading.ts'
-import { shortDate } from '../../../../domain/invoices/invoice.ts'
 import { currency } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
 import { busyLabel, change, choice, isBusy, submits, text, toggle } from '../../../shared/kit/index.ts'
