@@ -24,7 +24,7 @@ const preview = {
   /** Null while they are worked out. */
   sums: null as Functions['resumen_iva']['answer'][number] | null,
   failure: '',
-  /** Of the latest question: an answer to an earlier one comes too late. */
+  /** The first day of the latest question: an answer to an earlier one comes too late. */
   asked: '',
 }
 
@@ -33,15 +33,14 @@ async function gdLoadCierrePreview() {
   chosen.trimestre ||= String(quarterOf(today()))
   form.values.email ||= restaurant.row?.config_servicio.gestor_email ?? ''
   const { from, to } = chosenDays()
-  const asked = `${page.adminLocalId} ${from}`
-  Object.assign(preview, { asked, sums: null, failure: '' })
+  Object.assign(preview, { asked: from, sums: null, failure: '' })
   redraw()
   const { data, error } = await backendClient.rpc('resumen_iva', {
     p_local_id: page.adminLocalId,
     p_desde: from,
     p_hasta: to,
   })
-  if (preview.asked !== asked) return
+  if (preview.asked !== from) return
   preview.sums = data?.[0] ?? null
   preview.failure = error?.message ?? ''
   redraw()

@@ -5,14 +5,11 @@ import { icon } from '../../../shared/icon.ts'
 import { choices, chosenFile } from '../../../shared/kit/index.ts'
 import { keyNote, loadAiKey } from '../../assistant/key.ts'
 import type { Tab } from '../tab.ts'
-import { openUpload, pending, review, scanGestorInvoice } from './reading.ts'
+import { pending, review, scanGestorInvoice } from './reading.ts'
 import { result } from './result.ts'
 
 export const uploadTab: Tab = {
-  open() {
-    openUpload()
-    return loadAiKey()
-  },
+  open: loadAiKey,
   draw: () => html`
     <div class="mb-4 flex flex-wrap items-end gap-x-6 gap-y-3">
       ${choices(review, 'tipo', {

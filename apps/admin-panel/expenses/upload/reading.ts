@@ -22,7 +22,6 @@ export const review = newForm('gestor', {
 const nothingYet = {
   /** Under which the expense will be stored, once. */
   id: '',
-  restaurant: '',
   file: null as File | null,
   /** The address on this page of the picture that was read. */
   picture: '',
@@ -38,12 +37,9 @@ export let pending = nothingYet
 
 function begin(changes: Partial<typeof pending> = {}) {
   URL.revokeObjectURL(pending.picture)
-  pending = { ...nothingYet, restaurant: page.adminLocalId, ...changes }
+  pending = { ...nothingYet, ...changes }
   redraw()
 }
-
-/** What was begun for another restaurant is none of this one's business. */
-export const openUpload = () => pending.restaurant !== page.adminLocalId && begin()
 
 // ---------------------------------------------------------------- reading
 
@@ -56,7 +52,7 @@ export async function scanGestorInvoice(file?: File | null) {
       8000,
     )
   begin({ id: idempotencyKey(), file })
-  const { id, restaurant } = pending
+  const { id } = pending
   const isWanted = () => pending.id === id
   try {
     const image = await pictureOf(file)
@@ -65,10 +61,10 @@ export async function scanGestorInvoice(file?: File | null) {
     pending.file = keptOf(file, image)
     const { data, error } = await backendClient.functions.invoke<{ leida: ExpenseReading; prueba: boolean }>(
       'read-expense',
-      { local_id: restaurant, image: await inBase64(image), media_type: image.type },
+      { local_id: page.adminLocalId, image: await inBase64(image), media_type: image.type },
     )
     if (error) throw new Error(error.code === 'ai_no_key' ? noKey : error.message)
-    const isDuplicate = await isThereAlready(restaurant, data.leida)
+    const isDuplicate = await isThereAlready(data.leida)
     if (isWanted()) Object.assign(pending, { read: data.leida, isTrial: data.prueba, isDuplicate })
   } catch (error) {
     if (isWanted())
@@ -82,12 +78,12 @@ export async function scanGestorInvoice(file?: File | null) {
 
 const noKey = 'Debes configurar tu API Key de OpenRouter en Ajustes → Configuración AI.'
 
-async function isThereAlready(restaurant: string, { fecha, total, nif, proveedor }: ExpenseReading) {
+async function isThereAlready({ fecha, total, nif, proveedor }: ExpenseReading) {
   if (!fecha) return false
   const { data } = await backendClient
     .from('facturas_gastos')
     .select('nif, proveedor')
-    .eq('local_id', restaurant)
+    .eq('local_id', page.adminLocalId)
     .eq('fecha_factura', fecha)
     .eq('total', total)
   return (data ?? []).some(
@@ -105,14 +101,14 @@ interface Matches {
 
 export const saveGestorInvoice = () =>
   once('gestor-save', async () => {
-    const { id, restaurant, read, file } = pending
+    const { id, read, file } = pending
     if (!read || !file) return
     const isKept = file.size <= largestFile
     if (!isKept && !(await confirmDelete(tooLarge, '📎', 'Guardar'))) return
     const { numero, categoria, deducible, tipo, escandallos } = review.values
     const { error } = await backendClient.functions.invoke('store-expense', {
       id,
-      local_id: restaurant,
+      local_id: page.adminLocalId,
       leida: read,
       tipo,
       numero_factura: numero.trim() || null,
@@ -125,7 +121,7 @@ export const saveGestorInvoice = () =>
     })
     if (error) return void showToast(`Error al guardar: ${error.message}`, 'error', 8000)
     const outcome = read.lineas.length
-      ? ['✅ Factura guardada correctamente.', ...(escandallos ? await matchProducts(restaurant, id) : [])]
+      ? ['✅ Factura guardada correctamente.', ...(escandallos ? await matchProducts(id) : [])]
       : ['Factura archivada correctamente.']
     // the next document has a number of its own
     if (review.values.numero === numero) change(review, 'numero', '')
@@ -133,7 +129,7 @@ export const saveGestorInvoice = () =>
     else {
       showToast(outcome[0])
       // what was chosen meanwhile may be the same document again
-      if (pending.read) pending.isDuplicate = await isThereAlready(restaurant, pending.read)
+      if (pending.read) pending.isDuplicate = await isThereAlready(pending.read)
     }
     gdRefreshAlerts()
   })
@@ -143,9 +139,9 @@ const tooLarge = `No se pudo subir el archivo original: supera los 8 MB.
 La factura se guardará igualmente pero sin archivo adjunto.`
 
 /** Says what the catalogue has made of the products. What does not answer now is made up for with the next document. */
-async function matchProducts(local_id: string, factura_id: string) {
+async function matchProducts(factura_id: string) {
   const { data } = await backendClient.functions.invoke<Matches>('match-invoice-products', {
-    local_id,
+    local_id: page.adminLocalId,
     factura_id,
   })
   if (!data) return []
