@@ -142,7 +142,8 @@ test('the accountant gets them by mail, at the address of the settings and with 
     ('${restaurant}', '${today}', 'Lácteos', 125.5, '/files/facturas/own.jpg'),
     ('${restaurant}', '${today}', 'Lácteos', 125.5, '/files/facturas/own.jpg'),
     ('${restaurant}', '${today}', 'Ajena', 1, '/files/facturas/other.jpg')`)
-  expect(await send()).toEqual({ enviado: true })
+  // another restaurant's file, and the one that the document of the test before names but nobody stored
+  expect(await send()).toEqual({ enviado: true, faltan: 2 })
   expect(sent[0].to).toBe('eva@gestoria.es')
   expect(sent[0].text).not.toContain('://')
   const names = Object.keys(unzipSync(sent[0].attachments?.[0].content ?? new Uint8Array()))

@@ -12,7 +12,8 @@ const largest = 18 * 1024 * 1024
 
 /**
  * It goes to the address in the restaurant's settings, with what is stored here: so nobody sends strangers files of their own
- * in our name, and a phone does not upload what it has just loaded. `enviado` is false without a mail server.
+ * in our name, and a phone does not upload what it has just loaded. `enviado` is false without a mail server;
+ * `faltan` counts the documents that could not be added.
  */
 const sendGestorEmail: HttpFunction<Quarter> = async (quarter, caller, ground) => {
   const { db, mail, settings } = ground
@@ -38,8 +39,8 @@ const sendGestorEmail: HttpFunction<Quarter> = async (quarter, caller, ground) =
     throw new RequestError(429, 'too_many', 'Ya se han enviado demasiados correos hoy. Descarga el ZIP.')
   const { anio = 0, trimestre = 0 } = quarter
   const name = plainName(restaurant.nombre)
-  await oneAtATime(async () => {
-    const content = await packed(quarter, caller, ground)
+  const faltan = await oneAtATime(async () => {
+    const { content, missing } = await packed(quarter, caller, ground)
     const sent = mail.send({
       to: email,
       subject: `Cierre Q${trimestre} ${anio} de ${name}`,
@@ -49,8 +50,9 @@ Aquí tienes los libros de IVA de ${name} del trimestre ${trimestre} de ${anio},
       attachments: [{ filename: packageName(anio, trimestre), content }],
     })
     await sent.catch(notSent)
+    return missing
   })
-  return { enviado: true }
+  return { enviado: true, faltan }
 }
 
 export default sendGestorEmail
@@ -81,7 +83,8 @@ async function packed(quarter: Quarter, caller: Caller, ground: Ground) {
       )
   }
   const { anio = 0, trimestre = 0 } = quarter
-  return Buffer.from(await packQuarter({ year: anio, quarter: trimestre, books, sums, vouchers: files }))
+  const archive = await packQuarter({ year: anio, quarter: trimestre, books, sums, vouchers: files })
+  return { content: Buffer.from(archive), missing: vouchers.length - files.length }
 }
 
 async function fileOf({ archivo_url }: Voucher, caller: Caller, db: Database) {
@@ -96,7 +99,7 @@ async function fileOf({ archivo_url }: Voucher, caller: Caller, db: Database) {
 let last: Promise<unknown> = Promise.resolve()
 
 /** Each holds all its documents in memory, and all quarters end on the same day. */
-function oneAtATime(work: () => Promise<void>) {
+function oneAtATime<Result>(work: () => Promise<Result>) {
   const mine = last.then(work)
   last = mine.catch(() => {})
   return mine

@@ -94,8 +94,6 @@ const gdResolverMatch = (p_match_id: string, p_producto_id: string | null) =>
     if (error) showToast(`Error al vincular: ${error.message}`, 'error')
     else
       showToast(
-        p_producto_id
-          ? 'Producto vinculado correctamente'
-          : 'Se creará un producto nuevo en la próxima factura',
+        p_producto_id ? 'Producto vinculado correctamente' : 'Se creará un producto nuevo en próxima factura',
       )
   })

@@ -65,8 +65,11 @@ async function saveZip(quarter: Quarter) {
   })
   download(new Blob([archive as BlobPart], { type: 'application/zip' }), packageName(anio, trimestre))
   showToast('ZIP descargado. ¡Envíaselo a tu gestor!')
-  const missing = soportes.length - vouchers.length
-  if (missing) showToast(`Documentos que no se han podido añadir: ${missing}.`, 'warning', 8000)
+  tellMissing(soportes.length - vouchers.length)
+}
+
+function tellMissing(documents: number) {
+  if (documents) showToast(`Documentos que no se han podido añadir: ${documents}.`, 'warning', 8000)
 }
 
 /** One after the other: a phone's line is soon full. */
@@ -101,7 +104,12 @@ async function mail(quarter: Quarter, gestor_email: string) {
     known() === gestor_email ||
     (await changeRestaurant(row => ({ config_servicio: { ...row.config_servicio, gestor_email } })))
   if (!isStored) return
-  const { enviado } = await invoke<{ enviado: boolean }>('send-gestor-email', quarter)
-  if (enviado) showToast(`✉️ Enviado al gestor (${gestor_email})`)
-  else showToast('No hay un servidor de correo: descarga el ZIP y envíaselo tú.', 'warning', 8000)
+  const { enviado, faltan = 0 } = await invoke<{ enviado: boolean; faltan?: number }>(
+    'send-gestor-email',
+    quarter,
+  )
+  if (!enviado)
+    return void showToast('No hay un servidor de correo: descarga el ZIP y envíaselo tú.', 'warning', 8000)
+  showToast(`✉️ Enviado al gestor (${gestor_email})`)
+  tellMissing(faltan)
 }
