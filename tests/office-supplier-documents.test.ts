@@ -78,3 +78,18 @@ test('the rise is accepted, and a doubtful name settled', async () => {
   await office.getByRole('dialog').getByRole('button', { name: 'Aceite de oliva virgen' }).click()
   await office.getByText('Sin pendientes. Todo el catálogo está al día.').waitFor()
 })
+
+test('a rise goes with the document that told of it', async () => {
+  await service.ground.db.withAllRights(query =>
+    query(
+      'update productos_catalogo set variacion_pendiente_revision = true where ultima_variacion_pct = 10',
+    ),
+  )
+  await office.reload()
+  const rise = office.getByRole('link', { name: '1 subida de precio' })
+  await rise.waitFor()
+  await office.getByRole('link', { name: 'Libro de gastos' }).click()
+  await office.getByRole('button', { name: 'Eliminar factura' }).first().click()
+  await office.getByRole('dialog').getByRole('button', { name: 'Eliminar' }).click()
+  await rise.waitFor({ state: 'detached' })
+})

@@ -11,7 +11,7 @@ import { gdMoney } from './money.ts'
 
 const most = 10
 
-export const alerts = {
+const alerts = {
   /** The latest products whose price has changed by more than the owner allows. */
   prices: [] as Pick<
     Rows['productos_catalogo'],

@@ -7,6 +7,7 @@ import { publish } from '../../../shared/handlers.ts'
 import { deleteRow, newList, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
+import { gdRefreshAlerts } from '../alerts.ts'
 import { today } from '../today.ts'
 
 export const filters = {
@@ -60,7 +61,9 @@ export async function gdUpdateCategoria(id: string, category: string) {
 export const gdUpdateDeducible = (id: string, deducible: boolean) => changeExpense(id, { deducible })
 
 export async function gdDeleteFactura(id: string) {
-  if (await deleteRow('facturas_gastos', id, forGood, book)) showToast('Factura eliminada')
+  if (!(await deleteRow('facturas_gastos', id, forGood, book))) return
+  showToast('Factura eliminada')
+  gdRefreshAlerts()
 }
 
 const forGood = `¿Seguro que quieres eliminar esta factura? Se borrará también el archivo adjunto.
