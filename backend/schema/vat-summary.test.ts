@@ -59,8 +59,14 @@ test('without tickets, a quarter ends at midnight in the restaurant, and lines m
     ($here, '2026-03-31', 121, 21, true), ($here, '2026-03-31', 12.1, 2.1, false), ($here, '2026-04-01', 110, 10, true)`)
 
   expect(await summary('2026-01-01', '2026-03-31')).toMatchObject({
-    ...{ facturas: 2, gastos: 133.1, soportado: 23.1, deducible: 21 },
-    ...{ cobros: 1, ventas: 35.2, repercutido: 5.2, resultado: -15.8 },
+    facturas: 2,
+    gastos: 133.1,
+    soportado: 23.1,
+    deducible: 21,
+    cobros: 1,
+    ventas: 35.2,
+    repercutido: 5.2,
+    resultado: -15.8,
   })
   expect(await summary('2026-04-01', '2026-06-30')).toMatchObject({ repercutido: 1, resultado: -9 })
   // half off is half off at each rate
