@@ -1,5 +1,5 @@
 /** Riders on their phones: who gets an order, and what becomes of their steps where there is no signal. */
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import type { CustomerBag } from '../domain/orders/order-line.ts'
@@ -49,6 +49,17 @@ async function elsewhere() {
 /** A rider at his list of deliveries. */
 const signIn = (pin: string, how?: { live: boolean }) => signInRider(browser, service, restaurant, pin, how)
 
+/** What the browser lets through all the same, once a worker keeps the page, is stopped on its way. */
+async function loseSignal(context: BrowserContext) {
+  await context.route('**/rest/**', route => route.abort('internetdisconnected'))
+  await context.setOffline(true)
+}
+
+async function findSignal(context: BrowserContext) {
+  await context.unroute('**/rest/**')
+  await context.setOffline(false)
+}
+
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
 const sees = (page: Page, text: string) => page.getByText(text).first().waitFor()
 
@@ -96,7 +107,7 @@ test('what is done without a signal outlives the page, and is stored in its orde
     return name && (await (await caches.open(name)).match('/rider-panel/index'))
   })
 
-  await context.setOffline(true)
+  await loseSignal(context)
   const left = Date.now()
   await press(page, 'Confirmar Recogida')
   await press(page, 'Marcar como Entregado')
@@ -115,7 +126,7 @@ test('what is done without a signal outlives the page, and is stored in its orde
   await sees(page, 'Cambio: 30.00€')
   expect((await stored(paid)).estado).toBe('listo')
 
-  await context.setOffline(false)
+  await findSignal(context)
   await sees(page, 'El pedido ya está cancelado.')
   const { estado, datos_cliente: bag } = await stored(paid)
   expect([estado, bag.cobrado_por_rider]).toEqual(['entregado', true])
@@ -135,7 +146,7 @@ test('a customer who pays at the till and at the door, and one whose order is ca
     await sees(page, 'Pedido Aceptado')
     await press(page, 'Todos los pedidos')
   }
-  await page.context().setOffline(true)
+  await loseSignal(page.context())
   for (const address of ['Calle Luna 5', 'Plaza Mayor 1']) {
     await press(page, address)
     await press(page, 'Confirmar Recogida')
@@ -144,7 +155,7 @@ test('a customer who pays at the till and at the door, and one whose order is ca
   }
   await sql('update comandas set pagado = true where id = $1::text::uuid', paid)
   await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, cancelled)
-  await page.context().setOffline(false)
+  await findSignal(page.context())
   await sees(page, 'había que cobrar 0.00€, no 20.00€. Dilo en caja.')
   await press(page, 'Entendido')
   await sees(page, 'El pedido ya está cancelado. Si has cobrado 20.00€ en la puerta, dilo en caja.')
