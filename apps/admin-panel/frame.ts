@@ -3,8 +3,8 @@ import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { toggleFullScreen } from '../shared/full-screen.ts'
 import { icon } from '../shared/icon.ts'
-import logo from '../shared/logo.svg'
 import { openDialog } from '../shared/modal.ts'
+import { sidebar } from '../shared/sidebar.ts'
 import { nextStep } from './first-steps.ts'
 import { adminLogout } from './logout.ts'
 import { addressOfView, hasSomethingHere, reopen, viewsHere } from './navigation.ts'
@@ -16,13 +16,7 @@ export const frame = () => (page.start === 'choosing' ? startupPicker() : office
 
 const office = () => html`
   <div class="min-h-dvh lg:grid lg:grid-cols-[15rem_minmax(0,1fr)]">
-    <aside class="sticky top-0 h-dvh overflow-y-auto border-r border-base-300 bg-base-100 px-3 py-2 text-sm max-lg:hidden">
-      <p class="flex items-center gap-2 px-2 py-2 font-display text-lg font-bold">
-        <img class="size-8 rounded-lg object-contain" src=${logo} alt="" data-brand-logo />
-        <span class="min-w-0 truncate" data-brand-name>Zantivo</span>
-      </p>
-      ${navigation()}
-    </aside>
+    ${sidebar(navigation())}
     <div class="flex min-w-0 flex-col">
       <header class="sticky top-0 z-10 flex items-center gap-2 bg-base-200 px-2 py-2 lg:px-8">
         <button

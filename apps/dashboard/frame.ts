@@ -2,9 +2,9 @@
 import { html, nothing } from 'lit-html'
 import { icon } from '../shared/icon.ts'
 import { openDialog, tabs } from '../shared/kit/index.ts'
-import logo from '../shared/logo.svg'
 import { addressOf } from '../shared/panels.ts'
 import { notRead, ranges } from '../shared/sales/figures.ts'
+import { sidebar } from '../shared/sidebar.ts'
 import { live, readAll } from './data.ts'
 import { figures } from './figures.ts'
 import { historyPanel } from './history.ts'
@@ -12,13 +12,7 @@ import { page } from './state.ts'
 
 export const frame = () => html`
   <div class="min-h-dvh lg:grid lg:grid-cols-[15rem_minmax(0,1fr)]">
-    <aside class="sticky top-0 h-dvh overflow-y-auto border-r border-base-300 bg-base-100 px-3 py-2 text-sm max-lg:hidden">
-      <p class="flex items-center gap-2 px-2 py-2 font-display text-lg font-bold">
-        <img class="size-8 rounded-lg object-contain" src=${logo} alt="" data-brand-logo />
-        <span class="min-w-0 truncate" data-brand-name>Zantivo</span>
-      </p>
-      ${menu()}
-    </aside>
+    ${sidebar(menu())}
     <div class="flex min-w-0 flex-col">
       <header class="sticky top-0 z-10 flex items-center gap-2 bg-base-200 px-2 py-2 lg:px-8">
         <button

@@ -1,15 +1,13 @@
 /** What the closings of a month and of a year have counted, as lines. */
 import { html } from 'lit-html'
-import { momentOf } from '../../../../domain/wall-clock.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
-import { serviceTime } from '../../../shared/clock.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { iconButton } from '../../../shared/icon.ts'
 import { oneAtATime } from '../../../shared/one-at-a-time.ts'
 import { chart } from '../../../shared/sales/charts.ts'
-import { restaurant } from '../../restaurant.ts'
 import { managedIds } from '../../restaurants/list.ts'
+import { today } from '../../today.ts'
 import { money } from '../figures/data.ts'
 
 /** Months or years back from now, and the points that were read for the shown one. */
@@ -18,10 +16,8 @@ const year = { offset: 0, shown: 0, values: null as number[] | null }
 
 const day = (year: number, month: number) => new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10)
 
-function today() {
-  const [year, month, day] = momentOf(new Date(serviceTime()), restaurant.row?.zona_horaria)
-    .date.split('-')
-    .map(Number)
+function partsOfToday() {
+  const [year, month, day] = today().split('-').map(Number)
   return { year, month: month - 1, day }
 }
 
@@ -30,7 +26,7 @@ const closed = (from: string, to: string, by: 'day' | 'month') =>
 
 const renderCierreMonthChart = oneAtATime(async () => {
   const { offset } = month
-  const now = today()
+  const now = partsOfToday()
   const [from, to] = [day(now.year, now.month + offset), day(now.year, now.month + offset + 1)]
   const { data } = await closed(from, to, 'day')
   const days = Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000)
@@ -40,7 +36,7 @@ const renderCierreMonthChart = oneAtATime(async () => {
 
 const renderCierreYearChart = oneAtATime(async () => {
   const { offset } = year
-  const from = today().year + offset
+  const from = partsOfToday().year + offset
   const { data } = await closed(day(from, 0), day(from + 1, 0), 'month')
   if (data) Object.assign(year, { shown: offset, values: points(data, 12, 5) })
   redraw()
@@ -74,7 +70,7 @@ const months = ['En', 'Feb', 'Mar', 'Abr', 'May', 'Jun', 'Jul', 'Ago', 'Sep', 'O
 export function closingCharts() {
   // euros and pesos add up to nothing
   if (money().simbolo === null) return html``
-  const now = today()
+  const now = partsOfToday()
   const shownMonth = new Date(Date.UTC(now.year, now.month + month.shown, 1))
   const monthLabel = shownMonth.toLocaleDateString('es-ES', {
     month: 'long',

@@ -1,12 +1,11 @@
 /** Which sales are looked at: by period, kind and words. */
 import { daysOf, type Period } from '../../../../domain/sales/periods.ts'
-import { momentOf } from '../../../../domain/wall-clock.ts'
-import { serviceTime } from '../../../shared/clock.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { salesPages } from '../../../shared/sales/pages.ts'
 import { loadRestaurant, restaurant } from '../../restaurant.ts'
 import { managedIds } from '../../restaurants/list.ts'
 import { everyRestaurant, page } from '../../state.ts'
+import { today } from '../../today.ts'
 
 const thisYear = new Date().getFullYear()
 
@@ -36,9 +35,6 @@ export function periodLabel(period: Period, year = thisYear) {
   const whole = { all: 'Todo el historial', hoy: 'Hoy', semana: 'Esta semana', mes: 'Este mes' }
   return period in whole ? whole[period as keyof typeof whole] : `${periods[period]} ${year}`
 }
-
-/** The restaurant's day. Of several restaurants it is the device's. */
-const today = () => momentOf(new Date(serviceTime()), restaurant.row?.zona_horaria).date
 
 export const _getPeriodRange = (period: Period, year = thisYear) => daysOf(period, year || thisYear, today())
 

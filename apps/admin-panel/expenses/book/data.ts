@@ -7,8 +7,8 @@ import { publish } from '../../../shared/handlers.ts'
 import { deleteRow, newList, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
+import { today } from '../../today.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
-import { today } from '../today.ts'
 
 export const filters = {
   /** "auto" is the quarter that is running, "all" the whole year. */

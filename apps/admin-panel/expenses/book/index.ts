@@ -6,12 +6,12 @@ import { sumMoney } from '../../../../domain/money.ts'
 import { icon, iconButton } from '../../../shared/icon.ts'
 import { listView, searchField, submits } from '../../../shared/kit/index.ts'
 import { found } from '../../../shared/kit/list.ts'
+import { thisYear } from '../../today.ts'
 import { categoryChoices, loadGastosCategorias } from '../categories.ts'
 import { openDocument } from '../document.ts'
 import { gdMoney } from '../money.ts'
 import { lastYears, picker, quarters } from '../picker.ts'
 import type { Tab } from '../tab.ts'
-import { thisYear } from '../today.ts'
 import {
   book,
   choose,

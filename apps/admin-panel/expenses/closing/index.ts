@@ -10,10 +10,10 @@ import { icon } from '../../../shared/icon.ts'
 import { busyLabel, newForm, text } from '../../../shared/kit/index.ts'
 import { restaurant } from '../../restaurant.ts'
 import { page } from '../../state.ts'
+import { thisYear, today } from '../../today.ts'
 import { gdMoney } from '../money.ts'
 import { lastYears, picker } from '../picker.ts'
 import type { Tab } from '../tab.ts'
-import { thisYear, today } from '../today.ts'
 import { gdDownloadCierre } from './package.ts'
 
 /** The quarter that is shown. */

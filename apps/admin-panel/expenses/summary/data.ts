@@ -5,8 +5,8 @@ import { redraw } from '../../../shared/draw.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { oneAtATime } from '../../../shared/one-at-a-time.ts'
 import { page } from '../../state.ts'
+import { thisYear, today } from '../../today.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
-import { thisYear, today } from '../today.ts'
 import { type PeriodChoice, resolveResumenPeriod } from './period.ts'
 
 export const summary = {

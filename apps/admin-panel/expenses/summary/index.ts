@@ -2,11 +2,11 @@
 import { html, nothing } from 'lit-html'
 import { icon } from '../../../shared/icon.ts'
 import { type Figure, figureCards } from '../../../shared/sales/panels.ts'
+import { thisYear } from '../../today.ts'
 import { alertList } from '../alerts.ts'
 import { gdMoney } from '../money.ts'
 import { lastYears, picker, quarters } from '../picker.ts'
 import type { Tab } from '../tab.ts'
-import { thisYear } from '../today.ts'
 import { choosePeriod, gdLoadResumen, summary, yearShown } from './data.ts'
 import type { PeriodChoice } from './period.ts'
 
@@ -32,7 +32,7 @@ const periodChoice = () => html`
     <div class="min-w-0 flex-1 sm:max-w-64">
       ${picker({ label: 'Período', value: summary.choice, options: periods, pick: choice => choosePeriod({ choice }) })}
     </div>
-    <div class="w-28">
+    <div class="w-24">
       ${picker({
         label: 'Año',
         value: String(yearShown()),
