@@ -4,13 +4,13 @@
  */
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { installPackages, run, stop } from './install.mjs'
 import { postgresPrograms, startPostgres } from './postgres.mjs'
 
 installPackages()
 const only = process.argv.slice(2)
-const totals = { passed: 0, failed: 0 }
+const totals = { passed: 0, failed: [] }
 
 if (only.length === 0) {
   if (run('npx', ['tsc', '--noEmit']) !== 0) stop('Los tipos no cuadran.')
@@ -30,8 +30,10 @@ if (programs) {
   )
 }
 
-console.log(`\n${totals.passed} passed, ${totals.failed} failed`)
-process.exit(totals.failed || !totals.passed ? 1 : 0)
+// last, where it is found in a log of which only the end is kept
+for (const { name, reason } of totals.failed) console.log(`\n✗ ${name}\n${reason}`)
+console.log(`\n${totals.passed} passed, ${totals.failed.length} failed`)
+process.exit(totals.failed.length || !totals.passed ? 1 : 0)
 
 function runTests(paths, settings = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-results-'))
@@ -43,9 +45,21 @@ function runTests(paths, settings = {}) {
       env: { ...process.env, ...settings },
     },
   )
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(file, 'utf8'))
+  const { numPassedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'))
   rmSync(folder, { recursive: true })
   totals.passed += numPassedTests
-  // a file that could not even be loaded counts too
-  totals.failed += numFailedTests || (status === 0 ? 0 : 1)
+  const failed = testResults.flatMap(failuresOf)
+  if (status !== 0 && failed.length === 0) failed.push({ name: 'vitest', reason: `ended with ${status}` })
+  totals.failed.push(...failed)
+}
+
+/** The failed tests of a file, or the file where it could not even be loaded. */
+function failuresOf({ name: file, status, message, assertionResults }) {
+  const place = relative(process.cwd(), file)
+  const failed = assertionResults.filter(result => result.status === 'failed')
+  if (failed.length === 0 && status === 'failed') return [{ name: place, reason: message.slice(0, 1500) }]
+  return failed.map(({ fullName, failureMessages }) => ({
+    name: `${place}: ${fullName}`,
+    reason: failureMessages.join('\n').slice(0, 1500),
+  }))
 }
