@@ -33,7 +33,7 @@ beforeAll(async () => {
   )
   till = await openTill(browser, service, restaurant)
   kitchen = await openKitchenPage(browser, service, restaurant)
-  rider = await signInRider(browser, service, restaurant, '9753')
+  rider = await signInRider(browser, service.url, restaurant, '9753')
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 

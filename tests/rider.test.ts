@@ -1,5 +1,5 @@
 /** Riders on their phones: who gets an order, and what becomes of their steps where there is no signal. */
-import type { Browser, BrowserContext, Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import type { CustomerBag } from '../domain/orders/order-line.ts'
@@ -8,12 +8,15 @@ import { openBrowser } from './support/browser.ts'
 import { signInRider } from './support/rider.ts'
 import { testService } from './support/service.ts'
 import { openRestaurant } from './support/waiter.ts'
+import { wireTo } from './support/wire.ts'
 
 let service: Service
 let browser: Browser
+let wire: Awaited<ReturnType<typeof wireTo>>
 let restaurant: string
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  wire = await wireTo(service)
   restaurant = await openRestaurant(service)
   for (const [name, pin] of [
     ['Ana', '1357'],
@@ -24,7 +27,10 @@ beforeAll(async () => {
       ...[restaurant, name, pin],
     )
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
+afterAll(async () => {
+  wire?.close()
+  await Promise.all([browser?.close(), service?.close()])
+})
 
 const sql = <Row = Rows['comandas']>(text: string, ...values: string[]) =>
   service.ground.db.withAllRights(query => query<Row>(text, values))
@@ -47,18 +53,7 @@ async function elsewhere() {
 }
 
 /** A rider at his list of deliveries. */
-const signIn = (pin: string, how?: { live: boolean }) => signInRider(browser, service, restaurant, pin, how)
-
-/** What the browser lets through all the same, once a worker keeps the page, is stopped on its way. */
-async function loseSignal(context: BrowserContext) {
-  await context.route('**/rest/**', route => route.abort('internetdisconnected'))
-  await context.setOffline(true)
-}
-
-async function findSignal(context: BrowserContext) {
-  await context.unroute('**/rest/**')
-  await context.setOffline(false)
-}
+const signIn = (pin: string, how?: { live: boolean }) => signInRider(browser, wire.url, restaurant, pin, how)
 
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
 const sees = (page: Page, text: string) => page.getByText(text).first().waitFor()
@@ -107,7 +102,7 @@ test('what is done without a signal outlives the page, and is stored in its orde
     return name && (await (await caches.open(name)).match('/rider-panel/index'))
   })
 
-  await loseSignal(context)
+  await wire.loseSignal(context)
   const left = Date.now()
   await press(page, 'Confirmar Recogida')
   await press(page, 'Marcar como Entregado')
@@ -126,7 +121,7 @@ test('what is done without a signal outlives the page, and is stored in its orde
   await sees(page, 'Cambio: 30.00€')
   expect((await stored(paid)).estado).toBe('listo')
 
-  await findSignal(context)
+  await wire.findSignal(context)
   await sees(page, 'El pedido ya está cancelado.')
   const { estado, datos_cliente: bag } = await stored(paid)
   expect([estado, bag.cobrado_por_rider]).toEqual(['entregado', true])
@@ -146,7 +141,7 @@ test('a customer who pays at the till and at the door, and one whose order is ca
     await sees(page, 'Pedido Aceptado')
     await press(page, 'Todos los pedidos')
   }
-  await loseSignal(page.context())
+  await wire.loseSignal(page.context())
   for (const address of ['Calle Luna 5', 'Plaza Mayor 1']) {
     await press(page, address)
     await press(page, 'Confirmar Recogida')
@@ -155,7 +150,7 @@ test('a customer who pays at the till and at the door, and one whose order is ca
   }
   await sql('update comandas set pagado = true where id = $1::text::uuid', paid)
   await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, cancelled)
-  await findSignal(page.context())
+  await wire.findSignal(page.context())
   await sees(page, 'había que cobrar 0.00€, no 20.00€. Dilo en caja.')
   await press(page, 'Entendido')
   await sees(page, 'El pedido ya está cancelado. Si has cobrado 20.00€ en la puerta, dilo en caja.')
@@ -173,7 +168,7 @@ test('new and ready deliveries are told; a link opens one, but none of another r
   await sees(page, 'El pedido de Marta está listo para recoger.')
   await press(page, 'Entendido')
 
-  await page.goto(`${service.url}/rider-panel/index?oid=${order}`)
+  await page.goto(`${wire.url}/rider-panel/index?oid=${order}`)
   await sees(page, 'Pagado')
   await press(page, 'ACEPTAR SERVICIO')
   await sees(page, 'Pedido Aceptado')

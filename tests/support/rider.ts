@@ -1,12 +1,11 @@
 /** A rider at work: the list of deliveries on a small phone, signed in by PIN. */
 import type { Browser } from 'playwright-core'
-import type { Service } from '../../backend/server/server.ts'
 import { enterPin } from './pin.ts'
 
 /** Without `live` the phone hears of news only when it asks. */
 export async function signInRider(
   browser: Browser,
-  service: Service,
+  site: string,
   restaurant: string,
   pin: string,
   { live = true } = {},
@@ -16,7 +15,7 @@ export async function signInRider(
   context.setDefaultTimeout(20_000)
   if (!live) await context.routeWebSocket('**/live', feed => feed.close())
   const page = await context.newPage()
-  await enterPin(page, `${service.url}/admin-panel/login?local=${restaurant}`, pin)
+  await enterPin(page, `${site}/admin-panel/login?local=${restaurant}`, pin)
   await page.getByRole('button', { name: 'Continuar' }).click()
   return page
 }
