@@ -1,6 +1,6 @@
 /** Riders on their phones: who gets an order, and what becomes of their steps where there is no signal. */
 import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import type { CustomerBag } from '../domain/orders/order-line.ts'
 import type { Rows } from '../domain/rows.ts'
@@ -52,6 +52,9 @@ async function elsewhere() {
   return id
 }
 
+// a rider has only the deliveries of one test before him
+beforeEach(() => sql(`update comandas set estado = 'cancelada' where estado not in ('pagada', 'cancelada')`))
+
 /** A rider at his list of deliveries. */
 const signIn = (pin: string, how?: { live: boolean }) => signInRider(browser, wire.url, restaurant, pin, how)
 
@@ -80,7 +83,6 @@ test('of two riders who accept one order one has it; the other one hears who, an
     estado_reparto: 'asignado',
   })
   await Promise.all([ana, ivan].map(page => page.context().close()))
-  await sql(`update comandas set estado = 'pagada' where id = $1::text::uuid`, order)
 })
 
 test('what is done without a signal outlives the page, and is stored in its order when the signal is back', async () => {
