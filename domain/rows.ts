@@ -1865,6 +1865,10 @@ export interface Functions {
     }
     answer: null
   }
+  rpc_carta_mesa: {
+    args: Record<string, never>
+    answer: unknown
+  }
   rpc_cerrar_caja: {
     args: {
       p_id: string | null
@@ -2037,6 +2041,25 @@ export interface Functions {
     }
     answer: null
   }
+  rpc_llamar_camarero: {
+    args: {
+      p_llamar: boolean | null
+    }
+    answer: null
+  }
+  rpc_marcar_listo: {
+    args: {
+      p_device_id: string | null
+      p_listo: boolean | null
+    }
+    answer: null
+  }
+  rpc_mi_mesa: {
+    args: {
+      p_device_id: string | null
+    }
+    answer: unknown
+  }
   rpc_pasar_pedido: {
     args: {
       p_comanda_id: string | null
@@ -2092,6 +2115,13 @@ export interface Functions {
       p_otra_vez?: boolean | null
     }
     answer: Rows['comandas'][]
+  }
+  rpc_unirse_mesa: {
+    args: {
+      p_nombre: string | null
+      p_device_id: string | null
+    }
+    answer: string
   }
   rpc_vender_tarjeta_regalo: {
     args: {

@@ -28,6 +28,18 @@ export function readCurrency() {
   if (saved) Object.assign(zvCurrency, saved)
 }
 
+/** Guests have no session that says it: their page takes it from the restaurant's settings. */
+export function takeCurrencyOf(config_fiscal: unknown) {
+  const money = moneyOf(config_fiscal)
+  Object.assign(zvCurrency, {
+    symbol: money.moneda_simbolo,
+    code: money.moneda_codigo,
+    taxName: money.impuesto_nombre,
+    taxPct: money.impuesto_pct,
+    decimals: money.moneda_decimales,
+  })
+}
+
 /** Changes the currency or the tax of this page and of the next ones on this device. */
 export function saveCurrencyConfig(config: Partial<Currency>) {
   Object.assign(zvCurrency, config)

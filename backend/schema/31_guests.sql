@@ -15,7 +15,7 @@ create table public.comensales (
   foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
 );
 comment on table public.comensales is 'A diner of a seating.';
-create index on public.comensales (sesion_id);
+create unique index one_diner_a_phone on public.comensales (sesion_id, device_id);
 create index on public.comensales (cliente_id) where cliente_id is not null;
 
 alter table public.comensales enable row level security;
@@ -26,7 +26,11 @@ create policy "staff see the diners" on public.comensales for select to zantivo_
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
 create policy "diners see their own seating" on public.comensales for select to zantivo_anon
   using (sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id()));
-call private.feed('comensales');
+create trigger tell_change after insert or delete on public.comensales
+  for each row execute function private.tell_change();
+-- that a phone is still there is no news: the others ask for it with the rest
+create trigger tell_update after update of nombre, listo, cliente_id on public.comensales
+  for each row execute function private.tell_change();
 
 create table public.carrito_compartido (
   id uuid primary key default gen_random_uuid(),

@@ -121,7 +121,9 @@ declare
   decimals integer;
 begin
   select * into at_table from public.mesas where id = p_mesa_id;
-  perform access.must_work_for(at_table.local_id, 'Cajero', 'Camarero');
+  if (at_table.id = access.table_id()) is not true then
+    perform access.must_work_for(at_table.local_id, 'Cajero', 'Camarero');
+  end if;
   select private.decimals(config_fiscal) into decimals from public.locales where id = at_table.local_id;
   bill := private.bill_of(at_table);
   select coalesce(jsonb_agg(jsonb_build_object('id', id, 'estado', estado, 'creado_el', creado_el, 'version', version,
@@ -170,4 +172,5 @@ begin
   return public.rpc_cuenta_mesa(p_mesa_id);
 end $$;
 
-grant execute on function public.rpc_cuenta_mesa, public.rpc_dividir_cuenta to zantivo_account, zantivo_staff;
+grant execute on function public.rpc_dividir_cuenta to zantivo_account, zantivo_staff;
+grant execute on function public.rpc_cuenta_mesa to zantivo_anon, zantivo_account, zantivo_staff;

@@ -219,7 +219,17 @@ const publicCalls = [
   'get_public_reservas',
 ]
 
-describe.each([
+/** All of them are about the own table. */
+const dinersCalls = [
+  ...publicCalls,
+  'rpc_carta_mesa',
+  'rpc_llamar_camarero',
+  'rpc_marcar_listo',
+  'rpc_mi_mesa',
+  'rpc_unirse_mesa',
+]
+
+describe.each<[string, string[], string[]?]>([
   ['nobody', []],
   [
     'a diner at another table',
@@ -233,15 +243,16 @@ describe.each([
       'modificadores',
       'productos',
     ],
+    dinersCalls,
   ],
   ['staff of another restaurant', []],
   ['the owner of another restaurant', []],
   ['an unconfirmed account with a manager’s address', []],
   ['a manager who has left', []],
-])('%s', (who, reads) => {
+])('%s', (who, reads, calls = publicCalls) => {
   test('sees only what is public', async () => expect(await readable(callers[who])).toEqual(reads))
   test('changes nothing', async () => expect(await changeable(callers[who])).toEqual([]))
-  test('gets no more from functions', async () => expect(await callable(callers[who])).toEqual(publicCalls))
+  test('gets no more from functions', async () => expect(await callable(callers[who])).toEqual(calls))
 })
 
 test('a diner sees of the restaurant’s tables and seatings only the own ones', async () => {

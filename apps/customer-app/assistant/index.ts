@@ -1,0 +1,3 @@
+/** The menu assistant: a chat about the dishes. */
+
+export function openAssistant() {}

@@ -1,0 +1,3 @@
+/** The table's bill, and the ways to pay it from the phone. */
+
+export function openBillModal() {}

@@ -1,0 +1,3 @@
+/** The loyalty club at the table. */
+
+export function openClub() {}

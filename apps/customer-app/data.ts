@@ -1,0 +1,156 @@
+/** What the page reads: the menu once, the table whenever something changes there. */
+import { isOffered } from '../../domain/set-menus/index.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
+import type { Channel } from '../shared/backend/channel.ts'
+import { backendClient } from '../shared/backend/index.ts'
+import { serviceTime } from '../shared/clock.ts'
+import { takeCurrencyOf } from '../shared/currency.ts'
+import { redraw } from '../shared/draw.ts'
+import { type ClubRules, type MenuCourse, me, page, type Restaurant, type TableNow } from './state.ts'
+
+/** Answers whether there is such a table. */
+export async function openTable(token: string) {
+  backendClient.atTable(token)
+  const { data, error } = await backendClient.rpc('rpc_carta_mesa')
+  if (error) throw error
+  if (!data) return false
+  const { mesa, local, asistente, club } = data as unknown as {
+    mesa: NonNullable<typeof page.table>
+    local: Restaurant
+    asistente: string | null
+    club: ClubRules | null
+  }
+  Object.assign(page, { table: mesa, restaurant: local, clubRules: club })
+  page.assistantName = asistente || page.assistantName
+  takeCurrencyOf(local.config_fiscal)
+  return true
+}
+
+// ---------------------------------------------------------------- the menu
+
+const productColumns =
+  'id, nombre, descripcion, precio_base, precio_tipo, precio_por_kg, unidad_peso, imagen_url, categoria_id, destacado, solo_menus, alergenos, es_vegano, es_vegetariano, modificadores_ids, productos_relacionados, traducciones'
+
+/** A part that cannot be read stays as it was. */
+export async function loadMenu() {
+  const restaurant = page.restaurant?.id as string
+  const [categories, products, groups] = await Promise.all([
+    backendClient
+      .from('categorias')
+      .select('id, nombre, parent_id, traducciones')
+      .eq('local_id', restaurant)
+      .order('orden'),
+    backendClient
+      .from('productos')
+      .select(productColumns)
+      .eq('local_id', restaurant)
+      .eq('activo', true)
+      .order('nombre'),
+    backendClient.from('modificadores').select('id, nombre, tipo, opciones').eq('local_id', restaurant),
+    loadSetMenus(),
+  ])
+  if (categories.data) page.categories = categories.data
+  if (products.data) page.products = products.data
+  if (groups.data) page.modifierGroups = groups.data
+}
+
+/** Those that diners may order, and that are offered at this hour. */
+export async function loadSetMenus() {
+  const { data } = await backendClient
+    .from('menus')
+    .embedding<{ menu_pases: MenuCourse[] }>()
+    .select(
+      `id, nombre, descripcion, precio_base, precio_medio_menu, reglas_oro, franjas_horarias, incluye_bebida,
+      permitir_platos_otros_pases, recargo_platos_otros_pases, traducciones,
+      menu_pases(id, nombre, orden, incluido_en_medio_menu, permite_postre_pendiente, traducciones,
+        menu_items(id, posicion, producto_id, nombre_libre, imagen_libre, suplemento, estacion_id, traducciones))`,
+    )
+    .eq('local_id', page.restaurant?.id as string)
+    .eq('activo', true)
+    .eq('solo_camarero', false)
+    .order('orden')
+    .order('creado_el')
+  if (!data) return
+  const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
+  page.setMenus = (data as unknown as typeof page.setMenus).filter(menu =>
+    isOffered(menu.franjas_horarias, now),
+  )
+}
+
+// ---------------------------------------------------------------- the table
+
+let reading: Promise<void> | null = null
+let again = false
+const listeners: ((before: TableNow) => void)[] = []
+
+/** Hears of every reading of the table, with the table as it was before. */
+export const onTable = (listen: (before: TableNow) => void) => void listeners.push(listen)
+
+/** Reads the table. Whoever asks while it is being read gets what comes after. */
+export function refreshTable(): Promise<void> {
+  if (reading) {
+    again = true
+    return reading
+  }
+  reading = read().finally(() => {
+    reading = null
+  })
+  return reading
+}
+
+async function read() {
+  do {
+    again = false
+    const { data } = await backendClient.rpc('rpc_mi_mesa', { p_device_id: page.deviceId })
+    if (!data) return
+    const before = page.now
+    page.now = data as unknown as TableNow
+    for (const listen of listeners) listen(before)
+    redraw()
+  } while (again)
+}
+
+let people: Channel | undefined
+
+/** Follows what the others at the table, the waiters and the kitchen do. */
+export function followTable() {
+  const id = page.table?.id as string
+  const local = page.restaurant?.id as string
+  let soon: ReturnType<typeof setTimeout> | undefined
+  const hear = () => {
+    clearTimeout(soon)
+    soon = setTimeout(refreshTable, 80)
+  }
+  backendClient
+    .channel(`mesa-watch-${id}`)
+    .onChange({ table: 'mesas', filter: `id=eq.${id}` }, hear)
+    .onChange({ table: 'comensales' }, hear)
+    .onChange({ table: 'carrito_compartido', filter: `mesa_id=eq.${id}` }, hear)
+    .onChange({ table: 'comandas', filter: `mesa_id=eq.${id}` }, hear)
+    .join(status => status === 'SUBSCRIBED' && hear())
+  backendClient
+    .channel(`menus-watch-${local}`)
+    .onChange({ table: 'menus', filter: `local_id=eq.${local}` }, () => loadSetMenus().then(redraw))
+    .join()
+  people = backendClient
+    .channel(`mesa_presencia:${id}`)
+    .onPresence(present => {
+      page.present = new Set(present.map(person => person.id))
+      redraw()
+    })
+    .join()
+  onTable(showMyself)
+  // repairs what was missed, and shows the others that this phone is still there
+  setInterval(() => document.hidden || refreshTable(), 10_000)
+  document.addEventListener('visibilitychange', () => document.hidden || refreshTable())
+}
+
+let shown = ''
+
+function showMyself() {
+  const diner = me()
+  const person = diner && { id: diner.id, nombre: diner.nombre, listo: diner.listo }
+  if (!person || JSON.stringify(person) === shown) return
+  shown = JSON.stringify(person)
+  people?.track(person)
+}

@@ -1,0 +1,29 @@
+/** What the phone keeps of its visits to restaurants. */
+import { idempotencyKey } from '../shared/idempotency-key.ts'
+
+export function keptDeviceId() {
+  const id = kept('app_device_id') || idempotencyKey()
+  keep('app_device_id', id)
+  return id
+}
+
+export function kept(key: string) {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+/** A private window may keep nothing; the page then works until it is closed. */
+export function keep(key: string, value: string) {
+  try {
+    localStorage.setItem(key, value)
+  } catch {}
+}
+
+export function forget(...keys: string[]) {
+  try {
+    for (const key of keys) localStorage.removeItem(key)
+  } catch {}
+}

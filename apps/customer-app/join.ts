@@ -1,0 +1,48 @@
+/** Asks a diner for a name, so that everybody at the table knows whose dishes are whose. */
+import { html } from 'lit-html'
+import { backendClient } from '../shared/backend/index.ts'
+import { newForm, openForm, text } from '../shared/kit/index.ts'
+import { refreshTable } from './data.ts'
+import { keep, kept } from './device.ts'
+import { me, page } from './state.ts'
+
+const why = 'Introduce tu nombre para identificar tus platos en la mesa.'
+
+/** Answers whether this phone's diner has a name. Who has none yet is asked for it: `if (!(await hasName(…))) return`. */
+export async function hasName(words = why): Promise<boolean> {
+  if (me()) return true
+  const form = newForm('guest', { nombre: kept('guest_name') ?? '' })
+  const joined = await openForm(form, {
+    title: '¡Bienvenido!',
+    size: 'small',
+    quick: true,
+    button: 'Siguiente →',
+    doing: 'Entrando...',
+    leave: 'Ahora no',
+    fields: () => html`
+      <p>${words}</p>
+      ${text(form, 'nombre', {
+        label: 'Tu nombre',
+        autocomplete: 'given-name',
+        capitals: 'words',
+        most: 40,
+        required: 'Por favor, dime tu nombre para continuar.',
+        check: name => (name.trim() === 'Cliente' ? 'Por favor, dime tu nombre para el ticket.' : undefined),
+      })}`,
+    save: async () => {
+      const nombre = form.values.nombre.trim()
+      const { error } = await backendClient.rpc('rpc_unirse_mesa', {
+        p_nombre: nombre,
+        p_device_id: page.deviceId,
+      })
+      if (error) {
+        form.wrong.nombre = `Error al unirse: ${error.message}`
+        return null
+      }
+      keep('guest_name', nombre)
+      await refreshTable()
+      return { error: null }
+    },
+  })
+  return joined === true
+}

@@ -1,0 +1,43 @@
+/** The page that a diner opens with the QR code of a table: the menu, a cart shared by the table, the bill and the club. */
+import '../shared/confirm.ts'
+import '../shared/no-tap-zoom.ts'
+import { cleanUpChannels } from '../shared/backend/clean-channels.ts'
+import { backendClient, connectBackend } from '../shared/backend/index.ts'
+import { __zvInstallAuthSync, _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
+import { startDrawing } from '../shared/draw.ts'
+import { paint } from '../shared/paint.ts'
+import { followClosing } from './closing/index.ts'
+import { followTable, loadMenu, openTable, refreshTable } from './data.ts'
+import { forget } from './device.ts'
+import { view } from './frame.ts'
+import { chooseLanguage, translateMenu } from './menu/language.ts'
+import { page } from './state.ts'
+import { tableToken } from './token.ts'
+import { show } from './visit.ts'
+
+startDrawing(view)
+start().catch(error => {
+  console.error('INIT ERROR:', error)
+  show('failed', error.message)
+})
+
+async function start() {
+  const token = tableToken()
+  if (!token) return show('no-table')
+  Object.assign(globalThis, { backendClient: await connectBackend(_zvAuthOpts()) })
+  __zvInstallAuthSync(backendClient)
+  cleanUpChannels()
+
+  show('starting', 'Buscando mesa...')
+  if (!(await openTable(token))) throw new Error('Mesa no encontrada.')
+  forget('return_url')
+  paint(page.restaurant?.color_primario ?? null)
+  await chooseLanguage()
+
+  show('starting', 'Cargando Menú...')
+  await Promise.all([loadMenu(), refreshTable()])
+  translateMenu()
+  followTable()
+  followClosing()
+  show('welcome')
+}

@@ -1,0 +1,70 @@
+/** The bar at the foot of the menu: assistant, club, cart or bill, set menu, waiter. */
+import { html, nothing } from 'lit-html'
+import { backendClient } from '../shared/backend/index.ts'
+import { icon } from '../shared/icon.ts'
+import { isBusy, once } from '../shared/kit/index.ts'
+import { showToast } from '../shared/toast.ts'
+import { openAssistant } from './assistant/index.ts'
+import { openBillModal } from './bill/index.ts'
+import { openCartOrDessert, unitsInCart } from './cart/index.ts'
+import { openClub } from './club/index.ts'
+import { refreshTable } from './data.ts'
+import { openDynamicMenu } from './set-menus/index.ts'
+import { page } from './state.ts'
+
+export const bottomNav = () => html`
+  <nav
+    id="bottom-nav"
+    class="fixed inset-x-0 bottom-0 z-10 grid grid-cols-5 items-end border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)]"
+  >
+    ${page.restaurant?.bot_active === false ? html`<span></span>` : entry('smart_toy', 'Chef AI', openAssistant)}
+    ${entry('diamond', 'Club', openClub)} ${centre()} ${setMenu()}
+    ${page.restaurant?.waiter_call_active === false ? html`<span></span>` : callButton()}
+  </nav>`
+
+const entry = (sign: string, label: string, use: () => unknown, look = '') => html`
+  <button class="flex h-16 flex-col items-center justify-center gap-0.5 text-xs ${look}" @click=${use}>
+    ${icon(sign, 'text-2xl')}${label}
+  </button>`
+
+/** The bill takes the place of an empty cart. */
+function centre() {
+  const units = unitsInCart()
+  const isBill = units === 0 && Boolean(page.now.cuenta?.comandas.length)
+  return html`
+    <button
+      id="nav-center-btn"
+      class="flex h-20 flex-col items-center justify-end gap-1 pb-2.5 text-xs font-semibold"
+      @click=${isBill ? openBillModal : openCartOrDessert}
+    >
+      <span class="relative grid size-14 place-items-center rounded-full shadow-lg ${isBill ? 'bg-neutral text-neutral-content' : 'bg-primary text-primary-content'}">
+        ${icon(isBill ? 'receipt_long' : 'shopping_bag', 'text-3xl')}
+        ${
+          units
+            ? html`<span id="nav-cart-count" class="absolute -top-1 -right-1 grid h-6 min-w-6 place-items-center rounded-full bg-error px-1 text-sm text-error-content">${units}</span>`
+            : nothing
+        }
+      </span>
+      ${isBill ? 'La Cuenta' : units ? 'Mi Pedido' : 'Pedido'}
+    </button>`
+}
+
+const setMenu = () =>
+  entry('restaurant', 'Menú Día', () => openDynamicMenu(), page.setMenus.length ? '' : 'opacity-50')
+
+function callButton() {
+  const called = page.now.llamada_camarero
+  const call = () =>
+    once('call', async () => {
+      const { error } = await backendClient.rpc('rpc_llamar_camarero', { p_llamar: !called })
+      if (error) return showToast(`Error: ${error.message}`, 'error')
+      await refreshTable()
+      if (!called) showToast('El camarero ha sido avisado.', 'note', 2600)
+    })
+  return entry(
+    called ? 'hourglass_empty' : 'person_alert',
+    called ? 'Viene' : 'Llamar',
+    call,
+    `${called ? 'text-warning' : ''} ${isBusy('call') ? 'opacity-50' : ''}`,
+  )
+}

@@ -1,0 +1,142 @@
+-- The guests at a table, who order from their own phones. Each phone sends the table's QR token, and is told from the others
+-- at the table by its `device_id`, which nobody else learns.
+
+/** What a stranger wrote, on one line and without signs that would turn a screen around. */
+create function private.plain_line(written text, most integer) returns text
+  language sql immutable set search_path = '' as $$
+  select left(trim(regexp_replace(written, '[[:cntrl:][:space:]\u200b\u2028-\u202e\u2060-\u2069\ufeff]+', ' ', 'g')), most)
+$$;
+
+/** The table whose QR token the caller sends. Others get no further. */
+create function private.own_table() returns public.mesas
+  language plpgsql stable security definer set search_path = '' as $$
+declare at_table public.mesas;
+begin
+  select * into at_table from public.mesas where id = access.table_id();
+  if at_table.id is null then
+    raise insufficient_privilege using message = 'Mesa no encontrada.';
+  end if;
+  return at_table;
+end $$;
+
+/** The diner who sits with this phone at the table whose token it sends; all null when nobody has joined with it. */
+create function private.diner_with(device text) returns public.comensales
+  language sql stable security definer set search_path = '' as $$
+  select c from public.comensales c join public.mesas m on m.sesion_actual_id = c.sesion_id
+  where m.id = access.table_id() and c.device_id = device
+$$;
+
+/** The same for what only a diner may do. */
+create function private.must_have_joined(device text) returns public.comensales
+  language plpgsql stable set search_path = '' as $$
+declare diner public.comensales := private.diner_with(device);
+begin
+  perform private.own_table();
+  if diner.id is null then
+    raise 'Antes dinos tu nombre.';
+  end if;
+  return diner;
+end $$;
+
+/** What the page shows before anybody has joined. Null for a token that leads nowhere. */
+create function public.rpc_carta_mesa() returns jsonb
+  language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'mesa', jsonb_build_object('id', m.id, 'numero_mesa', m.numero_mesa),
+    'local', to_jsonb(l),
+    'asistente', (select name from public.ai_config where local_id = m.local_id),
+    'club', (select jsonb_build_object('puntos_por_euro', puntos_por_euro, 'porcentaje_cashback', porcentaje_cashback,
+        'puntos_meta', puntos_meta, 'permitir_acumulacion', permitir_acumulacion)
+      from public.config_marketing where local_id = m.local_id))
+  from public.mesas m, public.get_public_local(m.local_id) l where m.id = access.table_id()
+$$;
+
+/**
+ * Registers this phone's diner under a name, and seats the first one. Asked for again, it is the same diner. Answers the
+ * diner's id.
+ */
+create function public.rpc_unirse_mesa(p_nombre text, p_device_id text) returns uuid
+  language plpgsql security definer set search_path = '' as $$
+declare
+  at_table public.mesas := private.own_table();
+  seating uuid;
+  diner uuid;
+  others integer;
+  called text := private.plain_line(p_nombre, 40);
+begin
+  if coalesce(called, '') in ('', 'Cliente') or (length(p_device_id) between 8 and 100) is not true then
+    raise 'Por favor, dime tu nombre para el ticket.';
+  end if;
+  seating := private.seat(at_table.id, at_table.local_id);
+  select count(*) into others from public.comensales where sesion_id = seating and device_id is distinct from p_device_id;
+  if others >= 60 then
+    raise 'En esta mesa ya se han unido demasiados móviles. Avisa al camarero.';
+  end if;
+  insert into public.comensales as known
+    (local_id, sesion_id, nombre, es_anfitrion, device_id, color_asignado, ultima_conexion)
+  values (at_table.local_id, seating, called, others = 0, p_device_id,
+    (array['#FF5733', '#33FF57', '#3357FF', '#F333FF', '#33FFF3', '#FFD133', '#FF338A', '#33FF8A'])[1 + floor(random() * 8)],
+    now())
+  on conflict (sesion_id, device_id) do update set nombre = excluded.nombre, ultima_conexion = now()
+  returning id into diner;
+  return diner;
+end $$;
+
+/**
+ * The table as its diners see it now: its guests, the cart they share, and the bill. A phone asks for it whenever something
+ * has changed and every few seconds, and shows by it that its diner is still there.
+ */
+create function public.rpc_mi_mesa(p_device_id text) returns jsonb
+  language plpgsql security definer set search_path = '' as $$
+declare
+  at_table public.mesas := private.own_table();
+  diner public.comensales := private.diner_with(p_device_id);
+begin
+  update public.comensales set ultima_conexion = now()
+  where id = diner.id and (ultima_conexion > now() - interval '8 seconds') is not true;
+  return jsonb_build_object(
+    'estado', at_table.estado,
+    'llamada_camarero', at_table.llamada_camarero,
+    'cliente_id', at_table.cliente_id,
+    'beneficio', case when at_table.descuento_aplicado then at_table.valor_descuento_actual end,
+    'sesion', (select jsonb_build_object('id', id, 'estado', estado, 'num_comensales_pago', num_comensales_pago)
+      from public.mesa_sesiones where id = at_table.sesion_actual_id),
+    'yo', diner.id,
+    'comensales', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'nombre', nombre, 'listo', listo,
+        'color_asignado', color_asignado, 'activo', coalesce(ultima_conexion > now() - interval '30 seconds', false))
+        order by es_anfitrion desc, id), '[]')
+      from public.comensales where sesion_id = at_table.sesion_actual_id),
+    'carrito', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'comensal_id', comensal_id, 'cantidad', cantidad,
+        'item_data', item_data) order by created_at, id), '[]')
+      from public.carrito_compartido where sesion_id = at_table.sesion_actual_id),
+    'cuenta', case when at_table.sesion_actual_id is not null then public.rpc_cuenta_mesa(at_table.id) end);
+end $$;
+
+/** Whether the diner is ready for the order to be sent. */
+create function public.rpc_marcar_listo(p_device_id text, p_listo boolean) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare diner public.comensales := private.must_have_joined(p_device_id);
+begin
+  update public.comensales set listo = p_listo where id = diner.id;
+end $$;
+
+/** Calls the waiter to the table, or takes the call back. */
+create function public.rpc_llamar_camarero(p_llamar boolean) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare at_table public.mesas := private.own_table();
+begin
+  update public.mesas set llamada_camarero = p_llamar where id = at_table.id;
+end $$;
+
+grant execute on function public.rpc_carta_mesa, public.rpc_unirse_mesa, public.rpc_mi_mesa, public.rpc_marcar_listo,
+  public.rpc_llamar_camarero to zantivo_anon;
+
+-- What the diners had not sent goes with their seating.
+create function private.empty_cart() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.carrito_compartido where sesion_id = old.id;
+  return null;
+end $$;
+create trigger empty_cart after update of estado on public.mesa_sesiones for each row
+  when (new.estado in ('cerrada', 'finalizada')) execute function private.empty_cart();
