@@ -1,0 +1,39 @@
+/** The dessert of a set menu that its diner has left for later. */
+import { html } from 'lit-html'
+import { isOwed } from '../../../domain/orders/prices.ts'
+import { isToBeChosen } from '../../../domain/orders/readers.ts'
+import { isDone } from '../../../domain/orders/states.ts'
+import { openDialog } from '../../shared/kit/index.ts'
+import { page } from '../state.ts'
+
+/** The line that waits for it. One that a waiter has noted may be anybody's at the table. */
+function waitingLine() {
+  const lines = page.now.cuenta?.comandas.flatMap(order => order.items.map(line => ({ order, line }))) ?? []
+  return lines.find(
+    ({ line }) =>
+      isToBeChosen(line) &&
+      isOwed(line) &&
+      !isDone(line) &&
+      (line.comensal_id ?? page.now.yo) === page.now.yo,
+  )
+}
+
+export const hasPendingDessert = () => waitingLine() !== undefined
+
+/** Reminds of it. Answers whether the diner chooses it now: whoever does not goes on with what the tap was for. */
+export async function showDessertPopup(): Promise<boolean> {
+  const waiting = waitingLine()
+  if (!waiting) return false
+  const course = waiting.line.nombre_pase?.toLowerCase() ?? ''
+  const name = !course || course.includes('postre') ? 'el postre' : course
+  const now = await openDialog<boolean>(close => ({
+    title: `¡Te falta ${name}!`,
+    size: 'small',
+    close,
+    body: html`<p>Tienes <b>“${name}”</b> guardado para después. ¿Lo pides ahora?</p>`,
+    actions: html`
+      <button class="btn btn-ghost btn-lg" @click=${() => close()}>Aún no</button>
+      <button class="btn btn-primary btn-lg flex-1" @click=${() => close(true)}>Pedir ahora</button>`,
+  }))
+  return now === true
+}
