@@ -73,6 +73,7 @@ export interface Rows {
     cantidad: number
     item_data: unknown
     created_at: string
+    lineas: unknown
   }
   categorias: {
     id: string
@@ -1795,6 +1796,14 @@ export interface Functions {
     }
     answer: Rows['comandas']
   }
+  rpc_anotar_en_carrito: {
+    args: {
+      p_device_id: string | null
+      p_id: string | null
+      p_nota: string | null
+    }
+    answer: null
+  }
   rpc_anotar_impresion: {
     args: {
       p_comanda_id: string | null
@@ -1862,6 +1871,14 @@ export interface Functions {
       p_sesion_id: string | null
       p_codigo: string | null
       p_clave: string | null
+    }
+    answer: null
+  }
+  rpc_cantidad_en_carrito: {
+    args: {
+      p_device_id: string | null
+      p_id: string | null
+      p_cantidad: number | null
     }
     answer: null
   }
@@ -2122,6 +2139,12 @@ export interface Functions {
       p_device_id: string | null
     }
     answer: string
+  }
+  rpc_vaciar_carrito: {
+    args: {
+      p_device_id: string | null
+    }
+    answer: null
   }
   rpc_vender_tarjeta_regalo: {
     args: {

@@ -109,6 +109,7 @@ begin
     'carrito', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'comensal_id', comensal_id, 'cantidad', cantidad,
         'item_data', item_data) order by created_at, id), '[]')
       from public.carrito_compartido where sesion_id = at_table.sesion_actual_id),
+    'con_carrito', private.bill_with_cart(at_table),
     'cuenta', case when at_table.sesion_actual_id is not null then public.rpc_cuenta_mesa(at_table.id) end);
 end $$;
 
@@ -136,6 +137,7 @@ create function private.empty_cart() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   delete from public.carrito_compartido where sesion_id = old.id;
+  delete from private.cart_lines where sesion_id = old.id;
   return null;
 end $$;
 create trigger empty_cart after update of estado on public.mesa_sesiones for each row

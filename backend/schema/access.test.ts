@@ -222,11 +222,14 @@ const publicCalls = [
 /** All of them are about the own table. */
 const dinersCalls = [
   ...publicCalls,
+  'rpc_anotar_en_carrito',
+  'rpc_cantidad_en_carrito',
   'rpc_carta_mesa',
   'rpc_llamar_camarero',
   'rpc_marcar_listo',
   'rpc_mi_mesa',
   'rpc_unirse_mesa',
+  'rpc_vaciar_carrito',
 ]
 
 describe.each<[string, string[], string[]?]>([

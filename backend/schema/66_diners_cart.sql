@@ -1,0 +1,140 @@
+-- The cart that the diners of a seating fill together. Each changes only the own lines, and whoever changes one is not ready
+-- any more for the order to be sent.
+
+/** Given by the club: there is one of it, and the member has it back when it leaves the cart. */
+create function private.is_benefit(item jsonb) returns boolean language sql immutable as $$
+  select 'true' in (item -> '_prize', item -> 'is_cashback', item -> '_loyalty_free')
+$$;
+
+create function private.is_not_ready(diner uuid) returns void language sql set search_path = '' as $$
+  update public.comensales set listo = false where id = diner and listo
+$$;
+
+/**
+ * Puts a line into the cart for the diner with this phone: `item` is what the phones show, `lines` the order lines that it
+ * becomes. The page makes its id: sent again, because no answer came, it is the same line, wherever that has gone since.
+ */
+create function private.put_in_cart(device text, row_id uuid, quantity integer, item jsonb, lines jsonb) returns void
+  language plpgsql set search_path = '' as $$
+declare diner public.comensales := private.must_have_joined(device);
+begin
+  perform private.check_lines(lines);
+  if (quantity between 1 and 99) is not true then
+    raise 'Tantas unidades, mejor pídelas al camarero.';
+  end if;
+  insert into private.cart_lines (id, sesion_id) values (row_id, diner.sesion_id) on conflict do nothing;
+  if not found then
+    return;
+  elsif (select count(*) from public.carrito_compartido where comensal_id = diner.id) >= 60 then
+    raise 'Tienes demasiados platos sin enviar. Envía antes los que ya están.';
+  end if;
+  insert into public.carrito_compartido (id, local_id, mesa_id, sesion_id, comensal_id, cantidad, item_data, lineas)
+  values (row_id, diner.local_id, access.table_id(), diner.sesion_id, diner.id, quantity,
+    item || jsonb_build_object('comensal_id', diner.id, 'comensal_nombre', diner.nombre), lines);
+  perform private.is_not_ready(diner.id);
+end $$;
+
+/** The same order lines for so many units. Another set menu has dishes of its own. */
+create function private.lines_for(lines jsonb, units integer) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select case when lines -> 0 ->> 'parent_menu_id' is null
+    then (select jsonb_agg(line || jsonb_build_object('cantidad', units) order by place)
+      from jsonb_array_elements(lines) with ordinality all_lines (line, place))
+    else (select jsonb_agg(case unit when 1 then line else line || jsonb_build_object('id', (line ->> 'id') || '_' || unit,
+        'parent_menu_id', (line ->> 'parent_menu_id') || '_' || unit) end order by unit, place)
+      from generate_series(1, units) unit, jsonb_array_elements(lines) with ordinality all_lines (line, place)
+      where line -> 'parent_menu_id' = lines -> 0 -> 'parent_menu_id')
+  end
+$$;
+
+/** The diner's own line, locked; all null when the diner has removed it already. */
+create function private.own_cart_line(diner public.comensales, line_id uuid) returns public.carrito_compartido
+  language plpgsql set search_path = '' as $$
+declare line public.carrito_compartido;
+begin
+  select * into line from public.carrito_compartido where id = line_id and sesion_id = diner.sesion_id for update;
+  if line.comensal_id <> diner.id then
+    raise insufficient_privilege using message = 'Solo puedes editar tus platos.';
+  elsif line.id is null and not exists (select from private.cart_lines where id = line_id and removed) then
+    raise 'Ese plato ya se ha enviado a cocina.';
+  end if;
+  return line;
+end $$;
+
+/** Changes how many of a line the diner wants; none removes it. */
+create function public.rpc_cantidad_en_carrito(p_device_id text, p_id uuid, p_cantidad integer) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  diner public.comensales := private.must_have_joined(p_device_id);
+  line public.carrito_compartido := private.own_cart_line(diner, p_id);
+begin
+  if line.id is null or line.cantidad = p_cantidad then
+    return;
+  elsif p_cantidad = 0 then
+    update private.cart_lines set removed = true where id = p_id;
+    delete from public.carrito_compartido where id = p_id;
+  elsif private.is_benefit(line.item_data) then
+    raise 'De un premio o descuento solo hay uno.';
+  elsif (p_cantidad between 1 and 99) is not true then
+    raise 'Tantas unidades, mejor pídelas al camarero.';
+  else
+    update public.carrito_compartido set cantidad = p_cantidad, lineas = private.lines_for(lineas, p_cantidad) where id = p_id;
+  end if;
+  perform private.is_not_ready(diner.id);
+end $$;
+
+/** Writes the diner's note on a line. In the order's lines it stands before the options. */
+create function public.rpc_anotar_en_carrito(p_device_id text, p_id uuid, p_nota text) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  diner public.comensales := private.must_have_joined(p_device_id);
+  line public.carrito_compartido := private.own_cart_line(diner, p_id);
+  before text := coalesce(line.item_data ->> 'nota', '');
+  note text := coalesce(private.plain_line(p_nota, 240), '');
+begin
+  if line.id is null or before = note then
+    return;
+  end if;
+  update public.carrito_compartido set
+    item_data = item_data || jsonb_build_object('nota', note),
+    lineas = (
+      select jsonb_agg(dish || jsonb_build_object('notas', concat_ws(' | ', nullif(note, ''), nullif(case
+          when before = '' then dish ->> 'notas' else substr(dish ->> 'notas', length(before) + 4) end, ''))) order by place)
+      from jsonb_array_elements(lineas) with ordinality all_lines (dish, place))
+  where id = p_id;
+  perform private.is_not_ready(diner.id);
+end $$;
+
+/** Removes all lines of the diner. */
+create function public.rpc_vaciar_carrito(p_device_id text) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare diner public.comensales := private.must_have_joined(p_device_id);
+begin
+  with gone as (delete from public.carrito_compartido where comensal_id = diner.id returning id)
+  update private.cart_lines set removed = true where id in (select id from gone);
+  perform private.is_not_ready(diner.id);
+end $$;
+
+grant execute on function public.rpc_cantidad_en_carrito, public.rpc_anotar_en_carrito, public.rpc_vaciar_carrito
+  to zantivo_anon;
+
+/** What the table will owe once its cart has been ordered, by the rules of its bill. */
+create function private.bill_with_cart(at_table public.mesas) returns jsonb
+  language plpgsql stable set search_path = '' as $$
+declare
+  restaurant public.locales;
+  bill record := private.bill_of(at_table);
+  lines jsonb;
+  total numeric;
+  discount numeric;
+begin
+  select * into restaurant from public.locales where id = at_table.local_id;
+  select coalesce(jsonb_agg(line), '[]') into lines
+  from public.carrito_compartido, jsonb_array_elements(lineas) line where sesion_id = at_table.sesion_actual_id;
+  total := bill.total + private.total_of(private.with_menu_prices(lines, '{}'), private.decimals(restaurant.config_fiscal));
+  discount := private.table_discount(at_table, total + private.cashback_on(bill.orders) + (
+    select coalesce(sum(-private.unit_price(line)), 0)
+    from jsonb_array_elements(lines) line where line -> 'club_meta' ->> 'type' = 'cashback'));
+  return jsonb_build_object('subtotal', total, 'descuento', discount, 'pagado_en_partes', bill.parts,
+    'total', greatest(0, private.money(restaurant, total - discount - bill.parts)));
+end $$;
