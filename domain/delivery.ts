@@ -16,6 +16,9 @@ export interface Place extends Point {
   name?: string | null
 }
 
+/** As everybody may read it. */
+export type DeliveryZone = Omit<Rows['zonas_reparto'], 'local_id' | 'activo'>
+
 /** What the rules ask of a zone. A missing bound is 0. */
 type Ring = Partial<Pick<Rows['zonas_reparto'], 'km_min' | 'km_max'>>
 type ZoneTerms = Pick<Rows['zonas_reparto'], 'coste_envio' | 'pedido_minimo' | 'envio_gratis_desde'>

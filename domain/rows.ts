@@ -1,5 +1,6 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
 import type { ClosedDay } from './closed-days.ts'
+import type { DeliveryZone } from './delivery.ts'
 import type { BehindLink, Issuer } from './invoices/invoice.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
@@ -1641,7 +1642,16 @@ export interface Functions {
       delivery_lat: number
       delivery_lng: number
       delivery_direccion_formato: string
-      zonas: unknown
+      zonas: DeliveryZone[]
+    }[]
+  }
+  get_public_categories: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      id: string
+      nombre: string
     }[]
   }
   get_public_local: {
@@ -1658,15 +1668,15 @@ export interface Functions {
       idiomas_carta: string[]
       bot_active: boolean
       waiter_call_active: boolean
-      config_servicio: unknown
-      horarios: unknown
-      horarios_servicios: unknown
-      dias_cerrados: unknown
-      pausa_servicios: unknown
+      config_servicio: ServiceSettings
+      horarios: WeekHours
+      horarios_servicios: Record<string, WeekHours | undefined>
+      dias_cerrados: ClosedDay[]
+      pausa_servicios: ServicePauses
       tiempo_preparacion_min: number
       reparto_activo: boolean
-      horario_reparto: unknown
-      config_impresoras: unknown
+      horario_reparto: WeekHours | null
+      config_impresoras: PrinterSettings
     }[]
   }
   get_public_mesas_libres: {
@@ -1678,6 +1688,22 @@ export interface Functions {
     answer: {
       total: number
       libres: number
+    }[]
+  }
+  get_public_products: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      id: string
+      nombre: string
+      descripcion: string
+      precio_base: number
+      categoria_id: string
+      imagen_url: string
+      activo: boolean
+      es_premio: boolean
+      puntos_coste: number
     }[]
   }
   get_public_reservas: {

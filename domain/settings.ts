@@ -94,6 +94,10 @@ export interface ServiceSettings {
   metodos_pago_llevar?: string[]
   metodos_pago_domicilio?: string[]
   metodos_pago_web?: string[]
+  /** Of deliveries that are ordered online, for restaurants without zones on the map. */
+  tarifa_envio?: number
+  minimo_delivery?: number
+  codigos_postales_permitidos?: string[]
   /** The accountant, who gets the books of each quarter. */
   gestor_email?: string
 }

@@ -214,8 +214,10 @@ const publicCalls = [
   'crear_factura_cliente',
   'get_comanda_para_factura',
   'get_delivery_config',
+  'get_public_categories',
   'get_public_local',
   'get_public_mesas_libres',
+  'get_public_products',
   'get_public_reservas',
 ]
 

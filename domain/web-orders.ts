@@ -1,0 +1,231 @@
+/**
+ * What a restaurant sells on its own web page, when, and for how much more. The page shows it, and the backend holds orders to
+ * it. Days are "2027-01-31" and times "13:00", by the restaurant's clock.
+ */
+import { minutesOf } from './bookings.ts'
+import { daysAfter } from './calendar.ts'
+import { type DeliveryZone, deliveryFee } from './delivery.ts'
+import type { Functions, Rows } from './rows.ts'
+import { isPausaActive } from './service-pauses.ts'
+import type { Moment } from './wall-clock.ts'
+import { type WeekHours, weekdayAt } from './week-hours.ts'
+
+/** By their names in the restaurant's settings. */
+export type WebService = 'domicilio' | 'llevar'
+
+/** What the restaurant tells everybody, as far as orders go by it. */
+export type WebRules = Omit<
+  Functions['get_public_local']['answer'][number],
+  'id' | 'idiomas_carta' | 'bot_active' | 'waiter_call_active'
+>
+
+/** The club's prizes are on the list too, and some are not for sale. */
+export const isForSale = ({ precio_base }: Pick<Rows['productos'], 'precio_base'>) => precio_base > 0
+
+// ---------------------------------------------------------------- whether orders are taken at all
+
+const refusals = {
+  domicilio: {
+    now: 'Ahora mismo no servimos a domicilio',
+    today: 'Hoy no aceptamos pedidos a domicilio',
+  },
+  llevar: {
+    now: 'Ahora mismo no aceptamos pedidos para llevar',
+    today: 'Hoy no aceptamos pedidos para llevar',
+  },
+}
+
+interface Circumstances {
+  now: Moment
+  /** The same in milliseconds. */
+  instant: number
+  /** Whether guests can pay by card without the restaurant's own key, as on a trial. */
+  takesTrialCards: boolean
+}
+
+/** Why nobody can order now; null when they can. The hours of an open day keep nobody from ordering. */
+export function closureOf(
+  rules: WebRules,
+  service: WebService,
+  { now, instant, takesTrialCards }: Circumstances,
+): string | null {
+  const day = closedDay(rules, now.date)
+  if (day?.cerrado_completo) return day.motivo ? `Cerrado: ${day.motivo}` : 'Hoy permanecemos cerrados'
+  if (day?.desde && day.hasta && isWithin(now.time, day.desde, day.hasta))
+    return `Cerrado hasta las ${day.hasta}${day.motivo ? `: ${day.motivo}` : ''}`
+
+  const pause = rules.pausa_servicios?.[service === 'domicilio' ? 'delivery' : 'llevar']
+  if (isPausaActive(pause, instant)) return pause?.motivo || refusals[service].now
+
+  const cards = rules.config_impresoras.integraciones
+  if (!cards?.stripe_enabled || !(cards.stripe_key || takesTrialCards))
+    return 'Pedidos online temporalmente no disponibles'
+  if (!isSwitchedOn(rules, service)) return refusals[service].now
+
+  const week = rules.horarios_servicios?.[service] ?? rules.horarios
+  return week?.[weekdayOf(now.date)]?.abierto === false ? refusals[service].today : null
+}
+
+const isSwitchedOn = ({ reparto_activo, config_servicio }: WebRules, service: WebService) =>
+  service === 'llevar'
+    ? config_servicio.takeaway !== false
+    : (reparto_activo ?? config_servicio.delivery !== false)
+
+const closedDay = ({ dias_cerrados }: WebRules, fecha: string) =>
+  Array.isArray(dias_cerrados) ? dias_cerrados.find(day => day.fecha === fecha) : undefined
+
+const isWithin = (time: string, from: string, to: string) =>
+  minutesOf(from) <= minutesOf(time) && minutesOf(time) < minutesOf(to)
+
+const weekdayOf = (fecha: string) => weekdayAt(new Date(`${fecha}T00:00Z`).getUTCDay())
+
+// ---------------------------------------------------------------- when an order can be ready
+
+/** An order for later is for one of so many days, today included. */
+const daysAhead = 14
+
+export interface Stretch {
+  open: string
+  close: string
+}
+
+/** When an order can be ready on one day. */
+export interface Window {
+  min: string
+  max: string
+  turnos: Stretch[]
+}
+
+/** In minutes of the day. */
+type Span = [from: number, to: number]
+
+/** Null when nothing can be ready on that day. */
+export function windowOn(rules: WebRules, service: WebService, fecha: string, now: Moment): Window | null {
+  if (fecha < now.date) return null
+  const prepared = (from: number) =>
+    Math.ceil((Math.max(from, minutesOf(now.time)) + rules.tiempo_preparacion_min) / 5) * 5
+  const spans = openOn(rules, service, fecha)
+    .map(([from, to]): Span => [fecha === now.date ? prepared(from) : from, to])
+    .filter(([from, to]) => from < to)
+  if (!spans.length) return null
+  const turnos = spans.map(([from, to]) => ({ open: timeOf(from), close: timeOf(to) }))
+  return { min: turnos[0].open, max: turnos[turnos.length - 1].close, turnos }
+}
+
+/** The shifts of a day without the hours in which it is closed. */
+function openOn(rules: WebRules, service: WebService, fecha: string): Span[] {
+  const closed = closedDay(rules, fecha)
+  if (closed?.cerrado_completo) return []
+  const shifts = shiftsOn(rules, service, fecha)
+  if (!closed?.desde || !closed.hasta) return shifts
+  const [from, to] = [minutesOf(closed.desde), minutesOf(closed.hasta)]
+  return shifts
+    .flatMap(([begin, end]): Span[] => [
+      [begin, Math.min(end, from)],
+      [Math.max(begin, to), end],
+    ])
+    .filter(([begin, end]) => begin < end)
+}
+
+function shiftsOn(rules: WebRules, service: WebService, fecha: string): Span[] {
+  const week: WeekHours | undefined =
+    rules.horario_reparto ?? rules.horarios_servicios?.[service] ?? rules.horarios
+  const day = week?.[weekdayOf(fecha)]
+  if (!day || day.activo === false || day.abierto === false) return []
+  const { turno2 } = day
+  return [
+    span(day.desde || day.inicio || '11:00', day.hasta || day.fin || '23:00'),
+    ...(turno2?.activo
+      ? [span(turno2.desde || turno2.inicio || '20:00', turno2.hasta || turno2.fin || '23:30')]
+      : []),
+  ]
+}
+
+const lastMinute = 24 * 60 - 1
+
+/** A shift that ends after midnight takes orders until then: later ones would be of the next day. */
+function span(begin: string, end: string): Span {
+  const [from, to] = [minutesOf(begin), minutesOf(end)]
+  return [from, to < from ? lastMinute : to]
+}
+
+const timeOf = (minutes: number) =>
+  [Math.floor(minutes / 60), minutes % 60].map(part => String(part).padStart(2, '0')).join(':')
+
+/** The days that an order can be for. */
+export const daysOffered = (rules: WebRules, service: WebService, now: Moment) =>
+  Array.from({ length: daysAhead }, (_, days) => daysAfter(now.date, days)).filter(fecha =>
+    windowOn(rules, service, fecha, now),
+  )
+
+/** Every quarter of an hour in which the window is open, its ends included. */
+export function slotsOf(window: Window | null) {
+  const slots = new Set<string>()
+  for (const { open, close } of window?.turnos ?? [])
+    for (let slot = Math.ceil(minutesOf(open) / 15) * 15; slot <= minutesOf(close); slot += 15)
+      slots.add(timeOf(slot))
+  return [...slots]
+}
+
+/** What is wrong with the time that somebody has chosen; nothing when the order can be ready then. */
+export function wrongTime(
+  rules: WebRules,
+  service: WebService,
+  { fecha, hora }: { fecha: string; hora: string },
+  now: Moment,
+): string | undefined {
+  if (!fecha) return 'Selecciona el día'
+  const window = daysOffered(rules, service, now).includes(fecha) && windowOn(rules, service, fecha, now)
+  if (!window) return 'Ese día no está disponible para programar.'
+  if (!hora) return 'Selecciona la hora'
+  const shift = window.turnos.find(({ close }) => hora <= close)
+  if (!shift) return `Hora más tardía: ${window.max}`
+  if (hora < shift.open) return `Hora más temprana: ${shift.open}`
+}
+
+/** From when an order "as soon as possible" is made, where the kitchen is closed now; null while it is open. */
+export function opensAgain(rules: WebRules, service: WebService, now: Moment) {
+  const minute = minutesOf(now.time)
+  if (openOn(rules, service, now.date).some(([from, to]) => from <= minute && minute < to)) return null
+  const [fecha] = daysOffered(rules, service, now)
+  return fecha ? { fecha, hora: (windowOn(rules, service, fecha, now) as Window).min } : null
+}
+
+// ---------------------------------------------------------------- what it costs besides the products
+
+/** Settings may hold anything. */
+const numberIn = (stored: unknown) => Number(stored) || 0
+
+/** Without a zone, which needs the restaurant's place on the map, its one fee for all goes. */
+export function feeOf(
+  { config_servicio }: Pick<WebRules, 'config_servicio'>,
+  service: WebService,
+  zone: DeliveryZone | null,
+  products: number,
+) {
+  if (service === 'llevar') return 0
+  return zone ? deliveryFee(zone, products) : numberIn(config_servicio.tarifa_envio)
+}
+
+export function leastOrderOf(
+  { config_servicio }: Pick<WebRules, 'config_servicio'>,
+  service: WebService,
+  zone: DeliveryZone | null,
+) {
+  if (service === 'llevar') return 0
+  return zone ? zone.pedido_minimo : numberIn(config_servicio.minimo_delivery)
+}
+
+/** Where there are no zones, a list of postcodes may say where the restaurant delivers. */
+export function isServed({ config_servicio }: Pick<WebRules, 'config_servicio'>, postcode: string) {
+  const listed = config_servicio.codigos_postales_permitidos
+  const served = (Array.isArray(listed) ? listed : []).map(code => String(code).trim()).filter(Boolean)
+  return !served.length || served.includes(postcode.trim())
+}
+
+/** The most cashback that one order takes. */
+export const cashbackCap = 50
+
+/** How much of a balance an order can take: it pays for products, never for the delivery. */
+export const mostCashback = (balance: number, products: number) =>
+  Math.max(0, Math.min(balance, products, cashbackCap))
