@@ -87,6 +87,8 @@ export interface TableNow {
   yo: string | null
   comensales: Diner[]
   carrito: CartRow[]
+  /** What the bill will come to once the cart has been ordered. */
+  con_carrito: { subtotal: number; descuento: number; pagado_en_partes: number; total: number }
   /** None at a free table. */
   cuenta: TableBill | null
 }
@@ -128,6 +130,7 @@ export const page = {
     yo: null,
     comensales: [],
     carrito: [],
+    con_carrito: { subtotal: 0, descuento: 0, pagado_en_partes: 0, total: 0 },
     cuenta: null,
   } as TableNow,
   /** Diners whose phones show the page now. */

@@ -1,7 +1,7 @@
 /** The cart that all diners of the table fill together. */
-import { page } from '../state.ts'
+import { cartRows } from './rows.ts'
 
-export const unitsInCart = () => page.now.carrito.reduce((sum, { cantidad }) => sum + cantidad, 0)
+export const unitsInCart = () => cartRows().reduce((sum, { cantidad }) => sum + cantidad, 0)
 
 export function openCartOrDessert() {}
 

@@ -24,11 +24,11 @@ function build(settings: BackendSettings, { storageKey = sharedKey }: ConnectOpt
       callFunction(connection, name, args[0]),
     functions: {
       /** Calls an HTTP function; those that ask an outside service may take their time. */
-      async invoke<Data = unknown>(name: string, body: object = {}) {
+      async invoke<Data = unknown>(name: string, body: object = {}, timeout = 120_000) {
         const answer = await request(connection, `/functions/${name}`, {
           method: 'POST',
           json: body,
-          timeout: 120_000,
+          timeout,
         })
         return answer as { data: Data; error: null } | Extract<typeof answer, { data: null }>
       },

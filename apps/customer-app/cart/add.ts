@@ -1,0 +1,64 @@
+/** Puts a dish into the table's cart. */
+import { type GuestChoice, isSameChoice } from '../../../domain/guest-lines.ts'
+import { sumMoney } from '../../../domain/money.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { showToast } from '../../shared/toast.ts'
+import { hasName } from '../join.ts'
+import { page, tableNumber } from '../state.ts'
+import { cartRows, isBenefit, isOwn, putRow, setQuantity } from './rows.ts'
+
+/** Two taps within this time are one that trembled. */
+const tremor = 300
+
+let last = { choice: '', at: -Infinity, work: Promise.resolve(false) }
+
+/** Answers whether the dish is in the cart. Its line is seen at once, and the diner is told what was refused. */
+export function addToSharedCart(choice: GuestChoice): Promise<boolean> {
+  const said = JSON.stringify(choice)
+  const at = performance.now()
+  if (said !== last.choice || at - last.at > tremor) last = { choice: said, at, work: add(choice) }
+  return last.work
+}
+
+async function add(choice: GuestChoice) {
+  const why = `¿Cómo te llamas? (Para identificar tus platos en la Mesa ${tableNumber()})`
+  if (!(await hasName(why))) return false
+  const product = page.products.find(({ id }) => id === choice.producto_id)
+  if (!product) return false
+  const options = page.modifierGroups.flatMap(({ id, opciones }) =>
+    opciones
+      .filter(({ nombre }) => choice.opciones.some(one => one.grupo === id && one.nombre === nombre))
+      .map(({ nombre, precio }) => ({ grupo: id, nombre, precio: Number(precio) || 0 })),
+  )
+  const price = sumMoney([product.precio_base, ...options.map(({ precio }) => precio)])
+  const alike = cartRows().find(
+    row =>
+      isOwn(row) &&
+      !isBenefit(row) &&
+      row.item_data.precio_unitario === price &&
+      isSameChoice(row.item_data, choice),
+  )
+  if (alike) return setQuantity(alike, alike.cantidad + choice.cantidad)
+
+  const id = idempotencyKey()
+  const isThere = await putRow(
+    {
+      id,
+      comensal_id: page.now.yo as string,
+      cantidad: choice.cantidad,
+      item_data: {
+        producto_id: product.id,
+        nombre: product.nombre,
+        precio_base: product.precio_base,
+        precio_unitario: price,
+        modificaciones: options,
+        nota: choice.nota.trim(),
+      },
+    },
+    choice,
+  )
+  const stored = page.now.carrito.find(row => row.id === id)?.item_data.precio_unitario ?? price
+  if (stored !== price) showToast(`«${product.nombre}» cuesta ahora ${formatPrice(stored)}.`, 'warning', 6000)
+  return isThere
+}

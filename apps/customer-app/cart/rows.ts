@@ -1,0 +1,122 @@
+/**
+ * The lines of the table's cart as this phone shows them. What its diner has just changed counts before the table has it:
+ * a change is sent until there is an answer, one at a time for each line, and the last one holds.
+ */
+import type { GuestChoice } from '../../../domain/guest-lines.ts'
+import { roundMoney } from '../../../domain/money.ts'
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import { unitPrice } from '../../../domain/orders/prices.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import type { BackendError } from '../../shared/backend/request.ts'
+import { redraw } from '../../shared/draw.ts'
+import { showToast } from '../../shared/toast.ts'
+import { onTable, refreshTable } from '../data.ts'
+import { type CartRow, page } from '../state.ts'
+
+interface Change {
+  row: CartRow
+  /** How many the table has, as far as this phone has heard. */
+  stored: number
+  /** The table has it and could not be read since: the change is shown until it is. */
+  done: boolean
+  work: Promise<boolean>
+}
+
+const changes = new Map<string, Change>()
+
+export function cartRows(): CartRow[] {
+  const there = new Set(page.now.carrito.map(({ id }) => id))
+  const added = [...changes.values()].map(({ row }) => row).filter(({ id }) => !there.has(id))
+  return [...page.now.carrito.map(row => changes.get(row.id)?.row ?? row), ...added].filter(
+    ({ cantidad }) => cantidad > 0,
+  )
+}
+
+export const isOwn = ({ comensal_id }: CartRow) => comensal_id === page.now.yo
+
+/** Given by the club: there is one of it, and removing it gives it back. */
+export const isBenefit = ({ item_data }: CartRow) => {
+  const { _prize, is_cashback, _loyalty_free } = item_data as OrderLine & {
+    _prize?: boolean
+    is_cashback?: boolean
+  }
+  return _prize === true || is_cashback === true || _loyalty_free === true
+}
+
+export const amountOf = ({ item_data, cantidad }: CartRow) => roundMoney(unitPrice(item_data) * cantidad)
+
+/** A line of this phone's is on its way to the table. */
+export const isStoring = () => [...changes.values()].some(({ done }) => !done)
+
+/** For whoever sends the order: resolves once the table has all that this phone's diner has added and changed. */
+export const allStored = () => Promise.all([...changes.values()].map(({ work }) => work))
+
+// ---------------------------------------------------------------- changing
+
+/** Puts a new line into the cart. Answers whether it is there. */
+export const putRow = (row: CartRow, choice: GuestChoice) =>
+  start({ row, stored: row.cantidad, done: false }, () =>
+    backendClient.functions.invoke(
+      'add-to-cart',
+      { ...choice, id: row.id, device_id: page.deviceId, cantidad: row.cantidad },
+      10_000,
+    ),
+  )
+
+/** None removes the line. Answers whether the table has it so. */
+export function setQuantity(row: CartRow, cantidad: number): Promise<boolean> {
+  const underWay = changes.get(row.id)
+  if (!underWay || underWay.done)
+    return start({ row: { ...row, cantidad }, stored: row.cantidad, done: false })
+  underWay.row = { ...underWay.row, cantidad }
+  redraw()
+  return underWay.work
+}
+
+type Ask = () => PromiseLike<{ error: BackendError | null }>
+
+function start(begun: Omit<Change, 'work'>, first?: Ask) {
+  const change = begun as Change
+  changes.set(change.row.id, change)
+  redraw()
+  change.work = store(change, first)
+  return change.work
+}
+
+async function store(change: Change, first?: Ask) {
+  const { id } = change.row
+  let error = first ? await surely(first) : null
+  let isRead = false
+  do {
+    while (!error && change.stored !== change.row.cantidad) {
+      const p_cantidad = change.row.cantidad
+      error = await surely(() =>
+        backendClient.rpc('rpc_cantidad_en_carrito', { p_device_id: page.deviceId, p_id: id, p_cantidad }),
+      )
+      change.stored = p_cantidad
+    }
+    const before = page.now
+    await refreshTable()
+    isRead = page.now !== before
+  } while (!error && change.stored !== change.row.cantidad)
+  if (error || isRead) changes.delete(id)
+  else change.done = true
+  redraw()
+  if (error) showToast(error.message, 'error', 6000)
+  return !error
+}
+
+onTable(() => {
+  for (const [id, { done }] of changes) if (done) changes.delete(id)
+})
+
+/** A poor network gives up now and then; sent again it is the same change. */
+async function surely(ask: Ask) {
+  let answer = await ask()
+  while (answer.error?.inDoubt) {
+    showToast('Sin conexión. Tu cambio se guardará en cuanto vuelva.', 'note', 3000)
+    await new Promise(resolve => setTimeout(resolve, 1500))
+    answer = await ask()
+  }
+  return answer.error
+}

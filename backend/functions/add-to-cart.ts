@@ -1,0 +1,78 @@
+/** Puts a dish into the cart of the diner's table: what the diner chose, as the menu has it now. */
+import { type GuestChoice, guestLine } from '../../domain/guest-lines.ts'
+import type { Rows } from '../../domain/rows.ts'
+import { forDiner } from '../server/at-table.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+interface Asked extends GuestChoice {
+  /** Made by the page: a line that is sent again, because no answer came, is the same one. */
+  id: string
+  device_id: string
+}
+
+interface Menu {
+  is_there: boolean
+  nota: string
+  decimals: number
+  product: Rows['productos'] | null
+  groups: Rows['modificadores'][]
+}
+
+const addToCart: HttpFunction = async (body, caller, { db }) => {
+  const asked = read(body)
+  await forDiner(db, caller, async query => {
+    const [menu] = await query<Menu>(
+      `select exists (select from private.cart_lines where id = $1::text::uuid) as is_there,
+         coalesce(private.plain_line($3, 240), '') as nota, private.decimals(l.config_fiscal) as decimals,
+         to_jsonb(p) as product, (select coalesce(jsonb_agg(m), '[]') from public.modificadores m
+           where m.local_id = l.id and m.id = any (p.modificadores_ids)) as groups
+       from public.locales l left join public.productos p on p.local_id = l.id and p.id = $2::text::uuid
+       where l.id = access.table_restaurant()`,
+      [asked.id, asked.producto_id, asked.nota],
+    )
+    if (!menu) throw new RequestError(403, '42501', 'Mesa no encontrada.')
+    // it may have been sold out since
+    if (menu.is_there) return
+    const { nota, product, groups, decimals } = menu
+    const line = guestLine({ ...asked, nota }, product ?? undefined, groups, decimals)
+    if (line.refusal !== null) throw new RequestError(409, 'not_served', line.refusal)
+    await query(
+      'select private.put_in_cart($1, $2::text::uuid, $3::text::integer, $4::text::jsonb, $5::text::jsonb)',
+      [
+        asked.device_id,
+        asked.id,
+        String(asked.cantidad),
+        JSON.stringify(line.shown),
+        JSON.stringify([line.ordered]),
+      ],
+    )
+  })
+  return {}
+}
+
+export default addToCart
+
+const uuid = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+
+function read({ id, device_id, producto_id, opciones, nota = '', cantidad }: Record<string, unknown>): Asked {
+  const options = Array.isArray(opciones) ? opciones.slice(0, 100) : []
+  if (
+    typeof id !== 'string' ||
+    !uuid.test(id) ||
+    typeof producto_id !== 'string' ||
+    !uuid.test(producto_id) ||
+    typeof device_id !== 'string' ||
+    typeof nota !== 'string' ||
+    !Number.isInteger(cantidad)
+  )
+    throw new RequestError(400, 'not_understood', 'Falta decir qué plato se añade.')
+  return {
+    id,
+    device_id,
+    producto_id,
+    opciones: options.map(option => ({ grupo: String(option?.grupo), nombre: String(option?.nombre) })),
+    nota,
+    cantidad: Number(cantidad),
+  }
+}
