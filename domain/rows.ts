@@ -534,6 +534,17 @@ export interface Rows {
     local_id: string
     estado: string
     creado_el: string
+    mesa_id: string | null
+    comensal_id: string | null
+    cliente_id: string | null
+    importe: number
+    cobro: unknown
+    session_id: string | null
+    url: string | null
+    sobra: boolean
+    transaccion: string | null
+    pago_id: string | null
+    preguntar_el: string | null
   }
   productos: {
     id: string
@@ -2001,6 +2012,13 @@ export interface Functions {
       p_mesa_id: string | null
     }
     answer: TableBill
+  }
+  rpc_despedida: {
+    args: {
+      p_sesion_id: string | null
+      p_device_id: string | null
+    }
+    answer: unknown
   }
   rpc_dividir_cuenta: {
     args: {

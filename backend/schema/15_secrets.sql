@@ -38,17 +38,22 @@ end $$;
 create trigger put_ai_keys_away before insert or update on public.ai_config
   for each row execute function private.put_ai_keys_away();
 
-create function private.put_card_key_away() returns trigger
+/** The key at the card provider, and the secret with which it signs what it tells by itself. */
+create function private.put_card_keys_away() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   payments jsonb := coalesce(new.config_impresoras -> 'integraciones', '{}');
-  shown text := private.put_away(new.id, 'stripe_key', payments ->> 'stripe_key');
+  secret text;
+  shown text;
 begin
-  if payments ? 'stripe_key' or shown <> '' then
-    new.config_impresoras := new.config_impresoras
-      || jsonb_build_object('integraciones', payments || jsonb_build_object('stripe_key', shown));
-  end if;
+  foreach secret in array array['stripe_key', 'stripe_webhook_secret'] loop
+    shown := private.put_away(new.id, secret, payments ->> secret);
+    if payments ? secret or shown <> '' then
+      payments := payments || jsonb_build_object(secret, shown);
+      new.config_impresoras := new.config_impresoras || jsonb_build_object('integraciones', payments);
+    end if;
+  end loop;
   return new;
 end $$;
-create trigger put_card_key_away before insert or update of config_impresoras on public.locales
-  for each row execute function private.put_card_key_away();
+create trigger put_card_keys_away before insert or update of config_impresoras on public.locales
+  for each row execute function private.put_card_keys_away();

@@ -188,6 +188,8 @@ declare
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_origen), 'Cajero', 'Camarero');
   perform private.hold_moves((select local_id from public.mesas where id = p_mesa_origen));
+  -- what is being paid from a phone goes first: it is registered in this order too
+  perform from public.pending_table_payments where mesa_id = p_mesa_origen and estado = 'pendiente' order by id for no key update;
   -- always in one order, or two moves across each other would wait for ever
   perform from public.mesas where id in (p_mesa_origen, p_mesa_destino) order by id for no key update;
   perform private.must_sit_there(p_sesion_id, p_mesa_origen);
@@ -212,6 +214,7 @@ begin
   -- What was paid of a bill that is still open goes where the bill goes.
   update public.pagos set mesa_id = target.id, mesa_sesion_id = seating
   where mesa_sesion_id = origin.sesion_actual_id and tipo_pago like 'parcial%';
+  perform private.move_checkouts(origin.sesion_actual_id, target.id, seating);
 
   if p_juntar then
     -- a bill that was divided among some of them is now that of all

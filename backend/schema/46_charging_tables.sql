@@ -36,7 +36,7 @@ begin
     payment.datos_cliente := jsonb_build_object('metodo_pago', method, 'pagado_el', now(), 'pagado_en', now(),
       'cobrado_por_terminal', terminal, 'cobrado_por_device', device,
       -- the code that gave the discount is good again when the money goes back
-      'canje', (select tipo_descuento from public.mesas where id = table_id));
+      'canje', (select tipo_descuento from public.mesas where id = table_id)) || private.payer_of(key);
   end if;
   return payment;
 end $$;
@@ -57,7 +57,8 @@ create function private.settle(orders uuid[], payment public.pagos, taken numeri
 declare
   off numeric := (select sum(greatest(0, total)) from public.comandas where id = any (orders)) - taken;
   decimals integer := (select private.decimals(config_fiscal) from public.locales where id = payment.local_id);
-  member uuid := (select cliente_id from public.mesas where id = (select mesa_id from public.comandas where id = orders[1]));
+  of_the_table uuid := (select cliente_id from public.mesas where id = (select mesa_id from public.comandas where id = orders[1]));
+  member uuid := private.earner_of(payment, of_the_table);
   -- all that was taken for these orders and has earned nothing yet
   payments public.pagos[] := array(select p from public.pagos p
     where (id = payment.id and tipo_pago = 'completo' or mesa_sesion_id = payment.mesa_sesion_id
@@ -84,12 +85,14 @@ begin
     metodo_pago = payment.metodo_pago, numero_ticket = payment.numero_ticket,
     cobrado_por_terminal = payment.datos_cliente ->> 'cobrado_por_terminal',
     cobrado_por_device = payment.datos_cliente ->> 'cobrado_por_device',
-    cliente_id = coalesce(cliente_id, case when payment.importe > 0
-      then (select cliente_id from public.mesas where id = mesa_id) end),
+    cliente_id = coalesce(cliente_id, case when payment.importe > 0 then member end),
     datos_cliente = datos_cliente || private.stamp_of(payment)
   where id = any (orders);
   -- each of them earns for itself, as each may be given back
-  perform private.credit_spending(member, payments[place], place = 1) from generate_subscripts(payments, 1) place;
+  perform private.credit_spending(earner, payments[place], is_first) from (
+    select place, earner, row_number() over (partition by earner order by place) = 1 as is_first
+    from generate_subscripts(payments, 1) place, private.earner_of(payments[place], of_the_table) earner
+    order by place) earned;
   perform private.stamp_cards(member, payment, private.owed_of(private.lines_of(orders)));
 end $$;
 

@@ -52,18 +52,36 @@ begin
     from jsonb_array_elements(lines) with ordinality all_lines (line, place));
 end $$;
 
+/** Takes off a table's discount what has been used of it. A percentage counts for each dish, an amount once. */
+create function private.use_discount(at_table public.mesas, used numeric) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  symbol text := (select private.currency_symbol(config_fiscal) from public.locales where id = at_table.local_id);
+  discount text := at_table.valor_descuento_actual;
+  worth text := substring(split_part(discount, symbol, 1) from '(\d+(?:[.,]\d+)?)$');
+  rest numeric := greatest(0, replace(worth, ',', '.')::numeric - used);
+begin
+  if discount not like '%\%%' and worth is not null then
+    update public.mesas set descuento_aplicado = rest > 0, tipo_descuento = case when rest > 0 then tipo_descuento end,
+      valor_descuento_actual = case when rest > 0 then regexp_replace(split_part(discount, symbol, 1),
+        '\d+(?:[.,]\d+)?$', rest::text) || substr(discount, strpos(discount, symbol)) end
+    where id = at_table.id;
+  end if;
+end $$;
+
 /**
  * Charges lines of a table's bill. `p_lineas` are the lines as the person saw them:
  * [{"comanda_id", "position", "line", "unidades"}]. Any dish of a set menu stands for the whole menu, also for its dishes
- * in other orders. When nothing is left to pay, the table is free.
+ * in other orders. `p_descuento` is their share of the table's discount. When nothing is left to pay, the table is free.
  */
 create function private.charge_lines(
   p_mesa_id uuid, p_sesion_id uuid, p_lineas jsonb, p_importe numeric, p_metodo_pago text, p_idempotency_key text,
-  p_terminal text, p_device text
+  p_terminal text, p_device text, p_descuento numeric default null
 ) returns jsonb language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
   payment public.pagos;
+  off jsonb;
   before record;
   bill record;
   placed record;
@@ -103,16 +121,21 @@ begin
     end if;
   end loop;
   bill := private.bill_of(at_table);
-  if orders is null or before.total - bill.total <> payment.importe then
+  if orders is null or before.total - bill.total - coalesce(p_descuento, 0) <> payment.importe then
     raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
   elsif payment.importe > before.due then
     raise 'La mesa solo debe ya %. Cobra la cuenta entera.', before.due;
+  elsif p_descuento > 0 then
+    off := private.adjustment(concat('Descuento: ', at_table.valor_descuento_actual), -p_descuento) -> 0;
+    payment.items := payment.items || off;
+    update public.comandas set items = items || (off || mark) where id = orders[1];
+    perform private.use_discount(at_table, p_descuento);
   end if;
 
   payment.comanda_id := orders[1];
   payment := private.register_payment(payment, orders);
-  perform private.credit_spending(at_table.cliente_id, payment, true);
-  perform private.stamp_cards(at_table.cliente_id, payment, payment.items);
+  perform private.credit_spending(private.earner_of(payment, at_table.cliente_id), payment, true);
+  perform private.stamp_cards(private.earner_of(payment, at_table.cliente_id), payment, payment.items);
   if bill.total = 0 then
     perform private.settle(bill.orders, payment, 0);
     perform private.free_table(p_mesa_id);

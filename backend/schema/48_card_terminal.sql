@@ -42,10 +42,10 @@ declare w record;
 begin
   select * into w from jsonb_to_record(wanted) as payment (p_mesa_id uuid, p_sesion_id uuid, p_importe numeric,
     p_metodo_pago text, p_idempotency_key text, p_terminal text, p_device text, p_comandas uuid[],
-    p_descuento_pct numeric, p_propina numeric, p_lineas jsonb, p_division uuid, p_parte integer);
+    p_descuento_pct numeric, p_propina numeric, p_lineas jsonb, p_descuento numeric, p_division uuid, p_parte integer);
   if w.p_lineas is not null then
     return private.charge_lines(w.p_mesa_id, w.p_sesion_id, w.p_lineas, w.p_importe, w.p_metodo_pago,
-      w.p_idempotency_key, w.p_terminal, w.p_device) -> 'pago' ->> 'id';
+      w.p_idempotency_key, w.p_terminal, w.p_device, w.p_descuento) -> 'pago' ->> 'id';
   elsif w.p_parte is not null then
     return private.charge_part(w.p_mesa_id, w.p_sesion_id, w.p_division, w.p_parte, w.p_importe, w.p_metodo_pago,
       w.p_idempotency_key, w.p_terminal, w.p_device) -> 'pago' ->> 'id';

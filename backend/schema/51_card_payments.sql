@@ -1,15 +1,56 @@
--- Diners' card payments that wait for the card provider's word. The server makes and settles them.
+-- What diners pay with a card on their own phones: they do so on the card provider's page, and the server hears of it from the
+-- provider, whether or not the phone comes back.
 
 create table public.pending_table_payments (
+  -- made by the phone for one checkout; also the key of the payment
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
-  estado text not null default 'pendiente',
-  creado_el timestamptz not null default now()
+  estado text not null default 'pendiente'
+    check (estado in ('pendiente', 'registrado', 'caducado', 'por_devolver', 'devuelto', 'en_caja')),
+  creado_el timestamptz not null default now(),
+  mesa_id uuid references public.mesas on delete set null,
+  comensal_id uuid references public.comensales on delete set null,
+  cliente_id uuid references public.clientes on delete set null,
+  importe numeric not null check (importe >= 0),
+  cobro jsonb not null,
+  session_id text unique,
+  url text,
+  sobra boolean not null default false,
+  transaccion text,
+  pago_id uuid references public.pagos on delete set null,
+  preguntar_el timestamptz default now()
 );
+comment on table public.pending_table_payments is 'A diner''s checkout at the card provider, and what became of it.';
+comment on column public.pending_table_payments.estado is
+  '"por_devolver": paid, but nobody owed it any more. "en_caja": the provider cannot give it back, so a cashier does.';
+comment on column public.pending_table_payments.cliente_id is 'The member of the club who pays, and earns with it.';
+comment on column public.pending_table_payments.cobro is 'The payment to register, as the functions that charge tables take it.';
+comment on column public.pending_table_payments.session_id is 'Its name at the provider.';
+comment on column public.pending_table_payments.sobra is 'The diner went back or began another one: it is closed at the provider.';
+comment on column public.pending_table_payments.preguntar_el is 'When the provider is asked next; null once all is settled.';
 create index on public.pending_table_payments (local_id) where estado = 'pendiente';
+create index on public.pending_table_payments (mesa_id) where estado = 'pendiente';
+create index on public.pending_table_payments (preguntar_el) where preguntar_el is not null;
 
 alter table public.pending_table_payments enable row level security;
-grant select on public.pending_table_payments to zantivo_account, zantivo_staff;
+grant select (id, local_id, estado, creado_el, mesa_id, importe) on public.pending_table_payments to zantivo_account, zantivo_staff;
 create policy "cashiers see that one waits" on public.pending_table_payments
   for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
+
+/** What a payment says of the phone that paid it. Nothing for one with another key. */
+create function private.payer_of(key text) returns jsonb
+  language sql stable set search_path = '' as $$
+  select coalesce((
+    select jsonb_strip_nulls(jsonb_build_object('stripe_session_id', session_id, 'comensal_id', comensal_id,
+      'nombre_comensal', (select nombre from public.comensales where id = comensal_id), 'socio_id', cliente_id))
+    from public.pending_table_payments
+    where id = case when key ~ '^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$' then key::uuid end), '{}')
+$$;
+
+/** Who earns with a payment: the member who paid it with the own phone, else the table's. */
+create function private.earner_of(payment public.pagos, of_the_table uuid) returns uuid
+  language sql stable set search_path = '' as $$
+  select coalesce((select id from public.clientes
+    where id = (payment.datos_cliente ->> 'socio_id')::uuid and local_id = payment.local_id), of_the_table)
+$$;

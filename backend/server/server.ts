@@ -2,10 +2,13 @@
 import fastify, { type FastifyInstance } from 'fastify'
 import { fillDemo } from '../demo/index.ts'
 import { openAi } from '../outside/ai.ts'
+import { openCardPayments } from '../outside/card-payments.ts'
 import { openCardTerminal } from '../outside/card-terminal.ts'
 import { openCardDesk } from '../outside/card-terminal-desk.ts'
 import { openMailer } from '../outside/mail.ts'
 import trialPrinters from '../outside/printer.ts'
+import { followCheckouts } from '../outside/table-checkouts.ts'
+import cardNotices from './card-notices.ts'
 import { strangersChange } from './database/index.ts'
 import { openDatabase } from './database/open.ts'
 import { asRequestError, asTold } from './errors.ts'
@@ -37,7 +40,9 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   if (settings.demo) await fillDemo(db)
   const terminal = openCardTerminal(settings)
   const cards = openCardDesk(db, terminal)
-  const outside = { mail: openMailer(settings), cards, ai: openAi(settings, db) }
+  const payments = openCardPayments(settings)
+  const checkouts = followCheckouts(db, payments)
+  const outside = { mail: openMailer(settings), cards, payments, checkouts, ai: openAi(settings, db) }
   const ground: Ground = { settings, db, tokens: await openTokens(db), ...outside }
   const app: FastifyInstance = fastify({
     bodyLimit: longestBody,
@@ -59,12 +64,14 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const sending = sendWhenDue(db)
   app.addHook('onClose', () => {
     cards.close()
+    checkouts.close()
     sending.stop()
     return db.close()
   })
   boundTraffic(app, ground, longestBody)
   readJson(app)
   if (terminal?.page) await app.register(terminal.page, { prefix: '/datafono/cobros' })
+  if (payments.page) await app.register(payments.page, { prefix: '/tarjeta/pagos' })
   await register(app, ground, dev)
   await cards.resume()
   const heard = await app.listen({ port: settings.port, host: '0.0.0.0' }).catch(async error => {
@@ -101,6 +108,7 @@ async function register(app: FastifyInstance, ground: Ground, dev: boolean) {
     await backend.register(rows, { prefix: '/rest', ground })
     await backend.register(signIn, { prefix: '/auth', ground: atTheDoor(ground) })
     await backend.register(live, { prefix: '/live', ground })
+    await backend.register(cardNotices, { prefix: '/functions/stripe', ground })
     await backend.register(functions, { prefix: '/functions', ground })
   })
   await app.register(async pictures => {

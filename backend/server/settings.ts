@@ -35,6 +35,11 @@ export interface Settings {
    */
   cardService: CardService | null
   /**
+   * STRIPE_URL: where Stripe answers, for its test servers. Each restaurant has its own key there; beside the trial printers a
+   * trial card page at `/tarjeta` stands in for those without one.
+   */
+  stripeUrl: string | null
+  /**
    * MAPS_BROWSER_KEY: our key at the maps service, with which pages find streets while somebody types; anybody can read it,
    * so limit it there to the site's address. Without it some trial streets stand beside the trial printers.
    */
@@ -91,6 +96,7 @@ export function readSettings(given: Record<string, string | undefined> = process
     trialPrinters:
       (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
     cardService: cardService(given),
+    stripeUrl: webAddress(given, 'STRIPE_URL'),
     mapsBrowserKey: mapsBrowserKey(given),
     ai: {
       url: webAddress(given, 'AI_URL') ?? 'https://openrouter.ai/api/v1',

@@ -13,3 +13,21 @@ create table private.cart_lines (
   removed boolean not null default false
 );
 create index on private.cart_lines (sesion_id);
+
+-- Diners pay from their phones. Nobody could so far.
+delete from public.pending_table_payments;
+alter table public.pending_table_payments
+  add mesa_id uuid references public.mesas on delete set null,
+  add comensal_id uuid references public.comensales on delete set null,
+  add cliente_id uuid references public.clientes on delete set null,
+  add importe numeric not null check (importe >= 0),
+  add cobro jsonb not null,
+  add session_id text unique,
+  add url text,
+  add sobra boolean not null default false,
+  add transaccion text,
+  add pago_id uuid references public.pagos on delete set null,
+  add preguntar_el timestamptz default now(),
+  add check (estado in ('pendiente', 'registrado', 'caducado', 'por_devolver', 'devuelto', 'en_caja'));
+create index on public.pending_table_payments (mesa_id) where estado = 'pendiente';
+create index on public.pending_table_payments (preguntar_el) where preguntar_el is not null;

@@ -1,0 +1,217 @@
+/** Opens a checkout at the card provider for what a diner wants to pay of the table's bill. */
+import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
+import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
+import type { TableBill } from '../../domain/orders/table-bill.ts'
+import { asProviderError } from '../outside/card-payments.ts'
+import type { TableCheckout } from '../outside/table-checkouts.ts'
+import { forDiner } from '../server/at-table.ts'
+import { type Caller, type Database, turnOf } from '../server/database/index.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+interface Asked {
+  /** Made by the page for one checkout: asked for again, it is the same one. */
+  id: string
+  device_id: string
+  /** The whole bill, what this diner has ordered, some lines, or one part of a divided bill. */
+  mode: 'all' | 'mine' | 'lines' | 'part'
+  /** As `linesToPay` makes them. */
+  lines?: { comanda_id?: string; position?: number; unidades?: number }[]
+  division?: string
+  /** From 1. */
+  part?: number
+  /** What the screen showed. */
+  amount: number
+  return_url: string
+}
+
+/** As `private.diner_who_pays` answers. */
+interface Payer {
+  comensal: { id: string; nombre: string }
+  cliente_id: string | null
+  local_id: string
+  mesa: string | null
+  decimales: number
+  cuenta: TableBill
+}
+
+interface Shop {
+  /** The restaurant's own key at the provider. */
+  key: string | null
+  currency: string
+  /** It has a key, and takes no cards with it. */
+  is_off: boolean
+}
+
+type Noted = Pick<TableCheckout, 'estado' | 'session_id' | 'url' | 'importe'>
+
+const createTablePayment: HttpFunction = async (body, caller, { db, payments, checkouts }) => {
+  const asked = read(body)
+  const known = await begunBefore(db, asked)
+  if (known?.url || (known && known.estado !== 'pendiente')) return answerFor(known)
+
+  const { payer, shop } = await whoPays(db, caller, asked.device_id)
+  const wanted = payment(payer, asked)
+  const account = shop.is_off ? null : payments.accountOf(shop.key)
+  if (!account && wanted.p_importe > 0)
+    throw new RequestError(
+      400,
+      'STRIPE_NOT_CONFIGURED',
+      'Este restaurante no cobra con tarjeta desde el móvil. Avisa al camarero para pagar.',
+    )
+  const noted = await note(db, caller, payer, asked.id, wanted)
+  if (!account || noted.url || noted.estado !== 'pendiente') return answerFor(noted)
+
+  const { id, url } = await account
+    .open({
+      reference: asked.id,
+      amount: noted.importe,
+      currency: shop.currency,
+      title: ['Mesa', payer.mesa].filter(Boolean).join(' '),
+      returnUrl: asked.return_url,
+    })
+    .catch(error => {
+      console.error(`[pago con móvil] ${asked.id}:`, asProviderError(error))
+      throw new RequestError(
+        502,
+        'no_checkout',
+        'No se ha podido abrir el pago con tarjeta. Inténtalo de nuevo.',
+      )
+    })
+  await db.withAllRights(query =>
+    query('update pending_table_payments set session_id = $2, url = $3 where id = $1::text::uuid', [
+      asked.id,
+      id,
+      url,
+    ]),
+  )
+  checkouts.wake()
+  return { url, session_id: id }
+}
+
+export default createTablePayment
+
+function answerFor({ estado, url, session_id }: Noted) {
+  if (estado === 'registrado') return { paid: true, session_id }
+  if (estado === 'pendiente') return { url, session_id }
+  throw refused('Ese pago ya no vale. Empieza otro, por favor.')
+}
+
+const refused = (message: string) => new RequestError(409, 'bill_changed', message)
+
+// ---------------------------------------------------------------- what is paid
+
+function read(body: Record<string, unknown>): Asked {
+  const { id, device_id, mode, lines, return_url } = body as unknown as Asked
+  const isAsked =
+    /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(String(id)) &&
+    typeof device_id === 'string' &&
+    ['all', 'mine', 'lines', 'part'].includes(mode) &&
+    (mode !== 'lines' || (Array.isArray(lines) && lines.length <= 500)) &&
+    typeof return_url === 'string' &&
+    return_url.length < 1000 &&
+    /^https?:\/\//.test(return_url) &&
+    URL.canParse(return_url)
+  if (!isAsked) throw new RequestError(400, 'not_understood', 'Falta decir qué se paga.')
+  return body as unknown as Asked
+}
+
+/** The payment as the database's functions for charging tables take it. */
+function payment({ comensal, cuenta, decimales }: Payer, asked: Asked) {
+  const wanted = { p_mesa_id: cuenta.mesa_id, p_sesion_id: cuenta.sesion_id }
+  const priced = () => {
+    if (asked.mode === 'all')
+      return { ...wanted, p_comandas: cuenta.comandas.map(({ id }) => id), p_importe: cuenta.pendiente }
+    if (asked.mode === 'part') {
+      const part = cuenta.division?.partes[Number(asked.part) - 1]
+      if (cuenta.division?.id !== asked.division || part?.estado !== 'pendiente') return null
+      return { ...wanted, p_division: asked.division, p_parte: asked.part, p_importe: part.importe }
+    }
+    const picked =
+      asked.mode === 'mine' ? linesOfDiner(cuenta, comensal, decimales) : pickedOf(cuenta, asked, decimales)
+    if (!picked.length) return null
+    const { amount, discount } = priceOfLines(cuenta, picked, decimales)
+    return { ...wanted, p_lineas: linesToPay(picked), p_descuento: discount, p_importe: amount }
+  }
+  if (!cuenta.comandas.length) throw refused('No hay items pendientes de pago.')
+  const found = priced()
+  if (found?.p_importe !== asked.amount) throw refused('La cuenta ha cambiado. Revísala y vuelve a pagar.')
+  return found
+}
+
+/** The lines of the bill that the page has picked. One that is not there, or paid by now, makes the price another. */
+function pickedOf(bill: TableBill, { lines = [] }: Asked, decimals: number) {
+  const open = billLines(bill.comandas, null, decimals).filter(line => !line.paid && line.seen)
+  const picked: BillLine[] = []
+  for (const { comanda_id, position, unidades = 1 } of lines) {
+    let missing = unidades
+    for (const line of open) {
+      if (missing <= 0) break
+      if (line.orderIds[0] !== comanda_id || line.seen?.position !== position || picked.includes(line))
+        continue
+      picked.push(line)
+      missing -= line.units
+    }
+  }
+  return picked
+}
+
+// ---------------------------------------------------------------- what the database says
+
+const begunBefore = async (db: Database, { id, device_id }: Asked) =>
+  (
+    await db.withAllRights(query =>
+      query<Noted>(
+        `select estado, session_id, url, importe::float from pending_table_payments
+         where id = $1::text::uuid and comensal_id in (select id from comensales where device_id = $2)`,
+        [id, device_id],
+      ),
+    )
+  )[0]
+
+const whoPays = async (db: Database, caller: Caller, device: string) =>
+  (
+    await forDiner(db, caller, query =>
+      query<{ payer: Payer; shop: Shop }>(
+        `select payer, (select jsonb_build_object(
+             'key', (select value from private.secrets where local_id = l.id and name = 'stripe_key'),
+             'currency', coalesce(config_fiscal ->> 'moneda', 'EUR'),
+             'is_off', config_impresoras -> 'integraciones' ->> 'stripe_key' <> ''
+               and config_impresoras -> 'integraciones' -> 'stripe_enabled' = 'false')
+           from public.locales l where l.id::text = payer ->> 'local_id') as shop
+         from private.diner_who_pays($1) payer`,
+        [device],
+      ),
+    )
+  )[0]
+
+async function note(db: Database, caller: Caller, payer: Payer, id: string, wanted: object) {
+  const { total, descuento } = payer.cuenta
+  const [noted] = await db
+    .withAllRights(
+      query =>
+        query<Noted>(
+          `select estado, session_id, url, importe::float from private.note_checkout($1::text::uuid, $2::text::uuid,
+             $3::text::uuid, $4::text::jsonb, $5::text::jsonb)`,
+          [
+            id,
+            payer.comensal.id,
+            payer.cliente_id,
+            JSON.stringify({ total, descuento }),
+            JSON.stringify(wanted),
+          ],
+        ),
+      turnOf(caller),
+    )
+    .catch(error => {
+      throw error.code === 'P0001' ? refused(forDiners(error.message)) : error
+    })
+  return noted
+}
+
+/** The database speaks to whoever stands at the till. */
+function forDiners(message: string) {
+  if (/datáfono/.test(message)) return 'Te están cobrando esta mesa con el datáfono. Pregunta al camarero.'
+  if (/caja/.test(message)) return 'Ahora no se puede pagar desde el móvil. Avisa al camarero.'
+  return message.replace('vuelve a cobrar', 'vuelve a pagar')
+}

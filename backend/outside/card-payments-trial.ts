@@ -1,0 +1,54 @@
+/**
+ * A trial card page, for restaurants without an account at the provider: whoever is sent there pays, is declined, goes back, or
+ * lets everybody wait. It keeps its checkouts in memory only.
+ */
+import { randomUUID } from 'node:crypto'
+import type { FastifyInstance } from 'fastify'
+import type { CardAccount, Checkout } from './card-payments.ts'
+
+const mostCheckouts = 500
+
+export interface TrialCheckout extends Checkout {
+  id: string
+  state: 'open' | 'paid' | 'over'
+  isReturned: boolean
+}
+
+export function trialCardPage() {
+  const checkouts = new Map<string, TrialCheckout>()
+
+  const account: CardAccount = {
+    async open(checkout) {
+      const known = [...checkouts.values()].find(({ reference }) => reference === checkout.reference)
+      const id = known?.id ?? `prueba_${randomUUID()}`
+      if (!known) checkouts.set(id, { ...checkout, id, state: 'open', isReturned: false })
+      if (checkouts.size > mostCheckouts) checkouts.delete([...checkouts.keys()][0])
+      return { id, url: `${new URL(checkout.returnUrl).origin}/tarjeta/?pago=${id}` }
+    },
+    stateOf: async id => ({ state: checkouts.get(id)?.state ?? 'over', transaction: id }),
+    async close(id) {
+      const checkout = checkouts.get(id)
+      if (checkout?.state === 'paid') throw new Error('It has been paid')
+      if (checkout) checkout.state = 'over'
+    },
+    async giveBack(id) {
+      const checkout = checkouts.get(id)
+      if (checkout) checkout.isReturned = true
+      return 'done'
+    },
+  }
+
+  async function page(app: FastifyInstance) {
+    app.get<{ Params: { id: string } }>('/:id', async ({ params }, answer) => {
+      return checkouts.get(params.id) ?? answer.callNotFound()
+    })
+    app.put<{ Params: { id: string } }>('/:id', async ({ params }, answer) => {
+      const checkout = checkouts.get(params.id)
+      if (!checkout) return answer.callNotFound()
+      if (checkout.state === 'open') checkout.state = 'paid'
+      return checkout
+    })
+  }
+
+  return { account, page }
+}

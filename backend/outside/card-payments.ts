@@ -1,0 +1,145 @@
+/**
+ * Card payments over the internet: the guest pays on a page of the provider, each restaurant on its own account there. Where a
+ * restaurant has none, a trial card page stands in beside the trial printers.
+ */
+import type { FastifyInstance } from 'fastify'
+import Stripe from 'stripe'
+import type { Settings } from '../server/settings.ts'
+import { trialCardPage } from './card-payments-trial.ts'
+
+export interface Checkout {
+  /** A checkout is opened once under its reference. */
+  reference: string
+  amount: number
+  /** As "EUR". */
+  currency: string
+  /** What the guest reads beside the amount. */
+  title: string
+  /** The guest comes back here, with `payment_success` or `payment_cancelled` added. */
+  returnUrl: string
+}
+
+export interface CheckoutState {
+  /** "over": nobody can pay it any more. */
+  state: 'open' | 'paid' | 'over'
+  /** Its name, to give the money back. */
+  transaction: string | null
+}
+
+export interface CardAccount {
+  open(checkout: Checkout): Promise<{ id: string; url: string }>
+  stateOf(id: string): Promise<CheckoutState>
+  /** From then on nobody can pay it. Fails when somebody just has. */
+  close(id: string): Promise<void>
+  /** Gives all of it back, once however often it is asked for. */
+  giveBack(transaction: string): Promise<'done' | 'waiting' | 'failed'>
+}
+
+export interface CardPayments {
+  /** The account with this key, or the trial one; null when there is neither. */
+  accountOf(key: string | null): CardAccount | null
+  /** Which checkout a notice of the provider tells of; null unless it was signed with the secret. */
+  noticed(body: string, signature: string, secret: string): string | null
+  /** What the trial card page asks. */
+  page: ((app: FastifyInstance) => Promise<void>) | null
+}
+
+/** It may be paid as long. The provider allows no less than half an hour. */
+const minutesToPay = 31
+
+export function openCardPayments({ stripeUrl, trialPrinters }: Settings): CardPayments {
+  const trial = trialPrinters ? trialCardPage() : null
+  const { protocol, hostname, port } = new URL(stripeUrl ?? 'https://api.stripe.com')
+  const server = {
+    host: hostname,
+    port: port || (protocol === 'https:' ? 443 : 80),
+    protocol: protocol.slice(0, -1) as 'http' | 'https',
+  }
+  const withKey = (key: string) =>
+    new Stripe(key, { ...server, timeout: 10_000, maxNetworkRetries: 1, telemetry: false })
+  return {
+    accountOf: key => (key ? overStripe(withKey(key)) : (trial?.account ?? null)),
+    noticed(body, signature, secret) {
+      try {
+        const { type, data } = Stripe.webhooks.constructEvent(body, signature, secret)
+        return type.startsWith('checkout.session.') ? (data.object as { id: string }).id : null
+      } catch {
+        return null
+      }
+    },
+    page: trial?.page ?? null,
+  }
+}
+
+function overStripe(stripe: Stripe): CardAccount {
+  return {
+    async open({ reference, amount, currency, title, returnUrl }) {
+      const back = (how: string) => {
+        const url = new URL(returnUrl)
+        url.searchParams.set(how, 'true')
+        return url.href
+      }
+      const { id, url } = await stripe.checkout.sessions.create(
+        {
+          mode: 'payment',
+          // others would leave open for days whether they pay
+          allowed_payment_method_types: ['card'],
+          line_items: [
+            {
+              quantity: 1,
+              price_data: {
+                currency: currency.toLowerCase(),
+                unit_amount: inSmallestUnits(amount, currency),
+                product_data: { name: title },
+              },
+            },
+          ],
+          client_reference_id: reference,
+          locale: 'auto',
+          success_url: back('payment_success'),
+          cancel_url: back('payment_cancelled'),
+          expires_at: Math.floor(Date.now() / 1000) + minutesToPay * 60,
+        },
+        { idempotencyKey: reference },
+      )
+      return { id, url: url as string }
+    },
+    async stateOf(id) {
+      const { status, payment_status, payment_intent } = await stripe.checkout.sessions.retrieve(id)
+      const state = payment_status === 'paid' ? 'paid' : status === 'expired' ? 'over' : 'open'
+      return { state, transaction: payment_intent as string | null }
+    },
+    async close(id) {
+      await stripe.checkout.sessions.expire(id)
+    },
+    async giveBack(transaction) {
+      const { data } = await stripe.refunds.list({ payment_intent: transaction, limit: 100 })
+      const refused = data.filter(({ status }) => status === 'failed' || status === 'canceled')
+      const refund =
+        data.find(known => !refused.includes(known)) ??
+        (refused.length < 3
+          ? await stripe.refunds.create(
+              { payment_intent: transaction },
+              { idempotencyKey: `${transaction}-${refused.length}` },
+            )
+          : null)
+      if (!refund) return 'failed'
+      return refund.status === 'succeeded' ? 'done' : 'waiting'
+    },
+  }
+}
+
+const withoutDecimals = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(' ')
+const withThree = 'BHD JOD KWD OMR TND'.split(' ')
+
+/** As the provider counts: cents for most currencies, whatever decimals the restaurant's prices have. */
+function inSmallestUnits(amount: number, currency: string) {
+  const decimals = withoutDecimals.includes(currency) ? 0 : withThree.includes(currency) ? 3 : 2
+  return Math.round(amount * 10 ** decimals)
+}
+
+/** What went wrong at the provider, without anything of the restaurant's key. */
+export const asProviderError = (error: unknown) =>
+  error instanceof Stripe.errors.StripeError
+    ? [error.type, error.code, error.statusCode].filter(Boolean).join(' ')
+    : String(error)

@@ -1,0 +1,135 @@
+/**
+ * Follows what diners pay on the card provider's page until it is registered, or has been given back. Every process looks, also
+ * after a start of the service; the database lets one of them ask about each checkout.
+ */
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Database } from '../server/database/index.ts'
+import { asProviderError, type CardPayments } from './card-payments.ts'
+
+export interface TableCheckout {
+  id: string
+  estado: 'pendiente' | 'registrado' | 'caducado' | 'por_devolver' | 'devuelto' | 'en_caja'
+  session_id: string | null
+  url: string | null
+  importe: number
+  transaccion: string | null
+  numero_ticket: string | null
+  /** The restaurant's key at the provider. It goes nowhere else. */
+  key: string | null
+  /** The page never got an answer from the provider, so nobody can pay it. */
+  is_lost: boolean
+}
+
+export type TableCheckouts = ReturnType<typeof followCheckouts>
+
+const busy = 1500
+const quiet = 10_000
+
+export function followCheckouts(db: Database, payments: CardPayments) {
+  const closing = new AbortController()
+  let waking = new AbortController()
+
+  const read = async (column: 'id' | 'session_id', value: string): Promise<TableCheckout | undefined> =>
+    (
+      await db.withAllRights(query =>
+        query<TableCheckout>(
+          `select c.id::text, c.estado, session_id, url, c.importe::float, transaccion, p.numero_ticket,
+             session_id is null and c.creado_el < now() - interval '10 minutes' as is_lost,
+             case when session_id not like 'prueba_%' then
+               (select value from private.secrets where local_id = c.local_id and name = 'stripe_key') end as key
+           from pending_table_payments c left join pagos p on p.id = c.pago_id where c.${column}::text = $1`,
+          [value],
+        ),
+      )
+    )[0]
+
+  const change = (sql: string, ...values: (string | null)[]) =>
+    db.withAllRights(query => query<{ answer: unknown }>(sql, values))
+
+  async function settle(checkout: TableCheckout) {
+    const { id, estado, session_id, is_lost } = checkout
+    if (estado === 'por_devolver') return giveBack(checkout)
+    if (estado !== 'pendiente') return
+    if (!session_id) return is_lost && endUnpaid(id)
+    const account = payments.accountOf(checkout.key)
+    if (!account) throw new Error('No key for the provider')
+    const { state, transaction } = await account.stateOf(session_id)
+    if (state === 'paid') {
+      await change('select private.checkout_paid($1::text::uuid, $2)', id, transaction)
+      const paid = await read('id', id)
+      if (paid?.estado === 'por_devolver') await giveBack(paid)
+    } else if (state === 'over') await endUnpaid(id)
+    else {
+      const [{ answer: isOwed }] = await change('select private.is_still_owed($1::text::uuid) as answer', id)
+      // it fails when the guest has just paid, which the next look finds
+      if (!isOwed) await account.close(session_id)
+    }
+  }
+
+  const endUnpaid = (id: string) =>
+    change(
+      `update pending_table_payments set estado = 'caducado', preguntar_el = null
+       where id = $1::text::uuid and estado = 'pendiente'`,
+      id,
+    )
+
+  async function giveBack({ id, key, transaccion }: TableCheckout) {
+    const outcome = await payments.accountOf(key)?.giveBack(transaccion as string)
+    if (outcome === 'done')
+      await change(
+        `update pending_table_payments set estado = 'devuelto', preguntar_el = null
+         where id = $1::text::uuid and estado = 'por_devolver'`,
+        id,
+      )
+    if (outcome === 'failed') await change('select private.leave_refund_to_till($1::text::uuid)', id)
+  }
+
+  /** What fails on the way is asked again: the money may have been taken. */
+  async function look(checkout: TableCheckout | undefined) {
+    if (!checkout) return
+    try {
+      await settle(checkout)
+    } catch (error) {
+      if (!closing.signal.aborted) console.error(`[pago con móvil] ${checkout.id}:`, asProviderError(error))
+    }
+  }
+
+  /** Asks about those whose turn it is, or about all that wait in a restaurant. */
+  async function lookAtAll(restaurant: string | null = null) {
+    const due = await db.withAllRights(query =>
+      query<{ id: string }>('select private.checkouts_to_ask($1::text::uuid)::text as id', [restaurant]),
+    )
+    await Promise.all(due.map(async ({ id }) => look(await read('id', id))))
+    return due.length
+  }
+
+  async function follow() {
+    let lastBusy = 0
+    while (!closing.signal.aborted) {
+      const found = await lookAtAll().catch(error => {
+        if (!closing.signal.aborted) console.error('[pagos con móvil]', asProviderError(error))
+        return 0
+      })
+      if (found) lastBusy = Date.now()
+      const wait = Date.now() - lastBusy < quiet ? busy : quiet
+      waking = new AbortController()
+      const signal = AbortSignal.any([waking.signal, closing.signal])
+      await pause(wait, undefined, { ref: false, signal }).catch(() => {})
+    }
+  }
+  void follow()
+
+  return {
+    read,
+    lookAtAll,
+    /** Asks the provider now, and answers how the checkout stands. */
+    async check(sessionId: string, isGivenUp = false) {
+      if (isGivenUp)
+        await change('update pending_table_payments set sobra = true where session_id = $1', sessionId)
+      await look(await read('session_id', sessionId))
+      return read('session_id', sessionId)
+    },
+    wake: () => waking.abort(),
+    close: () => closing.abort(),
+  }
+}

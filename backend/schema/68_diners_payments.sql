@@ -1,0 +1,201 @@
+-- What the server does for diners who pay from their phones, and how a visit ends for them.
+
+/** The diner with this phone, the bill, and who earns with a payment. The caller's page sends the table's token. */
+create function private.diner_who_pays(device text) returns jsonb
+  language plpgsql stable set search_path = '' as $$
+declare
+  diner public.comensales := private.must_have_joined(device);
+  at_table public.mesas := private.own_table();
+begin
+  return jsonb_build_object(
+    'comensal', jsonb_build_object('id', diner.id, 'nombre', diner.nombre),
+    'cliente_id', coalesce(diner.cliente_id, (select id from public.clientes
+      where local_id = at_table.local_id and email = access.email() order by creado_el limit 1)),
+    'local_id', at_table.local_id,
+    'mesa', at_table.numero_mesa,
+    'decimales', (select private.decimals(config_fiscal) from public.locales where id = at_table.local_id),
+    'cuenta', public.rpc_cuenta_mesa(at_table.id));
+end $$;
+
+/**
+ * Notes a checkout before the provider hears of it, once under its id. What could not be registered as things are now is
+ * refused, and what costs nothing is paid at once. `seen` is the bill that the amount was worked out from.
+ */
+create function private.note_checkout(checkout_id uuid, diner uuid, member uuid, seen jsonb, wanted jsonb)
+  returns public.pending_table_payments language plpgsql set search_path = '' as $$
+declare
+  checkout public.pending_table_payments;
+  at_table public.mesas;
+  bill record;
+begin
+  perform pg_advisory_xact_lock(hashtextextended('checkout ' || checkout_id, 0));
+  select * into checkout from public.pending_table_payments where id = checkout_id;
+  if found then
+    if checkout.comensal_id is distinct from diner then
+      raise 'Ese pago es de otra persona.';
+    end if;
+    return checkout;
+  end if;
+  -- whoever pays anew has given up what was open
+  update public.pending_table_payments set sobra = true, preguntar_el = now()
+  where comensal_id = diner and estado = 'pendiente' and not sobra;
+
+  select * into at_table from public.mesas where id = (wanted ->> 'p_mesa_id')::uuid;
+  bill := private.bill_of(at_table);
+  if (bill.total, bill.discount) is distinct from
+    ((seen ->> 'total')::numeric, coalesce((seen -> 'descuento' ->> 'importe')::numeric, 0)) then
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+  end if;
+  wanted := wanted || jsonb_build_object('p_idempotency_key', checkout_id, 'p_metodo_pago', 'Tarjeta (QR)');
+  insert into public.pending_table_payments (id, local_id, mesa_id, comensal_id, cliente_id, importe, cobro)
+  values (checkout_id, at_table.local_id, at_table.id, diner, member, (wanted ->> 'p_importe')::numeric, wanted)
+  returning * into checkout;
+  if checkout.importe > 0 then
+    perform private.must_be_chargeable(wanted);
+    return checkout;
+  end if;
+  update public.pending_table_payments
+  set pago_id = private.charge_as_wanted(wanted), estado = 'registrado', preguntar_el = null
+  where id = checkout_id returning * into checkout;
+  return checkout;
+end $$;
+
+/** Takes the checkouts whose turn it is. Of several processes one gets each. */
+create function private.checkouts_to_ask(restaurant uuid default null) returns setof uuid
+  language sql set search_path = '' as $$
+  update public.pending_table_payments set preguntar_el = clock_timestamp() + case
+    when creado_el > now() - interval '10 minutes' then interval '3 seconds'
+    when creado_el > now() - interval '1 hour' then interval '20 seconds'
+    else interval '10 minutes' end
+  where id in (
+    select id from public.pending_table_payments
+    where case when restaurant is null then preguntar_el <= now() else local_id = restaurant and estado = 'pendiente' end
+    order by preguntar_el limit 50 for update skip locked)
+  returning id
+$$;
+
+/** Whether a checkout that is still open would be registered if it were paid now. */
+create function private.is_still_owed(checkout_id uuid) returns boolean
+  language plpgsql set search_path = '' as $$
+declare checkout public.pending_table_payments;
+begin
+  select * into checkout from public.pending_table_payments where id = checkout_id;
+  if checkout.sobra then
+    return false;
+  end if;
+  begin
+    if private.register_checkout(checkout.cobro) is null then
+      return false;
+    end if;
+    raise sqlstate 'ZV001';
+  exception
+    when sqlstate 'ZV001' then return true;
+    when raise_exception then return false;
+  end;
+end $$;
+
+/** Registers what was paid. Of a whole bill that is another by now it is a part. Null when nobody owes it any more. */
+create function private.register_checkout(wanted jsonb) returns uuid
+  language plpgsql set search_path = '' as $$
+begin
+  return private.charge_as_wanted(wanted);
+exception when raise_exception then
+  -- a part of a division that the till has taken back counts for the whole bill
+  if wanted ? 'p_parte' and not exists (select from public.mesas where id = (wanted ->> 'p_mesa_id')::uuid
+    and split_config ->> 'id' = wanted ->> 'p_division') then
+    wanted := wanted || jsonb_build_object('p_comandas', '[]'::jsonb);
+  end if;
+  return private.pay_on_account(wanted);
+end $$;
+
+/** The provider has the money: registers the payment, once however often it says so, and however late. */
+create function private.checkout_paid(checkout_id uuid, transaction_id text) returns public.pending_table_payments
+  language plpgsql set search_path = '' as $$
+declare
+  checkout public.pending_table_payments;
+  payment uuid;
+begin
+  select * into checkout from public.pending_table_payments where id = checkout_id for no key update;
+  if checkout.estado not in ('pendiente', 'caducado') then
+    return checkout;
+  end if;
+  -- The guests are still there, and something keeps the bill from being charged: it will be, once that is over.
+  if exists (select from public.mesas where sesion_actual_id = (checkout.cobro ->> 'p_sesion_id')::uuid) and (
+    exists (select from public.cobros_datafono where mesa_id = checkout.mesa_id and estado = 'pendiente')
+    or exists (select from public.apertura_caja where local_id = checkout.local_id)
+      and not exists (select from public.apertura_caja where local_id = checkout.local_id and activa)
+  ) then
+    return checkout;
+  end if;
+  payment := private.register_checkout(checkout.cobro);
+  update public.pending_table_payments set transaccion = transaction_id, pago_id = payment,
+    estado = case when payment is null then 'por_devolver' else 'registrado' end,
+    preguntar_el = case when payment is null then now() end
+  where id = checkout_id returning * into checkout;
+  return checkout;
+end $$;
+
+/** What the provider cannot give back, a cashier does: every till shows it until somebody has done it. */
+create function private.leave_refund_to_till(checkout_id uuid) returns void
+  language sql set search_path = '' as $$
+  with left_over as (
+    update public.pending_table_payments set estado = 'en_caja', preguntar_el = null
+    where id = checkout_id and estado = 'por_devolver' returning *
+  )
+  insert into public.cobros_datafono (id, local_id, mesa_id, importe, cobro, referencia, estado, motivo, autorizacion, transaccion)
+  select id, local_id, mesa_id, importe, cobro, session_id, 'por_devolver', 'Stripe no ha podido devolverlo', 'Stripe', transaccion
+  from left_over
+$$;
+
+/** The guests have moved, and what they are paying goes along. */
+create function private.move_checkouts(from_seating uuid, to_table uuid, to_seating uuid) returns void
+  language sql set search_path = '' as $$
+  update public.pending_table_payments set mesa_id = to_table,
+    cobro = cobro || jsonb_build_object('p_mesa_id', to_table, 'p_sesion_id', to_seating)
+  where estado = 'pendiente' and cobro ->> 'p_sesion_id' = from_seating::text
+$$;
+
+-- ---------------------------------------------------------------- how a visit ends
+
+/**
+ * How a seating ended for a phone that sat there, for a day: "pagada" or "cancelada", and null while it goes on. With what
+ * this diner has paid and earned, and the tickets of the table.
+ */
+create function public.rpc_despedida(p_sesion_id uuid, p_device_id text) returns jsonb
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  diner public.comensales;
+  seating public.mesa_sesiones;
+  restaurant public.locales;
+begin
+  select * into diner from public.comensales where sesion_id = p_sesion_id and device_id = p_device_id;
+  select * into seating from public.mesa_sesiones where id = diner.sesion_id and creado_el > now() - interval '1 day';
+  if seating.id is null then
+    return null;
+  end if;
+  select * into restaurant from public.locales where id = seating.local_id;
+  return (
+    with paid as (
+      select p.*, p.datos_cliente ->> 'comensal_id' = diner.id::text as mine from public.pagos p
+      where mesa_sesion_id = seating.id and estado = 'confirmado'
+    )
+    select jsonb_build_object(
+      'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
+        when exists (select from paid) then 'pagada' else 'cancelada' end,
+      'pagado', coalesce(sum(importe) filter (where mine), 0),
+      'tickets', coalesce(jsonb_agg(jsonb_build_object(
+        'numero_ticket', paid.numero_ticket, 'importe', importe, 'items', paid.items, 'metodo_pago', paid.metodo_pago,
+        'creado_el', paid.creado_el, 'mio', coalesce(mine, false), 'tipo_pago', tipo_pago,
+        'fiscal', case when t.id is not null then jsonb_build_object('base_imponible', t.base_imponible,
+          'cuota_iva', t.cuota_iva, 'iva_desglose', t.iva_desglose, 'qr_contenido', t.qr_contenido) end)
+        order by paid.creado_el) filter (where paid.numero_ticket is not null), '[]'),
+      'vendedor', jsonb_build_object('nombre', restaurant.nombre, 'nif', restaurant.nif_fiscal,
+        'razon_social', restaurant.razon_social, 'direccion', restaurant.direccion_fiscal),
+      'ganado', (select jsonb_build_object('puntos', sum(e.points), 'cashback', sum(e.cashback),
+          'total_puntos', max(c.puntos))
+        from private.earnings e join paid own on own.id = e.payment and own.mine join public.clientes c on c.id = e.customer
+        where e.customer::text = own.datos_cliente ->> 'socio_id' having count(*) > 0))
+    from paid left join public.tickets_fiscales t on t.id = paid.ticket_fiscal_id);
+end $$;
+
+grant execute on function public.rpc_despedida to zantivo_anon;
