@@ -1625,6 +1625,22 @@ export interface Functions {
       productos: { nombre: string; cantidad: number }[]
     }[]
   }
+  confirmar_pedido_grupal: {
+    args: {
+      p_mesa_id: string | null
+      p_sesion_id: string | null
+    }
+    answer: string
+  }
+  confirmar_pedido_individual: {
+    args: {
+      p_mesa_id: string | null
+      p_sesion_id: string | null
+      p_comensal_id: string | null
+      p_device_id: string | null
+    }
+    answer: string
+  }
   crear_factura_cliente: {
     args: {
       p_comanda_id: string | null

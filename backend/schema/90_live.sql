@@ -155,6 +155,12 @@ begin
   end if;
 end $$;
 
+/** Says something to all pages that have joined a channel, as if another page had said it. */
+create function private.say(channel text, event text, payload jsonb) returns void language sql set search_path = '' as $$
+  select private.send_message(
+    jsonb_build_object('name', channel, 'from', '', 'event', event, 'payload', payload)::text)
+$$;
+
 -- ---------------------------------------------------------------- presence
 
 create unlogged table private.present (

@@ -1,0 +1,119 @@
+-- What the guests at a table send to the kitchen from their phones: all of their cart together, or each the own dishes.
+
+/** A line of the cart as the kitchen gets it. Later courses of a set menu wait until the waiter releases them. */
+create function private.lines_to_cook(lines jsonb, diner public.comensales) returns jsonb
+  language sql stable set search_path = '' as $$
+  select jsonb_agg(line || jsonb_build_object(
+    'comensal_id', diner.id,
+    'comensal_nombre', diner.nombre,
+    'creado_el', to_char(now() at time zone 'utc', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"'),
+    'estado_item', case when line ->> 'parent_menu_id' is not null and course > first_course then 'en_espera'
+      else coalesce(line ->> 'estado_item', 'en_cocina') end) order by place)
+  from (
+    select line, place, course, min(course) over (partition by line ->> 'parent_menu_id') as first_course
+    from jsonb_array_elements(lines) with ordinality all_lines (line, place), private.as_number(line -> 'pase') course
+  ) dishes
+$$;
+
+create function private.must_be_at(table_id uuid) returns void language plpgsql stable set search_path = '' as $$
+begin
+  if access.table_id() is distinct from table_id then
+    raise insufficient_privilege using message = 'Mesa no encontrada.';
+  end if;
+end $$;
+
+/**
+ * Makes one order of the table's cart, or of one diner's lines in it. Whoever sends the same a second time finds nothing more
+ * to send ("CARRITO_VACIO"). What the kitchen has run out of holds the order back until its diner has chosen something else
+ * ("AGOTADO: " and the names); when that phone is asleep, the others do not wait for it.
+ */
+create function private.send_cart(table_id uuid, seating uuid, only_of uuid default null) returns text
+  language plpgsql set search_path = '' as $$
+declare
+  at_table public.mesas;
+  wanted record;
+  items jsonb := '[]';
+  sent uuid[] := '{}';
+  senders text[] := '{}';
+  sold_out text[] := '{}';
+  left_waiting text[] := '{}';
+  placed uuid;
+begin
+  select * into at_table from public.mesas where id = table_id for no key update;
+  if at_table.sesion_actual_id is distinct from seating then
+    raise 'La cuenta de esta mesa ya se ha cerrado.';
+  end if;
+  for wanted in
+    select c.id, c.lineas, d as diner, coalesce(d.ultima_conexion > now() - interval '30 seconds', false) as awake, array(
+      select distinct p.nombre from jsonb_array_elements(c.lineas) line
+        join public.productos p on p.id = (line ->> 'producto_id')::uuid where not p.activo) as missing
+    from public.carrito_compartido c join public.comensales d on d.id = c.comensal_id
+    where c.sesion_id = seating and d.id = coalesce(only_of, d.id) and c.lineas <> '[]'
+    order by c.created_at, c.id for update of c
+  loop
+    if wanted.missing = '{}' then
+      items := items || private.lines_to_cook(wanted.lineas, wanted.diner);
+      sent := sent || wanted.id;
+      senders := senders || (wanted.diner).nombre;
+    elsif wanted.awake then
+      sold_out := sold_out || wanted.missing;
+      update public.comensales set listo = false where id = (wanted.diner).id;
+    else
+      left_waiting := left_waiting || wanted.missing;
+    end if;
+  end loop;
+
+  if sent = '{}' and left_waiting <> '{}' then
+    sold_out := sold_out || left_waiting;
+    update public.comensales set listo = false where sesion_id = seating;
+  end if;
+  if sold_out <> '{}' then
+    return 'AGOTADO: ' || (select string_agg(distinct dish, ', ') from unnest(sold_out) dish);
+  elsif sent = '{}' then
+    return 'CARRITO_VACIO';
+  end if;
+
+  insert into public.comandas (local_id, mesa_id, items, datos_cliente)
+  values (at_table.local_id, table_id, items, jsonb_build_object(
+    'comensales', coalesce(at_table.pax, (select count(*) from public.comensales where sesion_id = seating)),
+    'creado_por', (select string_agg(sender, ', ') from (select distinct sender from unnest(senders) sender order by sender) s)))
+  returning id into placed;
+  delete from public.carrito_compartido where id = any (sent);
+
+  -- as when a waiter has sent it
+  perform private.say('cashier-global-changes-' || at_table.local_id, 'force_sync',
+    jsonb_build_object('mesa_id', table_id, 'comanda', jsonb_build_object('id', placed)));
+  perform private.say('mesa_eventos:' || table_id, 'sync_table_status', jsonb_build_object('mesa_id', table_id,
+    'payment_data', jsonb_build_object('amount', 0, 'user', senders[1], 'type', 'new_order')));
+  return 'OK';
+end $$;
+
+/** Sends all that the diners have in their cart. They get ready anew for the next order. */
+create function public.confirmar_pedido_grupal(p_mesa_id uuid, p_sesion_id uuid) returns text
+  language plpgsql security definer set search_path = '' as $$
+declare outcome text;
+begin
+  perform private.must_be_at(p_mesa_id);
+  outcome := private.send_cart(p_mesa_id, p_sesion_id);
+  if outcome = 'OK' then
+    update public.comensales set listo = false where sesion_id = p_sesion_id and listo;
+    perform private.say('mesa_presencia:' || p_mesa_id, 'order_sent', jsonb_build_object('sesion_id', p_sesion_id));
+  elsif outcome like 'AGOTADO%' then
+    perform private.say('mesa_presencia:' || p_mesa_id, 'order_held', jsonb_build_object('motivo', outcome));
+  end if;
+  return outcome;
+end $$;
+
+/** Sends the diner's own dishes; those of the others stay in the cart. */
+create function public.confirmar_pedido_individual(
+  p_mesa_id uuid, p_sesion_id uuid, p_comensal_id uuid, p_device_id text
+) returns text language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.must_be_at(p_mesa_id);
+  if (private.must_have_joined(p_device_id)).id <> p_comensal_id then
+    raise insufficient_privilege using message = 'Solo puedes enviar tus platos.';
+  end if;
+  return private.send_cart(p_mesa_id, p_sesion_id, p_comensal_id);
+end $$;
+
+grant execute on function public.confirmar_pedido_grupal, public.confirmar_pedido_individual to zantivo_anon;
