@@ -112,6 +112,10 @@ async function read() {
 
 let people: Channel | undefined
 
+/** Hears what is said to all phones of the table. */
+export const hearTable = <Payload>(event: string, listen: (payload: Payload) => void) =>
+  people?.onBroadcast(event, listen)
+
 /** Follows what the others at the table, the waiters and the kitchen do. */
 export function followTable() {
   const id = page.table?.id as string
@@ -142,7 +146,15 @@ export function followTable() {
   onTable(showMyself)
   // repairs what was missed, and shows the others that this phone is still there
   setInterval(() => document.hidden || refreshTable(), 10_000)
-  document.addEventListener('visibilitychange', () => document.hidden || refreshTable())
+  document.addEventListener('visibilitychange', sleepOrWake)
+}
+
+/** Nobody waits for a phone that was put away. */
+function sleepOrWake() {
+  shown = ''
+  if (document.hidden) return people?.leave()
+  people?.join()
+  refreshTable()
 }
 
 let shown = ''

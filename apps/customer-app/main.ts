@@ -6,6 +6,8 @@ import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { __zvInstallAuthSync, _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
+import { followReadiness } from './cart/ready.ts'
+import { followOrders } from './cart/send.ts'
 import { followClosing } from './closing/index.ts'
 import { followTable, loadMenu, openTable, refreshTable } from './data.ts'
 import { forget } from './device.ts'
@@ -38,6 +40,8 @@ async function start() {
   await Promise.all([loadMenu(), refreshTable()])
   translateMenu()
   followTable()
+  followOrders()
+  followReadiness()
   followClosing()
   show('welcome')
 }

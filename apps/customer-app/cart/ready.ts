@@ -1,0 +1,125 @@
+/** The foot of the cart: who is alone sends the own dishes; several say that they are ready, and the last one sends. */
+import { html, nothing } from 'lit-html'
+import { backendClient } from '../../shared/backend/index.ts'
+import { icon } from '../../shared/icon.ts'
+import { isBusy, once } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { onTable, refreshTable } from '../data.ts'
+import { type Diner, me, page } from '../state.ts'
+import { onlineDiners } from './group.ts'
+import { allStored, cartRows, isOwn, isStoring } from './rows.ts'
+import { isSending, sendGroupOrder, sendIndividualOrder } from './send.ts'
+
+const isReady = ({ listo }: Diner) => listo
+const othersOnline = () => onlineDiners().filter(({ id }) => id !== page.now.yo)
+
+export function sendControls() {
+  if (!cartRows().length) return nothing
+  const diner = me()
+  return diner && othersOnline().length ? readyButton(diner) : sendButton()
+}
+
+function sendButton() {
+  const units = cartRows()
+    .filter(isOwn)
+    .reduce((sum, { cantidad }) => sum + cantidad, 0)
+  return html`
+    <button id="send-order-btn" class="btn btn-warning btn-lg w-full" ?disabled=${isSending()} @click=${sendIndividualOrder}>
+      ${
+        isSending()
+          ? html`<span class="loading loading-spinner"></span>Enviando...`
+          : html`${icon('rocket_launch')}Confirmar Pedido (${units} platos)`
+      }
+    </button>`
+}
+
+// ---------------------------------------------------------------- together
+
+function readyButton(diner: Diner) {
+  const online = onlineDiners()
+  const missing = othersOnline().filter(other => !other.listo)
+  const { label, below = '', look = '' } = words(diner, online, missing)
+  const busy = isBusy('ready') || isSending()
+  return html`
+    <div id="group-readiness-box" class="grid gap-2">
+      ${
+        missing.length
+          ? html`<p id="missing-ready-people" class="text-center wrap-anywhere">Falta: ${missing.map(({ nombre }) => nombre || 'Alguien').join(', ')}</p>`
+          : nothing
+      }
+      <button
+        id="toggle-ready-btn"
+        class="btn btn-lg h-auto min-h-14 w-full flex-col gap-0 py-2 ${look}"
+        aria-pressed=${diner.listo}
+        ?disabled=${busy}
+        @click=${toggleReady}
+      >
+        <span>${busy ? html`<span class="loading loading-spinner loading-sm"></span> ` : nothing}${label}</span>
+        ${below ? html`<span class="text-sm font-normal">${below}</span>` : nothing}
+      </button>
+    </div>`
+}
+
+function words(diner: Diner, online: Diner[], missing: Diner[]) {
+  if (isSending()) return { label: 'Enviando a cocina...' }
+  if (diner.listo && missing.length)
+    return {
+      label: 'Esperando a compañeros...',
+      below: `(${online.filter(isReady).length} de ${online.length} listos)`,
+      look: 'btn-success',
+    }
+  if (diner.listo) return { label: '¡Listo! Esperando a los demás', look: 'btn-success' }
+  if (missing.length) return { label: '¡Listo! Esperando a los demás', look: 'btn-outline btn-primary' }
+  return { label: 'Enviar Pedido a Cocina', below: 'Todos los demás están listos', look: 'btn-primary' }
+}
+
+const toggleReady = () =>
+  once('ready', async () => {
+    // a line that is stored later would take the mark back
+    await allStored()
+    const diner = me()
+    if (!diner) return
+    const isLast = !diner.listo && othersOnline().every(isReady)
+    const { error } = await backendClient.rpc('rpc_marcar_listo', {
+      p_device_id: page.deviceId,
+      p_listo: !diner.listo,
+    })
+    if (error) return showToast(`Error: ${error.message}`, 'error')
+    await (isLast ? sendGroupOrder() : refreshTable())
+  })
+
+/**
+ * When two get ready at the same moment, or the one that all have waited for falls asleep, nobody was the last. Then the
+ * phone of the diner with the lowest id sends, and the next one if it does not.
+ */
+export const followReadiness = () => onTable(takeTurn)
+
+let turn: ReturnType<typeof setTimeout> | undefined
+
+function takeTurn() {
+  const place = isForAllToSend()
+    ? onlineDiners()
+        .map(({ id }) => id)
+        .sort()
+        .indexOf(page.now.yo as string)
+    : -1
+  if (place >= 0 && !turn) {
+    turn = setTimeout(
+      () => {
+        turn = undefined
+        if (isForAllToSend()) sendGroupOrder()
+      },
+      1000 + 3000 * place,
+    )
+  } else if (place < 0) {
+    clearTimeout(turn)
+    turn = undefined
+  }
+}
+
+const isForAllToSend = () =>
+  page.now.carrito.length > 0 &&
+  othersOnline().length > 0 &&
+  onlineDiners().every(isReady) &&
+  !isStoring() &&
+  !isSending()

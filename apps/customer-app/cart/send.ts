@@ -1,0 +1,112 @@
+/** Sends the cart to the kitchen. Sent twice, because no answer came or two phones were at it, it is one order. */
+import { html } from 'lit-html'
+import { backendClient } from '../../shared/backend/index.ts'
+import { icon } from '../../shared/icon.ts'
+import { dialogBox, isBusy, once, openLayer } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { hearTable, refreshTable } from '../data.ts'
+import { hasName } from '../join.ts'
+import { me, page, tableNumber } from '../state.ts'
+import { onlineDiners } from './group.ts'
+import { allStored, cartRows, isOwn } from './rows.ts'
+import { offerMore } from './suggestions.ts'
+
+export const isSending = () => isBusy('order')
+
+const arrived = '✅ ¡Pedido enviado a cocina! Ya nos estamos encargando de ello.'
+
+/** What the phones hear of the others' order. */
+export function followOrders() {
+  hearTable('order_sent', () => isSending() || showToast(arrived, 'success', 5000))
+  hearTable<{ motivo: string }>('order_held', ({ motivo }) => isSending() || tellSoldOut(motivo))
+}
+
+const soldOut = /^AGOTADO: /
+
+const tellSoldOut = (outcome: string) =>
+  showToast(
+    `Agotado en cocina: ${outcome.replace(soldOut, '')}. Elige otra cosa en su lugar.`,
+    'warning',
+    8000,
+  )
+
+/** Whoever hears nothing asks again: what the first call has sent is not sent twice. */
+async function surely<Answer extends { error: { inDoubt?: true } | null }>(ask: () => PromiseLike<Answer>) {
+  const answer = await ask()
+  return answer.error?.inDoubt ? ask() : answer
+}
+
+// ---------------------------------------------------------------- all together
+
+export const sendGroupOrder = () =>
+  once('order', async () => {
+    const seating = page.now.sesion?.id
+    if (!seating) return
+    let sent = false
+    const close = openLayer(() => overlay(sent))
+    const { data: outcome, error } = await surely(() =>
+      backendClient.rpc('confirmar_pedido_grupal', {
+        p_mesa_id: page.table?.id as string,
+        p_sesion_id: seating,
+      }),
+    )
+    sent = outcome === 'OK'
+    // whoever stays ready would send the same again
+    if (error && !error.inDoubt)
+      await backendClient.rpc('rpc_marcar_listo', { p_device_id: page.deviceId, p_listo: false })
+    await refreshTable()
+    if (sent) await new Promise(resolve => setTimeout(resolve, 1800))
+    close()
+    if (error) showToast(`⚠️ ${error.inDoubt ? 'Error conectando con el servidor' : error.message}`, 'error')
+    else if (soldOut.test(outcome)) tellSoldOut(outcome)
+  })
+
+const overlay = (sent: boolean) =>
+  dialogBox(
+    { title: 'Pedido', look: 'modal bg-neutral text-neutral-content', id: 'group-sending-overlay' },
+    html`<p class="grid justify-items-center gap-4 p-6 text-center text-2xl font-bold" role="status">
+      ${
+        sent
+          ? html`${icon('check_circle', 'text-7xl')}¡VUESTRO PEDIDO SE HA ENVIADO A COCINA CORRECTAMENTE!`
+          : html`<span class="loading loading-spinner loading-xl"></span>Enviando a cocina...`
+      }
+    </p>`,
+  )
+
+// ---------------------------------------------------------------- alone
+
+const ownRows = () => cartRows().filter(isOwn)
+
+/** The press of the button: first something more is offered, once. */
+export async function sendIndividualOrder() {
+  if (isSending()) return
+  if (!(await hasName(`Antes de enviar el pedido, dinos tu nombre (Mesa ${tableNumber()})`))) return
+  if (!ownRows().length) return showToast('No tienes ningún plato tuyo en el carrito para enviar.', 'warning')
+  if (!(await offerMore())) return
+  // somebody may have come back to the table meanwhile
+  if (onlineDiners().length > 1) return
+  await once('order', sendOwn)
+}
+
+async function sendOwn() {
+  await allStored()
+  const wanted = ownRows().map(({ id }) => id)
+  const { data: outcome, error } = await surely(() =>
+    backendClient.rpc('confirmar_pedido_individual', {
+      p_mesa_id: page.table?.id as string,
+      p_sesion_id: page.now.sesion?.id as string,
+      p_comensal_id: me()?.id as string,
+      p_device_id: page.deviceId,
+    }),
+  )
+  await refreshTable()
+  if (error) {
+    console.error('Error enviando individual:', error.message)
+    return showToast('Error al enviar. Inténtalo de nuevo.', 'error')
+  }
+  if (soldOut.test(outcome)) return tellSoldOut(outcome)
+  // an earlier press, of which no answer came, may have sent it
+  if (outcome === 'CARRITO_VACIO' && ownRows().some(({ id }) => wanted.includes(id)))
+    return showToast('No hay platos válidos en tu selección.', 'warning')
+  showToast(arrived, 'success', 5000)
+}

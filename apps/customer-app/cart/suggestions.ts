@@ -1,0 +1,70 @@
+/** What a diner may like besides, offered once before the order goes out. */
+import { html, nothing } from 'lit-html'
+import { formatPrice } from '../../shared/currency.ts'
+import { icon } from '../../shared/icon.ts'
+import { isBusy, once, openDialog } from '../../shared/kit/index.ts'
+import { type Product, page } from '../state.ts'
+import { addToSharedCart } from './add.ts'
+import { cartRows, isOwn } from './rows.ts'
+
+/** Up to three desserts for those who have none, then featured dishes: four in all. */
+export function pickUpsellProducts(): Product[] {
+  const own = new Set(
+    cartRows()
+      .filter(isOwn)
+      .map(({ item_data }) => item_data.producto_id),
+  )
+  const offered = page.products.filter(({ id, solo_menus }) => !solo_menus && !own.has(id))
+  const dessert = page.categories.find(({ nombre }) => /postre|dessert/i.test(nombre))?.id
+  const hasDessert = page.products.some(({ id, categoria_id }) => own.has(id) && categoria_id === dessert)
+  const desserts =
+    dessert && !hasDessert ? offered.filter(({ categoria_id }) => categoria_id === dessert).slice(0, 3) : []
+  const featured = offered.filter(product => product.destacado && !desserts.includes(product))
+  return [...desserts, ...featured].slice(0, 4)
+}
+
+/** Whoever has seen the offer and left it by the cross sends with the next press. */
+let seen = false
+
+/** Answers whether the order is to go out now. */
+export async function offerMore(): Promise<boolean> {
+  const products = seen ? [] : pickUpsellProducts()
+  seen = false
+  if (!products.length) return true
+  const added = new Set<string>()
+  const goOn = await openDialog<true>(close => ({
+    title: '¿Quieres añadir algo más?',
+    close: () => close(),
+    body: html`
+      <p class="mb-2 opacity-75">Otros clientes también pidieron esto</p>
+      <ul class="divide-y divide-base-300">${products.map(product => row(product, added))}</ul>`,
+    actions: html`
+      <button class="btn btn-ghost btn-lg" @click=${() => close(true)}>No, gracias</button>
+      <button class="btn btn-primary btn-lg" ?disabled=${products.some(({ id }) => isBusy(`more ${id}`))} @click=${() => close(true)}>
+        Enviar Pedido
+      </button>`,
+  }))
+  seen = !goOn
+  return goOn === true
+}
+
+const row = (product: Product, added: Set<string>) => html`
+  <li class="flex items-center gap-3 py-2">
+    ${
+      product.imagen_url
+        ? html`<img class="size-12 shrink-0 rounded-field object-cover" src=${product.imagen_url} alt="" loading="lazy">`
+        : nothing
+    }
+    <span class="min-w-0 flex-1 wrap-anywhere">${product.nombre}<br><b>${formatPrice(product.precio_base)}</b></span>
+    <button
+      class="btn btn-circle btn-lg ${added.has(product.id) ? 'btn-success' : 'btn-primary'}"
+      aria-label="Añadir ${product.nombre}"
+      ?disabled=${added.has(product.id) || isBusy(`more ${product.id}`)}
+      @click=${() => add(product, added)}
+    >${icon(added.has(product.id) ? 'check' : 'add')}</button>
+  </li>`
+
+const add = ({ id }: Product, added: Set<string>) =>
+  once(`more ${id}`, async () => {
+    if (await addToSharedCart({ producto_id: id, opciones: [], nota: '', cantidad: 1 })) added.add(id)
+  })
