@@ -16,3 +16,13 @@ export const ALERGENOS_EU = [
   { id: 'altramuces', icon: '🌼', name: 'Altramuces' },
   { id: 'moluscos', icon: '🐚', name: 'Moluscos' },
 ]
+
+/** Menus that were written elsewhere name some of them otherwise. */
+const otherNames: Record<string, string> = { huevo: 'huevos', mariscos: 'crustaceos' }
+const accented: Record<string, string> = { crustaceos: 'Crustáceos', lacteos: 'Lácteos', sesamo: 'Sésamo' }
+
+/** As guests read it. What is not known shows the way it is stored, with a warning. */
+export function allergenForGuests(stored: string) {
+  const known = ALERGENOS_EU.find(({ id }) => id === (otherNames[stored] ?? stored))
+  return known ? { icon: known.icon, name: accented[known.id] ?? known.name } : { icon: '⚠️', name: stored }
+}

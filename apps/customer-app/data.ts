@@ -7,6 +7,7 @@ import { serviceTime } from '../shared/clock.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { type ClubRules, type MenuCourse, me, page, type Restaurant, type TableNow } from './state.ts'
+import { ownTranslations, translated } from './translated.ts'
 
 /** Answers whether there is such a table. */
 export async function openTable(token: string) {
@@ -29,7 +30,7 @@ export async function openTable(token: string) {
 // ---------------------------------------------------------------- the menu
 
 const productColumns =
-  'id, nombre, descripcion, precio_base, precio_tipo, precio_por_kg, unidad_peso, imagen_url, categoria_id, destacado, solo_menus, alergenos, es_vegano, es_vegetariano, modificadores_ids, productos_relacionados, traducciones'
+  'id, nombre, descripcion, precio_base, precio_tipo, precio_por_kg, unidad_peso, imagen_url, categoria_id, destacado, solo_menus, alergenos, es_vegano, es_vegetariano, modificadores_ids, productos_relacionados'
 
 /** A part that cannot be read stays as it was. */
 export async function loadMenu() {
@@ -37,33 +38,34 @@ export async function loadMenu() {
   const [categories, products, groups] = await Promise.all([
     backendClient
       .from('categorias')
-      .select('id, nombre, parent_id, traducciones')
+      .select(`id, nombre, parent_id, ${ownTranslations()}`)
       .eq('local_id', restaurant)
       .order('orden'),
     backendClient
       .from('productos')
-      .select(productColumns)
+      .select(`${productColumns}, ${ownTranslations()}`)
       .eq('local_id', restaurant)
       .eq('activo', true)
       .order('nombre'),
     backendClient.from('modificadores').select('id, nombre, tipo, opciones').eq('local_id', restaurant),
     loadSetMenus(),
   ])
-  if (categories.data) page.categories = categories.data
-  if (products.data) page.products = products.data
+  if (categories.data) page.categories = translated(categories.data)
+  if (products.data) page.products = translated(products.data)
   if (groups.data) page.modifierGroups = groups.data
 }
 
 /** Those that diners may order, and that are offered at this hour. */
 export async function loadSetMenus() {
+  const texts = ownTranslations()
   const { data } = await backendClient
     .from('menus')
     .embedding<{ menu_pases: MenuCourse[] }>()
     .select(
       `id, nombre, descripcion, precio_base, precio_medio_menu, reglas_oro, franjas_horarias, incluye_bebida,
-      permitir_platos_otros_pases, recargo_platos_otros_pases, traducciones,
-      menu_pases(id, nombre, orden, incluido_en_medio_menu, permite_postre_pendiente, traducciones,
-        menu_items(id, posicion, producto_id, nombre_libre, imagen_libre, suplemento, estacion_id, traducciones))`,
+      permitir_platos_otros_pases, recargo_platos_otros_pases, ${texts},
+      menu_pases(id, nombre, orden, incluido_en_medio_menu, permite_postre_pendiente, ${texts},
+        menu_items(id, posicion, producto_id, nombre_libre, imagen_libre, suplemento, estacion_id, ${texts}))`,
     )
     .eq('local_id', page.restaurant?.id as string)
     .eq('activo', true)
@@ -72,9 +74,15 @@ export async function loadSetMenus() {
     .order('creado_el')
   if (!data) return
   const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
-  page.setMenus = (data as unknown as typeof page.setMenus).filter(menu =>
-    isOffered(menu.franjas_horarias, now),
-  )
+  page.setMenus = translated(data as unknown as typeof page.setMenus)
+    .filter(menu => isOffered(menu.franjas_horarias, now))
+    .map(menu => ({
+      ...menu,
+      menu_pases: translated(menu.menu_pases).map(course => ({
+        ...course,
+        menu_items: translated(course.menu_items ?? []),
+      })),
+    }))
 }
 
 // ---------------------------------------------------------------- the table

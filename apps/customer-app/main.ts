@@ -12,7 +12,7 @@ import { followClosing } from './closing/index.ts'
 import { followTable, loadMenu, openTable, refreshTable } from './data.ts'
 import { forget } from './device.ts'
 import { view } from './frame.ts'
-import { chooseLanguage, translateMenu } from './menu/language.ts'
+import { chooseLanguage } from './menu/language.ts'
 import { page } from './state.ts'
 import { tableToken } from './token.ts'
 import { show } from './visit.ts'
@@ -38,7 +38,6 @@ async function start() {
 
   show('starting', 'Cargando Menú...')
   await Promise.all([loadMenu(), refreshTable()])
-  translateMenu()
   followTable()
   followOrders()
   followReadiness()

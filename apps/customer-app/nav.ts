@@ -8,14 +8,15 @@ import { openAssistant } from './assistant/index.ts'
 import { openBillModal } from './bill/index.ts'
 import { openCartOrDessert, unitsInCart } from './cart/index.ts'
 import { openClub } from './club/index.ts'
-import { refreshTable } from './data.ts'
+import { loadSetMenus, refreshTable } from './data.ts'
 import { openDynamicMenu } from './set-menus/index.ts'
 import { page } from './state.ts'
 
 export const bottomNav = () => html`
   <nav
     id="bottom-nav"
-    class="fixed inset-x-0 bottom-0 z-10 grid grid-cols-5 items-end border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)]"
+    class="fixed inset-x-0 bottom-0 z-10 mx-auto grid max-w-5xl grid-cols-5 items-end border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)]"
+    aria-label="Menú principal"
   >
     ${page.restaurant?.bot_active === false ? html`<span></span>` : entry('smart_toy', 'Chef AI', openAssistant)}
     ${entry('diamond', 'Club', openClub)} ${centre()} ${setMenu()}
@@ -23,9 +24,20 @@ export const bottomNav = () => html`
   </nav>`
 
 const entry = (sign: string, label: string, use: () => unknown, look = '') => html`
-  <button class="flex h-16 flex-col items-center justify-center gap-0.5 text-xs ${look}" @click=${use}>
-    ${icon(sign, 'text-2xl')}${label}
+  <button class="flex h-16 flex-col items-center justify-center gap-0.5 text-xs font-medium ${look}" @click=${() => open(label, use)}>
+    ${isBusy(label) ? html`<span class="loading loading-spinner loading-sm my-0.5"></span>` : icon(sign, 'text-2xl')}${label}
   </button>`
+
+/** Some screens come over the network when they are first opened. */
+const open = (label: string, use: () => unknown) =>
+  once(label, async () => {
+    try {
+      await use()
+    } catch (error) {
+      console.error(error)
+      showToast('No se ha podido abrir. Comprueba tu conexión e inténtalo de nuevo.', 'error')
+    }
+  })
 
 /** The bill takes the place of an empty cart. */
 function centre() {
@@ -35,7 +47,7 @@ function centre() {
     <button
       id="nav-center-btn"
       class="flex h-20 flex-col items-center justify-end gap-1 pb-2.5 text-xs font-semibold"
-      @click=${isBill ? openBillModal : openCartOrDessert}
+      @click=${() => open('centre', isBill ? openBillModal : openCartOrDessert)}
     >
       <span class="relative grid size-14 place-items-center rounded-full shadow-lg ${isBill ? 'bg-neutral text-neutral-content' : 'bg-primary text-primary-content'}">
         ${icon(isBill ? 'receipt_long' : 'shopping_bag', 'text-3xl')}
@@ -49,22 +61,29 @@ function centre() {
     </button>`
 }
 
+/** Menus come and go with the hours of the day: before saying that there is none, it is looked up. */
 const setMenu = () =>
-  entry('restaurant', 'Menú Día', () => openDynamicMenu(), page.setMenus.length ? '' : 'opacity-50')
+  entry(
+    'restaurant',
+    'Menú Día',
+    async () => {
+      if (!page.setMenus.length) await loadSetMenus()
+      if (page.setMenus.length) return openDynamicMenu()
+      showToast('El Menú del Día no está disponible en este momento.', 'info')
+    },
+    page.setMenus.length ? '' : 'opacity-65',
+  )
 
+/** Whoever answers the call, or takes it back, does so for the whole table. */
 function callButton() {
   const called = page.now.llamada_camarero
-  const call = () =>
-    once('call', async () => {
-      const { error } = await backendClient.rpc('rpc_llamar_camarero', { p_llamar: !called })
-      if (error) return showToast(`Error: ${error.message}`, 'error')
-      await refreshTable()
-      if (!called) showToast('El camarero ha sido avisado.', 'note', 2600)
-    })
-  return entry(
-    called ? 'hourglass_empty' : 'person_alert',
-    called ? 'Viene' : 'Llamar',
-    call,
-    `${called ? 'text-warning' : ''} ${isBusy('call') ? 'opacity-50' : ''}`,
-  )
+  const call = async () => {
+    const { error } = await backendClient.rpc('rpc_llamar_camarero', { p_llamar: !called })
+    if (error) return showToast(`Error: ${error.message}`, 'error')
+    await refreshTable()
+    if (!called) showToast('El camarero ha sido avisado.', 'note', 2600)
+  }
+  return called
+    ? entry('hourglass_empty', 'Viene', call, 'bg-warning text-warning-content')
+    : entry('person_alert', 'Llamar', call)
 }

@@ -1,8 +1,111 @@
 /** The menu: featured dishes, a bar of categories, and their dishes. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { ref } from 'lit-html/directives/ref.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { busyLabel, once } from '../../shared/kit/index.ts'
+import logo from '../../shared/logo.svg'
+import { loadMenu } from '../data.ts'
 import { bottomNav } from '../nav.ts'
-import { page } from '../state.ts'
+import { page, tableNumber } from '../state.ts'
+import { addedByOthers, dishCard, featuredCard } from './card.ts'
+import { categoryPills, follow } from './categories.ts'
+import { languageButton } from './language.ts'
+import { clearSearch, search, searchField } from './search.ts'
+import { type ShownCategory, searched, shownCategories } from './shown.ts'
 
-export const menuScreen = () => html`
-  <main class="pb-28">${page.products.map(({ nombre }) => html`<p>${nombre}</p>`)}</main>
-  ${bottomNav()}`
+export function menuScreen() {
+  const shown = shownCategories(page.categories, page.products)
+  return html`
+    <div class="mx-auto max-w-5xl pb-28">
+      ${header()}
+      <main>
+        ${shown.length ? [featured(), bar(shown), dishes(shown)] : emptyMenu()}
+      </main>
+      ${footer()}
+    </div>
+    ${bottomNav()}`
+}
+
+const header = () => html`
+  <header class="flex items-center gap-3 px-4 py-3">
+    <img class="size-11 shrink-0 rounded-field object-contain" src=${page.restaurant?.logo_url || logo} alt="">
+    <h1 class="line-clamp-2 min-w-0 flex-1 text-lg leading-tight font-bold wrap-anywhere">${page.restaurant?.nombre}</h1>
+    ${languageButton()}
+    <p class="max-w-24 rounded-field bg-neutral px-3 py-1.5 text-center leading-tight text-neutral-content">
+      <span class="block text-xs">Mesa</span><strong class="block truncate">${tableNumber()}</strong>
+    </p>
+  </header>`
+
+function featured() {
+  const products = page.products.filter(({ destacado, solo_menus }) => destacado && !solo_menus)
+  return products.length
+    ? html`<section aria-labelledby="featured">
+        <h2 id="featured" class="px-4 pb-2 text-xl font-bold">Platos destacados</h2>
+        <ul class="flex snap-x scroll-px-4 gap-3 overflow-x-auto px-4 pb-3 [scrollbar-width:none]">
+          ${products.map(featuredCard)}
+        </ul>
+      </section>`
+    : nothing
+}
+
+const bar = (shown: ShownCategory[]) => html`
+  <nav class="sticky top-0 z-5 flex h-14 items-center gap-1 bg-base-200 pl-2 shadow-sm" aria-label="Categorías">
+    ${searchField()} ${search.isOpen ? nothing : categoryPills(shown)}
+  </nav>`
+
+/** Drawn anew only when something in it has changed: the table is heard of every few seconds. */
+function dishes(shown: ShownCategory[]) {
+  const added = addedByOthers()
+  return html`<div id="products-list" class="scroll-mt-14 px-3 ${search.isOpen ? 'min-h-dvh' : ''}">
+    ${guard([page.products, page.categories, page.modifierGroups, search.text, [...added].join()], () => {
+      const found = searched(shown, search.text)
+      return found.length
+        ? repeat(
+            found,
+            ({ id }) => id,
+            category => section(category, added),
+          )
+        : nothingFound()
+    })}
+  </div>`
+}
+
+const section = ({ id, nombre, groups }: ShownCategory, added: Map<string, string>) => html`
+  <section id="cat-section-${id}" class="scroll-mt-16 pt-4" aria-labelledby="name-${id}" ${ref(follow)}>
+    <h2 id="name-${id}" class="px-1 pb-2 text-2xl font-bold wrap-anywhere" dir="auto">${nombre}</h2>
+    ${repeat(
+      groups,
+      group => group.id,
+      group => html`
+        ${group.nombre === null ? nothing : html`<h3 class="px-1 pt-2 pb-2 text-lg font-semibold wrap-anywhere" dir="auto">${group.nombre}</h3>`}
+        <ul class="grid gap-2.5 pb-2.5 sm:grid-cols-2">
+          ${repeat(
+            group.products,
+            product => product.id,
+            product => dishCard(product, added.get(product.id)),
+          )}
+        </ul>`,
+    )}
+  </section>`
+
+const nothingFound = () => html`
+  <div class="grid justify-items-center gap-4 px-4 py-12 text-center" role="status">
+    <p class="wrap-anywhere">No hay ningún plato con «${search.text.trim()}».</p>
+    <button class="btn btn-lg border-base-300 bg-base-100" @click=${clearSearch}>Ver toda la carta</button>
+  </div>`
+
+const emptyMenu = () => html`
+  <div class="grid justify-items-center gap-4 px-6 py-24 text-center">
+    <p class="text-lg">Ahora mismo no hay platos en la carta.</p>
+    <button class="btn btn-lg border-base-300 bg-base-100" @click=${() => once('menu', loadMenu)}>
+      ${busyLabel('menu', 'Volver a cargar', 'Cargando Menú...')}
+    </button>
+  </div>`
+
+const footer = () => html`
+  <footer class="grid justify-items-center gap-2 px-4 pt-10 pb-6 text-center text-sm">
+    ${page.restaurant?.logo_url ? html`<img class="size-12 object-contain" src=${page.restaurant.logo_url} alt="" loading="lazy">` : nothing}
+    <p class="font-semibold wrap-anywhere">${page.restaurant?.nombre}</p>
+    <p class="opacity-75">Impulsado por Zantivo</p>
+  </footer>`

@@ -1,3 +1,162 @@
 /** The sheet of a product: its allergens, its options, how many. */
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { allergenForGuests } from '../../../domain/allergens.ts'
+import { roundMoney } from '../../../domain/money.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
+import { icon } from '../../shared/icon.ts'
+import { dialogBox, less, more, openLayer } from '../../shared/kit/index.ts'
+import { addToSharedCart } from '../cart/add.ts'
+import { type ModifierGroup, type Product, page } from '../state.ts'
+import { dishPhoto } from './photo.ts'
 
-export function showProductDetails(_id: string) {}
+/** Its price is known once it has been weighed: the waiter takes the order. */
+export const isWeighed = ({ precio_tipo }: Product) => precio_tipo === 'peso'
+
+export const priceOf = (product: Product) =>
+  isWeighed(product)
+    ? `${formatPrice(product.precio_por_kg)}/${product.unidad_peso || 'kg'}`
+    : formatPrice(product.precio_base)
+
+export const groupsOf = ({ modificadores_ids }: Product) =>
+  modificadores_ids.flatMap(id => page.modifierGroups.find(group => group.id === id) ?? [])
+
+/** What the diner is choosing. */
+interface Choice {
+  product: Product
+  groups: ModifierGroup[]
+  /** The places of the chosen options, by their group. */
+  places: Map<string, number[]>
+  quantity: number
+}
+
+export function showProductDetails(id: string) {
+  const product = page.products.find(one => one.id === id)
+  if (!product) return
+  const choice: Choice = { product, groups: groupsOf(product), places: new Map(), quantity: 1 }
+  const isOrdered = !isWeighed(product) && !product.solo_menus
+  openLayer(close =>
+    dialogBox(
+      { title: product.nombre, close, look: 'modal modal-bottom sm:modal-middle', id: 'product-modal' },
+      html`<div class="modal-box flex max-h-[94dvh] flex-col p-0 sm:max-w-lg">
+        <button
+          class="btn btn-circle absolute top-3 right-3 z-1 border-0 bg-base-100 shadow"
+          aria-label="Cerrar"
+          @click=${() => close()}
+        >${icon('close')}</button>
+        <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+          ${dishPhoto(product, 'h-52 w-full')}
+          <div class="grid gap-5 p-5">
+            ${about(product)} ${isOrdered ? choice.groups.map(group => options(choice, group)) : nothing}
+          </div>
+        </div>
+        ${isOrdered ? order(choice, close) : price(product)}
+      </div>`,
+    ),
+  )
+}
+
+const about = ({ nombre, descripcion, alergenos }: Product) => html`
+  <div>
+    <h2 class="text-2xl leading-tight font-bold wrap-anywhere" dir="auto">${nombre}</h2>
+    <p class="mt-2 wrap-anywhere opacity-80" dir="auto">${descripcion || 'Sin descripción disponible.'}</p>
+  </div>
+  ${
+    alergenos.length
+      ? html`<div>
+          <h3 class="mb-2 font-semibold">Alérgenos:</h3>
+          <ul class="flex flex-wrap gap-2">
+            ${alergenos
+              .map(allergenForGuests)
+              .map(
+                ({ icon, name }) =>
+                  html`<li class="rounded-full bg-base-200 px-3 py-1.5 text-sm"><span aria-hidden="true">${icon}</span> ${name}</li>`,
+              )}
+          </ul>
+        </div>`
+      : nothing
+  }`
+
+// ---------------------------------------------------------------- options
+
+function options(choice: Choice, group: ModifierGroup) {
+  const isOne = group.tipo === 'radio'
+  const chosen = choice.places.get(group.id) ?? []
+  // nothing has to be chosen: a second tap takes the choice back
+  const turn = (place: number) => {
+    const others = chosen.filter(one => one !== place)
+    const next = others.length < chosen.length ? others : isOne ? [place] : [...chosen, place]
+    choice.places.set(group.id, next)
+    redraw()
+  }
+  return html`<fieldset>
+    <legend class="mb-1 font-semibold wrap-anywhere">
+      ${group.nombre} <span class="font-normal opacity-75">- ${isOne ? 'Elige uno' : 'Elige varios'}</span>
+    </legend>
+    ${group.opciones.map(
+      (
+        { nombre, precio },
+        place,
+      ) => html`<label class="flex min-h-12 cursor-pointer items-center gap-3 border-b border-base-300 py-2">
+        <input
+          class=${isOne ? 'radio radio-primary' : 'checkbox checkbox-primary'}
+          type=${isOne ? 'radio' : 'checkbox'}
+          name="mod-${group.id}"
+          .checked=${live(chosen.includes(place))}
+          @click=${() => turn(place)}
+        />
+        <span class="min-w-0 flex-1 wrap-anywhere">${nombre}</span>
+        ${Number(precio) > 0 ? html`<span class="font-medium">+${formatPrice(precio)}</span>` : nothing}
+      </label>`,
+    )}
+  </fieldset>`
+}
+
+const chosenOptions = ({ groups, places }: Choice) =>
+  groups.flatMap(({ id, opciones }) =>
+    opciones.filter((_, place) => places.get(id)?.includes(place)).map(option => ({ ...option, grupo: id })),
+  )
+
+// ---------------------------------------------------------------- the foot
+
+function order(choice: Choice, close: () => void) {
+  const { product, quantity } = choice
+  const extra = chosenOptions(choice).reduce((sum, { precio }) => sum + (Number(precio) || 0), 0)
+  const change = (by: number) => () => {
+    choice.quantity += by
+    redraw()
+  }
+  return html`<footer class="grid gap-3 border-t border-base-300 px-5 pt-3 pb-[max(1rem,env(safe-area-inset-bottom))]">
+    <div class="flex items-center justify-between gap-3">
+      <div class="flex items-center gap-2" role="group" aria-label="Cantidad">
+        <span class="max-[22rem]:sr-only">Cantidad:</span>
+        ${less({ words: 'Uno menos', take: change(-1), closed: quantity === 1 })}
+        <output class="min-w-7 text-center text-xl font-bold">${quantity}</output>
+        ${more({ words: 'Uno más', take: change(1), closed: quantity === 99 })}
+      </div>
+      <p class="text-end">
+        <span class="block text-sm leading-none opacity-75">Total</span>
+        <output class="text-xl font-bold">${formatPrice(roundMoney((product.precio_base + extra) * quantity))}</output>
+      </p>
+    </div>
+    <button
+      class="btn btn-primary btn-lg w-full"
+      @click=${() => {
+        addToSharedCart({
+          producto_id: product.id,
+          opciones: chosenOptions(choice),
+          nota: '',
+          cantidad: quantity,
+        })
+        close()
+      }}
+    >Añadir al Carrito</button>
+  </footer>`
+}
+
+const price = (product: Product) => html`
+  <footer class="flex items-center justify-between gap-3 border-t border-base-300 px-5 pt-4 pb-5">
+    <span>${isWeighed(product) ? 'Pídelo al camarero' : 'Se sirve dentro del menú'}</span>
+    ${isWeighed(product) ? html`<strong class="text-xl">${priceOf(product)}</strong>` : nothing}
+  </footer>`

@@ -1,0 +1,19 @@
+/** The photo of a dish; in its place the restaurant's logo. Its box is there before it, so that nothing moves when it comes. */
+import { html } from 'lit-html'
+import { photo } from '../../shared/kit/index.ts'
+import logo from '../../shared/logo.svg'
+import { type Product, page } from '../state.ts'
+
+export const dishPhoto = ({ imagen_url }: Pick<Product, 'imagen_url'>, look: string) => html`
+  <span class="relative block shrink-0 overflow-hidden bg-base-200 ${look}">
+    ${
+      imagen_url
+        ? photo(imagen_url)
+        : html`<img
+            class="absolute inset-0 m-auto size-1/2 object-contain opacity-50"
+            src=${page.restaurant?.logo_url || logo}
+            alt=""
+            loading="lazy"
+          >`
+    }
+  </span>`

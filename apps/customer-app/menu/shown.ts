@@ -1,0 +1,48 @@
+/** What of the menu is shown, and where: the categories with their dishes, and those that a search finds. */
+import { groupBy } from '../../../domain/group-by.ts'
+import { fold } from '../../shared/fold.ts'
+import type { Category, Product } from '../state.ts'
+
+export interface ShownCategory {
+  id: string
+  nombre: string
+  /** Its own dishes first, then those of its sub-categories under their names. */
+  groups: { id: string; nombre: string | null; products: Product[] }[]
+}
+
+/** Without the dishes that are served in set menus only, and without the categories that hold nothing else. */
+export function shownCategories(categories: Category[], products: Product[]): ShownCategory[] {
+  const dishes = groupBy(
+    products.filter(({ solo_menus }) => !solo_menus),
+    ({ categoria_id }) => categoria_id,
+  )
+  return categories
+    .filter(({ parent_id }) => !parent_id)
+    .map(({ id, nombre }) => ({
+      id,
+      nombre,
+      groups: [
+        { id, nombre: null, products: dishes.get(id) ?? [] },
+        ...categories
+          .filter(({ parent_id }) => parent_id === id)
+          .map(part => ({ id: part.id, nombre: part.nombre, products: dishes.get(part.id) ?? [] })),
+      ].filter(group => group.products.length),
+    }))
+    .filter(({ groups }) => groups.length)
+}
+
+/** By what the diner reads of them, whatever the capitals and accents. */
+export function searched(shown: ShownCategory[], text: string): ShownCategory[] {
+  const wanted = fold(text.trim())
+  if (!wanted) return shown
+  const isFound = ({ nombre, descripcion }: Product) =>
+    fold(`${nombre}\n${descripcion ?? ''}`).includes(wanted)
+  return shown
+    .map(category => ({
+      ...category,
+      groups: category.groups
+        .map(group => ({ ...group, products: group.products.filter(isFound) }))
+        .filter(group => group.products.length),
+    }))
+    .filter(({ groups }) => groups.length)
+}
