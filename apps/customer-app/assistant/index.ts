@@ -1,3 +1,6 @@
 /** The menu assistant: a chat about the dishes. */
 
-export function openAssistant() {}
+export async function openAssistant() {
+  const { openChat } = await import('./chat.ts')
+  openChat()
+}

@@ -1,0 +1,74 @@
+/** What diner and assistant have said to each other since the page was opened. */
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { once } from '../../shared/kit/index.ts'
+import { type MenuDish, page } from '../state.ts'
+
+export interface Said {
+  role: 'user' | 'ai'
+  text: string
+}
+
+export const talk: Said[] = []
+
+export function say(role: Said['role'], text: string) {
+  talk.push({ role, text })
+  redraw()
+}
+
+interface Answer {
+  text?: string
+  error?: string
+  /** A free model answered. */
+  isFreeModel?: boolean
+}
+
+/** One question at a time, typed or spoken. */
+export const ask = (question: string, isSpoken = false) =>
+  once('assistant', async () => {
+    const history = talk.slice(isSpoken ? -6 : -10)
+    say('user', question)
+    const { data, error } = await backendClient.functions.invoke<Answer | null>('tarvo-bot-chat-final', {
+      message: question,
+      history,
+      lang: page.language,
+      ...offer(),
+      local_id: page.restaurant?.id,
+    })
+    if (data?.text) return say('ai', data.isFreeModel ? data.text + freeModelNote : data.text)
+    const why = error?.message || data?.error
+    if (isSpoken) return say('ai', why ? `**Error de conexión:** ${why}\n\n${lost}` : lapse)
+    if (error?.code === 'network') return say('ai', `Error de conexión: ${why || 'intenta de nuevo'}`)
+    if (error) return say('ai', `Lo siento, tuve un problema: ${why || 'Error desconocido'}`)
+    say('ai', why || 'Lo siento, no he podido procesar tu solicitud adecuadamente.')
+  })
+
+const freeModelNote = '\n\n---\n*IA gratuita: las respuestas pueden no ser 100% precisas.*'
+const lapse = 'Lo siento, he tenido un pequeño lapsus. ¿Podrías repetirme eso?'
+const lost =
+  'TarvoBot tiene problemas para contactar con la cocina. Por favor, asegúrate de estar usando la URL correcta con el token de mesa.'
+
+/** The menu as the diner reads it, so that the answer names the dishes in the same words. */
+const offer = () => ({
+  menu: orderedAlone().map(({ id, nombre, precio_base, descripcion, alergenos, productos_relacionados }) => ({
+    id,
+    nombre,
+    precio_base,
+    descripcion,
+    alergenos,
+    productos_relacionados,
+  })),
+  menus_del_dia: page.setMenus.map(({ nombre, precio_base, menu_pases }) => ({
+    nombre,
+    precio: precio_base,
+    pases: [...menu_pases]
+      .sort((one, other) => one.orden - other.orden)
+      .map(course => `${course.nombre}: ${(course.menu_items ?? []).flatMap(dishName).join(', ')}`)
+      .join(' | '),
+  })),
+})
+
+export const orderedAlone = () => page.products.filter(({ solo_menus }) => !solo_menus)
+
+const dishName = (dish: MenuDish) =>
+  dish.nombre_libre || page.products.find(({ id }) => id === dish.producto_id)?.nombre || []
