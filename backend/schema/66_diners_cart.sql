@@ -87,7 +87,7 @@ begin
   perform private.is_not_ready(diner.id);
 end $$;
 
-/** Writes the diner's note on a line. In the order's lines it stands before the options. */
+/** Writes the diner's note on a line. In the order's lines, on every dish of a set menu, it stands before the options. */
 create function public.rpc_anotar_en_carrito(p_device_id text, p_id uuid, p_nota text) returns void
   language plpgsql security definer set search_path = '' as $$
 declare

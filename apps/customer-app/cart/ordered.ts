@@ -1,0 +1,39 @@
+/** What the table has ordered already, below what is still in its cart. */
+import { html, nothing } from 'lit-html'
+import type { LineState, OrderLine } from '../../../domain/orders/order-line.ts'
+import { quantityOf } from '../../../domain/orders/prices.ts'
+import { isDish, isToBeChosen } from '../../../domain/orders/readers.ts'
+import { stateOf } from '../../../domain/orders/states.ts'
+import { page } from '../state.ts'
+import { dishPicture } from './picture.ts'
+import { nameOf } from './row.ts'
+
+const standing: Record<LineState, string> = {
+  en_espera: 'Saldrá después',
+  en_cocina: 'En cocina',
+  en_pase: 'Listo, ya sale',
+  listo: 'Servido',
+  entregado: 'Servido',
+  servido: 'Servido',
+  cancelado: 'Cancelado',
+}
+
+export function orderedDishes() {
+  const lines = page.now.cuenta?.comandas.flatMap(({ items }) => items).filter(isDish) ?? []
+  if (!lines.length) return nothing
+  return html`<section class="mb-3 rounded-box bg-base-100 px-3 pt-3">
+    <h3 class="font-bold">Platos ya pedidos (En Cocina)</h3>
+    <ul class="divide-y divide-base-300">${lines.map(orderedLine)}</ul>
+  </section>`
+}
+
+const orderedLine = (line: OrderLine) => html`
+  <li class="flex items-center gap-3 py-2.5">
+    <span class="opacity-60 grayscale">${dishPicture(line)}</span>
+    <div class="min-w-0 flex-1">
+      <p class="leading-snug wrap-anywhere line-through opacity-70">${nameOf(line)}</p>
+      <p class="text-sm wrap-anywhere opacity-75">Ya pedido por ${line.comensal_nombre || 'Mesa'}</p>
+      <p class="text-sm font-medium">${isToBeChosen(line) ? 'Por elegir' : standing[stateOf(line)]}</p>
+    </div>
+    <span class="font-semibold">x${quantityOf(line)}</span>
+  </li>`

@@ -1,0 +1,82 @@
+/** A line of the cart on the phone's screen. Its own diner changes it; the others see whose it is. */
+import { html, nothing } from 'lit-html'
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import { courseNameOf, laterNote, optionNames } from '../../../domain/orders/readers.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { icon } from '../../shared/icon.ts'
+import { less, more } from '../../shared/kit/index.ts'
+import { type CartRow, page } from '../state.ts'
+import { addNote, updateQty } from './edit.ts'
+import { dishPicture } from './picture.ts'
+import { amountOf, isBenefit, isOwn } from './rows.ts'
+
+/** In the language in which the diner reads the menu. */
+export const nameOf = (line: OrderLine) =>
+  page.products.find(({ id }) => id === line.producto_id)?.nombre ?? line.nombre
+
+export function cartRow(row: CartRow) {
+  const line = row.item_data
+  const options = optionNames(line).join(', ')
+  return html`<li class="py-3">
+    <div class="flex items-start gap-3">
+      ${dishPicture(line)}
+      <div class="min-w-0 flex-1">
+        <p class="leading-snug font-semibold wrap-anywhere">${nameOf(line)}</p>
+        ${options ? html`<p class="text-sm wrap-anywhere opacity-75">${options}</p>` : nothing}
+        ${isOwn(row) ? nothing : html`<p class="text-sm opacity-75">x${row.cantidad}</p>`}
+      </div>
+      <p class="text-right font-semibold whitespace-nowrap">${price(row)}</p>
+    </div>
+    ${line.isMenuHeader ? dishes(line.subItems ?? []) : nothing} ${line.nota ? note(row) : nothing}
+    ${isOwn(row) ? controls(row) : nothing}
+  </li>`
+}
+
+const price = (row: CartRow) =>
+  row.item_data._loyalty_free
+    ? html`<s class="font-normal opacity-75">${formatPrice(row.item_data._original_price)}</s><br>GRATIS 🎁
+        <span class="badge badge-success badge-sm mt-1 block">🎁 Premio Club Zantivo</span>`
+    : formatPrice(amountOf(row))
+
+const dishes = (subItems: OrderLine[]) => html`
+  <details class="mt-1 text-sm">
+    <summary class="cursor-pointer py-2 font-medium">Ver platos del menú</summary>
+    <dl class="grid gap-1 pb-1">
+      ${subItems.map(
+        dish => html`<div>
+          <dt class="text-xs opacity-75">${courseNameOf(dish)}</dt>
+          <dd class="wrap-anywhere">${dish.nota === laterNote ? 'Por pedir más tarde...' : nameOf(dish)}</dd>
+        </div>`,
+      )}
+    </dl>
+  </details>`
+
+const note = (row: CartRow) => html`
+  <p class="mt-2 flex items-center gap-2 rounded-field bg-warning/15 pl-3 text-sm">
+    <span class="min-w-0 flex-1 py-2 wrap-anywhere"><b>Nota:</b> ${row.item_data.nota}</span>
+    ${isOwn(row) && !isBenefit(row) ? html`<button class="btn btn-ghost h-11 px-3" @click=${() => addNote(row)}>Editar</button>` : nothing}
+  </p>`
+
+function controls(row: CartRow) {
+  const name = nameOf(row.item_data)
+  const canChange = !isBenefit(row)
+  return html`<div class="mt-1 flex items-center justify-end gap-1">
+    ${
+      canChange && !row.item_data.nota
+        ? html`<button class="btn btn-ghost h-11 min-w-0 flex-1 justify-start px-0 text-left text-sm leading-tight font-medium whitespace-normal text-primary" @click=${() => addNote(row)}>
+            Añadir nota especial
+          </button>`
+        : nothing
+    }
+    <button class="btn btn-ghost btn-square size-11" aria-label="Quitar ${name}" @click=${() => updateQty(row, -row.cantidad)}>
+      ${icon('delete', 'text-xl text-error')}
+    </button>
+    ${
+      canChange
+        ? html`${less({ words: `Menos ${name}`, take: () => updateQty(row, -1), look: 'size-11' })}
+            <output class="min-w-6 text-center text-lg font-bold">${row.cantidad}</output>
+            ${more({ words: `Más ${name}`, take: () => updateQty(row, 1), look: 'size-11' })}`
+        : nothing
+    }
+  </div>`
+}
