@@ -1939,6 +1939,14 @@ export interface Functions {
     args: Record<string, never>
     answer: unknown
   }
+  rpc_cashback_en_carrito: {
+    args: {
+      p_device_id: string | null
+      p_id: string | null
+      p_importe: number | null
+    }
+    answer: null
+  }
   rpc_cerrar_caja: {
     args: {
       p_id: string | null
@@ -2074,6 +2082,14 @@ export interface Functions {
     }
     answer: Rows['tickets_fiscales']
   }
+  rpc_entrar_club: {
+    args: {
+      p_device_id: string | null
+      p_nombre?: string | null
+      p_acepta_marketing?: boolean | null
+    }
+    answer: unknown
+  }
   rpc_entregar_reparto: {
     args: {
       p_comanda_id: string | null
@@ -2131,6 +2147,10 @@ export interface Functions {
     }
     answer: null
   }
+  rpc_mi_club: {
+    args: Record<string, never>
+    answer: unknown
+  }
   rpc_mi_mesa: {
     args: {
       p_device_id: string | null
@@ -2144,6 +2164,12 @@ export interface Functions {
       p_hasta: string | null
     }
     answer: Rows['comandas']
+  }
+  rpc_quitar_beneficio: {
+    args: {
+      p_device_id: string | null
+    }
+    answer: null
   }
   rpc_recoger_reparto: {
     args: {

@@ -8,12 +8,15 @@ create table private.club_benefits (
   cashback numeric not null default 0,
   card uuid references public.menu_loyalty_cards on delete set null,
   stamps integer not null default 0,
+  -- taken before, with points
+  reward uuid references public.recompensas_clientes on delete set null,
   returned_at timestamptz
 );
 comment on table private.club_benefits is
   'What members gave for benefits on the bills of tables. They get it back when the line leaves its bill unpaid.';
 create index on private.club_benefits (customer);
 create index on private.club_benefits (card);
+create index on private.club_benefits (reward);
 
 -- ---------------------------------------------------------------- benefits
 
@@ -135,34 +138,40 @@ create function private.benefits_on(placed public.comandas) returns setof uuid
     and key ~ '^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$'
 $$;
 
+/** Gives members back what they had given for these benefits, once. */
+create function private.give_benefits_back(keys uuid[]) returns void
+  language plpgsql set search_path = '' as $$
+declare benefit private.club_benefits;
+begin
+  -- the member first, as whoever spends or loses a balance does
+  perform from public.clientes where id in (select customer from private.club_benefits where key = any (keys))
+  order by id for no key update;
+  for benefit in
+    update private.club_benefits set returned_at = now() where returned_at is null and key = any (keys) returning *
+  loop
+    perform private.change_balance(benefit.customer, 'club devuelto ' || benefit.key, benefit.points, benefit.cashback);
+    update public.menu_loyalty_cards set current_stamps = current_stamps + benefit.stamps,
+      total_redeemed_menus = greatest(0, total_redeemed_menus - 1), updated_at = now()
+    where id = benefit.card;
+    update public.recompensas_clientes set estado = 'Pendiente' where id = benefit.reward;
+  end loop;
+end $$;
+
 /**
  * However a benefit leaves its bill (deleted, or cancelled with its order or table), the member has it again, and the code of
  * a free dish is good again.
  */
 create function private.return_benefits() returns trigger
   language plpgsql security definer set search_path = '' as $$
-declare benefit private.club_benefits;
+declare gone uuid[] := array(select private.benefits_on(old) except select private.benefits_on(new));
 begin
-  -- the member first, as whoever spends or loses a balance does
-  perform from public.clientes where id in (select customer from private.club_benefits
-    where key in (select private.benefits_on(old) except select private.benefits_on(new))) order by id for no key update;
-  for benefit in
-    update private.club_benefits set returned_at = now()
-    where returned_at is null and key in (select private.benefits_on(old) except select private.benefits_on(new))
-    returning *
-  loop
-    perform private.change_balance(benefit.customer, 'club devuelto ' || benefit.key, benefit.points, benefit.cashback);
-    update public.menu_loyalty_cards set current_stamps = current_stamps + benefit.stamps,
-      total_redeemed_menus = greatest(0, total_redeemed_menus - 1), updated_at = now()
-    where id = benefit.card;
-  end loop;
-  update public.tarjetas_regalo set estado = 'activa', canje = null
-  where canje in (select private.benefits_on(old) except select private.benefits_on(new));
+  perform private.give_benefits_back(gone);
+  update public.tarjetas_regalo set estado = 'activa', canje = null where canje = any (gone);
   return null;
 end $$;
 create trigger return_benefits after update on public.comandas for each row
   when (old.estado <> 'cancelada' and (new.items <> old.items or new.estado = 'cancelada')
-    and old.items @? '$[*] ? (@.es_club_discount == true || exists (@.canje))')
+    and old.items @? '$[*] ? (exists (@.club_meta.clave) || exists (@.canje))')
   execute function private.return_benefits();
 
 -- Whoever copied the line of a benefit, or revived a deleted one, would have its worth once more when it goes.

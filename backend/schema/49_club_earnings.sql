@@ -92,7 +92,10 @@ begin
   end if;
 end $$;
 
-/** A stamp for each set menu among paid lines. A full card that was not used goes with the next menu. */
+/**
+ * A stamp for each set menu among paid lines. A full card that was not used goes with the next menu, unless its member paid
+ * with the own phone and keeps it for another day.
+ */
 create function private.stamp_cards(member uuid, payment public.pagos, lines jsonb) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -113,6 +116,7 @@ begin
     stamps := card.current_stamps;
     full_cards := 0;
     for _ in 1 .. least(paid.units, 1000) loop
+      exit when stamps >= 9 and payment.datos_cliente ->> 'socio_id' = member::text;
       full_cards := full_cards + (stamps >= 9)::integer;
       stamps := case when stamps >= 9 then 0 else stamps + 1 end;
     end loop;

@@ -228,9 +228,11 @@ const dinersCalls = [
   'rpc_anotar_en_carrito',
   'rpc_cantidad_en_carrito',
   'rpc_carta_mesa',
+  'rpc_cashback_en_carrito',
   'rpc_llamar_camarero',
   'rpc_marcar_listo',
   'rpc_mi_mesa',
+  'rpc_quitar_beneficio',
   'rpc_unirse_mesa',
   'rpc_vaciar_carrito',
 ]

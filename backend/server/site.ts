@@ -61,6 +61,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   trialStreets: !settings.mapsBrowserKey && settings.trialPrinters,
   trialAi: settings.trialPrinters,
   whatsAppUrl: settings.whatsAppUrl ?? '',
+  privacyUrl: settings.privacyUrl ?? '',
 })
 
 /** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. */

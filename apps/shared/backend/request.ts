@@ -32,6 +32,8 @@ export interface BackendSettings {
   trialAi?: boolean
   /** Where a conversation on WhatsApp opens; empty for its usual address. */
   whatsAppUrl?: string
+  /** Of the service; empty where there is none. */
+  privacyUrl?: string
 }
 
 export interface Connection {

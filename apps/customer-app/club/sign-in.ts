@@ -1,0 +1,131 @@
+/** Joining the club: an e-mail address, and the code that is mailed to it. */
+import { html, nothing } from 'lit-html'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { isEmail } from '../../shared/is-email.ts'
+import { busyLabel, isBusy, once, openDialog, submits } from '../../shared/kit/index.ts'
+import { enterClub, keepConsent } from './member.ts'
+
+/** Answers true once the guest is a member at this table. */
+export function openSignIn() {
+  const typed = { email: '', agreed: false, code: '' }
+  let step: 'email' | 'code' = 'email'
+  let wrong = ''
+  let note = ''
+
+  const sendCode = () =>
+    once('club code', async () => {
+      if (!isEmail(typed.email) || !typed.agreed) return
+      keepConsent()
+      const { error } = await backendClient.auth.sendCode(typed.email.trim())
+      wrong = error ? `Error al enviar el código: ${error.message}` : ''
+      if (error) return
+      note = step === 'code' ? 'Te hemos enviado otro código.' : ''
+      Object.assign(typed, { code: '' })
+      step = 'code'
+    })
+
+  return openDialog<true>(close => {
+    const verify = () =>
+      once('club code', async () => {
+        if (typed.code.length < 6) return
+        const { error } = await backendClient.auth.verifyCode({ email: typed.email.trim(), code: typed.code })
+        const refused = error && 'Código incorrecto o expirado. Inténtalo de nuevo.'
+        const failed = error ? null : await enterClub()
+        wrong =
+          error?.code === 'network'
+            ? error.message
+            : (refused ?? (failed ? `Error al acceder al club de fidelidad: ${failed}` : ''))
+        note = ''
+        if (!wrong) close(true)
+      })
+    const type = (field: 'email' | 'code', change: (text: string) => string) => (event: Event) => {
+      const input = event.target as HTMLInputElement
+      input.value = typed[field] = change(input.value)
+      wrong = ''
+      redraw()
+    }
+
+    const emailStep = () => html`
+      <form class="grid gap-4" novalidate @submit=${submits(sendCode)}>
+        <input
+          class="input input-lg w-full"
+          type="email"
+          aria-label="Tu email"
+          placeholder="Tu email"
+          autocomplete="email"
+          maxlength="254"
+          autofocus
+          .value=${typed.email}
+          @input=${type('email', text => text)}
+        >
+        <label class="flex items-start gap-3 text-sm">
+          <input
+            class="checkbox checkbox-lg shrink-0"
+            type="checkbox"
+            .checked=${typed.agreed}
+            @change=${(event: Event) => {
+              typed.agreed = (event.target as HTMLInputElement).checked
+              redraw()
+            }}
+          >
+          <span>Acepto la ${privacyPolicy()} y consiento recibir ofertas e información por email.</span>
+        </label>
+        <button class="btn btn-primary btn-xl text-base" ?disabled=${!isEmail(typed.email) || !typed.agreed || isBusy('club code')}>
+          ${busyLabel('club code', 'Unirme al Club', 'Enviando...')}
+        </button>
+        <p class="text-sm opacity-75">
+          Te enviaremos un código de verificación a tu email. No compartiremos tus datos con terceros.
+        </p>
+      </form>`
+
+    const codeStep = () => html`
+      <form class="grid gap-4" novalidate @submit=${submits(verify)}>
+        <p>Hemos enviado un código de verificación a tu email <b class="wrap-anywhere">${typed.email.trim()}</b></p>
+        <input
+          class="input input-xl money w-full text-center text-3xl tracking-widest"
+          inputmode="numeric"
+          aria-label="Código"
+          placeholder="00000000"
+          autocomplete="one-time-code"
+          autofocus
+          .value=${typed.code}
+          @input=${type('code', text => text.replace(/\D/g, '').slice(0, 8))}
+        >
+        <button class="btn btn-primary btn-xl text-base" ?disabled=${typed.code.length < 6 || isBusy('club code')}>
+          ${busyLabel('club code', 'Verificar', 'Verificando...')}
+        </button>
+        <div class="flex justify-between">
+          <button class="btn btn-ghost" type="button" ?disabled=${isBusy('club code')} @click=${sendCode}>Reenviar código</button>
+          <button
+            class="btn btn-ghost"
+            type="button"
+            @click=${() => {
+              step = 'email'
+              wrong = ''
+              redraw()
+            }}
+          >Cambiar email</button>
+        </div>
+      </form>`
+
+    return {
+      title: 'TarvoClub',
+      size: 'small',
+      close: () => isBusy('club code') || close(),
+      body: html`
+        <p class="pb-4">Acumula puntos y cashback en cada visita</p>
+        ${wrong ? html`<p class="alert alert-error alert-soft mb-4" role="alert">${wrong}</p>` : nothing}
+        ${note ? html`<p class="pb-4 text-success" role="status">${note}</p>` : nothing}
+        <div class="pb-4">${step === 'email' ? emailStep() : codeStep()}</div>`,
+    }
+  })
+}
+
+function privacyPolicy() {
+  const words = 'política de privacidad'
+  const address = backendClient.settings.privacyUrl
+  return address
+    ? html`<a class="underline" href=${address} target="_blank" rel="noopener">${words}</a>`
+    : words
+}

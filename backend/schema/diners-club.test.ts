@@ -1,0 +1,174 @@
+/** The club on the diners' phones: what a member has is spent once, and nothing of it is lost or made, whoever acts at once. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { account, aRestaurant, callFunction, literal, nobody, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+
+let service: Awaited<ReturnType<typeof testService>>
+let db: Database
+let restaurant: string
+let table: string
+let eva: Caller
+
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+})
+afterAll(() => service.close())
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  table = await add('mesas', { numero_mesa: '1', qr_code_data: randomUUID() })
+  eva = await guest(`${randomUUID()}@casa.es`)
+})
+
+const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
+
+async function add(to: string, row: Record<string, unknown>) {
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into ${to} (${['local_id', ...Object.keys(row)]})
+     values (${[restaurant, ...Object.values(row)].map(literal)}) returning id`,
+  )
+  return id
+}
+
+/** Somebody at the table, signed in with an address or not. */
+async function guest(email?: string): Promise<Caller> {
+  const [{ token }] = await sql<{ token: string }>(
+    `select qr_code_data as token from mesas where id = '${table}'`,
+  )
+  return { ...nobody, claims: email ? (await account(db, email)).claims : {}, tableToken: token }
+}
+
+const phone = 'movil-de-eva'
+const enter = (who: Caller, device = phone, name?: string) =>
+  callFunction<{ id: string; nombre: string }>(db, who, 'rpc_entrar_club', {
+    p_device_id: device,
+    p_nombre: name,
+  })
+const cashback = (who: Caller, amount: number, id: string = randomUUID(), device = phone) =>
+  callFunction(db, who, 'rpc_cashback_en_carrito', { p_device_id: device, p_id: id, p_importe: amount })
+const remove = (who: Caller, id: string, device = phone) =>
+  callFunction(db, who, 'rpc_cantidad_en_carrito', { p_device_id: device, p_id: id, p_cantidad: 0 })
+
+async function send(who: Caller) {
+  const [{ seating }] = await sql<{ seating: string }>(
+    `select sesion_actual_id as seating from mesas where id = '${table}'`,
+  )
+  return callFunction(db, who, 'confirmar_pedido_grupal', { p_mesa_id: table, p_sesion_id: seating })
+}
+
+/** A dish in the cart of whoever sits there with this phone. */
+const eat = (price: number, device = phone) =>
+  sql(`insert into carrito_compartido (local_id, mesa_id, sesion_id, comensal_id, item_data, lineas)
+    select '${restaurant}', '${table}', sesion_id, id, '{"nombre": "Arroz"}',
+      '[{"nombre": "Arroz", "cantidad": 1, "precio_unitario": ${price}}]'
+    from comensales where device_id = '${device}' and local_id = '${restaurant}'`)
+
+const balance = async (id: string) =>
+  (await sql(`select puntos, saldo_cashback::float as cashback from clientes where id = '${id}'`))[0]
+
+const give = (id: string, cashback: number, points = 0) =>
+  sql(`update clientes set saldo_cashback = ${cashback}, puntos = ${points} where id = '${id}'`)
+
+const due = async () =>
+  (await callFunction<{ pendiente: number }>(db, await guest(), 'rpc_cuenta_mesa', { p_mesa_id: table }))
+    .pendiente
+
+test('a verified address leads to its own member, however often and from wherever, and to nobody else’s', async () => {
+  const [first, second] = ['ana@casa.es', 'bea@casa.es'].map(email => `${randomUUID()}${email}`)
+  const known = await add('clientes', { nombre: first, email: first.toUpperCase(), puntos: 7 })
+  await add('clientes', { nombre: 'Más nueva', email: first })
+  const ana = await guest(first)
+  const entered = await Promise.all([1, 2, 3, 4].map(n => enter(ana, `telefono-${n}`, 'Ana Paz')))
+  expect(entered.map(({ id }) => id)).toEqual(Array(4).fill(known))
+  expect(entered[0].nombre).toBe('Ana Paz')
+  // the address in the row is the till's to write: it gives nobody the balance of an account
+  await sql(`update clientes set email = '${second}' where id = '${known}'`)
+  const bea = await enter(await guest(second), 'telefono-5')
+  expect(bea.id).not.toBe(known)
+  expect((await enter(ana)).id).toBe(known)
+  expect(await sql(`select cliente_id from mesas where id = '${table}'`)).toEqual([{ cliente_id: known }])
+
+  await expect(enter(await guest())).rejects.toThrow('Entra en el Club con tu email.')
+  const unconfirmed = await account(db, `${randomUUID()}@casa.es`, { confirmed: false })
+  await expect(enter({ ...ana, claims: unconfirmed.claims })).rejects.toMatchObject({ code: '42501' })
+})
+
+test('cashback in the cart comes off the balance once, never beyond what is owed, and back with its row', async () => {
+  const { id } = await enter(eva)
+  await give(id, 30)
+  await eat(12)
+  const row = randomUUID()
+  await Promise.all([1, 2, 3].map(() => cashback(eva, 5, row)))
+  expect(await balance(id)).toMatchObject({ cashback: 25 })
+  await expect(cashback(eva, 7.01)).rejects.toThrow('La mesa debe menos')
+  await remove(eva, row)
+  await remove(eva, row)
+  // the first call arrives once more
+  await cashback(eva, 5, row)
+  expect(await balance(id)).toMatchObject({ cashback: 30 })
+
+  await cashback(eva, 12)
+  // another guest takes the dish out, and orders a cheaper one
+  await sql(`delete from carrito_compartido where item_data ->> 'nombre' = 'Arroz' and mesa_id = '${table}'`)
+  await eat(8)
+  expect(await send(eva)).toBe('OK')
+  expect(await due()).toBe(0)
+  expect(await balance(id)).toMatchObject({ cashback: 22 })
+
+  // on the bill it is a benefit as the till gives them
+  const cashier = await staff(db, restaurant, 'Cajero')
+  await db.as(cashier, query =>
+    query(`update comandas set items = items - 0 where mesa_id = '${table}' and items @? '$[0].club_meta'`),
+  )
+  expect(await due()).toBe(8)
+  expect(await balance(id)).toMatchObject({ cashback: 30 })
+
+  await eat(10)
+  await cashback(eva, 9)
+  await callFunction(db, cashier, 'rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'cancelar' })
+  expect(await balance(id)).toMatchObject({ cashback: 30 })
+})
+
+test('whatever two phones of one member, other guests and a till do at once, no cent is lost or made', async () => {
+  const other = 'otro-movil-de-eva'
+  const { id } = await enter(eva)
+  await enter(eva, other)
+  await give(id, 20)
+  await Promise.all([eat(40), eat(40, other)])
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const rows = Array.from({ length: 16 }, () => randomUUID())
+  const phones = rows.map((_, place) => (place % 2 ? phone : other))
+  const everything = () =>
+    sql<{ cashback: number; spent: number }>(
+      `select saldo_cashback::float as cashback, (
+         (select coalesce(sum(-(item_data ->> 'precio')::numeric), 0) from carrito_compartido
+           where mesa_id = '${table}' and item_data ? 'is_cashback')
+         + (select coalesce(sum(-(line ->> 'precio_unitario')::numeric), 0)
+           from comandas o, jsonb_array_elements(items) line
+           where mesa_id = '${table}' and estado <> 'cancelada' and line ? 'club_meta'))::float as spent
+       from clientes where id = '${id}'`,
+    )
+  for (let round = 0; round < 4; round++) {
+    const asked = rows.slice(round * 4, round * 4 + 4)
+    await Promise.allSettled([
+      ...asked.flatMap((row, place) => [
+        cashback(eva, 7, row, phones[place]),
+        cashback(eva, 7, row, phones[place]),
+      ]),
+      ...rows.slice(0, round * 4 + 2).map((row, place) => remove(eva, row, phones[place])),
+      send(eva),
+      send(eva),
+      db.as(cashier, query =>
+        query(
+          `update comandas set estado = 'cancelada' where mesa_id = '${table}' and estado <> 'cancelada'`,
+        ),
+      ),
+    ])
+    const [{ cashback: left, spent }] = await everything()
+    expect(left).toBeGreaterThanOrEqual(0)
+    expect(left + spent).toBe(20)
+    await eat(40)
+  }
+})
