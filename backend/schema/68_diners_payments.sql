@@ -9,8 +9,7 @@ declare
 begin
   return jsonb_build_object(
     'comensal', jsonb_build_object('id', diner.id, 'nombre', diner.nombre),
-    'cliente_id', coalesce(diner.cliente_id, (select id from public.clientes
-      where local_id = at_table.local_id and email = access.email() order by creado_el limit 1)),
+    'cliente_id', coalesce(diner.cliente_id, (private.member_at_table()).id),
     'local_id', at_table.local_id,
     'mesa', at_table.numero_mesa,
     'decimales', (select private.decimals(config_fiscal) from public.locales where id = at_table.local_id),

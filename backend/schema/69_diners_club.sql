@@ -173,8 +173,6 @@ begin
   select * into prize from public.productos where id = product and local_id = member.local_id and es_premio;
   if not found then
     raise 'Ese producto ya no es un premio.';
-  elsif not prize.activo then
-    raise 'Ahora no queda %. Elige otro premio, por favor.', prize.nombre;
   elsif reward is not null then
     perform private.must_allow_benefit('Ya has aplicado un beneficio en esta mesa.');
     update public.recompensas_clientes set estado = 'Canjeado'

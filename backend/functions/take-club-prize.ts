@@ -1,0 +1,47 @@
+/** Puts a prize of the club into the cart of the diner's table, for points or one that the member has taken before. */
+import { guestLine } from '../../domain/guest-lines.ts'
+import type { Rows } from '../../domain/rows.ts'
+import { forDiner } from '../server/at-table.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+const takeClubPrize: HttpFunction = async (body, caller, { db }) => {
+  const { id, device_id, producto_id, recompensa_id } = read(body)
+  await forDiner(db, caller, async query => {
+    const [found] = await query<{ product: Rows['productos']; is_there: boolean }>(
+      `select to_jsonb(p) as product, exists (select from private.cart_lines where id = $2::text::uuid) as is_there
+       from public.productos p where local_id = access.table_restaurant() and id = $1::text::uuid and es_premio`,
+      [producto_id, id],
+    )
+    // it may have been sold out since
+    if (found?.is_there) return
+    // prizes need not be on the menu, nor have a price there
+    const product = found && { ...found.product, solo_menus: false, precio_tipo: 'fijo' }
+    const line = guestLine({ producto_id, opciones: [], nota: '', cantidad: 1 }, product, [])
+    if (line.refusal !== null) throw new RequestError(409, 'not_served', line.refusal)
+    await query(
+      `select private.put_prize_in_cart($1, $2::text::uuid, $3::text::uuid, $4::text::uuid, $5::text::jsonb,
+         $6::text::jsonb)`,
+      [device_id, id, producto_id, recompensa_id, JSON.stringify(line.shown), JSON.stringify([line.ordered])],
+    )
+  })
+  return {}
+}
+
+export default takeClubPrize
+
+const uuid = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+
+function read({ id, device_id, producto_id, recompensa_id = null }: Record<string, unknown>) {
+  const areIds = [id, producto_id, recompensa_id ?? id].every(
+    one => typeof one === 'string' && uuid.test(one),
+  )
+  if (!areIds || typeof device_id !== 'string')
+    throw new RequestError(400, 'not_understood', 'Falta decir qué premio se añade.')
+  return { id, device_id, producto_id, recompensa_id } as {
+    id: string
+    device_id: string
+    producto_id: string
+    recompensa_id: string | null
+  }
+}
