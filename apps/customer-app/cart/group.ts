@@ -10,7 +10,7 @@ export function groupStatus() {
   const diners = page.now.comensales
   if (!page.now.sesion || diners.length < 2) return nothing
   return html`
-    <section id="group-status-panel" class="rounded-box bg-base-100 p-3 shadow-sm" aria-label="En la mesa">
+    <section id="group-status-panel" class="mb-3 rounded-box bg-base-100 px-3 pt-3 pb-2" aria-label="En la mesa">
       <p id="group-count-tag" class="mb-2 text-xs font-semibold opacity-75">
         ${onlineDiners().length} ACTIVOS / ${diners.length} TOTAL
       </p>

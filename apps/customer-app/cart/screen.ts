@@ -6,7 +6,9 @@ import { icon } from '../../shared/icon.ts'
 import { busyLabel, dialogBox, openLayer } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
 import { clearOwn } from './edit.ts'
+import { groupStatus } from './group.ts'
 import { orderedDishes } from './ordered.ts'
+import { sendControls } from './ready.ts'
 import { cartRow } from './row.ts'
 import { cartRows, isOwn, isStoring } from './rows.ts'
 
@@ -47,6 +49,7 @@ function list(close: () => void) {
   const diners = [...groupBy(cartRows(), ({ comensal_id }) => comensal_id)]
   return html`
     <div id="cart-items" class="min-h-0 flex-1 overflow-y-auto overscroll-contain p-3">
+      ${groupStatus()}
       ${
         diners.length
           ? html`<p class="mb-2 px-1 text-sm wrap-anywhere opacity-75">Cosas por pedir (Draft): ${diners.map(([id]) => dinerOf(id).nombre).join(', ')}</p>`
@@ -82,5 +85,6 @@ function foot() {
         ${pagado_en_partes ? line('cart-paid-row', 'Ya pagado', `-${formatPrice(pagado_en_partes)}`) : nothing}
         <p class="flex justify-between text-lg font-bold"><span>Total</span><span id="modal-cart-total">${formatPrice(total)}</span></p>
       </div>
+      ${sendControls()}
     </footer>`
 }

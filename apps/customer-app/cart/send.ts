@@ -2,7 +2,15 @@
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { icon } from '../../shared/icon.ts'
-import { dialogBox, isBusy, once, openLayer } from '../../shared/kit/index.ts'
+import {
+  closeDialogs,
+  dialogBox,
+  isBusy,
+  once,
+  openLayer,
+  stepOutOfDialog,
+  topDialog,
+} from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { hearTable, refreshTable } from '../data.ts'
 import { hasName } from '../join.ts'
@@ -17,7 +25,11 @@ const arrived = '✅ ¡Pedido enviado a cocina! Ya nos estamos encargando de ell
 
 /** What the phones hear of the others' order. */
 export function followOrders() {
-  hearTable('order_sent', () => isSending() || showToast(arrived, 'success', 5000))
+  hearTable('order_sent', () => {
+    if (isSending()) return
+    if (topDialog()?.id === 'cart-modal') stepOutOfDialog()
+    showToast(arrived, 'success', 5000)
+  })
   hearTable<{ motivo: string }>('order_held', ({ motivo }) => isSending() || tellSoldOut(motivo))
 }
 
@@ -56,7 +68,8 @@ export const sendGroupOrder = () =>
       await backendClient.rpc('rpc_marcar_listo', { p_device_id: page.deviceId, p_listo: false })
     await refreshTable()
     if (sent) await new Promise(resolve => setTimeout(resolve, 1800))
-    close()
+    if (sent) closeDialogs()
+    else close()
     if (error) showToast(`⚠️ ${error.inDoubt ? 'Error conectando con el servidor' : error.message}`, 'error')
     else if (soldOut.test(outcome)) tellSoldOut(outcome)
   })
@@ -108,5 +121,6 @@ async function sendOwn() {
   // an earlier press, of which no answer came, may have sent it
   if (outcome === 'CARRITO_VACIO' && ownRows().some(({ id }) => wanted.includes(id)))
     return showToast('No hay platos válidos en tu selección.', 'warning')
+  closeDialogs()
   showToast(arrived, 'success', 5000)
 }
