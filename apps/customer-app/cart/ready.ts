@@ -24,7 +24,7 @@ function sendButton() {
     .filter(isOwn)
     .reduce((sum, { cantidad }) => sum + cantidad, 0)
   return html`
-    <button id="send-order-btn" class="btn btn-warning btn-lg w-full" ?disabled=${isSending()} @click=${sendIndividualOrder}>
+    <button id="send-order-btn" class="btn btn-warning btn-lg mt-2 w-full text-base" ?disabled=${isSending()} @click=${sendIndividualOrder}>
       ${
         isSending()
           ? html`<span class="loading loading-spinner"></span>Enviando...`
@@ -41,7 +41,7 @@ function readyButton(diner: Diner) {
   const { label, below = '', look = '' } = words(diner, online, missing)
   const busy = isBusy('ready') || isSending()
   return html`
-    <div id="group-readiness-box" class="grid gap-2">
+    <div id="group-readiness-box" class="mt-2 grid gap-2">
       ${
         missing.length
           ? html`<p id="missing-ready-people" class="text-center wrap-anywhere">Falta: ${missing.map(({ nombre }) => nombre || 'Alguien').join(', ')}</p>`
@@ -49,7 +49,7 @@ function readyButton(diner: Diner) {
       }
       <button
         id="toggle-ready-btn"
-        class="btn btn-lg h-auto min-h-14 w-full flex-col gap-0 py-2 ${look}"
+        class="btn btn-lg h-auto min-h-14 w-full text-base flex-col gap-0 py-2 ${look}"
         aria-pressed=${diner.listo}
         ?disabled=${busy}
         @click=${toggleReady}
