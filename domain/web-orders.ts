@@ -39,7 +39,7 @@ interface Circumstances {
   now: Moment
   /** The same in milliseconds. */
   instant: number
-  /** Whether guests can pay by card without the restaurant's own key, as on a trial. */
+  /** On a trial, restaurants without a key take cards too. */
   takesTrialCards: boolean
 }
 
@@ -57,9 +57,9 @@ export function closureOf(
   const pause = rules.pausa_servicios?.[service === 'domicilio' ? 'delivery' : 'llevar']
   if (isPausaActive(pause, instant)) return pause?.motivo || refusals[service].now
 
-  const cards = rules.config_impresoras.integraciones
-  if (!cards?.stripe_enabled || !(cards.stripe_key || takesTrialCards))
-    return 'Pedidos online temporalmente no disponibles'
+  const { stripe_key, stripe_enabled } = rules.config_impresoras.integraciones ?? {}
+  const takesCards = stripe_key ? stripe_enabled : takesTrialCards && stripe_enabled !== false
+  if (!takesCards) return 'Pedidos online temporalmente no disponibles'
   if (!isSwitchedOn(rules, service)) return refusals[service].now
 
   const week = rules.horarios_servicios?.[service] ?? rules.horarios
@@ -154,8 +154,8 @@ const timeOf = (minutes: number) =>
 
 /** The days that an order can be for. */
 export const daysOffered = (rules: WebRules, service: WebService, now: Moment) =>
-  Array.from({ length: daysAhead }, (_, days) => daysAfter(now.date, days)).filter(fecha =>
-    windowOn(rules, service, fecha, now),
+  Array.from({ length: daysAhead }, (_, days) => daysAfter(now.date, days)).filter(
+    fecha => slotsOf(windowOn(rules, service, fecha, now)).length > 0,
   )
 
 /** Every quarter of an hour in which the window is open, its ends included. */

@@ -60,6 +60,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   mapsBrowserKey: settings.mapsBrowserKey ?? '',
   trialStreets: !settings.mapsBrowserKey && settings.trialPrinters,
   trialAi: settings.trialPrinters,
+  trialCards: settings.trialPrinters,
   whatsAppUrl: settings.whatsAppUrl ?? '',
   privacyUrl: settings.privacyUrl ?? '',
 })

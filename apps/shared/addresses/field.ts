@@ -14,26 +14,29 @@ interface AddressField extends Omit<Text, 'type' | 'autocomplete' | 'held'> {
   place: Place | null
   /** Hears of the place that was chosen, and of null once the text means another one. */
   picked: (place: Place | null) => void
+  /** Hears that no streets can be offered, although there is a map. */
+  failed?: () => void
 }
 
 export const addressField = <Values>(
   form: Form<Values>,
   name: Holding<Values, string>,
-  { place, picked, ...field }: AddressField,
-) => text(form, name, { ...field, held: streets(place, picked) })
+  { place, picked, failed = () => {}, ...field }: AddressField,
+) => text(form, name, { ...field, held: streets(place, picked, failed) })
 
 class Streets extends AsyncDirective {
   private field?: HTMLInputElement
   private attached?: Attached
   private place: Place | null = null
   private picked: AddressField['picked'] = () => {}
+  private failed = () => {}
 
-  render(_place: Place | null, _picked: AddressField['picked']) {
+  render(_place: Place | null, _picked: AddressField['picked'], _failed: () => void) {
     return noChange
   }
 
-  override update(part: ElementPart, [place, picked]: [Place | null, AddressField['picked']]) {
-    Object.assign(this, { place, picked })
+  override update(part: ElementPart, [place, picked, failed]: Parameters<Streets['render']>) {
+    Object.assign(this, { place, picked, failed })
     if (this.field) this.attached?.follow()
     else {
       this.field = part.element as HTMLInputElement
@@ -59,6 +62,7 @@ class Streets extends AsyncDirective {
       else attached.destroy()
     } catch (error) {
       console.warn('[direcciones]', error)
+      this.failed()
     }
   }
 

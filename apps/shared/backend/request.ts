@@ -30,6 +30,8 @@ export interface BackendSettings {
   trialStreets?: boolean
   /** Where a restaurant has no key for an AI model, a stand-in answers. */
   trialAi?: boolean
+  /** Where a restaurant has no key for card payments, a trial card page takes them. */
+  trialCards?: boolean
   /** Where a conversation on WhatsApp opens; empty for its usual address. */
   whatsAppUrl?: string
   /** Of the service; empty where there is none. */

@@ -87,8 +87,9 @@ interface FormDialog {
   /** The words on its main button, before it works and while it does. */
   button?: string
   doing?: string
-  /** The word on the button that leaves it. */
+  /** The word on the button that leaves it, and what that does more than the cross. */
   leave?: string
+  back?: () => void
   size?: 'small' | 'medium' | 'large' | 'wide' | 'screen'
 }
 
@@ -103,6 +104,7 @@ export function openForm<Values>(
     button = 'Guardar',
     doing = 'Guardando…',
     leave = 'Cancelar',
+    back,
     size,
   }: FormDialog,
 ) {
@@ -129,7 +131,15 @@ export function openForm<Values>(
             </p>`
           : nothing
       }
-      <button class="btn btn-ghost btn-lg" type="button" @click=${() => isBusy(form) || close()}>${leave}</button>
+      <button
+        class="btn btn-ghost btn-lg"
+        type="button"
+        @click=${() => {
+          if (isBusy(form)) return
+          back?.()
+          close()
+        }}
+      >${leave}</button>
       <button class="btn btn-primary btn-lg max-sm:h-auto max-sm:min-h-(--size) max-sm:flex-1 max-sm:py-2 max-sm:text-base max-sm:leading-tight" form=${form.name} aria-busy=${isBusy(form)}>
         ${busyLabel(form, button, doing)}
       </button>`,

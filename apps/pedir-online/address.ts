@@ -1,0 +1,94 @@
+/** Where the order goes: asked before the menu, as it decides whether the restaurant delivers there, and for how much. */
+import { html, nothing } from 'lit-html'
+import type { Place } from '../../domain/delivery.ts'
+import { linkOf } from '../../domain/web-buttons.ts'
+import { addressField, areTrialStreets } from '../shared/addresses/index.ts'
+import { formatPrice } from '../shared/currency.ts'
+import { redraw } from '../shared/draw.ts'
+import { icon } from '../shared/icon.ts'
+import { submits } from '../shared/kit/index.ts'
+import { saveCart } from './cart.ts'
+import { form, isDelivery, page, whereTo } from './state.ts'
+
+/** Restaurants that are not on the map ask for it at the checkout, with the postcode. */
+export const needsAddress = () =>
+  isDelivery() && page.delivery.from !== null && !(page.delivery.isConfirmed && whereTo().zona)
+
+export const addressGate = () => html`
+  <form
+    class="mx-auto grid max-w-md gap-4 px-4 py-6"
+    novalidate
+    @submit=${submits(() => whereTo().zona && confirmAddress(true))}
+  >
+    <div class="text-center">
+      <p class="text-5xl" aria-hidden="true">📍</p>
+      <h2 class="mt-2 text-2xl font-bold">¿A dónde lo enviamos?</h2>
+      <p class="mt-1 opacity-75">Necesitamos tu dirección para confirmar que llegamos y calcular el coste de envío.</p>
+    </div>
+    ${addressField(form, 'direccion', {
+      label: 'Dirección de entrega',
+      alone: true,
+      atOnce: false,
+      placeholder: 'Empieza a escribir tu calle…',
+      hint: areTrialStreets() ? 'Aquí hay calles de prueba, como «Calle Ancha» o «Bajo de Guía».' : undefined,
+      place: page.delivery.picked,
+      picked: pickAddress,
+      failed() {
+        page.delivery.hasNoStreets = true
+        redraw()
+      },
+    })}
+    <div role="status">${answer()}</div>
+    <button class="btn btn-primary h-12 text-base" ?disabled=${!whereTo().zona}>Continuar</button>
+    <a class="btn btn-ghost h-11" href=${linkOf('llevar', '', page.localId)}>Pedir para llevar en su lugar</a>
+  </form>`
+
+/** Any other address is seen with its cost before the menu opens again. */
+export function pickAddress(place: Place | null) {
+  Object.assign(page.delivery, { picked: place, isConfirmed: false })
+  if (place) form.values.direccion = place.formatted
+  saveCart()
+  redraw()
+}
+
+export function confirmAddress(isConfirmed: boolean) {
+  page.delivery.isConfirmed = isConfirmed
+  redraw()
+  scrollTo(0, 0)
+}
+
+function answer() {
+  if (page.delivery.hasNoStreets)
+    return html`<p class="text-error">No se pudo cargar el buscador de direcciones. Recarga la página.</p>`
+  if (!page.delivery.picked) return nothing
+  const { km, zona } = whereTo()
+  const distance = km ? `${km.toFixed(2)} km` : ''
+  if (!zona)
+    return html`<p class="rounded-field bg-error/10 p-3">
+      <b class="font-semibold">✗ Lo sentimos, no llegamos a esa dirección${distance && ` (${distance})`}.</b><br>
+      Prueba "Pedir para llevar" más abajo.
+    </p>`
+  return html`<p class="rounded-field bg-success/10 p-3">
+    <b class="font-semibold wrap-anywhere">✓ Repartimos a tu zona ${zona.nombre}</b><br>
+    ${distance && `${distance} · `}Envío ${formatPrice(zona.coste_envio)} · ETA ~${zona.tiempo_estimado_min} min · Mín ${formatPrice(zona.pedido_minimo)}
+  </p>`
+}
+
+/** Over the menu. */
+export function chosenAddress() {
+  const { zona } = whereTo()
+  if (!zona) return nothing
+  return html`<section class="flex items-center gap-2 border-t border-base-300 bg-base-100 py-1 pr-2 pl-4 text-sm">
+    ${icon('location_on', 'text-xl text-primary')}
+    <p class="line-clamp-2 min-w-0 grow leading-tight wrap-anywhere">
+      ${page.delivery.picked?.formatted} · ${zona.nombre} · ${formatPrice(zona.coste_envio)}
+    </p>
+    <button
+      class="btn btn-ghost h-11 px-3 text-primary"
+      @click=${() => {
+        form.values.direccion = ''
+        pickAddress(null)
+      }}
+    >Cambiar</button>
+  </section>`
+}

@@ -1,0 +1,95 @@
+/** The cart, and the button at the foot of the menu that opens it. */
+import { html, nothing } from 'lit-html'
+import { isFree, shortOfFree } from '../../domain/delivery.ts'
+import { roundMoney } from '../../domain/money.ts'
+import { formatPrice } from '../shared/currency.ts'
+import { icon } from '../shared/icon.ts'
+import { less, more, openDialog } from '../shared/kit/index.ts'
+import { amounts } from './amounts.ts'
+import { addUnit, removeFromCart } from './cart.ts'
+import { picture } from './catalogue.ts'
+import { openCheckout } from './checkout/index.ts'
+import {
+  type CartLine,
+  isDelivery,
+  minimoDelivery,
+  page,
+  subtotalCarrito,
+  tarifaEnvio,
+  whereTo,
+} from './state.ts'
+
+export function cartButton() {
+  const units = page.cart.reduce((sum, { qty }) => sum + qty, 0)
+  if (!units) return nothing
+  return html`<div class="pointer-events-none fixed inset-x-0 bottom-0 z-10 mx-auto max-w-3xl p-4 pb-[max(1rem,env(safe-area-inset-bottom))]">
+    <button class="btn btn-primary pointer-events-auto h-14 w-full justify-between px-4 text-base shadow-lg" @click=${openCartSheet}>
+      <span class="grid h-8 min-w-8 place-items-center rounded-full bg-primary-content px-2 text-primary tabular-nums">${units}</span>
+      <span class="flex items-center gap-2">${icon('shopping_bag')}Ver carrito</span>
+      <span class="tabular-nums">${formatPrice(subtotalCarrito())}</span>
+    </button>
+  </div>`
+}
+
+/** From the checkout guests may come back to it. */
+export async function openCartSheet() {
+  while ((await showCart()) && (await openCheckout()) === 'back');
+}
+
+/** Answers whether the guest goes on. */
+const showCart = () =>
+  openDialog<true>(close => ({
+    title: 'Tu pedido',
+    close,
+    body: page.cart.length ? content() : html`<p class="py-12 text-center opacity-75">Carrito vacio</p>`,
+    actions: page.cart.length
+      ? html`${hint()}
+          <button class="btn btn-primary h-12 w-full text-base" ?disabled=${missing() > 0} @click=${() => close(true)}>Continuar</button>`
+      : undefined,
+  }))
+
+const content = () => html`
+  <ul class="grid divide-y divide-base-300">${page.cart.map(row)}</ul>
+  ${amounts([
+    ['Subtotal', formatPrice(subtotalCarrito())],
+    isDeliveryFree() ? ['Envío', 'GRATIS 🎁'] : tarifaEnvio() > 0 && ['Envío', formatPrice(tarifaEnvio())],
+    ['Total', formatPrice(subtotalCarrito() + tarifaEnvio())],
+  ])}`
+
+const row = (line: CartLine) => html`
+  <li class="flex items-center gap-3 py-3">
+    <span class="relative size-12 shrink-0 rounded-field bg-base-200 max-[22rem]:hidden">
+      ${picture(line.imagen_url, 'absolute inset-0 size-full rounded-field')}
+    </span>
+    <span class="min-w-0 grow leading-tight">
+      <b class="line-clamp-3 font-medium wrap-anywhere">${line.nombre}</b>
+      <span class="tabular-nums opacity-75">${formatPrice(line.precio * line.qty)}</span>
+    </span>
+    <span class="flex shrink-0 items-center gap-1">
+      ${less({ words: `Quitar ${line.nombre}`, take: () => removeFromCart(line) })}
+      <output class="w-7 text-center font-semibold tabular-nums">${line.qty}</output>
+      ${more({ words: `Añadir ${line.nombre}`, take: () => addUnit(line) })}
+    </span>
+  </li>`
+
+/** To the least order that the restaurant brings. */
+const missing = () => roundMoney(minimoDelivery() - subtotalCarrito())
+
+function isDeliveryFree() {
+  const { zona } = whereTo()
+  return zona !== null && isFree(zona, subtotalCarrito())
+}
+
+function hint() {
+  const toFree = shortOfFree(whereTo().zona, subtotalCarrito())
+  const words = !isDelivery()
+    ? ''
+    : missing() > 0
+      ? `Faltan ${formatPrice(missing())} para el mínimo (${formatPrice(minimoDelivery())})`
+      : toFree > 0
+        ? `¡Añade ${formatPrice(toFree)} más y el envío es gratis 🎁!`
+        : isDeliveryFree()
+          ? '✓ Envío gratis activado'
+          : ''
+  return words ? html`<p class="w-full text-center text-sm font-medium" role="status">${words}</p>` : nothing
+}

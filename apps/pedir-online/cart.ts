@@ -1,0 +1,81 @@
+/** The cart. With what the guest has typed it stays on the phone for a day. */
+import { redraw } from '../shared/draw.ts'
+import { type CartLine, form, page, pointsLeft, service } from './state.ts'
+
+export function addToCart(id: string) {
+  const line = page.cart.find(one => one.id === id && !one._canje)
+  if (line) return addUnit(line)
+  const product = page.products.find(one => one.id === id)
+  if (!product) return
+  const { nombre, precio_base: precio, imagen_url } = product
+  changeCart([...page.cart, { id, nombre, precio, imagen_url, qty: 1 }])
+}
+
+/** One more of a prize has to be covered by the member's points. */
+export function addUnit(line: CartLine) {
+  if (line._canje && pointsLeft() < (line._canje_pts ?? 0)) return
+  changeCart(page.cart.map(one => (one === line ? { ...line, qty: line.qty + 1 } : one)))
+}
+
+export const removeFromCart = (line: CartLine) =>
+  changeCart(
+    page.cart.flatMap(one => (one !== line ? [one] : line.qty > 1 ? [{ ...line, qty: line.qty - 1 }] : [])),
+  )
+
+export function changeCart(cart: CartLine[]) {
+  page.cart = cart
+  saveCart()
+  redraw()
+}
+
+// ---------------------------------------------------------------- on the phone
+
+const lifetime = 24 * 3_600_000
+const cartKey = () => `zv_po_cart_${page.localId}_${service()}`
+
+export function saveCart() {
+  const { franjaHoraria, horaProgramada, fechaProgramada, clubOptIn, ...datosCliente } = form.values
+  const choices = { franjaHoraria, horaProgramada, fechaProgramada, clubOptIn }
+  const kept = { cart: page.cart, datosCliente, ...choices, picked: page.delivery.picked }
+  try {
+    localStorage.setItem(cartKey(), JSON.stringify({ ...kept, updated_at: Date.now() }))
+  } catch {
+    // a full or closed storage: the cart lasts as long as the page
+  }
+}
+
+/** Takes up a cart that was left here, at the prices of today. */
+export function loadCart() {
+  try {
+    const { cart, datosCliente, updated_at, picked, ...choices } = JSON.parse(
+      localStorage.getItem(cartKey()) ?? '{}',
+    )
+    if (!updated_at || Date.now() - updated_at > lifetime) return localStorage.removeItem(cartKey())
+    page.cart = (cart as CartLine[]).flatMap(line => {
+      const product = page.products.find(({ id }) => id === line.id)
+      return product ? [{ ...line, precio: line._canje ? 0 : product.precio_base }] : []
+    })
+    // the guest sees once more where it goes, and for how much
+    page.delivery.picked = picked ?? null
+    for (const [name, value] of Object.entries({ ...datosCliente, ...choices }))
+      if (typeof value === typeof form.values[name as keyof typeof form.values])
+        Object.assign(form.values, { [name]: value })
+  } catch {
+    forget()
+  }
+}
+
+/** After an order. What the guest has typed stays for the next one, as long as the page is open. */
+export function clearCart() {
+  page.cart = []
+  forget()
+  redraw()
+}
+
+function forget() {
+  try {
+    localStorage.removeItem(cartKey())
+  } catch {
+    // there is none
+  }
+}

@@ -1,0 +1,47 @@
+/**
+ * The page on which guests order from home, to pick it up or to have it brought: menu, cart, address, time and card payment.
+ * Two pages start it, one for each.
+ */
+import '../shared/no-tap-zoom.ts'
+import { backendClient, connectBackend } from '../shared/backend/index.ts'
+import { redraw, startDrawing } from '../shared/draw.ts'
+import { paint } from '../shared/paint.ts'
+import { loadCart } from './cart.ts'
+import { _afterAuthLoadCliente } from './club/index.ts'
+import { decideClosure, loadMenu } from './data.ts'
+import { view } from './frame.ts'
+import { handlePaymentReturn } from './return.ts'
+import { type OrderType, page } from './state.ts'
+
+export const PedidoOnline = {
+  init(orderType: OrderType) {
+    page.orderType = orderType
+    start()
+  },
+}
+Object.assign(globalThis, { PedidoOnline })
+
+/** The club's members sign in here, whoever else works in this browser. */
+const storageKey = 'zantivo-club-token'
+
+async function start() {
+  if (!page.localId) page.failure = 'Enlace no valido'
+  else {
+    const [isThere] = await Promise.all([loadMenu(), connectBackend({ storageKey })])
+    if (isThere) await open()
+  }
+  startDrawing(view)
+}
+
+async function open() {
+  const { nombre, color_primario } = page.localData as NonNullable<typeof page.localData>
+  document.title = `${nombre} — ${page.orderType}`
+  paint(color_primario)
+  decideClosure(Boolean(backendClient.settings.trialCards))
+  if (page.motivoCierre === null) loadCart()
+  const { data } = await backendClient.auth.getSession()
+  if (data?.user) await _afterAuthLoadCliente(data.user)
+  // over the page, as soon as it is there
+  requestAnimationFrame(() => handlePaymentReturn(new URLSearchParams(location.search)))
+  redraw()
+}
