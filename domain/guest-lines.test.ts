@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { type GuestChoice, guestLine, isSameChoice } from './guest-lines.ts'
+
+const burger = {
+  id: 'burger',
+  nombre: 'Hamburguesa',
+  activo: true,
+  solo_menus: false,
+  precio_base: 10,
+  precio_tipo: 'fijo',
+  categoria_id: 'meat',
+  estacion_id: 'grill',
+  estaciones_ids: ['grill'],
+  modificadores_ids: ['point', 'extras'],
+}
+const groups = [
+  { id: 'point', tipo: 'radio', opciones: [{ nombre: 'Al punto' }, { nombre: 'Muy hecha' }] },
+  {
+    id: 'extras',
+    tipo: 'checkbox',
+    opciones: [
+      { nombre: 'Queso', precio: 1 },
+      { nombre: 'Huevo', precio: 0.5 },
+    ],
+  },
+  { id: 'sizes', tipo: 'checkbox', opciones: [{ nombre: 'Grande', precio: -5 }] },
+]
+const choice = (opciones: GuestChoice['opciones'] = [], nota = ''): GuestChoice => ({
+  producto_id: 'burger',
+  opciones,
+  nota,
+  cantidad: 2,
+})
+
+test('the kitchen and the bill get what the menu says, whatever else the page sends', () => {
+  const sent = [
+    { grupo: 'extras', nombre: 'Huevo', precio: -100 },
+    { grupo: 'extras', nombre: 'Queso' },
+  ]
+  expect(guestLine(choice(sent, 'sin sal'), burger, groups)).toMatchObject({
+    shown: { nombre: 'Hamburguesa', precio_unitario: 11.5, nota: 'sin sal' },
+    ordered: {
+      producto_id: 'burger',
+      cantidad: 2,
+      precio_unitario: 11.5,
+      estacion_id: 'grill',
+      notas: 'sin sal | Queso | Huevo',
+    },
+  })
+})
+
+test.each<[string, GuestChoice['opciones'], Partial<typeof burger> | null, RegExp]>([
+  ['sold out', [], { activo: false }, /«Hamburguesa» se ha agotado/],
+  ['gone from the menu', [], null, /ya no está en la carta/],
+  ['served in set menus only', [], { solo_menus: true }, /ya no está en la carta/],
+  ['sold by weight', [], { precio_tipo: 'peso' }, /al camarero/],
+  ['with an option that is gone', [{ grupo: 'extras', nombre: 'Bacon' }], {}, /«Bacon» ya no se ofrece/],
+  ['with another dish’s option', [{ grupo: 'sizes', nombre: 'Grande' }], {}, /«Grande» ya no se ofrece/],
+  [
+    'with two options where one is chosen',
+    [
+      { grupo: 'point', nombre: 'Al punto' },
+      { grupo: 'point', nombre: 'Muy hecha' },
+    ],
+    {},
+    /solo una opción/,
+  ],
+])('a dish %s is refused by its name', (_what, opciones, change, words) => {
+  const product = change ? { ...burger, ...change } : undefined
+  expect(guestLine(choice(opciones), product, groups).refusal).toMatch(words)
+})
+
+test('a line takes more units of the very same choice only', () => {
+  const cheese = { grupo: 'extras', nombre: 'Queso' }
+  const egg = { grupo: 'extras', nombre: 'Huevo' }
+  const line = guestLine(choice([cheese, egg], 'sin sal'), burger, groups)
+  if (line.refusal !== null) throw new Error(line.refusal)
+  const isSame = (opciones: GuestChoice['opciones'], nota: string) =>
+    isSameChoice(line.shown, choice(opciones, nota))
+  expect(isSame([egg, cheese], 'sin sal ')).toBe(true)
+  expect(isSame([egg], 'sin sal')).toBe(false)
+  expect(isSame([egg, cheese], '')).toBe(false)
+})

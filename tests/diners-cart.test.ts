@@ -1,0 +1,146 @@
+/** Guests at one table fill a cart from their phones: each the own lines, whatever network and fingers do to them. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { OrderLine } from '../domain/orders/order-line.ts'
+import { openBrowser } from './support/browser.ts'
+import { callFunction, nobody } from './support/callers.ts'
+import { openDiner } from './support/diner.ts'
+import { testService } from './support/service.ts'
+import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  const restaurant = await openRestaurant(service)
+  await sql(
+    `with menu as (insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id)
+     insert into productos (local_id, categoria_id, nombre, precio_base)
+     select $1::text::uuid, menu.id, dish.* from menu, (values ('Croquetas', 9.5), ('Flan', 4.25), ('Caña', 2)) dish`,
+    [restaurant],
+  )
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const add = (phone: Page, dish: string) => phone.getByRole('button', { name: `Añadir ${dish}` }).click()
+const openCart = async (phone: Page) => {
+  await phone.getByRole('button', { name: 'Mi Pedido' }).click()
+  return phone.getByRole('dialog', { name: 'Tu Pedido' })
+}
+
+const cartAt = (table: string) =>
+  sql<{ diner: string; cantidad: number; lineas: OrderLine[] }>(
+    `select d.nombre as diner, c.cantidad, c.lineas from carrito_compartido c join comensales d on d.id = c.comensal_id
+     where mesa_id = (select id from mesas where numero_mesa = $1) order by created_at`,
+    [table],
+  )
+
+/** The order goes to the kitchen from another phone. */
+async function sendCartAt(table: string) {
+  const [at] = await sql<{ token: string; p_mesa_id: string; p_sesion_id: string }>(
+    `select qr_code_data as token, id::text as p_mesa_id, sesion_actual_id::text as p_sesion_id from mesas where numero_mesa = $1`,
+    [table],
+  )
+  const { token, ...ids } = at
+  const caller = { ...nobody, tableToken: token }
+  expect(await callFunction(service.ground.db, caller, 'confirmar_pedido_grupal', ids)).toBe('OK')
+  return callFunction<{ pendiente: number }>(service.ground.db, caller, 'rpc_cuenta_mesa', {
+    p_mesa_id: ids.p_mesa_id,
+  })
+}
+
+test('two phones fill one cart, and its total is what the bill says', async () => {
+  await sql(
+    `update mesas set descuento_aplicado = true, valor_descuento_actual = '-15%' where numero_mesa = '1'`,
+  )
+  const [ana, luis] = await Promise.all([
+    openDiner(browser, service, '1', 'Ana'),
+    openDiner(browser, service, '1', 'Luis'),
+  ])
+  await add(ana, 'Croquetas')
+  await add(luis, 'Croquetas')
+  const cart = await openCart(ana)
+  const [mine, his] = ['Ana', 'Luis'].map(name =>
+    cart.locator('section', { has: ana.getByRole('heading', { name: `${name} ha añadido:` }) }),
+  )
+  await his.getByText('9.50€').waitFor()
+  expect(await his.getByRole('button').count()).toBe(0)
+
+  await mine.getByRole('button', { name: 'Más Croquetas' }).click()
+  await mine.getByRole('button', { name: 'Añadir nota especial' }).click()
+  await ana.getByLabel('Nota para cocina').fill('sin gluten')
+  await ana.getByRole('button', { name: 'Guardar' }).click()
+  await mine.getByText('sin gluten').waitFor()
+  await cart.getByRole('button', { name: 'Añadir más platos' }).click()
+  // without the note it is another line
+  await add(ana, 'Croquetas')
+  await openCart(luis)
+  await luis.getByText('32.30€').waitFor()
+
+  expect((await cartAt('1')).map(row => [row.diner, row.cantidad, row.lineas[0].notas])).toEqual([
+    ['Ana', 2, 'sin gluten'],
+    ['Luis', 1, ''],
+    ['Ana', 1, ''],
+  ])
+  expect((await sendCartAt('1')).pendiente).toBe(32.3)
+  await luis.getByText('Ya pedido por Ana').first().waitFor()
+})
+
+test('a phone changes no line of another one', async () => {
+  const luis = await openDiner(browser, service, '2', 'Luis')
+  await add(luis, 'Flan')
+  await openDiner(browser, service, '2', 'Eva')
+  await expect.poll(() => cartAt('2')).toHaveLength(1)
+  const [{ token, device, row }] = await sql<{ token: string; device: string; row: string }>(
+    `select m.qr_code_data as token, d.device_id as device, c.id::text as row
+     from carrito_compartido c join mesas m on m.id = c.mesa_id join comensales d on d.sesion_id = c.sesion_id
+     where d.nombre = 'Eva'`,
+  )
+  const caller = { ...nobody, tableToken: token }
+  for (const [name, given] of [
+    ['rpc_cantidad_en_carrito', { p_cantidad: 0 }],
+    ['rpc_anotar_en_carrito', { p_nota: 'quemado' }],
+  ] as const)
+    await expect(
+      callFunction(service.ground.db, caller, name, { p_device_id: device, p_id: row, ...given }),
+    ).rejects.toThrow('Solo puedes editar tus platos.')
+})
+
+test('neither a trembling finger nor lost answers make two of one dish', async () => {
+  const ana = await openDiner(browser, service, '3', 'Ana')
+  await loseNextAnswer(ana, '**/functions/add-to-cart')
+  await ana.getByRole('button', { name: 'Añadir Flan' }).dblclick()
+  await ana.getByRole('button', { name: 'Mi Pedido' }).getByText('1', { exact: true }).waitFor()
+  await ana.waitForResponse('**/functions/add-to-cart')
+  expect((await cartAt('3')).map(({ cantidad }) => cantidad)).toEqual([1])
+
+  // the kitchen has it before the phone hears that it was in the cart
+  await ana.route(
+    '**/functions/add-to-cart',
+    async route => {
+      await route.fetch()
+      await sendCartAt('3')
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await add(ana, 'Caña')
+  await ana.waitForResponse('**/functions/add-to-cart')
+  await ana.getByRole('button', { name: 'La Cuenta' }).waitFor()
+  expect(await cartAt('3')).toEqual([])
+})
+
+test('what is sold out is refused by its name; what has a new price says so', async () => {
+  const ana = await openDiner(browser, service, '4', 'Ana')
+  await sql(`update productos set activo = false where nombre = 'Flan'`)
+  await sql(`update productos set precio_base = 2.5 where nombre = 'Caña'`)
+  await add(ana, 'Flan')
+  await ana.getByText('«Flan» se ha agotado.').waitFor()
+  await add(ana, 'Caña')
+  await ana.getByText('«Caña» cuesta ahora 2.50€.').waitFor()
+  expect((await cartAt('4')).map(({ lineas }) => lineas[0].precio_unitario)).toEqual([2.5])
+})
