@@ -36,6 +36,7 @@ export default defineConfig({
           groups: [
             { name: 'styles', test: /\.css$/, minShareCount: 2, entriesAware: true, priority: 2 },
             { name: forGuests, debugName: 'guests', minShareCount: 2, priority: 1 },
+            { name: forDiners, debugName: 'diners', minShareCount: 2, priority: 0.5 },
             { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 4_000 },
           ],
         },
@@ -48,17 +49,27 @@ export default defineConfig({
  * Guests open their pages once, on any network: what these share with other pages comes in one file of its own, without
  * anything that only the others use.
  */
-function forGuests(id: string, modules: { getModuleInfo(id: string): Rolldown.ModuleInfo | null }) {
+function forGuests(id: string, modules: Modules) {
+  return isUsedBy(/apps\/(reservar|factura)\//, id, modules) ? 'guests' : null
+}
+
+/** The same for the larger page that diners open at the table. What it loads later is none of it. */
+function forDiners(id: string, modules: Modules) {
+  return isUsedBy(/apps\/customer-app\/main\.ts/, id, modules) ? 'diners' : null
+}
+
+interface Modules {
+  getModuleInfo(id: string): Rolldown.ModuleInfo | null
+}
+
+function isUsedBy(pages: RegExp, id: string, modules: Modules) {
   const seen = new Set<string>()
-  const leadsToGuests = (module: string): boolean => {
+  const leadsThere = (module: string): boolean => {
     if (seen.has(module)) return false
     seen.add(module)
-    return (
-      /apps\/(reservar|factura)\//.test(module) ||
-      Boolean(modules.getModuleInfo(module)?.importers.some(leadsToGuests))
-    )
+    return pages.test(module) || Boolean(modules.getModuleInfo(module)?.importers.some(leadsThere))
   }
-  return leadsToGuests(id) ? 'guests' : null
+  return leadsThere(id)
 }
 
 /**
@@ -70,7 +81,7 @@ function noPageScans(): Plugin {
     name: 'no-page-scans',
     enforce: 'pre',
     transform: (code, id) =>
-      id.includes('theme.css') ? code.replace(/:root:has\([^{}]*\)\s*\{[^{}]*\}/g, '') : null,
+      id.endsWith('.css') ? code.replace(/:root:has\([^{}]*\)\s*\{[^{}]*\}/g, '') : null,
   }
 }
 
