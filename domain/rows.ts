@@ -2149,6 +2149,11 @@ export interface Functions {
   }
   rpc_mi_club: {
     args: Record<string, never>
+  rpc_menu_del_postre: {
+    args: {
+      p_comanda_id: string | null
+      p_linea: string | null
+    }
     answer: unknown
   }
   rpc_mi_mesa: {

@@ -7,7 +7,7 @@ import { serviceTime } from '../shared/clock.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { type ClubRules, type MenuCourse, me, page, type Restaurant, type TableNow } from './state.ts'
-import { ownTranslations, translated } from './translated.ts'
+import { ownTranslations, translated, withCoursesTranslated } from './translated.ts'
 
 /** Answers whether there is such a table. */
 export async function openTable(token: string) {
@@ -55,6 +55,11 @@ export async function loadMenu() {
   if (groups.data) page.modifierGroups = groups.data
 }
 
+const menuListeners: (() => void)[] = []
+
+/** Hears of every reading of the set menus: the restaurant may have changed one that is being put together. */
+export const onSetMenus = (listen: () => void) => void menuListeners.push(listen)
+
 /** Those that diners may order, and that are offered at this hour. */
 export async function loadSetMenus() {
   const texts = ownTranslations()
@@ -65,7 +70,8 @@ export async function loadSetMenus() {
       `id, nombre, descripcion, precio_base, precio_medio_menu, reglas_oro, franjas_horarias, incluye_bebida,
       permitir_platos_otros_pases, recargo_platos_otros_pases, ${texts},
       menu_pases(id, nombre, orden, incluido_en_medio_menu, permite_postre_pendiente, ${texts},
-        menu_items(id, posicion, producto_id, nombre_libre, imagen_libre, suplemento, estacion_id, ${texts}))`,
+        menu_items(id, posicion, producto_id, nombre_libre, imagen_libre, suplemento, estacion_id,
+          opciones_productos, ${texts}))`,
     )
     .eq('local_id', page.restaurant?.id as string)
     .eq('activo', true)
@@ -76,13 +82,8 @@ export async function loadSetMenus() {
   const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
   page.setMenus = translated(data as unknown as typeof page.setMenus)
     .filter(menu => isOffered(menu.franjas_horarias, now))
-    .map(menu => ({
-      ...menu,
-      menu_pases: translated(menu.menu_pases).map(course => ({
-        ...course,
-        menu_items: translated(course.menu_items ?? []),
-      })),
-    }))
+    .map(withCoursesTranslated)
+  for (const listen of menuListeners) listen()
 }
 
 // ---------------------------------------------------------------- the table

@@ -1,5 +1,6 @@
 /** Puts the texts of the menu into the language in which the diner reads it. */
-import { page } from './state.ts'
+import { isLater } from '../../domain/set-menus/index.ts'
+import { type OfferedMenu, page } from './state.ts'
 
 interface Row {
   /** Its texts in the diner's language, by field. */
@@ -17,3 +18,18 @@ export const translated = <Translated extends Row>(rows: Translated[]): Translat
     )
     return { ...row, ...Object.fromEntries(texts) }
   })
+
+/** A set menu with its courses and their dishes, in their order. */
+export function withCoursesTranslated(menu: OfferedMenu): OfferedMenu {
+  const menu_pases = translated(menu.menu_pases).map(course => ({
+    ...course,
+    menu_items: (course.menu_items ?? [])
+      // the dessert that is left for later is known by its name
+      .map(dish => (isLater(dish) ? dish : translated([dish])[0]))
+      .sort((one, other) => one.posicion - other.posicion),
+  }))
+  // and so is a course that may be taken twice
+  const names = new Map(menu.menu_pases.map(({ nombre }, place) => [nombre, menu_pases[place].nombre]))
+  const reglas_oro = menu.reglas_oro?.map(rule => ({ ...rule, pase: names.get(rule.pase) ?? rule.pase }))
+  return { ...menu, reglas_oro, menu_pases }
+}

@@ -29,8 +29,11 @@
  * by `customizePick`), `pickProduct` (a dish that leaves the choice; `addOrSwapProduct` replaces the one taken before),
  * `pickFromCourse` (a dish of another course). `takeBackDish` undoes the last tap on a dish. A dessert left for later:
  * `startDessert`, then `chooseDessert` of `domain/orders` with the `chosenDessert`.
+ *
+ * Guests put menus together on their phones: `composeForGuest` makes them of what a phone names.
  */
 export * from './composition.ts'
+export * from './guest-menus.ts'
 export * from './menu.ts'
 export * from './picks.ts'
 export * from './sending.ts'

@@ -81,7 +81,7 @@ export const pickFromCourse = (
   qty: 1,
 })
 
-const isFromOtherCourse = (pick: DishPick) => (pick._variantOf ?? pick.id).startsWith('cross_')
+export const isFromOtherCourse = (pick: DishPick) => (pick._variantOf ?? pick.id).startsWith('cross_')
 
 /** The menu's dish behind a pick, whichever way it was chosen. */
 export function dishOfPick({ menu }: Composition, pick: DishPick): MenuDish | undefined {

@@ -3,8 +3,12 @@ import { html } from 'lit-html'
 import { isOwed } from '../../../domain/orders/prices.ts'
 import { isToBeChosen } from '../../../domain/orders/readers.ts'
 import { isDone } from '../../../domain/orders/states.ts'
+import { backendClient } from '../../shared/backend/index.ts'
 import { openDialog } from '../../shared/kit/index.ts'
-import { page } from '../state.ts'
+import { patiently, showToast } from '../../shared/toast.ts'
+import { type OfferedMenu, page } from '../state.ts'
+
+export type WaitingDessert = NonNullable<ReturnType<typeof waitingLine>>
 
 /** The line that waits for it. One that a waiter has noted may be anybody's at the table. */
 function waitingLine() {
@@ -35,5 +39,20 @@ export async function showDessertPopup(): Promise<boolean> {
       <button class="btn btn-ghost btn-lg" @click=${() => close()}>Aún no</button>
       <button class="btn btn-primary btn-lg flex-1" @click=${() => close(true)}>Pedir ahora</button>`,
   }))
+  if (now) await choose(waiting)
   return now === true
+}
+
+/** The menu may not be offered any more at this hour, or at all. */
+async function choose(waiting: WaitingDessert) {
+  const { data, error } = await patiently(
+    backendClient.rpc('rpc_menu_del_postre', {
+      p_comanda_id: waiting.order.id,
+      p_linea: waiting.line.id ?? '',
+    }),
+  )
+  if (error) return showToast(error.message, 'error')
+  if (!data) return showToast('Pide el postre al camarero, por favor.', 'info')
+  const { openDessert } = await import('./builder.ts')
+  openDessert(data as unknown as OfferedMenu, waiting)
 }

@@ -1,9 +1,61 @@
-/** Set menus, composed by the diner; and the dessert of one that was left for later. */
+/**
+ * Set menus, composed by the diner; and the dessert of one that was left for later. What a phone needs for it comes when it
+ * is first opened.
+ *
+ *   composing.ts       the menus at hand: what is remembered of them, and how their dishes change
+ *   builder.ts         the screen; course.ts draws a course, dish.ts a dish
+ *   dish-options.ts    options of one dish; products.ts, other-courses.ts: dishes chosen in a sheet of their own
+ *   review.ts          what has been chosen, and its way into the cart
+ *   dessert.ts         the dessert left for later
+ */
+import { html } from 'lit-html'
+import { isOffered } from '../../../domain/set-menus/index.ts'
+import { momentOf } from '../../../domain/wall-clock.ts'
+import { serviceTime } from '../../shared/clock.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { openDialog } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import type { OfferedMenu } from '../state.ts'
+import { loadSetMenus } from '../data.ts'
+import { type OfferedMenu, page } from '../state.ts'
+import { hasPendingDessert, showDessertPopup } from './dessert.ts'
 
-export { hasPendingDessert, showDessertPopup } from './dessert.ts'
+export { hasPendingDessert, showDessertPopup }
 
-export function openDynamicMenu(_menu?: OfferedMenu) {
-  showToast('El Menú del Día no está disponible en este momento.', 'note')
+/** Without a menu the diner chooses one, where several are offered. */
+export async function openDynamicMenu(menu?: OfferedMenu) {
+  if (!menu && hasPendingDessert() && (await showDessertPopup())) return
+  const chosen = menu ?? (await pickMenu())
+  if (!chosen) return
+  const { openBuilder } = await import('./builder.ts')
+  openBuilder(chosen)
 }
+
+async function pickMenu() {
+  if (!offeredNow().length) await loadSetMenus()
+  const menus = offeredNow()
+  if (!menus.length) showToast('El Menú del Día no está disponible en este momento.', 'info')
+  return menus.length > 1 ? showMenuPicker(menus) : menus[0]
+}
+
+/** Lunch may have ended since the menus were read. */
+function offeredNow() {
+  const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
+  return page.setMenus.filter(menu => isOffered(menu.franjas_horarias, now))
+}
+
+const showMenuPicker = (menus: OfferedMenu[]) =>
+  openDialog<OfferedMenu>(close => ({
+    title: 'Elige tu menú',
+    close,
+    body: html`<div class="grid gap-3 pb-5">
+      ${menus.map(
+        menu => html`<button
+          class="btn btn-lg h-auto min-h-16 justify-between gap-3 py-3 text-start leading-tight"
+          @click=${() => close(menu)}
+        >
+          <span class="min-w-0 wrap-anywhere" dir="auto">${menu.nombre}</span>
+          <span class="font-bold">${menu.precio_base ? formatPrice(menu.precio_base) : ''}</span>
+        </button>`,
+      )}
+    </div>`,
+  }))

@@ -1,0 +1,70 @@
+/** A dish that leaves the choice of several products, such as coffee or tea. */
+import { html } from 'lit-html'
+import {
+  isFull,
+  type MenuDish,
+  optionGroupsOf,
+  pickedIn,
+  picksOfDish,
+  quotaOf,
+} from '../../../domain/set-menus/index.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { newForm, openDialog, openForm } from '../../shared/kit/index.ts'
+import { page } from '../state.ts'
+import { composing, larder } from './composing.ts'
+import { optionFields } from './dish-options.ts'
+import { takeDish } from './dishes.ts'
+
+/** Stays open until the course is full. */
+export function openProducts(course: string, dish: MenuDish) {
+  const menus = composing()
+  if (!menus) return
+  return openDialog(close => {
+    const { composition } = menus
+    const take = async (product: string) => {
+      await takeProduct(course, dish.id, product)
+      if (isFull(menus.composition, course)) close()
+    }
+    const units = (id: string) =>
+      picksOfDish(composition, course, dish).reduce(
+        (sum, pick) => sum + (pick.producto_id === id ? pick.qty : 0),
+        0,
+      )
+    return {
+      title: dish.nombre_libre || 'Elegir',
+      close,
+      body: html`<p class="pb-3">Elige ${quotaOf(composition, course) - pickedIn(composition, course)}</p>
+        <div class="grid gap-2 pb-5">
+          ${dish.opciones_productos?.map(({ producto_id, suplemento }) => {
+            const product = page.products.find(({ id }) => id === producto_id)
+            return product
+              ? html`<button
+                  class="btn btn-lg h-auto min-h-14 justify-between gap-3 py-2 text-start leading-tight"
+                  data-every-tap
+                  @click=${() => take(producto_id)}
+                >
+                  <span class="min-w-0 wrap-anywhere" dir="auto">${product.nombre}</span>
+                  <span class="shrink-0">${suplemento ? `+${formatPrice(suplemento)}` : ''} ${units(producto_id) ? `×${units(producto_id)}` : ''}</span>
+                </button>`
+              : ''
+          })}
+        </div>`,
+    }
+  })
+}
+
+/** One with options asks for them first. */
+async function takeProduct(course: string, dish: string, product: string) {
+  const groups = optionGroupsOf(larder(), product)
+  const form = newForm<Record<string, string[]>>(
+    'product',
+    Object.fromEntries(groups.map(({ id }) => [id, []])),
+  )
+  const title = page.products.find(({ id }) => id === product)?.nombre ?? ''
+  const isChosen =
+    !groups.length ||
+    (await openForm(form, { title, button: 'Añadir', fields: () => optionFields(form, groups) }))
+  if (!isChosen) return
+  const options = groups.flatMap(({ id }) => form.values[id].map(name => ({ group: id, name })))
+  takeDish({ course, dish, product, options })
+}

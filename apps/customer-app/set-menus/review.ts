@@ -1,0 +1,132 @@
+/** What the diner has put together, for a last look, and its way into the table's cart or into the order that waits for it. */
+import { html, nothing } from 'lit-html'
+import {
+  isFromOtherCourse,
+  isFull,
+  namesOf,
+  openCourses,
+  picksOf,
+  priceSoFar,
+} from '../../../domain/set-menus/index.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import type { BackendError } from '../../shared/backend/request.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
+import { busyLabel, isBusy, once, openDialog } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { loadMenu, onTable, refreshTable } from '../data.ts'
+import { hasName } from '../join.ts'
+import { page, tableNumber } from '../state.ts'
+import { type Composing, composing, idsFor, keepUp } from './composing.ts'
+import { optionsOf } from './course.ts'
+import { goTo } from './scrolling.ts'
+
+/** Answers the menus when every course has its dishes; else the diner is taken to the first that lacks some. */
+function completeMenus() {
+  const menus = composing()
+  const lacking = menus && openCourses(menus.composition).find(({ id }) => !isFull(menus.composition, id))
+  if (!lacking) return menus
+  goTo(lacking.id)
+  showToast(`Faltan platos en: ${lacking.nombre}`, 'warning')
+}
+
+export function showDmReview() {
+  const menus = completeMenus()
+  if (!menus) return
+  return openDialog(close => ({
+    title: 'Revisa tu pedido',
+    close: () => isBusy(menus) || close(),
+    body: chosen(menus),
+    actions: html`
+      <button class="btn btn-ghost btn-lg" @click=${() => isBusy(menus) || close()}>Volver a editar</button>
+      <button
+        class="btn btn-primary btn-lg flex-1 px-2"
+        aria-busy=${isBusy(menus)}
+        @click=${async () => (await once(menus, () => putInCart(menus))) && close()}
+      >${busyLabel(menus, 'Añadir al pedido', 'Añadiendo...')}</button>`,
+  }))
+}
+
+function chosen({ composition }: Composing) {
+  const { menu, half, size } = composition
+  return html`
+    <p class="font-semibold wrap-anywhere" dir="auto">${menu.nombre}${half ? ' · ½ Menú' : ''}</p>
+    <p class="my-2 flex justify-between rounded-box bg-base-200 px-4 py-3 text-lg font-bold">
+      <span>${size}× Menú</span><span>${formatPrice(priceSoFar(composition, currency().decimals))}</span>
+    </p>
+    ${openCourses(composition).map(
+      course => html`<h3 class="pt-2 text-sm font-semibold opacity-75" dir="auto">${course.nombre}</h3>
+        <ul>
+          ${picksOf(composition, course.id).map(
+            pick => html`<li class="flex items-start gap-2 py-1.5 leading-snug">
+              <span class="badge shrink-0 font-bold ${isFromOtherCourse(pick) ? 'badge-info' : ''}">${pick.qty}</span>
+              <span class="min-w-0 flex-1 wrap-anywhere" dir="auto">
+                ${pick.nombre} ${pick.suplemento ? html`<b class="whitespace-nowrap">+${formatPrice(pick.suplemento)}</b>` : nothing}
+                <small class="block text-sm opacity-75">${optionsOf(pick)}</small>
+              </span>
+            </li>`,
+          )}
+        </ul>`,
+    )}`
+}
+
+// ---------------------------------------------------------------- into the cart
+
+/** Answers whether the review is over: the menus are in the cart, or have to be changed first. */
+async function putInCart(menus: Composing) {
+  if (!(await hasName(`¿Cómo te llamas? (Para identificar tu menú en la Mesa ${tableNumber()})`)))
+    return false
+  const { error } = await backendClient.functions.invoke('add-menus-to-cart', {
+    ...namesOf(menus.composition),
+    device_id: page.deviceId,
+    ids: idsFor(menus),
+    total: priceSoFar(menus.composition, currency().decimals),
+  })
+  if (error) return refused(error)
+  await refreshTable()
+  welcome(menus)
+  return true
+}
+
+/** Without an answer they may be in the cart all the same: the table's next reading tells. */
+onTable(() => {
+  const menus = composing()
+  if (menus && page.now.carrito.some(({ id }) => menus.ids.includes(id))) welcome(menus)
+})
+
+function welcome(menus: Composing) {
+  if (composing() !== menus) return
+  const { size } = menus.composition
+  menus.close()
+  showToast(`${size} ${size === 1 ? 'menú añadido' : 'menús añadidos'} al carrito`, 'success', 2200)
+}
+
+async function refused({ code, message, inDoubt }: BackendError) {
+  showToast(message, 'error', 5000)
+  if (inDoubt) await refreshTable()
+  if (code !== 'menu_changed') return composing() === null
+  await loadMenu()
+  keepUp()
+  return true
+}
+
+// ---------------------------------------------------------------- the dessert that was left for later
+
+export async function storeDessert() {
+  const menus = completeMenus()
+  if (!menus?.dessert) return
+  const { order, line } = menus.dessert
+  await once('dessert', async () => {
+    if (!(await hasName())) return
+    const [dish] = namesOf(menus.composition).dishes
+    const { error } = await backendClient.functions.invoke('choose-menu-dessert', {
+      device_id: page.deviceId,
+      order_id: order.id,
+      line_id: line.id,
+      dish,
+    })
+    if (error) return refused(error)
+    menus.close()
+    showToast('¡Postre pedido! Ya lo están preparando.')
+    await refreshTable()
+  })
+}

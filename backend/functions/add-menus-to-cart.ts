@@ -1,0 +1,123 @@
+/** Puts the set menus that a diner has put together into the table's cart, each as a line of its own. */
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { isToBeChosen, laterNote } from '../../domain/orders/readers.ts'
+import {
+  anotherMenu,
+  composeForGuest,
+  type GuestMenus,
+  isOffered,
+  linesOfMenu,
+  type MenuHeader,
+  menusFor,
+  missingDishes,
+  nameIn,
+  openCourses,
+  priceSoFar,
+  type SetMenu,
+  type TimeBand,
+} from '../../domain/set-menus/index.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
+import type { Query } from '../server/database/index.ts'
+import { atTableOf, larderFor, readGuestDishes } from '../server/diners.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+interface Asked extends GuestMenus {
+  device_id: string
+  /** Made by the page, one for each menu: sent again, because no answer came, they are the same menus. */
+  ids: string[]
+  /** What the page showed that they cost. */
+  total: number
+}
+
+/** Who has begun to choose while the menu was offered may finish. */
+const patience = 20 * 60_000
+
+const addMenusToCart: HttpFunction = async (body, caller, { db }) => {
+  const asked = read(body)
+  await atTableOf(db, caller, async query => {
+    const { menu, decimals } = await offeredMenu(query, asked.menu)
+    const larder = await larderFor(query, menu)
+    const { composition, lost } = composeForGuest(menu, larder, asked, Date.now())
+    const names = lost.flatMap(dish => nameIn(composition, larder, dish) ?? [])
+    if (names.length) throw changed(`Ya no se puede elegir: ${[...new Set(names)].join(', ')}.`)
+    const total = priceSoFar(composition, decimals)
+    if (lost.length || missingDishes(composition) || composition.half !== asked.half || total !== asked.total)
+      throw changed('El restaurante acaba de cambiar este menú. Revísalo, por favor.')
+    const headers = menusFor(composition, openCourses(composition))
+    for (const [place, id] of asked.ids.entries()) {
+      const header = anotherMenu(headers[place], id)
+      await query('select private.put_in_cart($1, $2::text::uuid, 1, $3::text::jsonb, $4::text::jsonb)', [
+        asked.device_id,
+        id,
+        JSON.stringify(shown(header, menu, asked.half)),
+        JSON.stringify(linesOfMenu(header, new Date().toISOString())),
+      ])
+    }
+  })
+  return {}
+}
+
+export default addMenusToCart
+
+/** By this code the page knows that it has to read the menu again. */
+const changed = (message: string) => new RequestError(409, 'menu_changed', message)
+
+const invalid = () => new RequestError(400, 'invalid_menus', 'No se han podido leer los menús elegidos.')
+
+function read(body: Record<string, unknown>): Asked {
+  const { device_id, ids, menu, size, half, doubled, total } = body
+  const dishes = readGuestDishes(body.dishes)
+  const areTexts = (list: unknown): list is string[] =>
+    Array.isArray(list) && list.length <= 50 && list.every(one => typeof one === 'string')
+  if (!dishes || !areTexts(ids) || !areTexts(doubled) || new Set(ids).size !== size || size < 1)
+    throw invalid()
+  return {
+    device_id: String(device_id),
+    ids,
+    menu: String(menu),
+    size: ids.length,
+    half: half === true,
+    doubled,
+    dishes,
+    total: Number(total),
+  }
+}
+
+async function offeredMenu(query: Query, id: string) {
+  const [found] = await query<{
+    menu: SetMenu & { franjas_horarias: TimeBand[] }
+    zone: string
+    decimals: number
+  }>(
+    `select private.whole_menu(m.id) as menu, l.zona_horaria as zone, private.decimals(l.config_fiscal) as decimals
+     from public.menus m join public.locales l on l.id = m.local_id
+     where m.local_id = access.table_restaurant() and m.id::text = $1 and m.activo and not m.solo_camarero`,
+    [id],
+  )
+  const offeredAt = (time: number) =>
+    isOffered(found.menu.franjas_horarias, momentOf(new Date(time), found.zone))
+  if (!found || !(offeredAt(Date.now()) || offeredAt(Date.now() - patience)))
+    throw changed('Este menú ya no está disponible.')
+  return found
+}
+
+/** What the phones at the table show of it. */
+const shown = (header: MenuHeader, menu: SetMenu, half: boolean): OrderLine => ({
+  id: header.id,
+  nombre: `${half ? 'MEDIO ' : ''}MENÚ: ${menu.nombre}`,
+  precio_base: header.precio_base,
+  isMenuHeader: true,
+  isHalfMenu: half,
+  menu_id: menu.id,
+  subItems: header.subItems.map(dish => ({
+    id: dish.id,
+    nombre: dish.nombre,
+    producto_id: dish.producto_id,
+    menu_pase_id: dish.menu_pase_id,
+    pase: dish.pase,
+    pase_nombre: dish.nombre_pase,
+    suplemento: dish.suplemento,
+    nota: isToBeChosen(dish) ? laterNote : dish.nota,
+  })),
+})

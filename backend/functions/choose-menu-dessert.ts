@@ -1,0 +1,65 @@
+/** A diner chooses the dessert of a set menu that was left for later: it takes the place of the line that waits, and is cooked. */
+import { chooseDessert } from '../../domain/orders/line-changes.ts'
+import { isToBeChosen } from '../../domain/orders/readers.ts'
+import { seeLine } from '../../domain/orders/seen-line.ts'
+import type { Order } from '../../domain/orders/states.ts'
+import {
+  addDish,
+  chosenDessert,
+  pickForGuest,
+  type SetMenu,
+  startDessert,
+} from '../../domain/set-menus/index.ts'
+import type { Query } from '../server/database/index.ts'
+import { atTableOf, larderFor, readGuestDishes } from '../server/diners.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+const chooseMenuDessert: HttpFunction = async (body, caller, { db }) => {
+  const [device, orderId, lineId] = [body.device_id, body.order_id, body.line_id].map(String)
+  const [dish] = readGuestDishes([body.dish]) ?? []
+  if (!dish) throw new RequestError(400, 'invalid_dessert', 'Elige un postre.')
+  await atTableOf(db, caller, async query => {
+    const order = await orderOf(query, device, orderId)
+    // it had arrived, only our answer had not
+    if (order?.items.some(line => line.id?.endsWith(`${lineId}_resolved`) && line.es_menu)) return
+    const place = order?.items.findIndex(line => line.id === lineId && isToBeChosen(line)) ?? -1
+    const waiting = order && seeLine(order.items, place)
+    if (!waiting || (waiting.line.comensal_id ?? order.diner) !== order.diner)
+      throw new RequestError(409, 'dessert_gone', 'Este postre ya no está pendiente.')
+
+    const [{ menu }] = await query<{ menu: SetMenu | null }>(
+      'select public.rpc_menu_del_postre($1::text::uuid, $2) as menu',
+      [orderId, lineId],
+    )
+    const composition = menu && startDessert(menu, dish.course)
+    const pick =
+      dish.course === waiting.line.menu_pase_id &&
+      composition &&
+      pickForGuest(composition, await larderFor(query, composition.menu), dish, '0')
+    const dessert = pick && chosenDessert(addDish(composition, dish.course, pick))
+    if (!dessert)
+      throw new RequestError(409, 'menu_changed', 'Ese postre se ha agotado. Elige otro, por favor.')
+    const changes = chooseDessert(order, waiting, dessert)
+    if (!changes)
+      throw new RequestError(409, 'dessert_gone', 'La cuenta ya está cerrada: pídelo al camarero.')
+    await query('update public.comandas set items = $2::text::jsonb where id = $1::text::uuid', [
+      orderId,
+      JSON.stringify(changes.items),
+    ])
+  })
+  return {}
+}
+
+export default chooseMenuDessert
+
+/** Of the diner's own seating. Kitchen and waiters change its lines too: they wait until this is done. */
+async function orderOf(query: Query, device: string, id: string) {
+  const [order] = await query<Order & { diner: string }>(
+    `select o.items, o.estado, o.pagado, diner.id::text as diner
+     from private.must_have_joined($1) diner join public.comandas o on o.sesion_id = diner.sesion_id
+     where o.id::text = $2 for update of o`,
+    [device, id],
+  )
+  return order
+}

@@ -1,0 +1,51 @@
+/** What the functions for diners share: the table at which they sit, and what it is offered. */
+import type { GuestDish, Larder, SetMenu } from '../../domain/set-menus/index.ts'
+import { type Caller, type Database, type Query, turnOf } from './database/index.ts'
+
+/** One transaction past the access rules, in which the database's own functions know whose table it is. */
+export const atTableOf = <Result>(db: Database, caller: Caller, work: (query: Query) => Promise<Result>) =>
+  db.withAllRights(async query => {
+    await query(`select set_config('request.table_token', $1, true)`, [caller.tableToken ?? ''])
+    return work(query)
+  }, turnOf(caller))
+
+/** The menu's products that are not sold out, with their options. */
+export async function larderFor(query: Query, menu: SetMenu): Promise<Larder> {
+  const dishes = menu.menu_pases.flatMap(({ menu_items = [] }) => menu_items)
+  const products = dishes.flatMap(({ producto_id, opciones_productos }) => [
+    producto_id,
+    ...(opciones_productos ?? []).map(choice => choice.producto_id),
+  ])
+  const [{ larder }] = await query<{ larder: Larder }>(
+    `with offered as (
+      select id, nombre, modificadores_ids, estacion_id, estaciones_ids from public.productos
+      where local_id = access.table_restaurant() and activo and id = any ($1::text::uuid[])
+    )
+    select jsonb_build_object(
+      'products', (select coalesce(jsonb_agg(to_jsonb(o)), '[]') from offered o),
+      'groups', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'nombre', nombre, 'tipo', tipo, 'opciones', opciones)), '[]')
+        from public.modificadores where local_id = access.table_restaurant()
+          and id in (select unnest(modificadores_ids) from offered))) as larder`,
+    [`{${products.filter(Boolean).join()}}`],
+  )
+  return larder
+}
+
+/** The dishes of set menus as a phone names them; nothing when they are not put as they should be. */
+export function readGuestDishes(sent: unknown): GuestDish[] | undefined {
+  if (!Array.isArray(sent) || sent.length > 400) return
+  const dishes = sent.map(one => {
+    const { course, dish, product, options, units } = (one ?? {}) as Record<string, unknown>
+    const chosen = Array.isArray(options) ? options.slice(0, 50) : []
+    return {
+      course: String(course),
+      dish: String(dish),
+      ...(product !== undefined && { product: String(product) }),
+      options: chosen.map(option => ({ group: String(option?.group), name: String(option?.name) })),
+      units: Number(units),
+    }
+  })
+  return dishes.every(({ units }) => Number.isInteger(units) && units >= 1 && units <= 40)
+    ? dishes
+    : undefined
+}

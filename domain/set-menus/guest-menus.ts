@@ -1,0 +1,182 @@
+/**
+ * Set menus that guests put together on their phones. A phone only names what was chosen; `composeForGuest` makes the
+ * menus of it anew from what the restaurant offers by then, in the backend as well as on a phone whose menu has changed.
+ */
+import type { ChosenOption, ModifierOption } from '../orders/order-line.ts'
+import {
+  type Composition,
+  chooseFormat,
+  doubleCourse,
+  formatCourses,
+  isFull,
+  offersHalf,
+  openCourses,
+  pickedIn,
+  picksOf,
+  resize,
+  startMenu,
+} from './composition.ts'
+import { dishName, isLater, type MenuDish, otherCourseSurcharge, type SetMenu, surchargeOf } from './menu.ts'
+import {
+  addDish,
+  type DishPick,
+  dishOfPick,
+  pickDish,
+  pickFromCourse,
+  pickProduct,
+  pickVariant,
+} from './picks.ts'
+
+/** Everything is named by its id. */
+export interface GuestMenus {
+  menu: string
+  size: number
+  half: boolean
+  doubled: string[]
+  dishes: GuestDish[]
+}
+
+export interface GuestDish {
+  /** The course that it fills. */
+  course: string
+  /** A dish of that course, or of another one. */
+  dish: string
+  /** Taken for a dish that leaves the choice. */
+  product?: string
+  /** An option has no id: it is named by its group and its name. */
+  options: { group: string; name: string }[]
+  units: number
+}
+
+/** What is on offer besides the menu: products that are sold out are not among them. */
+export interface Larder {
+  products: {
+    id: string
+    nombre: string
+    modificadores_ids: string[]
+    estacion_id?: string | null
+    estaciones_ids?: string[] | null
+  }[]
+  groups: { id: string; nombre: string; tipo: string; opciones: ModifierOption[] }[]
+}
+
+/** Who wants more at once asks a waiter. */
+const mostMenus = 20
+
+export const startForGuest = (menu: SetMenu, now: number): Composition => ({
+  ...startMenu(menu, now),
+  most: mostMenus,
+})
+
+const productWith = ({ products }: Larder, id?: string | null) =>
+  id ? products.find(product => product.id === id) : undefined
+
+/** The groups of options that a dish is offered with. */
+export const optionGroupsOf = (larder: Larder, productId?: string | null) =>
+  (productWith(larder, productId)?.modificadores_ids ?? []).flatMap(
+    id => larder.groups.find(group => group.id === id) ?? [],
+  )
+
+export const isSoldOut = (larder: Larder, { producto_id, opciones_productos }: MenuDish) =>
+  opciones_productos?.length
+    ? !opciones_productos.some(choice => productWith(larder, choice.producto_id))
+    : Boolean(producto_id) && !productWith(larder, producto_id)
+
+/** The dish as it can be taken now; nothing when it cannot. `key` as for a variant. */
+export function pickForGuest(
+  composition: Composition,
+  larder: Larder,
+  { course: courseId, dish: dishId, product: productId, options }: Omit<GuestDish, 'units'>,
+  key: string,
+): DishPick | undefined {
+  const { menu } = composition
+  const courses = formatCourses(composition)
+  const course = courses.find(({ id }) => id === courseId)
+  const origin = courses.find(({ menu_items }) => menu_items?.some(({ id }) => id === dishId))
+  const dish = origin?.menu_items?.find(({ id }) => id === dishId)
+  if (!course || !origin || !dish || isSoldOut(larder, dish)) return
+  const choice = dish.opciones_productos?.find(({ producto_id }) => producto_id === productId)
+  const product = productWith(larder, choice ? productId : dish.producto_id)
+  const chosen = optionsFrom(larder, product?.id, options)
+  if (!chosen) return
+
+  if (origin !== course) {
+    if (!isOfferedElsewhere(menu, dish)) return
+    const pick = pickFromCourse(origin, dish, otherCourseSurcharge(menu, course), product)
+    const known = { ...pick, producto_id: product?.id ?? null }
+    return optionGroupsOf(larder, product?.id).length
+      ? { ...known, id: `${pick.id}_u_${key}`, _variantOf: pick.id, _modifiers_flat: chosen }
+      : known
+  }
+  if (dish.opciones_productos?.length) {
+    if (!choice || !product) return
+    const names = chosen.map(({ opcion = '' }) => opcion)
+    return { ...pickProduct(dish, choice, product, names), _modifiers_flat: chosen }
+  }
+  return optionGroupsOf(larder, product?.id).length
+    ? { ...pickVariant(dish, key, product), _modifiers_flat: chosen }
+    : pickDish(dish, product)
+}
+
+/** Whether another course may have the dish, where the menu allows that at all. */
+export const isOfferedElsewhere = (menu: SetMenu, dish: MenuDish) =>
+  menu.permitir_platos_otros_pases === true && !isLater(dish) && !dish.opciones_productos?.length
+
+/** With their prices. Nothing when one of them is not offered, or does not go with another. */
+function optionsFrom(larder: Larder, productId: string | undefined, options: GuestDish['options']) {
+  const groups = optionGroupsOf(larder, productId)
+  const chosen: ChosenOption[] = groups.flatMap(({ id, tipo, opciones }) => {
+    const wanted = options.filter(({ group }) => group === id).map(({ name }) => name)
+    const found = opciones.filter(({ nombre }) => wanted.includes(nombre))
+    return tipo === 'radio' && found.length > 1
+      ? []
+      : found.map(({ nombre, precio }) => ({ grupo: id, opcion: nombre, precio: Number(precio) || 0 }))
+  })
+  return chosen.length === options.length ? chosen : undefined
+}
+
+// ---------------------------------------------------------------- there and back
+
+export const namesOf = (composition: Composition): GuestMenus => ({
+  menu: composition.menu.id,
+  size: composition.size,
+  half: composition.half,
+  doubled: composition.doubled,
+  dishes: openCourses(composition).flatMap(({ id: course }) =>
+    picksOf(composition, course).map(pick => ({
+      course,
+      dish: dishOfPick(composition, pick)?.id ?? '',
+      ...(pick._selectableParent && { product: pick.producto_id ?? '' }),
+      options: (pick._modifiers_flat ?? []).map(({ grupo = '', opcion = '' }) => ({
+        group: grupo,
+        name: opcion,
+      })),
+      units: pick.qty,
+    })),
+  ),
+})
+
+/** `lost` are dishes that these menus cannot have, or not so many of them. */
+export function composeForGuest(menu: SetMenu, larder: Larder, asked: GuestMenus, now: number) {
+  const whole = startForGuest(menu, now)
+  const empty = asked.half && offersHalf(whole) ? chooseFormat(whole, true) : whole
+  const twice = formatCourses(empty).filter(
+    course => asked.doubled.includes(course.id) && surchargeOf(menu, course) !== undefined,
+  )
+  let composition = twice.reduce((menus, { id }) => doubleCourse(menus, id, true), resize(empty, asked.size))
+  const lost = asked.dishes.filter((dish, place) => {
+    const pick = pickForGuest(composition, larder, dish, String(place))
+    if (!pick) return true
+    const wanted = pickedIn(composition, dish.course) + dish.units
+    while (pickedIn(composition, dish.course) < wanted && !isFull(composition, dish.course))
+      composition = addDish(composition, dish.course, pick)
+    return pickedIn(composition, dish.course) < wanted
+  })
+  return { composition, lost }
+}
+
+/** What a dish that was lost was called, as far as anybody still knows. */
+export const nameIn = ({ menu }: Composition, larder: Larder, { dish: id }: GuestDish) => {
+  const dish = menu.menu_pases.flatMap(({ menu_items = [] }) => menu_items).find(one => one.id === id)
+  return dish && dishName(dish, productWith(larder, dish.producto_id))
+}
