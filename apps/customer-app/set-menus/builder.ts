@@ -94,7 +94,7 @@ const tabs = ({ composition, course: current }: Composing) => html`
         id === current ? 'btn-neutral' : isFull(composition, id) ? 'btn-success btn-soft' : 'bg-base-100'
       return html`<button
         id="tab-${id}"
-        class="btn h-11 max-w-52 shrink-0 grow gap-1 rounded-full font-medium ${look}"
+        class="btn h-11 max-w-52 shrink-0 grow gap-1 rounded-full px-3 font-medium ${look}"
         aria-current=${id === current ? 'true' : nothing}
         @click=${() => goTo(id)}
       >
@@ -178,10 +178,10 @@ function footer({ composition, dessert }: Composing) {
       @click=${dessert ? storeDessert : showDmReview}
     >
       <span class="grid text-start leading-tight">
-        <span class="flex items-center gap-1 text-base">
-          ${icon(missing ? 'pending' : 'check_circle')} ${missing ? `Selecciona ${missing} más` : 'Pedido completo'}
-        </span>
-        ${dessert ? nothing : html`<small class="text-sm font-normal">${composition.size}× MENÚ</small>`}
+        <span class="text-base whitespace-nowrap">${missing ? `Selecciona ${missing} más` : 'Pedido completo'}</span>
+        <small class="flex items-center gap-1 text-sm font-normal">
+          ${icon(missing ? 'pending' : 'check_circle', 'text-lg')} ${dessert ? nothing : `${composition.size}× MENÚ`}
+        </small>
       </span>
       <span class="flex items-center gap-3">
         <span class="text-xl font-bold">${dessert && !priceSoFar(composition) ? '' : total}</span>

@@ -30,8 +30,7 @@ export async function openDmPickCustomizer(courseId: string, pickId: string) {
   )
   const isSaved = await openForm(form, {
     title: pick.nombre,
-    fields: () =>
-      html`<p class="-mt-3 text-sm opacity-75">Personalizar plato</p>${optionFields(form, groups)}`,
+    fields: () => html`<p class="text-sm opacity-75">Personalizar plato</p>${optionFields(form, groups)}`,
   })
   if (!isSaved) return
   const _modifiers_flat: DishPick['_modifiers_flat'] = groups.flatMap(({ id, opciones }) =>
