@@ -17,10 +17,11 @@ import {
   type TimeBand,
 } from '../../domain/set-menus/index.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
+import { forDiner } from '../server/at-table.ts'
 import type { Query } from '../server/database/index.ts'
-import { atTableOf, larderFor, readGuestDishes } from '../server/diners.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import { larderFor, readGuestDishes } from '../server/guest-menus.ts'
 
 interface Asked extends GuestMenus {
   device_id: string
@@ -35,7 +36,8 @@ const patience = 20 * 60_000
 
 const addMenusToCart: HttpFunction = async (body, caller, { db }) => {
   const asked = read(body)
-  await atTableOf(db, caller, async query => {
+  await forDiner(db, caller, async query => {
+    if (await areStored(query, asked.ids)) return
     const { menu, decimals } = await offeredMenu(query, asked.menu)
     const larder = await larderFor(query, menu)
     const { composition, lost } = composeForGuest(menu, larder, asked, Date.now())
@@ -59,6 +61,15 @@ const addMenusToCart: HttpFunction = async (body, caller, { db }) => {
 }
 
 export default addMenusToCart
+
+/** They had arrived, only our answer had not. By now a dish may be sold out, or the menus on their way to the kitchen. */
+async function areStored(query: Query, ids: string[]) {
+  const [{ count }] = await query<{ count: number }>(
+    'select count(*)::int as count from private.cart_lines where id = any ($1::text::uuid[])',
+    [`{${ids.join()}}`],
+  )
+  return count === ids.length
+}
 
 /** By this code the page knows that it has to read the menu again. */
 const changed = (message: string) => new RequestError(409, 'menu_changed', message)

@@ -10,16 +10,17 @@ import {
   type SetMenu,
   startDessert,
 } from '../../domain/set-menus/index.ts'
+import { forDiner } from '../server/at-table.ts'
 import type { Query } from '../server/database/index.ts'
-import { atTableOf, larderFor, readGuestDishes } from '../server/diners.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import { larderFor, readGuestDishes } from '../server/guest-menus.ts'
 
 const chooseMenuDessert: HttpFunction = async (body, caller, { db }) => {
   const [device, orderId, lineId] = [body.device_id, body.order_id, body.line_id].map(String)
   const [dish] = readGuestDishes([body.dish]) ?? []
   if (!dish) throw new RequestError(400, 'invalid_dessert', 'Elige un postre.')
-  await atTableOf(db, caller, async query => {
+  await forDiner(db, caller, async query => {
     const order = await orderOf(query, device, orderId)
     // it had arrived, only our answer had not
     if (order?.items.some(line => line.id?.endsWith(`${lineId}_resolved`) && line.es_menu)) return

@@ -231,7 +231,6 @@ const dinersCalls = [
   'rpc_cashback_en_carrito',
   'rpc_llamar_camarero',
   'rpc_marcar_listo',
-  'rpc_menu_del_postre',
   'rpc_mi_mesa',
   'rpc_quitar_beneficio',
   'rpc_unirse_mesa',

@@ -75,12 +75,16 @@ function chosen({ composition }: Composing) {
 async function putInCart(menus: Composing) {
   if (!(await hasName(`¿Cómo te llamas? (Para identificar tu menú en la Mesa ${tableNumber()})`)))
     return false
-  const { error } = await backendClient.functions.invoke('add-menus-to-cart', {
-    ...namesOf(menus.composition),
-    device_id: page.deviceId,
-    ids: idsFor(menus),
-    total: priceSoFar(menus.composition, currency().decimals),
-  })
+  const { error } = await backendClient.functions.invoke(
+    'add-menus-to-cart',
+    {
+      ...namesOf(menus.composition),
+      device_id: page.deviceId,
+      ids: idsFor(menus),
+      total: priceSoFar(menus.composition, currency().decimals),
+    },
+    10_000,
+  )
   if (error) return refused(error)
   await refreshTable()
   welcome(menus)
@@ -118,12 +122,16 @@ export async function storeDessert() {
   await once('dessert', async () => {
     if (!(await hasName())) return
     const [dish] = namesOf(menus.composition).dishes
-    const { error } = await backendClient.functions.invoke('choose-menu-dessert', {
-      device_id: page.deviceId,
-      order_id: order.id,
-      line_id: line.id,
-      dish,
-    })
+    const { error } = await backendClient.functions.invoke(
+      'choose-menu-dessert',
+      {
+        device_id: page.deviceId,
+        order_id: order.id,
+        line_id: line.id,
+        dish,
+      },
+      10_000,
+    )
     if (error) return refused(error)
     menus.close()
     showToast('¡Postre pedido! Ya lo están preparando.')

@@ -1,13 +1,6 @@
-/** What the functions for diners share: the table at which they sit, and what it is offered. */
+/** What diners choose of set menus, as their phones name it, and what there is to choose from. */
 import type { GuestDish, Larder, SetMenu } from '../../domain/set-menus/index.ts'
-import { type Caller, type Database, type Query, turnOf } from './database/index.ts'
-
-/** One transaction past the access rules, in which the database's own functions know whose table it is. */
-export const atTableOf = <Result>(db: Database, caller: Caller, work: (query: Query) => Promise<Result>) =>
-  db.withAllRights(async query => {
-    await query(`select set_config('request.table_token', $1, true)`, [caller.tableToken ?? ''])
-    return work(query)
-  }, turnOf(caller))
+import type { Query } from './database/index.ts'
 
 /** The menu's products that are not sold out, with their options. */
 export async function larderFor(query: Query, menu: SetMenu): Promise<Larder> {
