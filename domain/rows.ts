@@ -2147,13 +2147,15 @@ export interface Functions {
     }
     answer: null
   }
-  rpc_mi_club: {
-    args: Record<string, never>
   rpc_menu_del_postre: {
     args: {
       p_comanda_id: string | null
       p_linea: string | null
     }
+    answer: unknown
+  }
+  rpc_mi_club: {
+    args: Record<string, never>
     answer: unknown
   }
   rpc_mi_mesa: {

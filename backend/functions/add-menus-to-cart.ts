@@ -49,11 +49,17 @@ const addMenusToCart: HttpFunction = async (body, caller, { db }) => {
     const headers = menusFor(composition, openCourses(composition))
     for (const [place, id] of asked.ids.entries()) {
       const header = anotherMenu(headers[place], id)
+      const lines = linesOfMenu(header, new Date().toISOString())
+      // a member's full stamp card pays for one whole menu
+      const free = place === 0 && !asked.half ? await freeLines(query, id, menu.id, lines) : null
       await query('select private.put_in_cart($1, $2::text::uuid, 1, $3::text::jsonb, $4::text::jsonb)', [
         asked.device_id,
         id,
-        JSON.stringify(shown(header, menu, asked.half)),
-        JSON.stringify(linesOfMenu(header, new Date().toISOString())),
+        JSON.stringify({
+          ...shown(header, menu, asked.half),
+          ...(free && { precio_base: 0, _loyalty_free: true, _original_price: header.precio_base }),
+        }),
+        JSON.stringify(free ?? lines),
       ])
     }
   })
@@ -111,6 +117,14 @@ async function offeredMenu(query: Query, id: string) {
   if (!found || !(offeredAt(Date.now()) || offeredAt(Date.now() - patience)))
     throw changed('Este menú ya no está disponible.')
   return found
+}
+
+async function freeLines(query: Query, id: string, menu: string, lines: OrderLine[]) {
+  const [{ free }] = await query<{ free: OrderLine[] | null }>(
+    'select private.free_menu($1::text::uuid, $2::text::uuid, $3::text::jsonb) as free',
+    [id, menu, JSON.stringify(lines)],
+  )
+  return free
 }
 
 /** What the phones at the table show of it. */

@@ -97,11 +97,17 @@ onTable(() => {
   if (menus && page.now.carrito.some(({ id }) => menus.ids.includes(id))) welcome(menus)
 })
 
-function welcome(menus: Composing) {
+async function welcome(menus: Composing) {
   if (composing() !== menus) return
-  const { size } = menus.composition
+  const { menu, size } = menus.composition
   menus.close()
-  showToast(`${size} ${size === 1 ? 'menú añadido' : 'menús añadidos'} al carrito`, 'success', 2200)
+  const free = page.now.carrito.filter(
+    ({ id, item_data }) => menus.ids.includes(id) && item_data._loyalty_free,
+  )
+  if (!free.length)
+    return showToast(`${size} ${size === 1 ? 'menú añadido' : 'menús añadidos'} al carrito`, 'success', 2200)
+  const { showFreeMenuCelebration } = await import('./free-menu.ts')
+  showFreeMenuCelebration(free.length, menu.nombre)
 }
 
 async function refused({ code, message, inDoubt }: BackendError) {
