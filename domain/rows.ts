@@ -2052,6 +2052,13 @@ export interface Functions {
     }
     answer: TableBill
   }
+  rpc_dividir_entre_comensales: {
+    args: {
+      p_device_id: string | null
+      p_partes: number | null
+    }
+    answer: null
+  }
   rpc_emitir_rectificativa: {
     args: {
       p_ticket_original_id: string | null

@@ -6,6 +6,7 @@ import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { __zvInstallAuthSync, _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
+import { followPayments } from './bill/index.ts'
 import { followReadiness } from './cart/ready.ts'
 import { followOrders } from './cart/send.ts'
 import { followClosing } from './closing/index.ts'
@@ -41,6 +42,8 @@ async function start() {
   followTable()
   followOrders()
   followReadiness()
-  followClosing()
-  show('welcome')
+  const isBack = await followPayments()
+  const isOver = await followClosing()
+  // who comes from the card page has been welcomed before
+  if (!isOver && page.screen === 'starting') show(isBack ? 'open' : 'welcome')
 }

@@ -65,6 +65,8 @@ export interface Diner {
   color_asignado: string | null
   /** The phone was heard of within the last half minute. */
   activo: boolean
+  /** Has paid something of the bill with this phone. */
+  ha_pagado: boolean
 }
 
 /** A line of the cart that the diners share. */

@@ -6,12 +6,12 @@ import { download } from './download.ts'
 /** `corrected` is the number of the invoice that this one takes back. */
 export async function downloadInvoice(invoice: Invoice, corrected?: string) {
   const { invoicePdf } = await import('../../domain/invoices/pdf.ts')
-  const pdf = new Blob([invoicePdf(invoice, corrected, paint)], { type: 'application/pdf' })
+  const pdf = new Blob([invoicePdf(invoice, corrected, paintText)], { type: 'application/pdf' })
   download(pdf, `${invoice.numero_factura}.pdf`)
 }
 
 /** The browser has letters of all scripts. */
-const paint: Paint = (text, bold) => {
+export const paintText: Paint = (text, bold) => {
   const em = 64
   const font = `${bold ? 'bold ' : ''}${em}px Arial, sans-serif`
   const canvas = document.createElement('canvas')

@@ -150,25 +150,28 @@ end $$;
 
 /**
  * Divides what a table owes into equal parts for its guests, or ends the division (null). Dishes that are ordered later
- * are no part of it. Parts that have been paid stay paid and come off the bill. Answers with the bill.
+ * are no part of it. Parts that have been paid stay paid and come off the bill.
  */
-create function public.rpc_dividir_cuenta(p_mesa_id uuid, p_sesion_id uuid, p_partes integer) returns jsonb
-  language plpgsql security definer set search_path = '' as $$
-declare
-  at_table public.mesas;
-  bill record;
+create function private.divide_bill(at_table public.mesas, parts integer) returns void
+  language plpgsql set search_path = '' as $$
+declare bill record := private.bill_of(at_table);
 begin
-  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
-  at_table := private.lock_bill(p_mesa_id, p_sesion_id);
-  bill := private.bill_of(at_table);
-  if p_partes not between 2 and 99 then
+  if parts not between 2 and 99 then
     raise 'Una cuenta se divide entre 2 y 99 personas.';
-  elsif p_partes is not null and bill.due = 0 then
+  elsif parts is not null and bill.due = 0 then
     raise 'No hay nada que dividir: la mesa no debe nada.';
   end if;
-  update public.mesas set split_config = case when p_partes is not null then jsonb_build_object(
-    'id', gen_random_uuid(), 'partes', p_partes, 'total', bill.due, 'comandas', bill.orders) end
-  where id = p_mesa_id;
+  update public.mesas set split_config = case when parts is not null then jsonb_build_object(
+    'id', gen_random_uuid(), 'partes', parts, 'total', bill.due, 'comandas', bill.orders) end
+  where id = at_table.id;
+end $$;
+
+/** The till divides a bill, or ends its division. Answers with the bill. */
+create function public.rpc_dividir_cuenta(p_mesa_id uuid, p_sesion_id uuid, p_partes integer) returns jsonb
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  perform private.divide_bill(private.lock_bill(p_mesa_id, p_sesion_id), p_partes);
   return public.rpc_cuenta_mesa(p_mesa_id);
 end $$;
 

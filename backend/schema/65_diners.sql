@@ -103,9 +103,11 @@ begin
       from public.mesa_sesiones where id = at_table.sesion_actual_id),
     'yo', diner.id,
     'comensales', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'nombre', nombre, 'listo', listo,
-        'color_asignado', color_asignado, 'activo', coalesce(ultima_conexion > now() - interval '30 seconds', false))
+        'color_asignado', color_asignado, 'activo', coalesce(ultima_conexion > now() - interval '30 seconds', false),
+        'ha_pagado', exists (select from public.pagos where mesa_sesion_id = c.sesion_id and estado = 'confirmado'
+          and datos_cliente ->> 'comensal_id' = c.id::text))
         order by es_anfitrion desc, id), '[]')
-      from public.comensales where sesion_id = at_table.sesion_actual_id),
+      from public.comensales c where sesion_id = at_table.sesion_actual_id),
     'carrito', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'comensal_id', comensal_id, 'cantidad', cantidad,
         'item_data', item_data) order by created_at, id), '[]')
       from public.carrito_compartido where sesion_id = at_table.sesion_actual_id),

@@ -229,6 +229,7 @@ const dinersCalls = [
   'rpc_cantidad_en_carrito',
   'rpc_carta_mesa',
   'rpc_cashback_en_carrito',
+  'rpc_dividir_entre_comensales',
   'rpc_llamar_camarero',
   'rpc_marcar_listo',
   'rpc_mi_mesa',

@@ -1,3 +1,56 @@
 /** The table's bill, and the ways to pay it from the phone. */
 
-export function openBillModal() {}
+import { topDialog } from '../../shared/kit/index.ts'
+import { patiently, showToast } from '../../shared/toast.ts'
+import { onTable, refreshTable } from '../data.ts'
+import { page } from '../state.ts'
+import { show } from '../visit.ts'
+import { isUnsettled, settlePayment } from './standing.ts'
+
+export async function openBillModal() {
+  const [{ openSheet }] = await patiently(Promise.all([import('./sheet.ts'), refreshTable()]))
+  if (page.now.cuenta?.comandas.length) openSheet()
+  else showToast('Aún no tienes una cuenta activa en esta mesa.', 'info')
+}
+
+/** Hears of a bill that somebody divides for the whole table. */
+function followDivision() {
+  onTable(async before => {
+    const division = page.now.cuenta?.division
+    if (!division || !page.now.yo || before.cuenta?.division?.id === division.id || page.screen !== 'open')
+      return
+    const parts = division.partes.length
+    showToast(
+      `💳 La cuenta se ha dividido a partes iguales entre ${parts} personas. Puedes pagar tu parte ahora.`,
+      'info',
+      8000,
+    )
+    const { openPaymentHub } = await import('./hub.ts')
+    // whoever is choosing a dish is not torn away from it
+    if (!topDialog()) openPaymentHub()
+  })
+}
+
+/**
+ * Finds out how a payment stands that was begun before the page was left. Answers whether the diner comes from the card page;
+ * who does waits a moment for the outcome.
+ */
+export async function followPayments() {
+  followDivision()
+  // a step back on the phone shows the page as it was left
+  addEventListener('pageshow', event => event.persisted && isUnsettled() && settlePayment())
+  const address = new URL(location.href)
+  const wentOn = address.searchParams.has('payment_success')
+  const gaveUp = address.searchParams.has('payment_cancelled')
+  for (const name of ['payment_success', 'payment_cancelled']) address.searchParams.delete(name)
+  const isBack = wentOn || gaveUp
+  if (isBack) history.replaceState(null, '', address)
+  if (!isUnsettled()) return isBack
+  const settled = settlePayment({ wentOn, gaveUp })
+  if (!isBack) return false
+  show('starting', 'Comprobando tu pago...')
+  await Promise.race([settled, new Promise(resolve => setTimeout(resolve, 5000))])
+  // it goes on there
+  if (isUnsettled()) openBillModal()
+  return true
+}

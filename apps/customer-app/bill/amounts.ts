@@ -1,0 +1,75 @@
+/** What the buttons of the bill charge. The amount on a button is the one that the backend is asked to charge. */
+import { roundMoney, sumMoney } from '../../../domain/money.ts'
+import { type BillLine, billLines, linesToPay } from '../../../domain/orders/bill-lines.ts'
+import { isOfDiner, linesOfDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import { currency } from '../../shared/currency.ts'
+import { me, page } from '../state.ts'
+
+/** As `create-table-payment` takes it. */
+export type Charge = { amount: number } & (
+  | { mode: 'all' }
+  | { mode: 'mine' }
+  | { mode: 'lines'; lines: ReturnType<typeof linesToPay> }
+  | { mode: 'part'; division: string; part: number }
+)
+
+/** The lines of the table's unpaid orders, one for each unit. */
+export const unitsOf = (bill: TableBill) => billLines(bill.comandas, null, currency().decimals)
+
+export const ownerOf = ({ seen }: BillLine) => seen?.line.comensal_nombre || 'Mesa'
+
+export function isMine(line: BillLine) {
+  const diner = me()
+  return !!diner && isOfDiner(line, diner)
+}
+
+export const isPayable = ({ kind, paid }: BillLine) => kind !== 'discount' && !paid
+
+export const sumOf = (lines: BillLine[]) =>
+  sumMoney(
+    lines.map(({ amount }) => amount),
+    currency().decimals,
+  )
+
+export const wholeBill = (bill: TableBill): Charge => ({ mode: 'all', amount: bill.pendiente })
+
+/** What the diner's own dishes cost, less their share of the table's discount. */
+export function myLines(bill: TableBill) {
+  const diner = me()
+  const lines = diner ? linesOfDiner(bill, diner, currency().decimals) : []
+  return { lines, ...priceOfLines(bill, lines, currency().decimals) }
+}
+
+export function myCharge(bill: TableBill): Charge | null {
+  const { lines, amount } = myLines(bill)
+  return lines.some(isPayable) ? atMostAll(bill, { mode: 'mine', amount }) : null
+}
+
+export function pickedCharge(bill: TableBill, picked: BillLine[]): Charge | null {
+  if (!picked.length) return null
+  const { amount } = priceOfLines(bill, picked, currency().decimals)
+  const isAll = picked.length === unitsOf(bill).filter(isPayable).length
+  return isAll ? wholeBill(bill) : atMostAll(bill, { mode: 'lines', amount, lines: linesToPay(picked) })
+}
+
+/** Where parts were paid before, some dishes may cost more than the table still owes: whoever takes them pays that. */
+const atMostAll = (bill: TableBill, charge: Charge) =>
+  charge.amount >= bill.pendiente ? wholeBill(bill) : charge
+
+/** Everybody at the table begins with another part, so that two who pay at once do not reach for the same one. */
+export function myPart({ division }: TableBill): Extract<Charge, { mode: 'part' }> | null {
+  const pending = (division?.partes ?? []).flatMap(({ importe, estado }, place) =>
+    estado === 'pendiente' ? [{ amount: importe, part: place + 1 }] : [],
+  )
+  if (!division || !pending.length) return null
+  const seat = Math.max(
+    0,
+    page.now.comensales.findIndex(({ id }) => id === page.now.yo),
+  )
+  const mine = pending.find(({ part }) => part === seat + 1) ?? pending[seat % pending.length]
+  return { mode: 'part', division: division.id, ...mine }
+}
+
+/** What each would pay if the bill were divided among so many. */
+export const shareOf = (amount: number, parts: number) => roundMoney(amount / parts, currency().decimals)

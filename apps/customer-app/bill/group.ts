@@ -1,0 +1,25 @@
+/** Who at the table has paid, while the bill is divided among its guests. */
+import { html, nothing } from 'lit-html'
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import { type Diner, page } from '../state.ts'
+import { openPaymentHub } from './hub.ts'
+
+export function groupPayments({ partes }: NonNullable<TableBill['division']>) {
+  const paid = partes.filter(({ estado }) => estado === 'pagada').length
+  return html`<section id="group-payment-status" class="rounded-box bg-base-200 p-3" aria-label="Pago en grupo">
+    <p class="flex justify-between pb-1 font-semibold">
+      <span>Cuenta a partes iguales</span><span id="group-payment-ratio">${paid}/${partes.length} PAGADOS</span>
+    </p>
+    <ul id="group-payment-list" class="grid gap-2">${page.now.comensales.map(person)}</ul>
+  </section>`
+}
+
+function person({ id, nombre, ha_pagado }: Diner) {
+  const isMe = id === page.now.yo
+  return html`<li class="flex items-center gap-2">
+    <span class="grid size-9 shrink-0 place-items-center rounded-full bg-base-300 text-sm font-bold ${isMe ? 'ring-2 ring-primary' : ''}">${[...nombre].slice(0, 2).join('').toUpperCase()}</span>
+    <span class="min-w-0 flex-1 truncate">${nombre}${isMe ? ' (Tú)' : ''}</span>
+    <span class="text-sm whitespace-nowrap">${ha_pagado ? '✅ PAGADO' : '🕒 PENDIENTE'}</span>
+    ${isMe && !ha_pagado ? html`<button class="btn btn-primary btn-sm" type="button" @click=${() => openPaymentHub()}>Pagar</button>` : nothing}
+  </li>`
+}

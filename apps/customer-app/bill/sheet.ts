@@ -1,0 +1,150 @@
+/** The table's bill: what was eaten, by whom, what is paid, and the ways to pay the rest. */
+import { html, nothing } from 'lit-html'
+import { groupBy } from '../../../domain/group-by.ts'
+import type { BillLine } from '../../../domain/orders/bill-lines.ts'
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
+import { icon } from '../../shared/icon.ts'
+import { openDialog } from '../../shared/kit/index.ts'
+import { page, tableNumber } from '../state.ts'
+import {
+  isMine,
+  isPayable,
+  myCharge,
+  myLines,
+  myPart,
+  ownerOf,
+  sumOf,
+  unitsOf,
+  wholeBill,
+} from './amounts.ts'
+import { chooseDivision } from './division.ts'
+import { groupPayments } from './group.ts'
+import { openPaymentHub } from './hub.ts'
+import { payButton } from './pay-button.ts'
+import { isUnsettled, unsettledPayment } from './standing.ts'
+
+let billView: 'all' | 'mine' = 'all'
+
+export function openSheet() {
+  billView = 'all'
+  return openDialog(close => {
+    const bill = page.now.cuenta
+    return {
+      title: `Cuenta Mesa ${tableNumber()}`,
+      close,
+      body: bill ? html`<div class="grid gap-3 pb-2">${content(bill)}</div>` : nothing,
+      actions: bill ? footer(bill, close) : nothing,
+    }
+  })
+}
+
+const content = (bill: TableBill) => html`
+  <div class="grid grid-cols-2 gap-2">${viewButton('all', 'Toda la Mesa')}${viewButton('mine', 'Solo lo Mío')}</div>
+  ${
+    bill.pagado
+      ? html`<p class="flex justify-between rounded-field bg-success/10 px-3 py-2 font-medium">
+          <span>Ya pagado</span><span class="tabular-nums">-${formatPrice(bill.pagado)}</span>
+        </p>`
+      : nothing
+  }
+  ${billRows(bill)} ${discountBox(bill)} ${bill.division ? groupPayments(bill.division) : nothing}`
+
+const viewButton = (view: typeof billView, label: string) => html`<button
+  class="btn ${billView === view ? 'btn-primary' : 'btn-soft'}"
+  type="button"
+  aria-pressed=${billView === view}
+  @click=${() => {
+    billView = view
+    redraw()
+  }}
+>${label}</button>`
+
+// ---------------------------------------------------------------- lines
+
+const inView = (bill: TableBill) => unitsOf(bill).filter(line => billView === 'all' || isMine(line))
+
+function billRows(bill: TableBill) {
+  const equal = groupBy(inView(bill), line =>
+    [line.name, line.dishes, ownerOf(line), line.amount, line.paid].join(),
+  )
+  if (!equal.size)
+    return html`<p class="py-6 text-center opacity-75">No hay consumos registrados<br>en esta sesión.</p>`
+  return html`<ul class="divide-y divide-base-300" aria-label="Consumos">
+    ${[...equal.values()].map(row)}
+  </ul>`
+}
+
+function row(lines: BillLine[]) {
+  const [line] = lines
+  return html`<li class="flex items-start gap-3 py-2">
+    <span class="min-w-6 font-semibold text-primary">${line.paid ? icon('check', 'text-success') : `${lines.length * line.units}x`}</span>
+    <span class="min-w-0 flex-1 wrap-anywhere">
+      <span class=${line.paid ? 'line-through opacity-60' : ''}>${line.name}</span>
+      ${line.paid ? html`<span class="badge badge-success badge-sm">PAGADO</span>` : nothing}
+      <span class="block text-sm opacity-70">${ownerOf(line)}</span>
+    </span>
+    <span class="tabular-nums ${line.paid ? 'opacity-60' : ''}">${formatPrice(sumOf(lines))}</span>
+  </li>`
+}
+
+/** Gifts have words and take nothing off. */
+const discountBox = ({ descuento }: TableBill) => {
+  const words = descuento?.texto ?? page.now.beneficio
+  if (!words) return nothing
+  return html`<p class="flex items-center gap-2 rounded-field bg-warning/15 px-3 py-2">
+    ${icon('star', 'text-warning')}<span class="min-w-0 flex-1 wrap-anywhere">${words}</span>
+    ${descuento ? html`<span class="tabular-nums">-${formatPrice(descuento.importe)}</span>` : nothing}
+  </p>`
+}
+
+// ---------------------------------------------------------------- paying
+
+function footer(bill: TableBill, close: () => void) {
+  const total = billView === 'all' ? bill.pendiente : myLines(bill).amount
+  return html`<div class="grid w-full gap-2 border-t border-base-300 pt-3">
+    <p class="flex items-baseline justify-between text-lg font-bold">
+      <span>Total</span><span id="bill-total-amount" class="text-2xl tabular-nums">${formatPrice(total)}</span>
+    </p>
+    ${isUnsettled() ? unsettledPayment() : ways(bill, close)}
+  </div>`
+}
+
+function ways(bill: TableBill, close: () => void) {
+  const part = myPart(bill)
+  const chooseDishes = () => {
+    close()
+    openPaymentHub()
+  }
+  return html`
+    <div class="flex gap-2">
+      ${payButton({
+        id: 'pay-all-btn',
+        label: 'PAGAR TODO',
+        sign: 'credit_card',
+        charge: bill.comandas.length ? wholeBill(bill) : null,
+        look: part ? 'btn-soft btn-primary' : 'btn-primary',
+      })}
+      ${
+        part
+          ? payButton({ id: 'pay-part-btn', label: 'PAGAR MI PARTE', sign: 'group', charge: part })
+          : payButton({
+              id: 'pay-mine-btn',
+              label: 'PAGAR LO MÍO',
+              sign: 'person',
+              charge: myCharge(bill),
+              look: 'btn-soft btn-primary',
+            })
+      }
+    </div>
+    ${
+      part || !unitsOf(bill).some(isPayable)
+        ? nothing
+        : html`<div class="flex gap-2">
+            <button class="btn btn-ghost flex-1 px-1" type="button" @click=${chooseDishes}>Elegir platos</button>
+            <button class="btn btn-ghost flex-1 px-1" type="button" @click=${chooseDivision}>Dividir la cuenta</button>
+          </div>`
+    }
+    <p class="text-center text-xs opacity-70">Pago seguro con Stripe · Apple Pay · Google Pay</p>`
+}

@@ -1,0 +1,108 @@
+/** Knows how the visit of this phone ended, also when it was asleep or the page was closed meanwhile. */
+
+import type { PaidTicket, Seller } from '../../../domain/invoices/ticket-pdf.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { closeDialogs } from '../../shared/kit/index.ts'
+import { onTable } from '../data.ts'
+import { forget, keep, kept } from '../device.ts'
+import { page } from '../state.ts'
+import { show } from '../visit.ts'
+
+/** As `rpc_despedida` answers. */
+export interface Farewell {
+  /** Null while the guests are still there. */
+  estado: 'pagada' | 'cancelada' | null
+  /** With this phone. */
+  pagado: number
+  tickets: (PaidTicket & { id: string | null; mio: boolean })[]
+  vendedor: Seller
+  /** Of a club member who paid. */
+  ganado: { puntos: number; cashback: number; total_puntos: number } | null
+}
+
+export const ended = { farewell: null as Farewell | null }
+
+/** The seating in which this phone sat last. */
+interface Seat {
+  seating: string
+  /** Its end has been shown. */
+  isSeen?: boolean
+}
+
+const place = 'last_seating'
+
+function lastSeat(): Seat | null {
+  try {
+    return JSON.parse(kept(place) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+const keepSeat = (seat: Seat) => keep(place, JSON.stringify(seat))
+
+/** Answers whether the page begins with the end of a visit. */
+export async function followClosing(): Promise<boolean> {
+  onTable(takeSeat)
+  takeSeat()
+  const seat = lastSeat()
+  // whoever scans the code again begins a new visit
+  if (seat?.isSeen && !isReloaded()) forget(place)
+  return page.now.yo ? false : showEnd(true)
+}
+
+function isReloaded() {
+  const [opening] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return opening?.type === 'reload' || opening?.type === 'back_forward'
+}
+
+function takeSeat() {
+  const seating = page.now.yo && page.now.sesion?.id
+  if (!seating) void showEnd()
+  else if (lastSeat()?.seating !== seating) keepSeat({ seating })
+}
+
+/** Looks up how the last visit ended. While it goes on, or without an answer, the next reading of the table asks again. */
+async function showEnd(again = false) {
+  const seat = lastSeat()
+  if (!seat || (seat.isSeen && !again)) return false
+  const farewell = await askFarewell(seat.seating)
+  if (farewell === undefined) return false
+  if (farewell === null) forget(place)
+  if (!farewell?.estado || (lastSeat()?.isSeen && !again)) return false
+  keepSeat({ ...seat, isSeen: true })
+  forget('guest_name')
+  closeDialogs()
+  ended.farewell = farewell
+  show(farewell.estado === 'pagada' ? 'paid' : 'cancelled')
+  if (farewell.estado === 'pagada' && !seat.isSeen) celebrate()
+  return true
+}
+
+/** Undefined when no answer came. */
+async function askFarewell(seating: string) {
+  const { data, error } = await backendClient.rpc('rpc_despedida', {
+    p_sesion_id: seating,
+    p_device_id: page.deviceId,
+  })
+  return error ? undefined : (data as unknown as Farewell | null)
+}
+
+/** This phone has paid something: the whole bill, or a part of it while the others are still there. */
+export async function showPaid(seating: string) {
+  const farewell = await askFarewell(seating)
+  if (!farewell || page.screen === 'paid') return
+  if (farewell.estado) return void showEnd(true)
+  closeDialogs()
+  ended.farewell = farewell
+  show('paid')
+  celebrate()
+}
+
+async function celebrate() {
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  const { default: confetti } = await import('canvas-confetti')
+  confetti({ particleCount: 100, spread: 70, origin: { y: 0.6 } })
+  setTimeout(() => confetti({ particleCount: 50, angle: 60, spread: 55, origin: { x: 0 } }), 300)
+  setTimeout(() => confetti({ particleCount: 50, angle: 120, spread: 55, origin: { x: 1 } }), 500)
+}

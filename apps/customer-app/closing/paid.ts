@@ -1,0 +1,77 @@
+/** Thanks whoever has paid: with what it earned in the club, the ticket, and the way to an invoice. */
+import { html, nothing } from 'lit-html'
+import { formatPrice } from '../../shared/currency.ts'
+import { icon } from '../../shared/icon.ts'
+import { busyLabel, once } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
+import { page } from '../state.ts'
+import { show } from '../visit.ts'
+import { ended, type Farewell } from './farewell.ts'
+
+export function paidScreen() {
+  const { farewell } = ended
+  if (!farewell) return nothing
+  return html`<div id="payment-success" class="waiting mx-auto w-full max-w-md grid-cols-1 justify-items-stretch">
+    <p class="mx-auto grid size-20 place-items-center rounded-full bg-success/15">${icon('check_circle', 'text-6xl text-success')}</p>
+    ${farewell.estado ? thanks : partPaid()} ${earned(farewell.ganado)}
+    <div class="grid gap-3">${tickets(farewell)}</div>
+    ${
+      farewell.estado
+        ? html`<button class="btn btn-ghost btn-lg" @click=${leave}>Salir del Menú</button>`
+        : html`<button class="btn btn-ghost btn-lg" @click=${() => show('open')}>Volver a la carta</button>`
+    }
+  </div>`
+}
+
+const thanks = html`<div class="grid gap-2">
+  <h1 class="text-2xl font-bold">Cuenta Pagada. ¡Gracias por visitarnos!</h1>
+  <p>Tu mesa ha sido liquidada con éxito.</p>
+</div>`
+
+/** The others are still to pay. */
+function partPaid() {
+  const due = page.now.cuenta?.pendiente ?? 0
+  return html`<div class="grid gap-2">
+    <h1 class="text-2xl font-bold">Pago recibido. ¡Gracias!</h1>
+    <p>${due ? `En la mesa quedan ${formatPrice(due)} por pagar.` : 'En la mesa no queda nada por pagar.'}</p>
+  </div>`
+}
+
+function earned(won: Farewell['ganado']) {
+  if (!won) return nothing
+  const goal = page.clubRules?.puntos_meta ?? 100
+  const isReached = won.total_puntos >= goal && won.total_puntos - won.puntos < goal
+  return html`<section class="grid gap-1 rounded-box bg-base-100 p-4" aria-label="Club">
+    <p class="text-2xl font-bold text-primary">+${won.puntos} PUNTOS</p>
+    <p>Cashback ganado: <b>+${formatPrice(won.cashback)}</b></p>
+    <p>Total puntos: ${won.total_puntos}</p>
+    ${isReached ? html`<p class="font-semibold">🎉 ¡HAS DESBLOQUEADO UN PREMIO!<br>Canjéalo en tu próxima visita.</p>` : nothing}
+  </section>`
+}
+
+/** The own ones; who has paid nothing with this phone gets those of the till. */
+function tickets({ tickets, vendedor }: Farewell) {
+  const own = tickets.filter(({ mio }) => mio)
+  const offered = own.length ? own : tickets.filter(({ id }) => id)
+  return offered.map(ticket => {
+    const download = () =>
+      once(ticket, async () => {
+        try {
+          const { downloadTicket } = await import('./ticket.ts')
+          await downloadTicket(ticket, vendedor)
+        } catch (error) {
+          console.error('El ticket no se ha podido hacer:', error)
+          showToast('El ticket no se ha podido descargar. Revisa tu conexión y vuelve a intentarlo.', 'error')
+        }
+      })
+    return html`
+      ${offered.length > 1 ? html`<p class="text-left font-medium">Ticket de ${formatPrice(ticket.importe)}</p>` : nothing}
+      <button class="btn btn-primary btn-lg" @click=${download}>
+        ${busyLabel(ticket, html`${icon('download')}Descargar Ticket`, 'Preparando...')}
+      </button>
+      <a class="btn btn-soft btn-primary btn-lg" href="../factura/?id=${ticket.id}" target="_blank">${icon('receipt_long')}Solicitar Factura</a>`
+  })
+}
+
+/** To the page without a table: the next visit begins with its code. */
+const leave = () => location.replace(location.pathname)
