@@ -182,14 +182,15 @@ begin
       'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
         when exists (select from paid) then 'pagada' else 'cancelada' end,
       'pagado', coalesce(sum(importe) filter (where mine), 0),
+      -- with the id comes the right to an invoice: what somebody else paid with the own phone is left without
       'tickets', coalesce(jsonb_agg(jsonb_build_object(
+        'id', case when mine or not paid.datos_cliente ? 'comensal_id' then paid.id end,
         'numero_ticket', paid.numero_ticket, 'importe', importe, 'items', paid.items, 'metodo_pago', paid.metodo_pago,
         'creado_el', paid.creado_el, 'mio', coalesce(mine, false), 'tipo_pago', tipo_pago,
         'fiscal', case when t.id is not null then jsonb_build_object('base_imponible', t.base_imponible,
           'cuota_iva', t.cuota_iva, 'iva_desglose', t.iva_desglose, 'qr_contenido', t.qr_contenido) end)
         order by paid.creado_el) filter (where paid.numero_ticket is not null), '[]'),
-      'vendedor', jsonb_build_object('nombre', restaurant.nombre, 'nif', restaurant.nif_fiscal,
-        'razon_social', restaurant.razon_social, 'direccion', restaurant.direccion_fiscal),
+      'vendedor', private.issuer(restaurant, private.tax_rate(restaurant)),
       'ganado', (select jsonb_build_object('puntos', sum(e.points), 'cashback', sum(e.cashback),
           'total_puntos', max(c.puntos))
         from private.earnings e join paid own on own.id = e.payment and own.mine join public.clientes c on c.id = e.customer

@@ -2,7 +2,7 @@
 import { jsPDF } from 'jspdf'
 import { create } from 'qrcode'
 import type { OrderLine } from '../orders/order-line.ts'
-import { invoiceLines } from './invoice.ts'
+import { type Issuer, invoiceLines } from './invoice.ts'
 import { type Look, openPen, type Paint, type Pen } from './pen.ts'
 
 export interface PaidTicket {
@@ -19,20 +19,11 @@ export interface PaidTicket {
   } | null
 }
 
-export interface Seller {
-  nombre: string | null
-  razon_social: string | null
-  nif: string | null
-  direccion: string | null
-}
-
 interface Wording {
-  seller: Seller
-  /** "12/05/2026 21:40", by the restaurant's clock. */
+  seller: Issuer
+  /** "12/05/2026, 21:40", by the restaurant's clock. */
   date: string
   money: (amount: number) => string
-  decimals: number
-  taxName: string
 }
 
 const left = 20
@@ -55,8 +46,8 @@ function head(pen: Pen, { numero_ticket }: PaidTicket, { seller, date }: Wording
   const ofSeller = pen.column(left, 95, 20, [
     [seller.nombre || 'ZANTIVO', { size: 18, bold: true }],
     [seller.razon_social !== seller.nombre && seller.razon_social, quiet],
-    [seller.direccion, quiet],
-    [seller.nif && `CIF: ${seller.nif}`, quiet],
+    [seller.datos_fiscales.address, quiet],
+    [seller.datos_fiscales.nif && `CIF: ${seller.datos_fiscales.nif}`, quiet],
   ])
   const ofTicket = pen.column(
     right,
@@ -81,9 +72,9 @@ function tableHead(pen: Pen, y: number) {
   return y + 8.5
 }
 
-function lines(pen: Pen, { items }: PaidTicket, { money, decimals }: Wording, top: number) {
+function lines(pen: Pen, { items }: PaidTicket, { money, seller }: Wording, top: number) {
   let y = tableHead(pen, top)
-  for (const { units, name, amount } of invoiceLines(items, { decimales: decimals })) {
+  for (const { units, name, amount } of invoiceLines(items, seller)) {
     const words = pen.wrap(name, 125, plain)
     if (y + words.length * 4.8 > lowest) y = tableHead(pen, pen.nextPage())
     pen.write(`${units}x`, left, y, plain)
@@ -94,14 +85,14 @@ function lines(pen: Pen, { items }: PaidTicket, { money, decimals }: Wording, to
   return y
 }
 
-function total(pen: Pen, { importe, fiscal }: PaidTicket, { money, taxName }: Wording, top: number) {
+function total(pen: Pen, { importe, fiscal }: PaidTicket, { money, seller }: Wording, top: number) {
   const y = top + 60 > lowest ? pen.nextPage() : top
   const rate = fiscal?.iva_desglose[0]?.tipo ?? 10
   const tax = fiscal?.cuota_iva ?? importe - importe / (1 + rate / 100)
   pen.rule(left, right, y - 8)
   pen.write('Total Pagado', left, y, { size: 12, bold: true })
   pen.write(money(importe), right, y, { size: 20, bold: true }, 'right')
-  pen.write(`Incluye ${taxName} (${rate}%): ${money(tax)}`, right, y + 7, quiet, 'right')
+  pen.write(`Incluye ${seller.impuesto} (${rate}%): ${money(tax)}`, right, y + 7, quiet, 'right')
   return y + 7
 }
 

@@ -34,8 +34,8 @@ async function begin(charge: Charge) {
   })
   if (!error?.inDoubt) attempt = { charge: '', id: '' }
   if (error) {
-    const words =
-      error.code === 'STRIPE_NOT_CONFIGURED' ? error.message : `Error al procesar el pago: ${error.message}`
+    const isForGuests = ['STRIPE_NOT_CONFIGURED', 'bill_changed'].includes(error.code)
+    const words = isForGuests ? error.message : `Error al procesar el pago: ${error.message}`
     showToast(words, 'error', 6000)
     return refreshTable()
   }

@@ -10,7 +10,7 @@ export function groupPayments({ partes }: NonNullable<TableBill['division']>) {
     <p class="flex justify-between pb-1 font-semibold">
       <span>Cuenta a partes iguales</span><span id="group-payment-ratio">${paid}/${partes.length} PAGADOS</span>
     </p>
-    <ul id="group-payment-list" class="grid gap-2">${page.now.comensales.map(person)}</ul>
+    <ul id="group-payment-list" class="grid grid-cols-1 gap-2">${page.now.comensales.map(person)}</ul>
   </section>`
 }
 

@@ -125,7 +125,7 @@ function barOf(bill: TableBill): Bar {
   const discount = bill.descuento && formatPrice(bill.descuento.importe)
   if (some)
     return {
-      words: `Pagarás tu selección (${units.length} ítems)`,
+      words: `Pagarás tu selección (${units.length} ${units.length === 1 ? 'ítem' : 'ítems'})`,
       button: some.amount
         ? `Pagar mi selección (${formatPrice(some.amount)})`
         : `Confirmar y Cerrar (${formatPrice(0)})`,

@@ -34,7 +34,7 @@ export function openSheet() {
     return {
       title: `Cuenta Mesa ${tableNumber()}`,
       close,
-      body: bill ? html`<div class="grid gap-3 pb-2">${content(bill)}</div>` : nothing,
+      body: bill ? html`<div class="grid grid-cols-1 gap-3 pb-2">${content(bill)}</div>` : nothing,
       actions: bill ? footer(bill, close) : nothing,
     }
   })

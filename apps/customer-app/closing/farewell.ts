@@ -1,6 +1,7 @@
 /** Knows how the visit of this phone ended, also when it was asleep or the page was closed meanwhile. */
 
-import type { PaidTicket, Seller } from '../../../domain/invoices/ticket-pdf.ts'
+import type { Issuer } from '../../../domain/invoices/invoice.ts'
+import type { PaidTicket } from '../../../domain/invoices/ticket-pdf.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { closeDialogs } from '../../shared/kit/index.ts'
 import { onTable } from '../data.ts'
@@ -15,7 +16,7 @@ export interface Farewell {
   /** With this phone. */
   pagado: number
   tickets: (PaidTicket & { id: string | null; mio: boolean })[]
-  vendedor: Seller
+  vendedor: Issuer
   /** Of a club member who paid. */
   ganado: { puntos: number; cashback: number; total_puntos: number } | null
 }

@@ -1,0 +1,121 @@
+/** The guests of a table pay from their phones, each in an own way, and the till takes the rest. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { openDiner } from './support/diner.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openRestaurant(service)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+/** A dish that was sent for one of the table's diners. */
+const order = (table: string, nombre: string, precio_unitario: number, diner: string) =>
+  sql(
+    `insert into comandas (local_id, mesa_id, sesion_id, items)
+    select m.local_id, m.id, sesion_actual_id, jsonb_build_array($2::text::jsonb || jsonb_build_object(
+      'comensal_id', c.id, 'comensal_nombre', c.nombre))
+    from mesas m join comensales c on c.sesion_id = sesion_actual_id and c.nombre = $3 where numero_mesa = $1`,
+    [table, JSON.stringify({ nombre, precio_unitario, estado_item: 'servido' }), diner],
+  )
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
+const openBill = (page: Page) => press(page, 'La Cuenta')
+
+test('one pays the own dishes, one a part, the till the rest, and all are thanked', async () => {
+  const [ana, luis, marta] = [
+    await openDiner(browser, service, '1', 'Ana'),
+    await openDiner(browser, service, '1', 'Luis'),
+    await openDiner(browser, service, '1', 'Marta'),
+  ]
+  await order('1', 'Paella', 20.5, 'Ana')
+  await order('1', 'Gazpacho', 7.5, 'Luis')
+  await order('1', 'Tarta', 6, 'Marta')
+
+  // a declined card
+  await openBill(ana)
+  await press(ana, /PAGAR LO MÍO.*20.50€/s)
+  await ana.getByText('20,50').waitFor()
+  await press(ana, 'Denegar la tarjeta')
+  await press(ana, 'Volver al restaurante')
+  await ana.getByText('No se ha cobrado nada').waitFor()
+
+  // paid, and no network on the way back: nothing can be paid again until it is known
+  await openBill(ana)
+  await press(ana, /PAGAR LO MÍO/)
+  await ana.getByText('20,50').waitFor()
+  await ana.route('**/functions/confirm-table-payment', route => route.abort())
+  await press(ana, 'Pagar')
+  await ana.getByText('No hay conexión. Comprobando tu pago de 20.50€').waitFor()
+  expect(await ana.getByRole('button', { name: /^PAGAR/ }).count()).toBe(0)
+  await ana.unroute('**/functions/confirm-table-payment')
+  await ana.getByText('En la mesa quedan 13.50€ por pagar.').waitFor()
+
+  // the rest in two parts, of which the others at the table hear
+  await openBill(luis)
+  await luis.getByText('-20.50€').waitFor()
+  await press(luis, 'Dividir la cuenta')
+  await press(luis, 'Una persona menos')
+  await press(luis, 'Dividir para toda la mesa')
+  await marta.getByRole('button', { name: 'Pagar mi parte (6.75€)' }).waitFor()
+  await press(luis, /PAGAR MI PARTE.*6.75€/s)
+  await luis.getByText('Pago de prueba').waitFor()
+  await press(luis, 'Pagar')
+  await luis.getByText('En la mesa quedan 6.75€ por pagar.').waitFor()
+
+  const till = await openTill(browser, service, restaurant)
+  await press(till, /^Mesa 1, /)
+  await press(till, 'Efectivo')
+  await press(till, '10€')
+  await press(till, 'Cobrar Efectivo')
+  for (const phone of [ana, luis, marta])
+    await phone.getByText('Cuenta Pagada. ¡Gracias por visitarnos!').waitFor()
+  expect(
+    await sql('select importe::float as amount, metodo_pago as method from pagos order by creado_el'),
+  ).toEqual([
+    { amount: 20.5, method: 'Tarjeta (QR)' },
+    { amount: 6.75, method: 'Tarjeta (QR)' },
+    { amount: 6.75, method: 'Efectivo' },
+  ])
+
+  await ana.reload()
+  await ana.getByText('Cuenta Pagada').waitFor()
+  const [ticket] = await Promise.all([ana.waitForEvent('download'), press(ana, 'Descargar Ticket')])
+  expect(ticket.suggestedFilename()).toMatch(/^TICKET_.+\.pdf$/)
+  const [invoice] = await Promise.all([
+    ana.waitForEvent('popup'),
+    ana.getByRole('link', { name: 'Solicitar Factura' }).click(),
+  ])
+  await invoice.getByText('20.50 EUR').first().waitFor()
+  await press(ana, 'Salir del Menú')
+  await ana.getByText('No se ha detectado la mesa').waitFor()
+})
+
+test('what the button said is charged or nothing, and a table freed without a payment is told so', async () => {
+  const ana = await openDiner(browser, service, '2', 'Ana')
+  await order('2', 'Paella', 20, 'Ana')
+  await openBill(ana)
+  await ana.getByRole('button', { name: /PAGAR TODO.*20.00€/s }).waitFor()
+  // this phone does not hear of what is ordered now
+  await ana.route('**/rpc/rpc_mi_mesa', route => route.abort())
+  await order('2', 'Flan', 4, 'Ana')
+  await press(ana, /PAGAR TODO/)
+  await ana.getByText('La cuenta ha cambiado').waitFor()
+  await ana.unroute('**/rpc/rpc_mi_mesa')
+  await ana.getByRole('button', { name: /PAGAR TODO.*24.00€/s }).waitFor()
+
+  await sql(`select private.free_table(id) from mesas where numero_mesa = '2'`)
+  await ana.getByText('Comanda cancelada').waitFor()
+})
