@@ -2,7 +2,7 @@
 import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
-import { asProviderError } from '../outside/card-payments.ts'
+import { asProviderError, isTooLittle } from '../outside/card-payments.ts'
 import type { TableCheckout } from '../outside/table-checkouts.ts'
 import { forDiner } from '../server/at-table.ts'
 import { type Caller, type Database, turnOf } from '../server/database/index.ts'
@@ -71,6 +71,8 @@ const createTablePayment: HttpFunction = async (body, caller, { db, payments, ch
       returnUrl: asked.return_url,
     })
     .catch(error => {
+      if (isTooLittle(error))
+        throw refused('Es muy poco para pagarlo con tarjeta. Paga al camarero, por favor.')
       console.error(`[pago con móvil] ${asked.id}:`, asProviderError(error))
       throw new RequestError(
         502,
@@ -78,13 +80,18 @@ const createTablePayment: HttpFunction = async (body, caller, { db, payments, ch
         'No se ha podido abrir el pago con tarjeta. Inténtalo de nuevo.',
       )
     })
-  await db.withAllRights(query =>
-    query('update pending_table_payments set session_id = $2, url = $3 where id = $1::text::uuid', [
+  await db.withAllRights(async query => {
+    if (shop.key)
+      await query(
+        'insert into private.checkout_keys (checkout, value) values ($1::text::uuid, $2) on conflict do nothing',
+        [asked.id, shop.key],
+      )
+    await query('update pending_table_payments set session_id = $2, url = $3 where id = $1::text::uuid', [
       asked.id,
       id,
       url,
-    ]),
-  )
+    ])
+  })
   checkouts.wake()
   return { url, session_id: id }
 }
@@ -135,6 +142,8 @@ function payment({ comensal, cuenta, decimales }: Payer, asked: Asked) {
   }
   if (!cuenta.comandas.length) throw refused('No hay items pendientes de pago.')
   const found = priced()
+  if (found && found.p_importe < 0)
+    throw refused('Tus descuentos valen más que tus platos. Paga la cuenta entera.')
   if (found?.p_importe !== asked.amount) throw refused('La cuenta ha cambiado. Revísala y vuelve a pagar.')
   return found
 }

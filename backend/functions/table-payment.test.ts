@@ -1,7 +1,10 @@
 /** Diners pay on the trial card page, whose guests are played here. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { aRestaurant, callFunction, nobody } from '../../tests/support/callers.ts'
+import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
+import { priceOfLines } from '../../domain/orders/diner-bill.ts'
+import type { TableBill } from '../../domain/orders/table-bill.ts'
+import { account, aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import type { Service } from '../server/server.ts'
@@ -21,6 +24,7 @@ beforeAll(async () => {
 afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
+  await all(`update locales set nif_fiscal = 'B12345678' where id = '${restaurant}'`)
   const token = randomUUID()
   atTable = { ...nobody, tableToken: token }
   ;[{ id: table }] = await all<{ id: string }>(
@@ -59,7 +63,7 @@ interface Opened {
   paid?: boolean
 }
 
-const open = (device: string, mode: string, amount: number, more: object = {}) =>
+const open = (device: string, mode: string, amount: number, more: object = {}, caller = atTable) =>
   createTablePayment(
     {
       id: randomUUID(),
@@ -69,7 +73,7 @@ const open = (device: string, mode: string, amount: number, more: object = {}) =
       return_url: `${service.url}/customer-app/?token=x`,
       ...more,
     },
-    atTable,
+    caller,
     service.ground,
   ) as Promise<Opened>
 
@@ -88,4 +92,166 @@ test('the whole bill is paid once, also when the phone never comes back', async 
     .poll(() => all(`select estado from mesas where id = '${table}'`), { timeout: 8000 })
     .toEqual([{ estado: 'libre' }])
   expect(await confirm(session_id)).toMatchObject({ estado: 'pagado', importe: 15.5 })
+})
+
+/** Keeps the service from asking by itself, so that things happen in the order of the test. */
+const holdOff = () =>
+  all(
+    `update pending_table_payments set preguntar_el = now() + interval '1 hour' where preguntar_el is not null`,
+  )
+
+const pay = async (session: string) => {
+  await onCardPage(session, 'PUT')
+  return confirm(session)
+}
+
+const standing = async () =>
+  (
+    await all<{ paid: number; tickets: number; sold: number; due: number; table: string }>(
+      `select (select coalesce(sum(importe), 0)::float from pagos where local_id = m.local_id) as paid,
+         (select coalesce(sum(total), 0)::float from tickets_fiscales where local_id = m.local_id) as tickets,
+         (select coalesce(sum(total), 0)::float from comandas where local_id = m.local_id and pagado) as sold,
+         (private.bill_of(m)).due::float as due, estado as table
+       from mesas m where id = '${table}'`,
+    )
+  )[0]
+
+async function payInCash() {
+  await all(`select private.charge_table(id, sesion_actual_id, (private.bill_of(m)).orders, (private.bill_of(m)).due,
+    'Efectivo', '${randomUUID()}', null, null, 0, 0) from mesas m where id = '${table}'`)
+}
+
+const discount = (text: string) =>
+  all(`update mesas set descuento_aplicado = true, valor_descuento_actual = '${text}' where id = '${table}'`)
+
+const billOf = () => callFunction<TableBill>(db, atTable, 'rpc_cuenta_mesa', { p_mesa_id: table })
+
+test.each([
+  { text: '-10%', mine: 9, single: 4.5, rest: 13.5 },
+  { text: '-5€', mine: 8.33, single: 4.17, rest: 12.5 },
+  { text: '-50€', mine: 0, single: 0, rest: 0 },
+])('a table’s discount $text goes with whatever is paid', async ({ text, mine, single, rest }) => {
+  const [ana, luis] = [await diner('Ana', 7, 3), await diner('Luis', 5, 15)]
+  await discount(text)
+  const bill = await billOf()
+  const [line] = billLines(bill.comandas).filter(({ amount }) => amount === 5)
+  expect(priceOfLines(bill, [line]).amount).toBe(single)
+
+  for (const [phone, mode, amount, more] of [
+    [ana, 'mine', mine, {}],
+    [luis, 'lines', single, { lines: linesToPay([line]) }],
+    [luis, 'all', rest, {}],
+  ] as const) {
+    const { paid, session_id } = await open(phone, mode, amount, more)
+    if (amount) expect(await pay(session_id)).toMatchObject({ estado: 'pagado', importe: amount })
+    else expect(paid).toBe(true)
+  }
+  const total = mine + single + rest
+  expect(await standing()).toEqual({ paid: total, tickets: total, sold: total, due: 0, table: 'libre' })
+})
+
+test('what is given back of single dishes is owed as before', async () => {
+  const ana = await diner('Ana', 7, 3)
+  await diner('Luis', 20)
+  const cashier = await staff(db, restaurant, 'Cajero')
+  for (const text of ['-10%', '-5€']) {
+    await discount(text)
+    const { due } = await standing()
+    const { session_id } = await open(ana, 'mine', text === '-10%' ? 9 : 8.33)
+    await pay(session_id)
+    const [{ ticket }] = await all<{ ticket: string }>(
+      `select ticket_fiscal_id::text as ticket from pagos where mesa_id = '${table}' and estado = 'confirmado'`,
+    )
+    await callFunction(db, cashier, 'rpc_emitir_rectificativa', {
+      p_ticket_original_id: ticket,
+      p_motivo: 'Prueba',
+    })
+    expect((await standing()).due).toBe(due)
+  }
+})
+
+test('of two phones that pay the whole bill one gets its money back', async () => {
+  const phones = [await diner('Ana', 10), await diner('Luis', 20)]
+  const opened = await Promise.all(phones.map(phone => open(phone, 'all', 30)))
+  await holdOff()
+  await Promise.all(opened.map(({ session_id }) => onCardPage(session_id, 'PUT')))
+  const answers = await Promise.all(
+    opened.flatMap(({ session_id }) => [confirm(session_id), confirm(session_id)]),
+  )
+  expect(answers.map(answer => (answer as { estado: string }).estado).sort()).toEqual([
+    'devuelto',
+    'devuelto',
+    'pagado',
+    'pagado',
+  ])
+  const cards = await Promise.all(opened.map(({ session_id }) => onCardPage(session_id)))
+  expect(cards.filter(({ isReturned }) => isReturned)).toHaveLength(1)
+  expect(await standing()).toMatchObject({ paid: 30, table: 'libre' })
+})
+
+test('a card page is closed as soon as nobody owes its amount any more', async () => {
+  const ana = await diner('Ana', 10)
+  const { session_id } = await open(ana, 'all', 10)
+  await payInCash()
+  await expect.poll(() => onCardPage(session_id), { timeout: 8000 }).toMatchObject({ state: 'over' })
+  await expect.poll(() => confirm(session_id)).toMatchObject({ estado: 'cancelado' })
+})
+
+test('what was paid late is for the same guests only, wherever they sit', async () => {
+  const ana = await diner('Ana', 10)
+  const first = await open(ana, 'all', 10)
+  await holdOff()
+  await order([4])
+  // another table, and one more dish
+  const [{ id: other }] = await all<{ id: string }>(
+    `insert into mesas (local_id, numero_mesa) values ('${restaurant}', '8') returning id::text`,
+  )
+  const waiter = await staff(db, restaurant, 'Camarero')
+  await callFunction(db, waiter, 'rpc_cambiar_mesa', {
+    p_mesa_origen: table,
+    p_mesa_destino: other,
+    p_juntar: false,
+  })
+  expect(await pay(first.session_id)).toMatchObject({ estado: 'pagado' })
+  const [{ due }] = await all(`select (private.bill_of(m)).due::float from mesas m where id = '${other}'`)
+  expect(due).toBe(4)
+
+  const late = await open(await diner('Eva', 10), 'all', 10)
+  await holdOff()
+  await payInCash()
+  await diner('Luis', 10)
+  expect(await pay(late.session_id)).toMatchObject({ estado: 'devuelto' })
+  expect(await standing()).toMatchObject({ due: 10, table: 'ocupada' })
+})
+
+test('a member earns with what the own phone has paid, the table’s member with the rest', async () => {
+  const members = await all<{ id: string }>(
+    `insert into clientes (local_id, nombre, email) select '${restaurant}', name, name || '@paca.test'
+     from unnest(array['ana', 'luis']) name returning id::text`,
+  )
+  const ana = await diner('Ana', 10)
+  await diner('Luis', 20)
+  await all(`update mesas set cliente_id = '${members[1].id}' where id = '${table}'`)
+  const { claims } = await account(db, 'ana@paca.test')
+  const { session_id } = await open(ana, 'mine', 10, {}, { ...atTable, claims })
+  await pay(session_id)
+  await payInCash()
+  expect(await all('select nombre, puntos, visitas from clientes order by nombre')).toEqual([
+    { nombre: 'ana', puntos: 100, visitas: 1 },
+    { nombre: 'luis', puntos: 200, visitas: 1 },
+  ])
+})
+
+test('no card is charged for another bill, while the till is closed, or without a way to pay', async () => {
+  const ana = await diner('Ana', 10)
+  await expect(open(ana, 'all', 9)).rejects.toThrow('La cuenta ha cambiado')
+  await expect(open(ana, 'lines', 0, { lines: [] })).rejects.toThrow('La cuenta ha cambiado')
+  await expect(open(randomUUID(), 'all', 10)).rejects.toThrow('Antes dinos tu nombre')
+  await all(
+    `insert into apertura_caja (local_id, fondo_caja, activa, cerrado_el) values ('${restaurant}', 0, false, now())`,
+  )
+  await expect(open(ana, 'all', 10)).rejects.toThrow('Ahora no se puede pagar desde el móvil')
+  await all(`update locales set config_impresoras = '{"integraciones": {"stripe_key": "sk_1", "stripe_enabled": false}}'
+    where id = '${restaurant}'`)
+  await expect(open(ana, 'all', 10)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })
 })

@@ -44,9 +44,6 @@ export interface CardPayments {
   page: ((app: FastifyInstance) => Promise<void>) | null
 }
 
-/** It may be paid as long. The provider allows no less than half an hour. */
-const minutesToPay = 31
-
 export function openCardPayments({ stripeUrl, trialPrinters }: Settings): CardPayments {
   const trial = trialPrinters ? trialCardPage() : null
   const { protocol, hostname, port } = new URL(stripeUrl ?? 'https://api.stripe.com')
@@ -98,7 +95,6 @@ function overStripe(stripe: Stripe): CardAccount {
           locale: 'auto',
           success_url: back('payment_success'),
           cancel_url: back('payment_cancelled'),
-          expires_at: Math.floor(Date.now() / 1000) + minutesToPay * 60,
         },
         { idempotencyKey: reference },
       )
@@ -113,21 +109,31 @@ function overStripe(stripe: Stripe): CardAccount {
       await stripe.checkout.sessions.expire(id)
     },
     async giveBack(transaction) {
-      const { data } = await stripe.refunds.list({ payment_intent: transaction, limit: 100 })
-      const refused = data.filter(({ status }) => status === 'failed' || status === 'canceled')
-      const refund =
-        data.find(known => !refused.includes(known)) ??
-        (refused.length < 3
-          ? await stripe.refunds.create(
-              { payment_intent: transaction },
-              { idempotencyKey: `${transaction}-${refused.length}` },
-            )
-          : null)
-      if (!refund) return 'failed'
-      return refund.status === 'succeeded' ? 'done' : 'waiting'
+      try {
+        const { data } = await stripe.refunds.list({ payment_intent: transaction, limit: 100 })
+        const refused = data.filter(({ status }) => status === 'failed' || status === 'canceled')
+        const known = data.find(refund => !refused.includes(refund))
+        if (!known && refused.length) return 'failed'
+        const refund =
+          known ??
+          (await stripe.refunds.create(
+            { payment_intent: transaction },
+            { idempotencyKey: `devolver-${transaction}` },
+          ))
+        return refund.status === 'succeeded' ? 'done' : 'waiting'
+      } catch (error) {
+        if (isRefusal(error)) return 'failed'
+        throw error
+      }
     },
   }
 }
+
+/** Asking again would not help: the key is no longer good, or the provider refuses. */
+const isRefusal = (error: unknown) =>
+  error instanceof Stripe.errors.StripeInvalidRequestError ||
+  error instanceof Stripe.errors.StripeAuthenticationError ||
+  error instanceof Stripe.errors.StripePermissionError
 
 const withoutDecimals = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(' ')
 const withThree = 'BHD JOD KWD OMR TND'.split(' ')
@@ -143,3 +149,6 @@ export const asProviderError = (error: unknown) =>
   error instanceof Stripe.errors.StripeError
     ? [error.type, error.code, error.statusCode].filter(Boolean).join(' ')
     : String(error)
+
+export const isTooLittle = (error: unknown) =>
+  error instanceof Stripe.errors.StripeError && error.code === 'amount_too_small'

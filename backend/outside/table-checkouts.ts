@@ -35,9 +35,9 @@ export function followCheckouts(db: Database, payments: CardPayments) {
         query<TableCheckout>(
           `select c.id::text, c.estado, session_id, url, c.importe::float, transaccion, p.numero_ticket,
              session_id is null and c.creado_el < now() - interval '10 minutes' as is_lost,
-             case when session_id not like 'prueba_%' then
-               (select value from private.secrets where local_id = c.local_id and name = 'stripe_key') end as key
-           from pending_table_payments c left join pagos p on p.id = c.pago_id where c.${column}::text = $1`,
+             k.value as key
+           from pending_table_payments c left join private.checkout_keys k on k.checkout = c.id
+             left join pagos p on p.id = c.pago_id where c.${column} = $1::text::${column === 'id' ? 'uuid' : 'text'}`,
           [value],
         ),
       )
@@ -52,19 +52,23 @@ export function followCheckouts(db: Database, payments: CardPayments) {
     if (estado !== 'pendiente') return
     if (!session_id) return is_lost && endUnpaid(id)
     const account = payments.accountOf(checkout.key)
-    if (!account) throw new Error('No key for the provider')
-    const { state, transaction } = await account.stateOf(session_id)
-    if (state === 'paid') {
-      await change('select private.checkout_paid($1::text::uuid, $2)', id, transaction)
-      const paid = await read('id', id)
-      if (paid?.estado === 'por_devolver') await giveBack(paid)
-    } else if (state === 'over') await endUnpaid(id)
-    else {
-      const [{ answer: isOwed }] = await change('select private.is_still_owed($1::text::uuid) as answer', id)
-      // it fails when the guest has just paid, which the next look finds
-      if (!isOwed) await account.close(session_id)
+    // only the trial card page has no keys, and it may have been switched off
+    if (!account) return endUnpaid(id)
+    let now = await account.stateOf(session_id)
+    if (now.state === 'open' && !(await isStillOwed(id))) {
+      // the guest may be paying at this moment
+      await account.close(session_id).catch(() => {})
+      now = await account.stateOf(session_id)
     }
+    if (now.state === 'over') await endUnpaid(id)
+    if (now.state !== 'paid') return
+    await change('select private.checkout_paid($1::text::uuid, $2)', id, now.transaction)
+    const paid = await read('id', id)
+    if (paid?.estado === 'por_devolver') await giveBack(paid)
   }
+
+  const isStillOwed = async (id: string) =>
+    (await change('select private.is_still_owed($1::text::uuid) as answer', id))[0].answer
 
   const endUnpaid = (id: string) =>
     change(
@@ -74,7 +78,7 @@ export function followCheckouts(db: Database, payments: CardPayments) {
     )
 
   async function giveBack({ id, key, transaccion }: TableCheckout) {
-    const outcome = await payments.accountOf(key)?.giveBack(transaccion as string)
+    const outcome = (await payments.accountOf(key)?.giveBack(transaccion as string)) ?? 'failed'
     if (outcome === 'done')
       await change(
         `update pending_table_payments set estado = 'devuelto', preguntar_el = null
@@ -103,8 +107,9 @@ export function followCheckouts(db: Database, payments: CardPayments) {
     return due.length
   }
 
+  let lastBusy = 0
+
   async function follow() {
-    let lastBusy = 0
     while (!closing.signal.aborted) {
       const found = await lookAtAll().catch(error => {
         if (!closing.signal.aborted) console.error('[pagos con móvil]', asProviderError(error))
@@ -120,7 +125,6 @@ export function followCheckouts(db: Database, payments: CardPayments) {
   void follow()
 
   return {
-    read,
     lookAtAll,
     /** Asks the provider now, and answers how the checkout stands. */
     async check(sessionId: string, isGivenUp = false) {
@@ -129,7 +133,11 @@ export function followCheckouts(db: Database, payments: CardPayments) {
       await look(await read('session_id', sessionId))
       return read('session_id', sessionId)
     },
-    wake: () => waking.abort(),
+    /** A checkout has been opened: from now on it is looked after closely. */
+    wake() {
+      lastBusy = Date.now()
+      waking.abort()
+    },
     close: () => closing.abort(),
   }
 }

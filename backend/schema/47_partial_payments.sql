@@ -128,7 +128,8 @@ begin
   elsif p_descuento > 0 then
     off := private.adjustment(concat('Descuento: ', at_table.valor_descuento_actual), -p_descuento) -> 0;
     payment.items := payment.items || off;
-    update public.comandas set items = items || (off || mark) where id = orders[1];
+    update public.comandas set items = items || (off || mark || case when at_table.valor_descuento_actual like '%\%%'
+      then '{"parte_de_porcentaje": true}' else '{}' end::jsonb) where id = orders[1];
     perform private.use_discount(at_table, p_descuento);
   end if;
 

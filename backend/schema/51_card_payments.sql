@@ -38,6 +38,22 @@ create policy "cashiers see that one waits" on public.pending_table_payments
   for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
 
+create table private.checkout_keys (
+  checkout uuid primary key references public.pending_table_payments on delete cascade,
+  value text not null
+);
+comment on table private.checkout_keys is
+  'The key with which a checkout was opened, until it is settled: the restaurant may change its account meanwhile.';
+
+create function private.forget_checkout_key() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  delete from private.checkout_keys where checkout = new.id;
+  return null;
+end $$;
+create trigger forget_checkout_key after update on public.pending_table_payments
+  for each row when (new.preguntar_el is null) execute function private.forget_checkout_key();
+
 /** What a payment says of the phone that paid it. Nothing for one with another key. */
 create function private.payer_of(key text) returns jsonb
   language sql stable set search_path = '' as $$

@@ -1,12 +1,16 @@
 -- Taking back what was sold: the ticket is corrected by another one, and the money goes back. It is missing in the till that
 -- is open then, as with orders that are cancelled.
 
-/** What of an order's lines was paid apart at this moment is owed again. */
+/**
+ * What of an order's lines was paid apart at this moment is owed again. Their share of a percentage goes: it counts for them
+ * like for the others.
+ */
 create function private.with_owed_again(lines jsonb, paid_at text) returns jsonb
   language sql immutable set search_path = '' as $$
   select coalesce(jsonb_agg(case when line ->> 'pagado_el' = paid_at then line - 'pagado_el' - 'metodo_pago_item' else line end
     order by place), '[]')
   from jsonb_array_elements(lines) with ordinality all_lines (line, place)
+  where not (line ->> 'pagado_el' = paid_at and line ? 'parte_de_porcentaje') or line ->> 'pagado_el' is null
 $$;
 
 /**

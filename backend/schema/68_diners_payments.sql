@@ -35,6 +35,9 @@ begin
     end if;
     return checkout;
   end if;
+  if not private.may_try('checkout', wanted ->> 'p_mesa_id', 100, '10 minutes') then
+    raise 'Demasiados intentos de pago seguidos. Espera un poco, o paga al camarero.';
+  end if;
   -- whoever pays anew has given up what was open
   update public.pending_table_payments set sobra = true, preguntar_el = now()
   where comensal_id = diner and estado = 'pendiente' and not sobra;
@@ -73,13 +76,13 @@ create function private.checkouts_to_ask(restaurant uuid default null) returns s
   returning id
 $$;
 
-/** Whether a checkout that is still open would be registered if it were paid now. */
+/** Whether a checkout that is still open would be registered if it were paid now. After half an hour nobody comes back to it. */
 create function private.is_still_owed(checkout_id uuid) returns boolean
   language plpgsql set search_path = '' as $$
 declare checkout public.pending_table_payments;
 begin
   select * into checkout from public.pending_table_payments where id = checkout_id;
-  if checkout.sobra then
+  if checkout.sobra or checkout.creado_el < now() - interval '30 minutes' then
     return false;
   end if;
   begin
@@ -157,8 +160,8 @@ $$;
 -- ---------------------------------------------------------------- how a visit ends
 
 /**
- * How a seating ended for a phone that sat there, for a day: "pagada" or "cancelada", and null while it goes on. With what
- * this diner has paid and earned, and the tickets of the table.
+ * How a seating ended for a phone that sat there, for a day: "pagada", "cancelada", or "cerrada" when nothing had been ordered
+ * or the guests have moved; null while it goes on. With what this diner has paid and earned, and the tickets of the table.
  */
 create function public.rpc_despedida(p_sesion_id uuid, p_device_id text) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -180,7 +183,10 @@ begin
     )
     select jsonb_build_object(
       'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
-        when exists (select from paid) then 'pagada' else 'cancelada' end,
+        when exists (select from paid) then 'pagada'
+        when exists (select from public.comandas where sesion_id = seating.id and estado = 'cancelada' and items <> '[]')
+          then 'cancelada'
+        else 'cerrada' end,
       'pagado', coalesce(sum(importe) filter (where mine), 0),
       -- with the id comes the right to an invoice: what somebody else paid with the own phone is left without
       'tickets', coalesce(jsonb_agg(jsonb_build_object(

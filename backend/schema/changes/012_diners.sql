@@ -35,3 +35,9 @@ create index on public.pending_table_payments (preguntar_el) where preguntar_el 
 -- A prize that leaves its bill is its member's again.
 alter table private.club_benefits add reward uuid references public.recompensas_clientes on delete set null;
 create index on private.club_benefits (reward);
+
+-- The key with which such a payment was opened.
+create table private.checkout_keys (
+  checkout uuid primary key references public.pending_table_payments on delete cascade,
+  value text not null
+);
