@@ -122,6 +122,9 @@ export interface OrderLine {
   es_regalo?: boolean
   es_club_discount?: boolean
   club_meta?: ClubBenefit
+  /** In the diners' cart: cashback, and a product that is a prize. */
+  is_cashback?: boolean
+  _prize?: boolean
   /** A product taken for points in an online order. */
   es_canje?: boolean
   puntos_canjeados?: number

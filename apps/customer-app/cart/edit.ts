@@ -1,10 +1,11 @@
 /** What diners do with their own lines of the cart. */
 import { backendClient } from '../../shared/backend/index.ts'
+import { formatPrice } from '../../shared/currency.ts'
 import { confirmDelete, longText, newForm, once, openForm } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { refreshTable } from '../data.ts'
 import { type CartRow, page } from '../state.ts'
-import { allStored, isBenefit, setQuantity, surely } from './rows.ts'
+import { allStored, amountOf, isBenefit, setQuantity, surely } from './rows.ts'
 
 const givesBack =
   'Vas a quitar este ítem. Si es un premio o descuento, se te devolverá a tu cuenta. ¿Continuar?'
@@ -12,7 +13,10 @@ const givesBack =
 export async function updateQty(row: CartRow, change: number) {
   const wanted = Math.max(0, row.cantidad + change)
   if (isBenefit(row) && (wanted > 0 || !(await confirmDelete(givesBack, '🎁', 'Continuar')))) return
-  return setQuantity(row, wanted)
+  const isStored = await setQuantity(row, wanted)
+  if (isStored && row.item_data.is_cashback)
+    showToast(`💰 ${formatPrice(-amountOf(row))} devueltos a tu saldo`, 'note', 2600)
+  return isStored
 }
 
 export async function addNote(row: CartRow) {

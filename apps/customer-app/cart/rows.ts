@@ -4,7 +4,6 @@
  */
 import type { GuestChoice } from '../../../domain/guest-lines.ts'
 import { roundMoney } from '../../../domain/money.ts'
-import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { unitPrice } from '../../../domain/orders/prices.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
@@ -35,13 +34,8 @@ export function cartRows(): CartRow[] {
 export const isOwn = ({ comensal_id }: CartRow) => comensal_id === page.now.yo
 
 /** Given by the club: there is one of it, and removing it gives it back. */
-export const isBenefit = ({ item_data }: CartRow) => {
-  const { _prize, is_cashback, _loyalty_free } = item_data as OrderLine & {
-    _prize?: boolean
-    is_cashback?: boolean
-  }
-  return _prize === true || is_cashback === true || _loyalty_free === true
-}
+export const isBenefit = ({ item_data: { _prize, is_cashback, _loyalty_free } }: CartRow) =>
+  _prize === true || is_cashback === true || _loyalty_free === true
 
 export const amountOf = ({ item_data, cantidad }: CartRow) => roundMoney(unitPrice(item_data) * cantidad)
 

@@ -67,7 +67,7 @@ export function cashbackCard(close: () => void) {
               <div class="flex flex-wrap gap-2">
                 ${round.map(value => chip(value, plain(value)))} ${round.includes(all) ? nothing : chip(all, `Máx ${formatPrice(all)}`)}
               </div>
-              <p class="flex justify-between gap-3" aria-live="polite">
+              <p class="flex flex-wrap justify-between gap-x-3 text-sm" aria-live="polite">
                 ${
                   amount
                     ? html`<span>−${plain(amount)} en este pedido</span><span>Te quedan ${formatPrice(balance - amount)}</span>`

@@ -7,6 +7,7 @@ import { onTable } from '../data.ts'
 import { page } from '../state.ts'
 import { cashbackCard, nothingChosen } from './cashback.ts'
 import { club, leaveClub, readClub } from './member.ts'
+import { pointsShown } from './points.ts'
 import { prizeList } from './prizes.ts'
 import { openSignIn } from './sign-in.ts'
 import { stampCards } from './stamps.ts'
@@ -59,9 +60,9 @@ function content(close: () => void) {
     <div class="mx-auto grid max-w-xl gap-6 pb-6">
       <header class="flex items-center justify-between gap-3 rounded-box bg-primary px-4 py-3 text-primary-content">
         <span class="min-w-0 text-sm font-semibold uppercase wrap-anywhere">${page.restaurant?.nombre}</span>
-        <b class="money shrink-0 text-xl" id="club-points">⭐ ${member.puntos.toLocaleString('es')} pts</b>
+        <b class="money shrink-0 text-xl" id="club-points">⭐ ${pointsShown().toLocaleString('es')} pts</b>
       </header>
-      ${cashbackCard(close)} ${stampCards(close)} ${prizeList()}
+      ${stampCards(close)} ${cashbackCard(close)} ${prizeList()}
       <button
         class="btn btn-ghost btn-lg text-base"
         @click=${async () => {

@@ -61,7 +61,7 @@ export function openSignIn() {
         >
         <label class="flex items-start gap-3 text-sm">
           <input
-            class="checkbox checkbox-lg shrink-0"
+            class="checkbox checkbox-lg shrink-0 rounded-lg"
             type="checkbox"
             .checked=${typed.agreed}
             @change=${(event: Event) => {

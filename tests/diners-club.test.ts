@@ -1,0 +1,106 @@
+/** The club on guests' phones: joining with a mailed code, and spending what a member has from two phones at once. */
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { openDiner } from './support/diner.ts'
+import { testService } from './support/service.ts'
+import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  await openRestaurant(service)
+  await sql(
+    `with menu as (insert into categorias (local_id, nombre) select id, 'Platos' from locales returning id, local_id)
+     insert into productos (local_id, categoria_id, nombre, precio_base, es_premio, puntos_coste)
+     select local_id, id, dish.* from menu, (values ('Arroz', 20, false, null), ('Flan', 4, true, 100)) dish`,
+  )
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+const press = (phone: Page, name: string | RegExp) =>
+  phone.getByRole('button', { name, exact: true }).last().click()
+
+/** Without a mail server, mails are kept as files. */
+async function mailedCodes() {
+  const folder = join(service.ground.settings.dataDir, 'mail')
+  const mails = await readdir(folder).catch(() => [])
+  const texts = await Promise.all(mails.sort().map(mail => readFile(join(folder, mail), 'utf8')))
+  return texts.map(text => text.match(/^\d{6}$/m)?.[0] ?? '')
+}
+
+async function joinClub(phone: Page) {
+  await press(phone, 'Club')
+  await press(phone, 'Unirme al Club')
+  await phone.getByLabel('Tu email').fill('Eva@casa.es')
+  const before = (await mailedCodes()).length
+  await phone.getByRole('checkbox').check()
+  await press(phone, 'Unirme al Club')
+  const field = phone.getByLabel('Código')
+  await field.fill('x000000')
+  await press(phone, 'Verificar')
+  await phone.getByText('Código incorrecto o expirado').waitFor()
+  await field.fill((await mailedCodes())[before])
+  await press(phone, 'Verificar')
+  await phone.getByText('Saldo disponible').waitFor()
+}
+
+const member = async () =>
+  (await sql(`select email, puntos, saldo_cashback::float as cashback, acepta_marketing from clientes`))[0]
+
+test('a guest joins with a code, and two phones spend one balance once', async () => {
+  const one = await openDiner(browser, service, '1')
+  const two = await openDiner(browser, service, '1', 'Eva')
+  await joinClub(one)
+  await joinClub(two)
+  expect(await member()).toEqual({ email: 'eva@casa.es', puntos: 0, cashback: 0, acepta_marketing: true })
+  // who had given no name yet has one now
+  expect(await sql(`select nombre from comensales order by nombre`)).toEqual([
+    { nombre: 'Eva' },
+    { nombre: 'eva' },
+  ])
+
+  await sql(`update clientes set saldo_cashback = 12, puntos = 150`)
+  await press(one, 'Cerrar')
+  await press(one, 'Añadir Arroz')
+  await one.getByRole('button', { name: 'Mi Pedido' }).waitFor()
+  await press(one, 'Club')
+  for (const phone of [one, two]) {
+    await phone.getByText('12.00€', { exact: true }).waitFor()
+    await press(phone, '10€')
+  }
+  await loseNextAnswer(one, '**/rpc_cashback_en_carrito')
+  await loseNextAnswer(two, '**/take-club-prize')
+  await Promise.all([one, two].map(phone => press(phone, /^✦ Aplicar/)))
+  await Promise.all([one, two].map(phone => phone.getByText(/añadido a tu carrito|Importe mayor/).waitFor()))
+  expect(await member()).toMatchObject({ cashback: 2 })
+
+  // the sheet of whoever was first closes by itself
+  const open = async (phone: Page) => (await phone.getByRole('dialog').count()) > 0
+  await expect.poll(async () => (await open(one)) && (await open(two))).toBe(false)
+  for (const phone of [one, two]) if (!(await open(phone))) await press(phone, 'Club')
+  await Promise.all([one, two].map(phone => press(phone, 'Canjear')))
+  await Promise.all([one, two].map(phone => phone.getByText(/añadido gratis|Puntos insuficientes/).waitFor()))
+  expect(await member()).toMatchObject({ puntos: 50 })
+  expect(await sql(`select cantidad from carrito_compartido`)).toHaveLength(3)
+
+  // whoever has them in the cart gives both back; the prize waits for another day
+  for (const phone of [one, two]) {
+    await press(phone, 'Cerrar')
+    await press(phone, /Pedido/)
+    for (const line of [/^Quitar Descuento Saldo/, /^Quitar Flan/]) {
+      const button = phone.getByRole('button', { name: line })
+      if (!(await button.count())) continue
+      await button.click()
+      await press(phone, 'Continuar')
+      await button.waitFor({ state: 'detached' })
+    }
+  }
+  expect(await member()).toMatchObject({ puntos: 50, cashback: 12 })
+  expect(await sql(`select estado from recompensas_clientes`)).toEqual([{ estado: 'Pendiente' }])
+})
