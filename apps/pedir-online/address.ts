@@ -80,8 +80,9 @@ export function chosenAddress() {
   if (!zona) return nothing
   return html`<section class="flex items-center gap-2 border-t border-base-300 bg-base-100 py-1 pr-2 pl-4 text-sm">
     ${icon('location_on', 'text-xl text-primary')}
-    <p class="line-clamp-2 min-w-0 grow leading-tight wrap-anywhere">
-      ${page.delivery.picked?.formatted} · ${zona.nombre} · ${formatPrice(zona.coste_envio)}
+    <p class="min-w-0 grow leading-tight">
+      <span class="block truncate">${page.delivery.picked?.formatted}</span>
+      <span class="block truncate opacity-75">${zona.nombre} · ${formatPrice(zona.coste_envio)}</span>
     </p>
     <button
       class="btn btn-ghost h-11 px-3 text-primary"

@@ -24,7 +24,7 @@ const header = () => html`
   <header class="flex items-center gap-3 bg-base-100 px-4 py-3">
     ${restaurant().logo_url ? html`<img class="size-12 shrink-0 rounded-field object-contain" src=${restaurant().logo_url} alt="">` : nothing}
     <div class="min-w-0 grow">
-      <h1 class="line-clamp-2 text-lg leading-tight font-semibold wrap-anywhere">${restaurant().nombre}</h1>
+      <h1 class="line-clamp-3 text-lg leading-tight font-semibold wrap-break-word">${restaurant().nombre}</h1>
       <p class="text-sm font-medium ${page.motivoCierre === null ? 'text-primary' : 'text-error'}">
         ${page.motivoCierre !== null ? 'Cerrado hoy' : isDelivery() ? 'A Domicilio' : 'Para Llevar'}
       </p>
@@ -43,7 +43,7 @@ function clubButton() {
     ${
       cliente
         ? html`<span class="min-w-0"><b class="block truncate">${name}</b>${cliente.puntos} pts${cliente.saldo_cashback > 0 ? ` · ${formatPrice(cliente.saldo_cashback)}` : nothing}</span>`
-        : 'Iniciar sesión'
+        : html`<span class="max-sm:w-min">Iniciar sesión</span>`
     }
   </button>`
 }

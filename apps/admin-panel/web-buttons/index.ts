@@ -1,5 +1,5 @@
 /** Buttons for the restaurant's own web site, which lead to its bookings and its online orders. */
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import {
   type ButtonTexts,
@@ -114,13 +114,6 @@ const card = (button: WebButton) => {
       <span class="size-5 shrink-0 rounded-full" style="background:${texts[`color_${button}`]}"></span>
       <span class="min-w-0 wrap-anywhere">${kinds[button].sign} ${texts[`text_${button}`]}</span>
     </h2>
-    ${
-      button === 'reservas'
-        ? nothing
-        : html`<p class="text-sm opacity-75">
-            Zantivo todavía no recibe pedidos por internet: no publiques aún este enlace.
-          </p>`
-    }
     <div class="grid gap-4 lg:grid-cols-2">
       ${copyField('Enlace directo', link)}
       ${copyField('Codigo HTML (para tu web)', elementOf(button, link, texts))}

@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 
 export const chip = (words: string, isChosen: boolean, choose: () => void, look = '') => html`
   <button
-    class="btn h-11 px-3 text-base font-medium ${isChosen ? 'btn-primary' : ''} ${look}"
+    class="btn h-11 px-2 text-base font-medium ${isChosen ? 'btn-primary' : ''} ${look}"
     type="button"
     aria-pressed=${isChosen}
     @click=${choose}

@@ -36,9 +36,9 @@ export function when(label: string) {
   const isForLater = franjaHoraria === 'programada'
   return html`<section class="grid min-w-0 gap-2">
     <h3 class="font-semibold">${label}</h3>
-    <div class="grid grid-cols-2 gap-2">
-      ${chip('Lo antes posible', !isForLater, choose({ franjaHoraria: 'asap' }))}
-      ${offered.length ? chip('Programar pedido', isForLater, choose({ franjaHoraria: 'programada' })) : nothing}
+    <div class="flex gap-2 whitespace-nowrap">
+      ${chip('Lo antes posible', !isForLater, choose({ franjaHoraria: 'asap' }), 'grow')}
+      ${offered.length ? chip('Programar pedido', isForLater, choose({ franjaHoraria: 'programada' }), 'grow') : nothing}
     </div>
     ${
       offered.length
@@ -50,11 +50,11 @@ export function when(label: string) {
         ? html`
             <h4 class="text-sm font-medium">Elige el día:</h4>
             <div class="-mx-5 flex gap-2 overflow-x-auto px-5 pb-1">
-              ${offered.map(day => chip(dayName(day), day === fechaProgramada, choose({ fechaProgramada: day, horaProgramada: '' }), 'shrink-0'))}
+              ${offered.map(day => chip(dayName(day), day === fechaProgramada, choose({ fechaProgramada: day, horaProgramada: '' }), 'min-w-14 shrink-0'))}
             </div>
             <h4 class="text-sm font-medium">Elige la hora:</h4>
             <div class="grid max-h-44 grid-cols-4 gap-2 overflow-y-auto">
-              ${slots().map(slot => chip(slot, slot === horaProgramada, choose({ horaProgramada: slot }), 'px-0'))}
+              ${slots().map(slot => chip(slot, slot === horaProgramada, choose({ horaProgramada: slot })))}
             </div>`
         : waiting()
     }

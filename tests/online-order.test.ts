@@ -1,0 +1,92 @@
+/** Ordering from home: from the restaurant's web button to the card payment, on a telephone in another time zone. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { restaurantId } from '../backend/demo/restaurant.ts'
+import type { Service } from '../backend/server/server.ts'
+import { linkOf, type WebButton } from '../domain/web-buttons.ts'
+import { openBrowser, sizes } from './support/browser.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ demo: true, dev: true }), openBrowser()])
+  // open at any hour at which the tests run
+  await change(`horario_reparto = null, horarios_servicios = '{}', horarios = (
+    select jsonb_object_agg(day, '{"inicio": "00:00", "fin": "23:59"}'::jsonb)
+    from unnest('{lunes,martes,miercoles,jueves,viernes,sabado,domingo}'::text[]) day)`)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const change = (what: string) =>
+  service.ground.db.withAllRights(query =>
+    query(`update locales set ${what} where id = $1::text::uuid`, [restaurantId]),
+  )
+
+async function openPage(button: WebButton) {
+  const context = await browser.newContext({ viewport: sizes.handset, timezoneId: 'Pacific/Auckland' })
+  context.setDefaultTimeout(20_000)
+  const page = await context.newPage()
+  await page.goto(linkOf(button, service.url, restaurantId))
+  return page
+}
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
+const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
+
+async function searchStreet(page: Page, typed: string) {
+  await page.getByRole('textbox', { name: 'Dirección de entrega' }).fill(typed)
+  await page.locator('zv-trial-streets li button').first().click()
+}
+
+test('a delivery goes where the restaurant delivers, from its least order on, and outlives a reload', async () => {
+  const page = await openPage('domicilio')
+  await searchStreet(page, 'isaac peral 4')
+  await see(page, 'no llegamos a esa dirección (8.66 km)')
+  expect(await page.getByRole('button', { name: 'Continuar' }).isDisabled()).toBe(true)
+  await searchStreet(page, 'ancha 5')
+  await see(page, 'Repartimos a tu zona Centro')
+  await press(page, 'Continuar')
+
+  await press(page, 'Añadir Croquetas de jamón')
+  await press(page, 'Ver carrito')
+  await see(page, 'Faltan 2.50€ para el mínimo (12.00€)')
+  expect(await page.getByRole('button', { name: 'Continuar' }).isDisabled()).toBe(true)
+  await page.locator('dialog').getByRole('button', { name: 'Añadir Croquetas de jamón' }).click()
+  await press(page, 'Continuar')
+  await page.getByLabel('Nombre').fill('Ana <b>Ruiz</b>')
+
+  await page.reload()
+  await see(page, 'Repartimos a tu zona Centro')
+  await press(page, 'Continuar')
+  await press(page, 'Ver carrito')
+  await press(page, 'Continuar')
+  expect(await page.getByLabel('Nombre').inputValue()).toBe('Ana <b>Ruiz</b>')
+  expect(await page.locator('dialog dd').allTextContents()).toEqual(['19.00€', '2.00€', '21.00€'])
+  await press(page, 'Pagar con tarjeta')
+  await see(page, 'Nombre y telefono son obligatorios')
+})
+
+test('an order for later is for a day and a time of the restaurant', async () => {
+  const page = await openPage('llevar')
+  await press(page, 'Añadir Croquetas de jamón')
+  await press(page, 'Ver carrito')
+  await press(page, 'Continuar')
+  await press(page, 'Programar pedido')
+  await press(page, 'Mañana')
+  await press(page, '21:15')
+  const { fechaProgramada, horaProgramada } = await page.evaluate(() =>
+    JSON.parse(Object.values(localStorage).find(kept => kept.includes('fechaProgramada')) as string),
+  )
+  const tomorrow = new Date(Date.now() + 86_400_000).toLocaleDateString('sv-SE', {
+    timeZone: 'Europe/Madrid',
+  })
+  expect([fechaProgramada, horaProgramada]).toEqual([tomorrow, '21:15'])
+})
+
+test('a paused service says so, and takes nothing', async () => {
+  await change(`pausa_servicios = '{"llevar": {"pausado": true, "motivo": "Sin gas", "hasta": null}}'`)
+  const page = await openPage('llevar')
+  await see(page, 'Sin gas')
+  expect(await page.getByRole('button', { name: /Añadir/ }).count()).toBe(0)
+})
