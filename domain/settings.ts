@@ -36,6 +36,8 @@ export interface PaymentSettings {
   stripe_enabled?: boolean
   /** Dots where there is one. The key itself stays in the backend. */
   stripe_key?: string
+  /** Likewise: signs what the card provider tells by itself. */
+  stripe_webhook_secret?: string
   mypos_enabled?: boolean
   /** The card terminal at the till, the shop that it stands in, and the account that charges on it. */
   mypos_tid?: string

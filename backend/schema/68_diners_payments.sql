@@ -144,8 +144,8 @@ create function private.leave_refund_to_till(checkout_id uuid) returns void
     update public.pending_table_payments set estado = 'en_caja', preguntar_el = null
     where id = checkout_id and estado = 'por_devolver' returning *
   )
-  insert into public.cobros_datafono (id, local_id, mesa_id, importe, cobro, referencia, estado, motivo, autorizacion, transaccion)
-  select id, local_id, mesa_id, importe, cobro, session_id, 'por_devolver', 'Stripe no ha podido devolverlo', 'Stripe', transaccion
+  insert into public.cobros_datafono (id, local_id, mesa_id, importe, cobro, referencia, estado, transaccion)
+  select id, local_id, mesa_id, importe, cobro, session_id, 'por_devolver', transaccion
   from left_over
 $$;
 
@@ -160,8 +160,9 @@ $$;
 -- ---------------------------------------------------------------- how a visit ends
 
 /**
- * How a seating ended for a phone that sat there, for a day: "pagada", "cancelada", or "cerrada" when nothing had been ordered
- * or the guests have moved; null while it goes on. With what this diner has paid and earned, and the tickets of the table.
+ * How a seating ended for a phone that sat there, for a day: "pagada" or "cancelada", null while it goes on. With what this
+ * diner has paid and earned, and the tickets of the table. Nothing at all when nothing was left to end: the guests have moved
+ * to another table, or had not ordered.
  */
 create function public.rpc_despedida(p_sesion_id uuid, p_device_id text) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -172,7 +173,10 @@ declare
 begin
   select * into diner from public.comensales where sesion_id = p_sesion_id and device_id = p_device_id;
   select * into seating from public.mesa_sesiones where id = diner.sesion_id and creado_el > now() - interval '1 day';
-  if seating.id is null then
+  if seating.id is null or not exists (select from public.mesas where sesion_actual_id = seating.id)
+    and not exists (select from public.pagos where mesa_sesion_id = seating.id)
+    and not exists (select from public.comandas where sesion_id = seating.id and items <> '[]')
+  then
     return null;
   end if;
   select * into restaurant from public.locales where id = seating.local_id;
@@ -183,10 +187,7 @@ begin
     )
     select jsonb_build_object(
       'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
-        when exists (select from paid) then 'pagada'
-        when exists (select from public.comandas where sesion_id = seating.id and estado = 'cancelada' and items <> '[]')
-          then 'cancelada'
-        else 'cerrada' end,
+        when exists (select from paid) then 'pagada' else 'cancelada' end,
       'pagado', coalesce(sum(importe) filter (where mine), 0),
       -- with the id comes the right to an invoice: what somebody else paid with the own phone is left without
       'tickets', coalesce(jsonb_agg(jsonb_build_object(

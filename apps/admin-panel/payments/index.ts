@@ -8,7 +8,15 @@ import { heading } from '../heading.ts'
 import { loadRestaurant, whenRead } from '../restaurant.ts'
 import { tabForm } from '../settings/tab-form.ts'
 import type { View } from '../views.ts'
-import { form, hasCardKey, readForm, removeCardKey, saveIntegrations } from './integrations.ts'
+import {
+  form,
+  hasCardKey,
+  hasNoticeSecret,
+  noticeAddress,
+  readForm,
+  removeCardKey,
+  saveIntegrations,
+} from './integrations.ts'
 
 publish({ loadIntegrations: loadRestaurant })
 
@@ -72,6 +80,24 @@ const cardService = () =>
             </p>`
           : nothing
       }
+      <details class="text-sm">
+        <summary class="flex min-h-11 cursor-pointer items-center gap-2 font-medium">
+          ${icon('help')} Avisos de Stripe (opcional)
+        </summary>
+        <p class="mb-3">
+          Los pagos se comprueban solos cada pocos segundos. Para saberlos al momento, crea en Stripe un webhook con los eventos
+          «checkout.session» hacia esta dirección y pega aquí su secreto:
+          <code class="mt-1 block break-all select-all">${noticeAddress()}</code>
+        </p>
+        ${text(form, 'stripe_webhook_secret', {
+          label: 'Secreto del webhook',
+          secret: true,
+          capitals: 'none',
+          most: 300,
+          atOnce: false,
+          placeholder: hasNoticeSecret() ? '•••••••• guardado' : 'whsec_…',
+        })}
+      </details>
       <p class="text-sm">
         Info: Activar Stripe permite usar Tap to Pay directamente en el movil del camarero y aceptar pagos online en los QR
         de las mesas.

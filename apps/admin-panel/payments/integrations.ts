@@ -1,6 +1,7 @@
 /** The restaurant's card terminals and payment services, within the settings of its devices. */
 import type { Rows } from '../../../domain/rows.ts'
 import type { PaymentSettings } from '../../../domain/settings.ts'
+import { backendClient } from '../../shared/backend/index.ts'
 import { confirmDelete, newForm, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { changeRestaurant, restaurant, saveTyped, showStored } from '../restaurant.ts'
@@ -9,6 +10,8 @@ export const form = newForm('pay', {
   stripe_enabled: false,
   /** Only a new one: the stored one never comes back. */
   stripe_key: '',
+  /** Likewise. */
+  stripe_webhook_secret: '',
   mypos_enabled: false,
   mypos_model: 'go2',
   mypos_tid: '',
@@ -24,6 +27,7 @@ function storedIn({ config_impresoras }: Rows['locales']): Integrations {
   return {
     stripe_enabled: stored.stripe_enabled === true,
     stripe_key: '',
+    stripe_webhook_secret: '',
     mypos_enabled: stored.mypos_enabled === true,
     mypos_model: stored.mypos_model || 'go2',
     mypos_tid: stored.mypos_tid ?? '',
@@ -47,7 +51,7 @@ export const readForm = () => showStored(form, storedIn(restaurant.row as Rows['
 export const saveIntegrations = () =>
   once(form, async () => {
     const isStored = await saveTyped(form, storedIn, (row, typed) => {
-      const { stripe_key, ...now } = { ...storedIn(row), ...typed }
+      const { stripe_key, stripe_webhook_secret, ...now } = { ...storedIn(row), ...typed }
       // blanks from copying would be sent to the terminal's service
       const ids = {
         mypos_tid: now.mypos_tid.trim(),
@@ -55,17 +59,28 @@ export const saveIntegrations = () =>
         mypos_api_user: now.mypos_api_user.trim(),
       }
       // an empty key would remove the one that is stored
-      return withIntegrations(row, { ...now, ...ids, ...(stripe_key.trim() && { stripe_key }) })
+      const keys = {
+        ...(stripe_key.trim() && { stripe_key }),
+        ...(stripe_webhook_secret.trim() && { stripe_webhook_secret }),
+      }
+      return withIntegrations(row, { ...now, ...ids, ...keys })
     })
     if (isStored) showToast('🚀 Integraciones actualizadas con éxito.')
   })
 
 export const hasCardKey = () => Boolean(restaurant.row?.config_impresoras.integraciones?.stripe_key)
 
+export const hasNoticeSecret = () =>
+  Boolean(restaurant.row?.config_impresoras.integraciones?.stripe_webhook_secret)
+
+/** Where Stripe tells this restaurant's service what has been paid. */
+export const noticeAddress = () => `${backendClient.settings.siteUrl}/functions/stripe/${restaurant.row?.id}`
+
 export async function removeCardKey() {
   const question = '¿Quitar la clave de Stripe? Dejarán de aceptarse pedidos online.'
   if (!(await confirmDelete(question, '🔑', 'Quitar'))) return
   await once('card-key', async () => {
-    if (await changeRestaurant(row => withIntegrations(row, { stripe_key: '' }))) showToast('Clave quitada')
+    if (await changeRestaurant(row => withIntegrations(row, { stripe_key: '', stripe_webhook_secret: '' })))
+      showToast('Clave quitada')
   })
 }

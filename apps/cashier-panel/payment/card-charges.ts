@@ -17,7 +17,7 @@ import { tellReturned } from './card-terminal.ts'
 
 type Charge = Pick<
   Rows['cobros_datafono'],
-  'id' | 'mesa_id' | 'importe' | 'estado' | 'autorizacion' | 'creado_el'
+  'id' | 'mesa_id' | 'importe' | 'estado' | 'autorizacion' | 'transaccion' | 'creado_el'
 >
 
 let undecided: Charge[] = []
@@ -37,7 +37,7 @@ export function followCardCharges() {
 const read = oneAtATime(async () => {
   const { data } = await backendClient
     .from('cobros_datafono')
-    .select('id, mesa_id, importe, estado, autorizacion, creado_el')
+    .select('id, mesa_id, importe, estado, autorizacion, transaccion, creado_el')
     .eq('local_id', restaurant.id)
     .in('estado', ['pendiente', 'por_devolver'])
     .order('creado_el')
@@ -60,7 +60,8 @@ const dialog = (close: () => void) =>
     close,
     body: html`
       <p>
-        La tarjeta ha pagado lo que la mesa ya no debía. Devuelve el importe al cliente en el datáfono y márcalo aquí.
+        La tarjeta ha pagado lo que la mesa ya no debía. Devuelve el importe al cliente y márcalo aquí: en el datáfono, o en
+        tu cuenta de Stripe si pagó desde el móvil.
       </p>
       <ul class="mt-4 grid gap-3">${owed.map(row)}</ul>`,
     actions: html`<button class="btn btn-xl text-base" @click=${() => close()}>Más tarde</button>`,
@@ -72,13 +73,17 @@ function row(charge: Charge) {
   return html`<li class="flex items-center gap-4 rounded-field bg-warning/20 p-4">
     <p class="min-w-0 flex-1">
       <b class="money block text-3xl">${formatPrice(charge.importe)}</b>
-      ${table ? `Mesa ${tableLabel(table)} · ` : ''}${time}${charge.autorizacion ? ` · Auth: ${charge.autorizacion}` : ''}
+      ${table ? `Mesa ${tableLabel(table)} · ` : ''}${time}${howPaid(charge)}
     </p>
     <button class="btn btn-primary btn-xl text-base" ?disabled=${isBusy(charge.id)} @click=${() => giveBack(charge)}>
       ${busyLabel(charge.id, 'Devuelto', 'Guardando…')}
     </button>
   </li>`
 }
+
+/** What was paid from a phone has its payment's name at Stripe. */
+const howPaid = ({ autorizacion, transaccion }: Charge) =>
+  transaccion?.startsWith('pi_') ? ` · Stripe ${transaccion}` : autorizacion ? ` · Auth: ${autorizacion}` : ''
 
 const giveBack = ({ id }: Charge) =>
   once(id, async () => {
