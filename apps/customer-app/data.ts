@@ -132,7 +132,7 @@ export function followTable() {
   let soon: ReturnType<typeof setTimeout> | undefined
   const hear = () => {
     clearTimeout(soon)
-    soon = setTimeout(refreshTable, 80)
+    soon = setTimeout(() => document.hidden || refreshTable(), 80)
   }
   backendClient
     .channel(`mesa-watch-${id}`)

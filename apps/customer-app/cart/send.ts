@@ -15,7 +15,6 @@ import { showToast } from '../../shared/toast.ts'
 import { hearTable, refreshTable } from '../data.ts'
 import { hasName } from '../join.ts'
 import { me, page, tableNumber } from '../state.ts'
-import { onlineDiners } from './group.ts'
 import { allStored, cartRows, isOwn } from './rows.ts'
 import { offerMore } from './suggestions.ts'
 
@@ -95,10 +94,7 @@ export async function sendIndividualOrder() {
   if (isSending()) return
   if (!(await hasName(`Antes de enviar el pedido, dinos tu nombre (Mesa ${tableNumber()})`))) return
   if (!ownRows().length) return showToast('No tienes ningún plato tuyo en el carrito para enviar.', 'warning')
-  if (!(await offerMore())) return
-  // somebody may have come back to the table meanwhile
-  if (onlineDiners().length > 1) return
-  await once('order', sendOwn)
+  if (await offerMore()) await once('order', sendOwn)
 }
 
 async function sendOwn() {

@@ -1,0 +1,150 @@
+/** Guests order from their phones: what they send reaches kitchen, till and waiter like a waiter's order, and once. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { openDiner } from './support/diner.ts'
+import { openKitchen, openKitchenPage, stations } from './support/kitchen.ts'
+import { ticketsOf } from './support/paper.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { loseNextAnswer, openWaiterPage } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openKitchen(service)
+  await sql(
+    `with menu as (
+      insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos'), ($1::text::uuid, 'Postres')
+      returning id, nombre
+    )
+    insert into productos (local_id, categoria_id, estacion_id, nombre, precio_base)
+    select $1::text::uuid, menu.id, $2::text::uuid, dish, 10 from menu join (
+      values ('Platos', 'Croquetas'), ('Platos', 'Gambas'), ('Platos', 'Solomillo'), ('Postres', 'Flan')
+    ) dishes (category, dish) on category = menu.nombre`,
+    [restaurant, stations.grill],
+  )
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const press = (phone: Page, name: string | RegExp) => phone.getByRole('button', { name }).click()
+
+/** Puts a dish into the cart and opens it. */
+async function choose(phone: Page, dish: string) {
+  await press(phone, `Añadir ${dish}`)
+  await press(phone, 'Mi Pedido')
+  await phone.getByRole('dialog', { name: 'Tu Pedido' }).waitFor()
+}
+
+/** What was ordered at a table, order by order. */
+const ordersAt = async (table: string) => {
+  const found = await sql<{ dishes: string }>(
+    `select (select string_agg(concat(line ->> 'comensal_nombre', ': ', line ->> 'nombre'), ', ') from jsonb_array_elements(items) line)
+      as dishes from comandas where mesa_id = (select id from mesas where numero_mesa = $1) order by creado_el`,
+    [table],
+  )
+  return found.map(({ dishes }) => dishes)
+}
+
+test('the last one to get ready sends for the table, and everybody at work hears of it', async () => {
+  const kitchen = await openKitchenPage(browser, service, restaurant)
+  const till = await openTill(browser, service, restaurant)
+  const waiter = await openWaiterPage(browser, service, restaurant)
+  const [ana, luis] = [
+    await openDiner(browser, service, '1', 'Ana'),
+    await openDiner(browser, service, '1', 'Luis'),
+  ]
+  await till.getByRole('button', { name: /^Mesa 1, ocupada/ }).click()
+
+  await choose(ana, 'Croquetas')
+  await choose(luis, 'Solomillo')
+  await press(luis, '¡Listo!')
+  const noticed = till.getByText('Nuevo pedido recibido en Mesa 1').waitFor()
+  await press(ana, 'Enviar Pedido a Cocina')
+  await luis.getByText('¡Pedido enviado a cocina!').waitFor()
+  // their phones are put away
+  await Promise.all([ana.context().close(), luis.context().close()])
+
+  const card = kitchen.getByRole('article', { name: 'Comanda 1' })
+  await card.getByRole('button', { name: /CROQUETAS Por: Ana/ }).waitFor()
+  await card.getByRole('button', { name: /SOLOMILLO Por: Luis/ }).waitFor()
+  await noticed
+  await till.getByRole('button', { name: /^Mesa 1, ocupada, 20.00€/ }).waitFor()
+  await waiter.getByRole('button', { name: /^1 .*20.00€/s }).waitFor()
+  const tickets = async () =>
+    (await ticketsOf(service)).filter(({ text }) => /MESA 1.*1x Croquetas.*1x Solomillo/s.test(text))
+  await expect.poll(tickets).toHaveLength(1)
+  expect(await ordersAt('1')).toEqual(['Ana: Croquetas, Luis: Solomillo'])
+}, 60_000)
+
+test('two who get ready at the same moment make one order', async () => {
+  const phones = [
+    await openDiner(browser, service, '2', 'Ana'),
+    await openDiner(browser, service, '2', 'Luis'),
+  ]
+  for (const phone of phones) await choose(phone, 'Gambas')
+  let both = () => {}
+  const pressed = new Promise<void>(resolve => {
+    both = resolve
+  })
+  let marks = 0
+  for (const phone of phones) {
+    await phone.getByText('Falta: ').waitFor()
+    await phone.route('**/rpc/rpc_marcar_listo', async route => {
+      if (++marks === 2) both()
+      await pressed
+      await route.continue()
+    })
+  }
+  await Promise.all(phones.map(phone => press(phone, '¡Listo!')))
+  await Promise.all(phones.map(phone => phone.getByRole('button', { name: 'La Cuenta' }).waitFor()))
+  expect(await ordersAt('2')).toEqual(['Ana: Gambas, Luis: Gambas'])
+}, 60_000)
+
+test('nobody waits for a phone that sleeps; whoever is alone sends the own dishes, once though no answer comes', async () => {
+  const [ana, luis] = [
+    await openDiner(browser, service, '3', 'Ana'),
+    await openDiner(browser, service, '3', 'Luis'),
+  ]
+  await choose(luis, 'Gambas')
+  await choose(ana, 'Croquetas')
+  await ana.getByText('Falta: Luis').waitFor()
+  await luis.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await sql(`update comensales set ultima_conexion = now() - interval '31 seconds' where nombre = 'Luis'`)
+
+  await press(ana, 'Confirmar Pedido (1 platos)')
+  await ana.getByRole('dialog').getByRole('button', { name: 'Añadir Flan' }).click()
+  await loseNextAnswer(ana, '**/rpc/confirmar_pedido_individual')
+  await press(ana, 'Enviar Pedido')
+  await ana.getByText('¡Pedido enviado a cocina!').waitFor()
+  expect(await ordersAt('3')).toEqual(['Ana: Croquetas, Ana: Flan'])
+  await ana.getByRole('button', { name: 'Mi Pedido' }).waitFor()
+}, 60_000)
+
+test('a dish that the kitchen has run out of holds the order back until its diner has chosen another one', async () => {
+  const [ana, luis] = [
+    await openDiner(browser, service, '4', 'Ana'),
+    await openDiner(browser, service, '4', 'Luis'),
+  ]
+  await choose(luis, 'Gambas')
+  await choose(ana, 'Croquetas')
+  await sql(`update productos set activo = false where nombre = 'Gambas'`)
+  await press(luis, '¡Listo!')
+  await press(ana, 'Enviar Pedido a Cocina')
+  for (const phone of [ana, luis]) await phone.getByText('Agotado en cocina: Gambas').waitFor()
+  expect(await ordersAt('4')).toEqual([])
+
+  await press(luis, 'Quitar Gambas')
+  await press(luis, 'Enviar Pedido a Cocina')
+  await ana.getByText('¡Pedido enviado a cocina!').waitFor()
+  expect(await ordersAt('4')).toEqual(['Ana: Croquetas'])
+}, 60_000)
