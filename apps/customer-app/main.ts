@@ -43,7 +43,7 @@ async function start() {
   followOrders()
   followReadiness()
   const isBack = await followPayments()
-  const isOver = await followClosing()
+  const isOver = await followClosing(isBack)
   // who comes from the card page has been welcomed before
   if (!isOver && page.screen === 'starting') show(isBack ? 'open' : 'welcome')
 }

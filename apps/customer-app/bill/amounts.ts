@@ -43,7 +43,8 @@ export function myLines(bill: TableBill) {
 
 export function myCharge(bill: TableBill): Charge | null {
   const { lines, amount } = myLines(bill)
-  return lines.some(isPayable) ? atMostAll(bill, { mode: 'mine', amount }) : null
+  // cashback may be worth more than the own dishes
+  return lines.some(isPayable) && amount >= 0 ? atMostAll(bill, { mode: 'mine', amount }) : null
 }
 
 export function pickedCharge(bill: TableBill, picked: BillLine[]): Charge | null {

@@ -8,7 +8,7 @@ export function groupPayments({ partes }: NonNullable<TableBill['division']>) {
   const paid = partes.filter(({ estado }) => estado === 'pagada').length
   return html`<section id="group-payment-status" class="rounded-box bg-base-200 p-3" aria-label="Pago en grupo">
     <p class="flex justify-between pb-1 font-semibold">
-      <span>Cuenta a partes iguales</span><span id="group-payment-ratio">${paid}/${partes.length} PAGADOS</span>
+      <span>A partes iguales</span><span id="group-payment-ratio" class="whitespace-nowrap">${paid}/${partes.length} PAGADOS</span>
     </p>
     <ul id="group-payment-list" class="grid grid-cols-1 gap-2">${page.now.comensales.map(person)}</ul>
   </section>`

@@ -9,6 +9,7 @@ import { isUnsettled, settlePayment } from './standing.ts'
 
 export async function openBillModal() {
   const [{ openSheet }] = await patiently(Promise.all([import('./sheet.ts'), refreshTable()]))
+  if (isUnsettled()) settlePayment()
   if (page.now.cuenta?.comandas.length) openSheet()
   else showToast('Aún no tienes una cuenta activa en esta mesa.', 'info')
 }

@@ -7,6 +7,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { openDialog } from '../../shared/kit/index.ts'
+import { removeBenefit } from '../club/index.ts'
 import { page, tableNumber } from '../state.ts'
 import {
   isMine,
@@ -90,12 +91,14 @@ function row(lines: BillLine[]) {
 }
 
 /** Gifts have words and take nothing off. */
-const discountBox = ({ descuento }: TableBill) => {
-  const words = descuento?.texto ?? page.now.beneficio
+function discountBox(bill: TableBill) {
+  const words = bill.descuento?.texto ?? page.now.beneficio
   if (!words) return nothing
+  const off = billView === 'all' ? bill.descuento?.importe : myLines(bill).discount
   return html`<p class="flex items-center gap-2 rounded-field bg-warning/15 px-3 py-2">
     ${icon('star', 'text-warning')}<span class="min-w-0 flex-1 wrap-anywhere">${words}</span>
-    ${descuento ? html`<span class="tabular-nums">-${formatPrice(descuento.importe)}</span>` : nothing}
+    ${off ? html`<span class="tabular-nums">-${formatPrice(off)}</span>` : nothing}
+    <button class="btn btn-ghost btn-sm" type="button" @click=${removeBenefit}>Quitar</button>
   </p>`
 }
 

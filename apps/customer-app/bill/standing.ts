@@ -11,6 +11,7 @@ import { showToast } from '../../shared/toast.ts'
 import { showPaid } from '../closing/farewell.ts'
 import { refreshTable } from '../data.ts'
 import { forget, keep, kept } from '../device.ts'
+import { page } from '../state.ts'
 
 /** What the phone keeps while its diner is on the card page. */
 export interface Begun {
@@ -81,8 +82,10 @@ async function settled({ seating }: Begun, { estado, importe }: Standing) {
   forget(place)
   await refreshTable()
   if (estado === 'pagado') await showPaid(seating)
-  else if (estado === 'cancelado') showToast('El pago se ha cancelado. No se ha cobrado nada.', 'info')
-  else
+  else if (estado === 'cancelado') {
+    // of an earlier visit nobody wants to know
+    if (seating === page.now.sesion?.id) showToast('El pago se ha cancelado. No se ha cobrado nada.', 'info')
+  } else
     showToast(
       `La cuenta ya estaba pagada o había cambiado: te devolvemos ${formatPrice(importe)}.`,
       'warning',

@@ -42,14 +42,14 @@ function lastSeat(): Seat | null {
 
 const keepSeat = (seat: Seat) => keep(place, JSON.stringify(seat))
 
-/** Answers whether the page begins with the end of a visit. */
-export async function followClosing(): Promise<boolean> {
+/** Answers whether the page begins with the end of a visit. `isBack`: the diner comes from the card page. */
+export async function followClosing(isBack: boolean): Promise<boolean> {
+  // whoever scans a code begins a new visit
+  if (!isBack && !isReloaded()) forget(place)
   onTable(takeSeat)
+  if (!page.now.yo) return showEnd(true)
   takeSeat()
-  const seat = lastSeat()
-  // whoever scans the code again begins a new visit
-  if (seat?.isSeen && !isReloaded()) forget(place)
-  return page.now.yo ? false : showEnd(true)
+  return false
 }
 
 function isReloaded() {
@@ -65,19 +65,25 @@ function takeSeat() {
 
 /** Looks up how the last visit ended. While it goes on, or without an answer, the next reading of the table asks again. */
 async function showEnd(again = false) {
-  const seat = lastSeat()
-  if (!seat || (seat.isSeen && !again)) return false
-  const farewell = await askFarewell(seat.seating)
-  if (farewell === undefined) return false
+  const seating = lastSeat()?.seating
+  if (!seating || (isSeen() && !again)) return false
+  const farewell = await askFarewell(seating)
   if (farewell === null) forget(place)
-  if (!farewell?.estado || (lastSeat()?.isSeen && !again)) return false
-  keepSeat({ ...seat, isSeen: true })
+  const isFirst = !isSeen()
+  if (!farewell?.estado || !(isFirst || again)) return false
+  keepSeat({ seating, isSeen: true })
   forget('guest_name')
+  say(farewell, isFirst)
+  return true
+}
+
+const isSeen = () => lastSeat()?.isSeen === true
+
+function say(farewell: Farewell, isFirst = true) {
   closeDialogs()
   ended.farewell = farewell
-  show(farewell.estado === 'pagada' ? 'paid' : 'cancelled')
-  if (farewell.estado === 'pagada' && !seat.isSeen) celebrate()
-  return true
+  show(farewell.estado === 'cancelada' ? 'cancelled' : 'paid')
+  if (isFirst && page.screen === 'paid') celebrate()
 }
 
 /** Undefined when no answer came. */
@@ -92,18 +98,15 @@ async function askFarewell(seating: string) {
 /** This phone has paid something: the whole bill, or a part of it while the others are still there. */
 export async function showPaid(seating: string) {
   const farewell = await askFarewell(seating)
-  if (!farewell || page.screen === 'paid') return
-  if (farewell.estado) return void showEnd(true)
-  closeDialogs()
-  ended.farewell = farewell
-  show('paid')
-  celebrate()
+  if (farewell?.estado) await showEnd(true)
+  else if (farewell) say(farewell)
 }
 
 async function celebrate() {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
-  const { default: confetti } = await import('canvas-confetti')
-  confetti({ particleCount: 100, spread: 70, origin: { y: 0.6 } })
-  setTimeout(() => confetti({ particleCount: 50, angle: 60, spread: 55, origin: { x: 0 } }), 300)
-  setTimeout(() => confetti({ particleCount: 50, angle: 120, spread: 55, origin: { x: 1 } }), 500)
+  const brought = await import('../club/celebrate.ts').catch(() => null)
+  brought?.celebrate({ particleCount: 100, spread: 70, origin: { y: 0.6 } })
+  const fromEdge = (angle: number, x: number) => () =>
+    brought?.celebrate({ particleCount: 50, angle, spread: 55, origin: { x } })
+  setTimeout(fromEdge(60, 0), 300)
+  setTimeout(fromEdge(120, 1), 500)
 }
