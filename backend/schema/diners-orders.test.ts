@@ -1,0 +1,121 @@
+/** What guests send from their phones becomes an order once, whoever sends at once and however often. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { aRestaurant, callFunction, literal, nobody } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+
+let service: Awaited<ReturnType<typeof testService>>
+let db: Database
+let restaurant: string
+let table: string
+let guests: Caller
+
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+})
+afterAll(() => service.close())
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  const token = randomUUID()
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into mesas (local_id, numero_mesa, qr_code_data) values ('${restaurant}', '1', '${token}') returning id`,
+  )
+  table = id
+  guests = { ...nobody, tableToken: token }
+})
+
+const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
+
+/** Sits down with a phone of this name. */
+const join = (name: string) =>
+  callFunction<string>(db, guests, 'rpc_unirse_mesa', { p_nombre: name, p_device_id: `movil-de-${name}` })
+
+const choose = (diner: string, ...lines: OrderLine[]) =>
+  sql(`insert into carrito_compartido (local_id, mesa_id, sesion_id, comensal_id, item_data, lineas)
+    select local_id, '${table}', sesion_id, id, '{}', ${literal(lines)} from comensales where id = '${diner}'`)
+
+const seating = async () =>
+  (await sql<{ id: string }>(`select sesion_actual_id as id from mesas where id = '${table}'`))[0].id
+
+const sendAll = async (p_sesion_id?: string) =>
+  callFunction<string>(db, guests, 'confirmar_pedido_grupal', {
+    p_mesa_id: table,
+    p_sesion_id: p_sesion_id ?? (await seating()),
+  })
+
+const sendOwn = async (name: string, p_comensal_id: string) =>
+  callFunction<string>(db, guests, 'confirmar_pedido_individual', {
+    p_mesa_id: table,
+    p_sesion_id: await seating(),
+    p_comensal_id,
+    p_device_id: `movil-de-${name}`,
+  })
+
+/** The dishes of all orders, and where they stand. */
+const ordered = async () => {
+  const lines = await sql<{ line: OrderLine }>(
+    `select line from comandas, jsonb_array_elements(items) line where mesa_id = '${table}'`,
+  )
+  return lines.map(({ line }) => `${line.comensal_nombre}: ${line.nombre} ${line.estado_item}`).sort()
+}
+
+test('phones that all send at the same moment, each twice, order every dish once', async () => {
+  const names = ['Ana', 'Eva', 'Luis', 'Pepe']
+  const diners = await Promise.all(names.map(join))
+  await Promise.all(diners.map(diner => choose(diner, { nombre: 'Arroz' })))
+  const answers = await Promise.all(
+    diners.flatMap((diner, place) => [sendAll(), sendOwn(names[place], diner), sendAll()]),
+  )
+  expect(new Set(answers)).toEqual(new Set(['OK', 'CARRITO_VACIO']))
+  expect(await ordered()).toEqual(names.map(name => `${name}: Arroz en_cocina`))
+})
+
+test('the later courses of a set menu wait for the waiter', async () => {
+  const ana = await join('Ana')
+  const course = (nombre: string, pase: number) => ({ nombre, pase, es_menu: true, parent_menu_id: 'menu' })
+  await choose(ana, course('Sopa', 1), course('Lomo', 2), course('Flan', 3))
+  await choose(ana, { nombre: 'Caña', pase: 4 })
+  expect(await sendAll()).toBe('OK')
+  expect(await ordered()).toEqual([
+    'Ana: Caña en_cocina',
+    'Ana: Flan en_espera',
+    'Ana: Lomo en_espera',
+    'Ana: Sopa en_cocina',
+  ])
+})
+
+test('a sold-out dish holds the order back, unless the phone of its diner sleeps', async () => {
+  const [ana, luis] = [await join('Ana'), await join('Luis')]
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into productos (local_id, nombre, activo) values ('${restaurant}', 'Gambas', false) returning id`,
+  )
+  await choose(ana, { nombre: 'Arroz' })
+  await choose(luis, { nombre: 'Gambas', producto_id: id })
+  await sql('update comensales set listo = true')
+  expect(await sendAll()).toBe('AGOTADO: Gambas')
+  expect(await ordered()).toEqual([])
+  // whoever has to choose again is not ready, the others are
+  expect(await sql(`select nombre from comensales where listo and local_id = '${restaurant}'`)).toEqual([
+    { nombre: 'Ana' },
+  ])
+
+  await sql(`update comensales set ultima_conexion = now() - interval '1 minute' where id = '${luis}'`)
+  expect(await sendAll()).toBe('OK')
+  expect(await ordered()).toEqual(['Ana: Arroz en_cocina'])
+  expect(await sendOwn('Luis', luis)).toBe('AGOTADO: Gambas')
+})
+
+test('a phone orders only for itself, and not for the guests who came after it', async () => {
+  const [ana, luis] = [await join('Ana'), await join('Luis')]
+  await choose(ana, { nombre: 'Arroz' })
+  await expect(sendOwn('Luis', ana)).rejects.toThrow('Solo puedes enviar tus platos.')
+  const before = await seating()
+  await sql(`update mesas set estado = 'libre' where id = '${table}'`)
+  await choose(await join('Eva'), { nombre: 'Pulpo' })
+  await expect(sendAll(before)).rejects.toThrow('La cuenta de esta mesa ya se ha cerrado.')
+  await expect(sendOwn('Luis', luis)).rejects.toThrow('Antes dinos tu nombre.')
+  expect(await ordered()).toEqual([])
+})
