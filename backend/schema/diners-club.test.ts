@@ -1,8 +1,11 @@
 /** The club on the diners' phones: what a member has is spent once, and nothing of it is lost or made, whoever acts at once. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { account, aRestaurant, callFunction, literal, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
+import takeClubPrize from '../functions/take-club-prize.ts'
+import { forDiner } from '../server/at-table.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
 let service: Awaited<ReturnType<typeof testService>>
@@ -48,6 +51,8 @@ const enter = (who: Caller, device = phone, name?: string) =>
   })
 const cashback = (who: Caller, amount: number, id: string = randomUUID(), device = phone) =>
   callFunction(db, who, 'rpc_cashback_en_carrito', { p_device_id: device, p_id: id, p_importe: amount })
+const prize = (who: Caller, product: string, id: string, reward?: string) =>
+  takeClubPrize({ id, device_id: phone, producto_id: product, recompensa_id: reward }, who, service.ground)
 const remove = (who: Caller, id: string, device = phone) =>
   callFunction(db, who, 'rpc_cantidad_en_carrito', { p_device_id: device, p_id: id, p_cantidad: 0 })
 
@@ -131,6 +136,85 @@ test('cashback in the cart comes off the balance once, never beyond what is owed
   expect(await balance(id)).toMatchObject({ cashback: 30 })
 })
 
+test('a prize costs its points once, and waits for its member when it leaves the cart or its bill', async () => {
+  const { id } = await enter(eva)
+  await give(id, 0, 250)
+  const flan = await add('productos', { nombre: 'Flan', precio_base: 4, es_premio: true, puntos_coste: 100 })
+  const rows = [1, 2, 3, 4].map(() => randomUUID())
+  const tries = await Promise.allSettled([...rows, ...rows].map(row => prize(eva, flan, row)))
+  const refusals = tries.flatMap(one => (one.status === 'rejected' ? one.reason.message : []))
+  expect(new Set(refusals)).toEqual(new Set(['Puntos insuficientes']))
+  expect(await balance(id)).toMatchObject({ puntos: 50 })
+  const rewards = () =>
+    sql<{ id: string; estado: string }>(
+      `select id, estado from recompensas_clientes where cliente_id = '${id}' order by estado`,
+    )
+  expect((await rewards()).map(({ estado }) => estado)).toEqual(['Canjeado', 'Canjeado'])
+
+  const [first] = await sql<{ id: string }>(`select id from carrito_compartido where mesa_id = '${table}'`)
+  await remove(eva, first.id)
+  const [, waiting] = await rewards()
+  expect(waiting.estado).toBe('Pendiente')
+  const again = [1, 2, 3].map(() => prize(eva, flan, randomUUID(), waiting.id))
+  expect((await Promise.allSettled(again)).filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+  await send(eva)
+  // the kitchen cooks them, the bill has them for nothing
+  expect(
+    await sql(`select line ->> 'nombre' as dish, line ->> 'estado_item' as state, total::int
+    from comandas, jsonb_array_elements(items) line where mesa_id = '${table}'`),
+  ).toEqual(Array(2).fill({ dish: 'Flan', state: 'en_cocina', total: 0 }))
+  await sql(`update comandas set estado = 'cancelada' where mesa_id = '${table}'`)
+  expect((await rewards()).map(({ estado }) => estado)).toEqual(['Pendiente', 'Pendiente'])
+  expect(await balance(id)).toMatchObject({ puntos: 50 })
+})
+
+test('a full stamp card pays for one menu, and is full again when that leaves the cart', async () => {
+  const { id } = await enter(eva)
+  const menu = await add('menus', { nombre: 'Menú del día', precio_base: 14 })
+  await sql(`insert into menu_loyalty_cards (customer_id, restaurant_id, menu_id, current_stamps)
+    values ('${id}', '${restaurant}', '${menu}', 9)`)
+  const stamps = async () =>
+    (
+      await sql(
+        `select current_stamps, total_redeemed_menus from menu_loyalty_cards where customer_id = '${id}'`,
+      )
+    )[0]
+  /** Answers whether it was free. */
+  const eatMenu = (row: string) =>
+    forDiner(db, eva, async query => {
+      const dish = {
+        nombre: 'Lentejas',
+        es_menu: true,
+        menu_id: menu,
+        parent_menu_id: row,
+        precio_menu: 14,
+        suplemento: 1,
+      }
+      const lines = JSON.stringify([{ ...dish, cantidad: 1, precio_unitario: 15, menu_pase_id: '1' }])
+      const [{ free }] = await query<{ free: OrderLine[] | null }>(
+        'select private.free_menu($1::text::uuid, $2::text::uuid, $3::text::jsonb) as free',
+        [row, menu, lines],
+      )
+      await query('select private.put_in_cart($1, $2::text::uuid, 1, $3::text::jsonb, $4::text::jsonb)', [
+        phone,
+        row,
+        JSON.stringify({ nombre: 'MENÚ', _loyalty_free: !!free }),
+        free ? JSON.stringify(free) : lines,
+      ])
+      return !!free
+    })
+  const rows = [1, 2, 3].map(() => randomUUID())
+  const free = await Promise.all(rows.map(eatMenu))
+  expect(free.filter(Boolean)).toHaveLength(1)
+  expect(await stamps()).toEqual({ current_stamps: 0, total_redeemed_menus: 1 })
+  await remove(eva, rows[free.indexOf(true)])
+  expect(await stamps()).toEqual({ current_stamps: 9, total_redeemed_menus: 0 })
+  expect(await eatMenu(randomUUID())).toBe(true)
+  await send(eva)
+  expect(await due()).toBe(30)
+  expect(await stamps()).toEqual({ current_stamps: 0, total_redeemed_menus: 1 })
+})
+
 test('whatever two phones of one member, other guests and a till do at once, no cent is lost or made', async () => {
   const other = 'otro-movil-de-eva'
   const { id } = await enter(eva)
@@ -152,7 +236,7 @@ test('whatever two phones of one member, other guests and a till do at once, no 
     )
   for (let round = 0; round < 4; round++) {
     const asked = rows.slice(round * 4, round * 4 + 4)
-    await Promise.allSettled([
+    const tries = await Promise.allSettled([
       ...asked.flatMap((row, place) => [
         cashback(eva, 7, row, phones[place]),
         cashback(eva, 7, row, phones[place]),
@@ -166,6 +250,9 @@ test('whatever two phones of one member, other guests and a till do at once, no 
         ),
       ),
     ])
+    // refused by a rule, never stuck in each other
+    const codes = tries.flatMap(one => (one.status === 'rejected' ? one.reason.code : []))
+    expect(codes.filter(code => code !== 'P0001')).toEqual([])
     const [{ cashback: left, spent }] = await everything()
     expect(left).toBeGreaterThanOrEqual(0)
     expect(left + spent).toBe(20)
