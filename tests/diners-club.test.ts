@@ -103,4 +103,19 @@ test('a guest joins with a code, and two phones spend one balance once', async (
   }
   expect(await member()).toMatchObject({ puntos: 50, cashback: 12 })
   expect(await sql(`select estado from recompensas_clientes`)).toEqual([{ estado: 'Pendiente' }])
+
+  // at the next visit the phone knows its member, who sits down with it
+  await sql(`update mesas set estado = 'libre'`)
+  const later = await one.context().newPage()
+  const [{ token }] = await sql<{ token: string }>(
+    `select qr_code_data as token from mesas where numero_mesa = '2'`,
+  )
+  await later.goto(`${service.url}/customer-app/?token=${token}`)
+  await press(later, 'VER LA CARTA')
+  await press(later, 'Ahora no')
+  await press(later, 'Club')
+  await later.getByText('12.00€', { exact: true }).waitFor()
+  expect(
+    await sql(`select estado, cliente_id is not null as has_member from mesas where numero_mesa = '2'`),
+  ).toEqual([{ estado: 'ocupada', has_member: true }])
 })

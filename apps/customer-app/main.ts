@@ -3,7 +3,7 @@ import '../shared/confirm.ts'
 import '../shared/no-tap-zoom.ts'
 import { cleanUpChannels } from '../shared/backend/clean-channels.ts'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
-import { __zvInstallAuthSync, _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
+import { __zvInstallAuthSync } from '../shared/backend/tab-sign-in.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
 import { followPayments } from './bill/index.ts'
@@ -18,6 +18,9 @@ import { page } from './state.ts'
 import { tableToken } from './token.ts'
 import { show } from './visit.ts'
 
+/** Members of the club stay signed in on their phones: each visit opens the page anew. */
+const memberKey = 'zantivo-auth-club'
+
 startDrawing(view)
 start().catch(error => {
   console.error('INIT ERROR:', error)
@@ -27,7 +30,7 @@ start().catch(error => {
 async function start() {
   const token = tableToken()
   if (!token) return show('no-table')
-  Object.assign(globalThis, { backendClient: await connectBackend(_zvAuthOpts()) })
+  Object.assign(globalThis, { backendClient: await connectBackend({ storageKey: memberKey }) })
   __zvInstallAuthSync(backendClient)
   cleanUpChannels()
 

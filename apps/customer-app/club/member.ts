@@ -39,17 +39,22 @@ export const club = {
   state: 'reading' as 'reading' | 'known' | 'failed',
 }
 
-/** Whoever is signed in with an e-mail is a member; the first time the backend makes one of that person. */
+/** The seating at which the member has been signed in. */
+let visit: string | undefined
+
 export const readClub = oneAtATime(async () => {
   const { data, error } = await backendClient.rpc('rpc_mi_club')
-  if (error) {
-    if (club.state === 'reading') club.state = 'failed'
-    return redraw()
-  }
-  take(data)
-  if (!club.member && (await signedIn())) await enterClub()
+  if (!error) take(data)
+  else if (club.state === 'reading') club.state = 'failed'
   redraw()
 })
+
+/** Whoever is still signed in on this phone, is so at the table from the moment that the club is opened there. */
+export async function greetMember() {
+  const isHere = visit && visit === page.now.sesion?.id
+  if (isHere || !(await signedIn()) || (await enterClub())) await readClub()
+  redraw()
+}
 
 function take(member: unknown) {
   club.member = member as Member | null
@@ -71,8 +76,9 @@ export async function enterClub() {
     p_acepta_marketing: kept(consent) === 'true',
   })
   if (error) return error.message
-  take(data)
   await refreshTable()
+  visit = page.now.sesion?.id
+  take(data)
 }
 
 const consent = 'pending_marketing_consent'
@@ -81,7 +87,8 @@ export const keepConsent = () => keep(consent, 'true')
 
 export async function leaveClub() {
   forget(consent)
-  Object.assign(club, { member: null })
+  visit = undefined
+  club.member = null
   await backendClient.auth.signOut()
   redraw()
 }

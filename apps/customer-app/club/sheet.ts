@@ -6,7 +6,7 @@ import { showToast } from '../../shared/toast.ts'
 import { onTable } from '../data.ts'
 import { page } from '../state.ts'
 import { cashbackCard, nothingChosen } from './cashback.ts'
-import { club, leaveClub, readClub } from './member.ts'
+import { club, greetMember, leaveClub, readClub } from './member.ts'
 import { pointsShown } from './points.ts'
 import { prizeList } from './prizes.ts'
 import { openSignIn } from './sign-in.ts'
@@ -20,7 +20,7 @@ export async function openSheet() {
   if (isOpen) return
   isOpen = true
   nothingChosen()
-  readClub()
+  greetMember()
   await openDialog(close => ({
     title: 'Club Zantivo',
     size: 'screen',
@@ -34,7 +34,7 @@ const waiting = () =>
   club.state === 'failed'
     ? html`<div class="grid justify-items-center gap-4 py-20 text-center">
         <p role="alert">No se ha podido abrir el Club. Comprueba la conexión.</p>
-        <button class="btn btn-primary btn-lg" @click=${readClub}>Reintentar</button>
+        <button class="btn btn-primary btn-lg" @click=${greetMember}>Reintentar</button>
       </div>`
     : html`<p class="py-20 text-center" role="status"><span class="loading loading-spinner loading-lg text-primary"></span></p>`
 
