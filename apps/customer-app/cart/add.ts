@@ -2,8 +2,10 @@
 import { type GuestChoice, isSameChoice } from '../../../domain/guest-lines.ts'
 import { sumMoney } from '../../../domain/money.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { showToast } from '../../shared/toast.ts'
+import { loadMenu } from '../data.ts'
 import { hasName } from '../join.ts'
 import { page, tableNumber } from '../state.ts'
 import { cartRows, isBenefit, isOwn, putRow, setQuantity } from './rows.ts'
@@ -60,5 +62,7 @@ async function add(choice: GuestChoice) {
   )
   const stored = page.now.carrito.find(row => row.id === id)?.item_data.precio_unitario ?? price
   if (stored !== price) showToast(`«${product.nombre}» cuesta ahora ${formatPrice(stored)}.`, 'warning', 6000)
+  // the menu has changed since it was read
+  if (!isThere || stored !== price) loadMenu().then(redraw)
   return isThere
 }

@@ -67,8 +67,16 @@ function list(close: () => void) {
       <button class="btn btn-lg mb-3 w-full border-base-300 bg-base-100 text-base" @click=${() => close()}>
         ${icon('add')}Añadir más platos
       </button>
+      ${page.now.beneficio ? benefit(page.now.beneficio) : nothing}
     </div>`
 }
+
+/** The table's own discount, given at the till. */
+const benefit = (words: string) => html`
+  <section class="mb-3 flex items-center gap-3 rounded-box bg-success/10 py-2 pr-2 pl-4">
+    <p class="min-w-0 flex-1 wrap-anywhere"><b>Premio Aplicado</b><br>${words}</p>
+    <button class="btn btn-ghost h-12" @click=${removeBenefit}>Quitar</button>
+  </section>`
 
 const dinerOf = (id: string) =>
   page.now.comensales.find(diner => diner.id === id) ?? { nombre: 'Mesa', color_asignado: null }
