@@ -2240,12 +2240,6 @@ export interface Functions {
     }
     answer: string
   }
-  rpc_vaciar_carrito: {
-    args: {
-      p_device_id: string | null
-    }
-    answer: null
-  }
   rpc_vender_tarjeta_regalo: {
     args: {
       p_local_id: string | null

@@ -87,6 +87,9 @@ test('two phones fill one cart, and its total is what the bill says', async () =
     ['Ana', 1, ''],
   ])
   expect((await sendCartAt('1')).pendiente).toBe(32.3)
+  await luis.getByRole('button', { name: 'La Cuenta' }).waitFor()
+  await add(luis, 'Flan')
+  await openCart(luis)
   await luis.getByText('Ya pedido por Ana').first().waitFor()
 })
 
@@ -136,11 +139,13 @@ test('neither a trembling finger nor lost answers make two of one dish', async (
 
 test('what is sold out is refused by its name; what has a new price says so', async () => {
   const ana = await openDiner(browser, service, '4', 'Ana')
-  await sql(`update productos set activo = false where nombre = 'Flan'`)
   await sql(`update productos set precio_base = 2.5 where nombre = 'Caña'`)
-  await add(ana, 'Flan')
-  await ana.getByText('«Flan» se ha agotado.').waitFor()
   await add(ana, 'Caña')
   await ana.getByText('«Caña» cuesta ahora 2.50€.').waitFor()
   expect((await cartAt('4')).map(({ lineas }) => lineas[0].precio_unitario)).toEqual([2.5])
+
+  await sql(`update productos set activo = false where nombre = 'Flan'`)
+  await add(ana, 'Flan')
+  await ana.getByText('«Flan» se ha agotado.').waitFor()
+  await ana.getByRole('button', { name: 'Añadir Flan' }).waitFor({ state: 'hidden' })
 })

@@ -75,7 +75,7 @@ begin
   insert into public.comensales as known
     (local_id, sesion_id, nombre, es_anfitrion, device_id, color_asignado, ultima_conexion)
   values (at_table.local_id, seating, called, others = 0, p_device_id,
-    (array['#FF5733', '#33FF57', '#3357FF', '#F333FF', '#33FFF3', '#FFD133', '#FF338A', '#33FF8A'])[1 + floor(random() * 8)],
+    (array['#FF5733', '#33FF57', '#3357FF', '#F333FF', '#33FFF3', '#FFD133', '#FF338A', '#33FF8A'])[1 + others % 8],
     now())
   on conflict (sesion_id, device_id) do update set nombre = excluded.nombre, ultima_conexion = now()
   returning id into diner;

@@ -109,18 +109,7 @@ begin
   perform private.is_not_ready(diner.id);
 end $$;
 
-/** Removes all lines of the diner. */
-create function public.rpc_vaciar_carrito(p_device_id text) returns void
-  language plpgsql security definer set search_path = '' as $$
-declare diner public.comensales := private.must_have_joined(p_device_id);
-begin
-  with gone as (delete from public.carrito_compartido where comensal_id = diner.id returning id)
-  update private.cart_lines set removed = true where id in (select id from gone);
-  perform private.is_not_ready(diner.id);
-end $$;
-
-grant execute on function public.rpc_cantidad_en_carrito, public.rpc_anotar_en_carrito, public.rpc_vaciar_carrito
-  to zantivo_anon;
+grant execute on function public.rpc_cantidad_en_carrito, public.rpc_anotar_en_carrito to zantivo_anon;
 
 /** What the table will owe once its cart has been ordered, by the rules of its bill. */
 create function private.bill_with_cart(at_table public.mesas) returns jsonb

@@ -235,7 +235,6 @@ const dinersCalls = [
   'rpc_mi_mesa',
   'rpc_quitar_beneficio',
   'rpc_unirse_mesa',
-  'rpc_vaciar_carrito',
 ]
 
 describe.each<[string, string[], string[]?]>([

@@ -8,7 +8,7 @@ import { showToast } from '../../shared/toast.ts'
 import { loadMenu } from '../data.ts'
 import { hasName } from '../join.ts'
 import { page, tableNumber } from '../state.ts'
-import { cartRows, isBenefit, isOwn, putRow, setQuantity } from './rows.ts'
+import { cartRows, changeRow, isBenefit, isOwn, putRow } from './rows.ts'
 
 /** Two taps within this time are one that trembled. */
 const tremor = 300
@@ -41,7 +41,7 @@ async function add(choice: GuestChoice) {
       row.item_data.precio_unitario === price &&
       isSameChoice(row.item_data, choice),
   )
-  if (alike) return setQuantity(alike, alike.cantidad + choice.cantidad)
+  if (alike) return changeRow(alike, { cantidad: alike.cantidad + choice.cantidad })
 
   const id = idempotencyKey()
   const isThere = await putRow(

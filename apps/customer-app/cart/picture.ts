@@ -7,7 +7,7 @@ import { page } from '../state.ts'
 
 export function dishPicture({ producto_id }: OrderLine) {
   const picture = page.products.find(({ id }) => id === producto_id)?.imagen_url
-  return html`<span class="relative size-12 shrink-0 overflow-hidden rounded-field bg-base-200">
+  return html`<span class="relative block size-12 shrink-0 overflow-hidden rounded-field bg-base-200">
     ${photo(picture || page.restaurant?.logo_url || logo)}
   </span>`
 }

@@ -12,10 +12,19 @@ import { showToast } from '../../shared/toast.ts'
 import { onTable, refreshTable } from '../data.ts'
 import { type CartRow, page } from '../state.ts'
 
+/** What diners change of a line. */
+interface Wish {
+  /** None removes it. */
+  cantidad: number
+  nota: string
+}
+
+const wishOf = ({ cantidad, item_data }: CartRow): Wish => ({ cantidad, nota: item_data.nota ?? '' })
+
 interface Change {
   row: CartRow
-  /** How many the table has, as far as this phone has heard. */
-  stored: number
+  /** What the table has, as far as this phone has heard. */
+  stored: Wish
   /** The table has it and could not be read since: the change is shown until it is. */
   done: boolean
   work: Promise<boolean>
@@ -49,7 +58,7 @@ export const allStored = () => Promise.all([...changes.values()].map(({ work }) 
 
 /** Puts a new line into the cart. Answers whether it is there. */
 export const putRow = (row: CartRow, choice: GuestChoice) =>
-  start({ row, stored: row.cantidad, done: false }, () =>
+  start({ row, stored: wishOf(row), done: false }, () =>
     backendClient.functions.invoke(
       'add-to-cart',
       { ...choice, id: row.id, device_id: page.deviceId, cantidad: row.cantidad },
@@ -57,12 +66,14 @@ export const putRow = (row: CartRow, choice: GuestChoice) =>
     ),
   )
 
-/** None removes the line. Answers whether the table has it so. */
-export function setQuantity(row: CartRow, cantidad: number): Promise<boolean> {
+/** Answers whether the table has it so. */
+export function changeRow(row: CartRow, wish: Partial<Wish>): Promise<boolean> {
   const underWay = changes.get(row.id)
-  if (!underWay || underWay.done)
-    return start({ row: { ...row, cantidad }, stored: row.cantidad, done: false })
-  underWay.row = { ...underWay.row, cantidad }
+  const before = underWay?.row ?? row
+  const { cantidad, nota } = { ...wishOf(before), ...wish }
+  const wanted = { ...before, cantidad, item_data: { ...before.item_data, nota } }
+  if (!underWay || underWay.done) return start({ row: wanted, stored: wishOf(before), done: false })
+  underWay.row = wanted
   redraw()
   return underWay.work
 }
@@ -78,26 +89,36 @@ function start(begun: Omit<Change, 'work'>, first?: Ask) {
 }
 
 async function store(change: Change, first?: Ask) {
-  const { id } = change.row
   let error = first ? await surely(first) : null
   let isRead = false
   do {
-    while (!error && change.stored !== change.row.cantidad) {
-      const p_cantidad = change.row.cantidad
-      error = await surely(() =>
-        backendClient.rpc('rpc_cantidad_en_carrito', { p_device_id: page.deviceId, p_id: id, p_cantidad }),
-      )
-      change.stored = p_cantidad
-    }
+    while (!error && !isAsWished(change)) error = await surely(nextStep(change))
     const before = page.now
     await refreshTable()
     isRead = page.now !== before
-  } while (!error && change.stored !== change.row.cantidad)
-  if (error || isRead) changes.delete(id)
+  } while (!error && !isAsWished(change))
+  if (error || isRead) changes.delete(change.row.id)
   else change.done = true
   redraw()
   if (error) showToast(error.message, 'error', 6000)
   return !error
+}
+
+function isAsWished({ row, stored }: Change) {
+  const { cantidad, nota } = wishOf(row)
+  return cantidad === stored.cantidad && nota === stored.nota
+}
+
+/** The note goes first: a line that is gone takes none. */
+function nextStep(change: Change): Ask {
+  const { cantidad, nota } = wishOf(change.row)
+  const own = { p_device_id: page.deviceId, p_id: change.row.id }
+  if (nota !== change.stored.nota) {
+    change.stored = { ...change.stored, nota }
+    return () => backendClient.rpc('rpc_anotar_en_carrito', { ...own, p_nota: nota })
+  }
+  change.stored = { ...change.stored, cantidad }
+  return () => backendClient.rpc('rpc_cantidad_en_carrito', { ...own, p_cantidad: cantidad })
 }
 
 onTable(() => {
@@ -105,7 +126,7 @@ onTable(() => {
 })
 
 /** A poor network gives up now and then; sent again it is the same change. */
-export async function surely(ask: Ask) {
+async function surely(ask: Ask) {
   let answer = await ask()
   while (answer.error?.inDoubt) {
     showToast('Sin conexión. Tu cambio se guardará en cuanto vuelva.', 'note', 3000)

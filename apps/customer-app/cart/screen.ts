@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { groupBy } from '../../../domain/group-by.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
-import { busyLabel, dialogBox, openLayer } from '../../shared/kit/index.ts'
+import { dialogBox, openLayer } from '../../shared/kit/index.ts'
 import { removeBenefit } from '../club/index.ts'
 import { page } from '../state.ts'
 import { clearOwn } from './edit.ts'
@@ -31,7 +31,7 @@ function screen(close: () => void) {
       ${
         rows.some(isOwn)
           ? html`<button class="btn btn-ghost h-12 text-error" aria-label="Vaciar mis platos" @click=${clearOwn}>
-              ${busyLabel('clear', html`${icon('delete_sweep')}Vaciar`, 'Vaciando…')}
+              ${icon('delete_sweep')}Vaciar
             </button>`
           : nothing
       }
