@@ -110,9 +110,6 @@ const card = (table: Piece) => html`
           />`
         : html`<div class="skeleton size-75"></div>`
     }
-    <p class="text-sm opacity-75">
-      El código ya es el definitivo, pero la carta que abrirá en el móvil del comensal todavía no está disponible.
-    </p>
     <button id="download-single-qr" class="btn w-full" @click=${() => downloadTableQr(table)}>
       ${icon('download')} Descargar PNG
     </button>

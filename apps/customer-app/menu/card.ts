@@ -7,33 +7,31 @@ import { dishPhoto } from './photo.ts'
 import { groupsOf, isWeighed, priceOf, showProductDetails } from './product.ts'
 
 /** All are equally high: the way to a category far below is known before its dishes have been drawn. */
-export const dishCard = (product: Product, addedBy: string | undefined) => html`
-  <li class="relative flex h-[9.25rem] gap-3 overflow-hidden rounded-box bg-base-100 p-2.5 [content-visibility:auto]">
-    ${dishPhoto(product, 'h-full w-[7.25rem] rounded-field')}
-    <div class="flex min-w-0 flex-1 flex-col">
+export const dishCard = (product: Product, isFound: boolean, addedBy: string | undefined) => html`
+  <li ?hidden=${!isFound} class="relative flex h-[8.75rem] gap-3 overflow-hidden rounded-box bg-base-100 p-2.5 [content-visibility:auto]">
+    <div class="flex min-w-0 flex-1 flex-col pl-1">
       <button
         class="line-clamp-2 text-start text-[1.0625rem] leading-snug font-semibold wrap-anywhere after:absolute after:inset-0"
         dir="auto"
         @click=${() => showProductDetails(product.id)}
       >${product.nombre}</button>
-      <p class="mt-0.5 text-sm leading-snug opacity-75 wrap-anywhere ${addedBy ? 'line-clamp-1' : 'line-clamp-2'}" dir="auto">
+      <p class="mt-0.5 text-sm leading-snug opacity-75 wrap-anywhere ${addedBy || isWeighed(product) ? 'line-clamp-1' : 'line-clamp-2'}" dir="auto">
         ${product.descripcion}
       </p>
       ${addedBy ? html`<p class="truncate text-sm font-medium text-success">✓ Añadido por ${addedBy}</p>` : nothing}
-      <div class="mt-auto flex items-end justify-between gap-2">
-        <span class="text-lg leading-none font-bold whitespace-nowrap ${isWeighed(product) ? '' : 'pb-2.5'}">
-          ${priceOf(product)}
-          ${isWeighed(product) ? html`<small class="mt-1 block text-sm font-normal">Pídelo al camarero</small>` : nothing}
-        </span>
-        ${isWeighed(product) ? nothing : addButton(product)}
-      </div>
+      <p class="mt-auto text-lg leading-tight font-bold">
+        ${priceOf(product)}
+        ${isWeighed(product) ? html`<small class="block text-sm font-medium">Pídelo al camarero</small>` : nothing}
+      </p>
     </div>
+    ${dishPhoto(product, `rounded-field ${product.imagen_url ? 'h-full w-30' : 'h-14 w-14'}`)}
+    ${isWeighed(product) ? nothing : addButton(product)}
   </li>`
 
 /** Where there is something to choose, the sheet opens first. */
 const addButton = (product: Product) => html`
   <button
-    class="btn btn-circle btn-primary relative size-11"
+    class="btn btn-circle btn-primary absolute right-1.5 bottom-1.5 size-12 border-3 border-base-100"
     aria-label="Añadir ${product.nombre}"
     data-every-tap
     @click=${() =>
@@ -45,7 +43,7 @@ const addButton = (product: Product) => html`
 export const featuredCard = (product: Product) => html`
   <li class="w-56 shrink-0 snap-start">
     <button class="flex h-full w-full flex-col overflow-hidden rounded-box bg-base-100 text-start" @click=${() => showProductDetails(product.id)}>
-      ${dishPhoto(product, 'aspect-[3/2] w-full')}
+      ${dishPhoto(product, product.imagen_url ? 'aspect-[3/2] w-full' : 'h-20 w-full')}
       <span class="line-clamp-2 px-3 py-2.5 leading-snug font-semibold wrap-anywhere" dir="auto">${product.nombre}</span>
     </button>
   </li>`

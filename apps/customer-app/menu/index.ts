@@ -2,17 +2,16 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { busyLabel, once } from '../../shared/kit/index.ts'
 import logo from '../../shared/logo.svg'
 import { loadMenu } from '../data.ts'
 import { bottomNav } from '../nav.ts'
-import { page, tableNumber } from '../state.ts'
+import { type Product, page, tableNumber } from '../state.ts'
 import { addedByOthers, dishCard, featuredCard } from './card.ts'
 import { categoryPills, follow } from './categories.ts'
 import { languageButton } from './language.ts'
 import { clearSearch, search, searchField } from './search.ts'
-import { type ShownCategory, searched, shownCategories } from './shown.ts'
+import { finder, type ShownCategory, shownCategories } from './shown.ts'
 
 export function menuScreen() {
   const shown = shownCategories(page.categories, page.products)
@@ -28,11 +27,11 @@ export function menuScreen() {
 }
 
 const header = () => html`
-  <header class="flex items-center gap-3 px-4 py-3">
+  <header class="flex items-center gap-2.5 px-4 py-3">
     <img class="size-11 shrink-0 rounded-field object-contain" src=${page.restaurant?.logo_url || logo} alt="">
-    <h1 class="line-clamp-2 min-w-0 flex-1 text-lg leading-tight font-bold wrap-anywhere">${page.restaurant?.nombre}</h1>
+    <h1 class="line-clamp-2 min-w-0 flex-1 leading-tight font-bold wrap-break-word hyphens-auto">${page.restaurant?.nombre}</h1>
     ${languageButton()}
-    <p class="max-w-24 rounded-field bg-neutral px-3 py-1.5 text-center leading-tight text-neutral-content">
+    <p class="max-w-22 rounded-field bg-neutral px-2.5 py-1.5 text-center leading-tight text-neutral-content">
       <span class="block text-xs">Mesa</span><strong class="block truncate">${tableNumber()}</strong>
     </p>
   </header>`
@@ -54,38 +53,44 @@ const bar = (shown: ShownCategory[]) => html`
     ${searchField()} ${search.isOpen ? nothing : categoryPills(shown)}
   </nav>`
 
-/** Drawn anew only when something in it has changed: the table is heard of every few seconds. */
+/**
+ * Drawn anew only when something in it has changed: the table is heard of every few seconds. What a search does not find
+ * is hidden and not taken away, or a slow phone would fall behind the typing.
+ */
 function dishes(shown: ShownCategory[]) {
   const added = addedByOthers()
   return html`<div id="products-list" class="scroll-mt-14 px-3 ${search.isOpen ? 'min-h-dvh' : ''}">
     ${guard([page.products, page.categories, page.modifierGroups, search.text, [...added].join()], () => {
-      const found = searched(shown, search.text)
-      return found.length
-        ? repeat(
-            found,
-            ({ id }) => id,
-            category => section(category, added),
-          )
-        : nothingFound()
+      const found = new Set(page.products.filter(finder(search.text)))
+      const sections = shown.map(category => section(category, found, added))
+      return [shown.some(category => hasAny(category, found)) ? nothing : nothingFound(), sections]
     })}
   </div>`
 }
 
-const section = ({ id, nombre, groups }: ShownCategory, added: Map<string, string>) => html`
-  <section id="cat-section-${id}" class="scroll-mt-16 pt-4" aria-labelledby="name-${id}" ${ref(follow)}>
-    <h2 id="name-${id}" class="px-1 pb-2 text-2xl font-bold wrap-anywhere" dir="auto">${nombre}</h2>
-    ${repeat(
-      groups,
-      group => group.id,
-      group => html`
-        ${group.nombre === null ? nothing : html`<h3 class="px-1 pt-2 pb-2 text-lg font-semibold wrap-anywhere" dir="auto">${group.nombre}</h3>`}
+const hasAny = ({ groups }: Pick<ShownCategory, 'groups'>, found: Set<Product>) =>
+  groups.some(({ products }) => products.some(product => found.has(product)))
+
+const section = (category: ShownCategory, found: Set<Product>, added: Map<string, string>) => html`
+  <section
+    id="cat-section-${category.id}"
+    class="scroll-mt-16 pt-4"
+    aria-labelledby="name-${category.id}"
+    ?hidden=${!hasAny(category, found)}
+    ${ref(follow)}
+  >
+    <h2 id="name-${category.id}" class="px-1 pb-2 text-2xl font-bold wrap-break-word hyphens-auto" dir="auto">${category.nombre}</h2>
+    ${category.groups.map(
+      group => html`<div ?hidden=${!hasAny({ groups: [group] }, found)}>
+        ${
+          group.nombre === null
+            ? nothing
+            : html`<h3 class="px-1 pt-2 pb-2 text-lg font-semibold wrap-break-word hyphens-auto" dir="auto">${group.nombre}</h3>`
+        }
         <ul class="grid gap-2.5 pb-2.5 sm:grid-cols-2">
-          ${repeat(
-            group.products,
-            product => product.id,
-            product => dishCard(product, added.get(product.id)),
-          )}
-        </ul>`,
+          ${group.products.map(product => dishCard(product, found.has(product), added.get(product.id)))}
+        </ul>
+      </div>`,
     )}
   </section>`
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Category, Product } from '../state.ts'
-import { type ShownCategory, searched, shownCategories } from './shown.ts'
+import { finder, type ShownCategory, shownCategories } from './shown.ts'
 
 const category = (id: string, parent_id: string | null = null) => ({ id, nombre: id, parent_id }) as Category
 const dish = (nombre: string, categoria_id: string, more: Partial<Product> = {}) =>
@@ -36,16 +36,11 @@ test('a category is shown for the dishes of its parts, and not for those of set 
 })
 
 test.each([
-  [' JAMON ', [['Carnes', [null, 'Jamón']]]],
-  [
-    'rioja',
-    [
-      ['Bebidas', ['Vinos', 'Rioja']],
-      ['Carnes', [null, 'Solomillo']],
-    ],
-  ],
+  [' JAMON ', ['Jamón']],
+  ['rioja', ['Rioja', 'Solomillo']],
   ['sushi', []],
-  [' ', names(shown)],
+  [' ', ['Rioja', 'Jamón', 'Solomillo']],
 ])('a search for "%s"', (text, found) => {
-  expect(names(searched(shown, text))).toEqual(found)
+  const dishes = shown.flatMap(({ groups }) => groups.flatMap(({ products }) => products))
+  expect(dishes.filter(finder(text)).map(({ nombre }) => nombre)).toEqual(found)
 })

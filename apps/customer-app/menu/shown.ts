@@ -1,4 +1,4 @@
-/** What of the menu is shown, and where: the categories with their dishes, and those that a search finds. */
+/** What of the menu is shown, and where: the categories with their dishes, and which of them a search finds. */
 import { groupBy } from '../../../domain/group-by.ts'
 import { fold } from '../../shared/fold.ts'
 import type { Category, Product } from '../state.ts'
@@ -31,18 +31,8 @@ export function shownCategories(categories: Category[], products: Product[]): Sh
     .filter(({ groups }) => groups.length)
 }
 
-/** By what the diner reads of them, whatever the capitals and accents. */
-export function searched(shown: ShownCategory[], text: string): ShownCategory[] {
+/** Whether a dish is found by what the diner reads of it, whatever the capitals and accents. An empty text finds all. */
+export function finder(text: string) {
   const wanted = fold(text.trim())
-  if (!wanted) return shown
-  const isFound = ({ nombre, descripcion }: Product) =>
-    fold(`${nombre}\n${descripcion ?? ''}`).includes(wanted)
-  return shown
-    .map(category => ({
-      ...category,
-      groups: category.groups
-        .map(group => ({ ...group, products: group.products.filter(isFound) }))
-        .filter(group => group.products.length),
-    }))
-    .filter(({ groups }) => groups.length)
+  return ({ nombre, descripcion }: Product) => !wanted || fold(`${nombre}\n${descripcion}`).includes(wanted)
 }

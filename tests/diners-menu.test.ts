@@ -1,0 +1,117 @@
+/** A guest reads the menu on the own phone: in which language, what a dish is and costs, what a search finds, the assistant. */
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { openDiner } from './support/diner.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ demo: true, dev: true }), openBrowser()])
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+
+test('options and quantity make the total, and go into the cart of the table', async () => {
+  await sql(`with choice as (
+      insert into modificadores (local_id, nombre, tipo, opciones)
+      select id, unnest(array['Salsa', 'Extras']), unnest(array['radio', 'checkbox']),
+        '[{"nombre":"Alioli","precio":1.5},{"nombre":"Brava","precio":0.5}]' from locales returning id
+    ) update productos set precio_base = 10, modificadores_ids = array(select id from choice) where nombre = 'Croquetas de jamón'`)
+  const page = await openDiner(browser, service, '5', 'Ana')
+  await page.getByRole('button', { name: 'Añadir Croquetas de jamón' }).click()
+  const sheet = page.getByRole('dialog', { name: 'Croquetas de jamón' })
+  const sauce = sheet.getByRole('group', { name: 'Salsa' })
+  const total = () => sheet.getByRole('status').last().textContent()
+  await sauce.getByLabel('Alioli').check()
+  await sauce.getByLabel('Brava').check()
+  await sheet.getByRole('group', { name: 'Extras' }).getByLabel('Alioli').check()
+  await sheet.getByRole('button', { name: 'Uno más' }).click({ clickCount: 2 })
+  await expect.poll(total).toBe('36.00€')
+  // a choice is taken back with a second tap
+  await sauce.getByLabel('Brava').click()
+  await expect.poll(total).toBe('34.50€')
+  await sheet.getByRole('button', { name: 'Añadir al Carrito' }).click()
+  await sheet.waitFor({ state: 'hidden' })
+  await expect
+    .poll(() =>
+      sql("select cantidad, (item_data -> 'precio_unitario')::float as price from carrito_compartido"),
+    )
+    .toEqual([{ cantidad: 3, price: 11.5 }])
+  await page.context().close()
+})
+
+test('what is sold by weight is ordered from the waiter, also in its sheet', async () => {
+  const [{ nombre }] = await sql<{ nombre: string }>(
+    "select nombre from productos where precio_tipo = 'peso' and not solo_menus limit 1",
+  )
+  const page = await openDiner(browser, service, '5')
+  await page.getByRole('button', { name: nombre, exact: true }).last().click()
+  const sheet = page.getByRole('dialog', { name: nombre })
+  await sheet.getByText('Pídelo al camarero').waitFor()
+  expect(await sheet.getByRole('button').allTextContents()).toHaveLength(1)
+  expect(await page.getByRole('button', { name: `Añadir ${nombre}` }).count()).toBe(0)
+  await page.context().close()
+})
+
+test('the menu follows the scrolling, and a search leaves what it finds', async () => {
+  const page = await openDiner(browser, service, '5')
+  const bar = page.getByRole('navigation', { name: 'Categorías' })
+  const current = () => bar.locator('[aria-current]').textContent()
+  await bar.getByRole('button', { name: 'Postres' }).click()
+  await expect.poll(current).toBe('Postres')
+  const heading = page.getByRole('heading', { name: 'Postres' })
+  await expect.poll(async () => Math.round((await heading.boundingBox())?.y ?? 0)).toBeLessThan(100)
+  await page.waitForTimeout(900)
+  await page.getByRole('heading', { name: 'Carnes' }).scrollIntoViewIfNeeded()
+  await page.mouse.wheel(0, 40)
+  await expect.poll(current).not.toBe('Postres')
+
+  await bar.getByRole('button', { name: 'Buscar platos' }).click()
+  await page.keyboard.type('CROQUETAS DE JAMON')
+  const dishes = page.locator('#products-list li:visible')
+  await expect.poll(() => dishes.count()).toBe(1)
+  await page.keyboard.press('Escape')
+  await expect.poll(() => dishes.count()).toBeGreaterThan(30)
+  await page.context().close()
+})
+
+test('a call for the waiter ends when the staff have seen it', async () => {
+  const page = await openDiner(browser, service, '5')
+  await page.getByRole('button', { name: 'Llamar' }).click()
+  await page.getByRole('button', { name: 'Viene' }).waitFor()
+  expect(await sql('select numero_mesa from mesas where llamada_camarero')).toContainEqual({
+    numero_mesa: '5',
+  })
+  await sql('update mesas set llamada_camarero = false')
+  await page.getByRole('button', { name: 'Llamar' }).waitFor()
+  await page.context().close()
+})
+
+test('the assistant names dishes that open, and is told of the menu in the language of the diner', async () => {
+  await sql("update locales set idiomas_carta = '{es,en}'")
+  await sql(`update productos set traducciones = '{"en": {"nombre": "Ham croquettes", "descripcion": ""}}'
+    where nombre = 'Croquetas de jamón'`)
+  const context = await browser.newContext({ viewport: { width: 360, height: 640 } })
+  const page = await context.newPage()
+  const [{ token }] = await sql<{ token: string }>(
+    "select qr_code_data as token from mesas where numero_mesa = '5'",
+  )
+  await page.goto(`${service.url}/customer-app/?token=${token}`)
+  await page.getByRole('button', { name: 'English' }).click()
+  await page.getByRole('button', { name: 'VER LA CARTA' }).click()
+  await page.getByRole('button', { name: 'Ahora no' }).click()
+  await page.getByRole('button', { name: 'Chef AI' }).click()
+  const chat = page.getByRole('dialog', { name: 'TarvoBot AI' })
+  const typing = chat.getByPlaceholder('Escribe tu duda...')
+  if (!(await typing.isVisible())) await chat.getByRole('button', { name: 'Escribir' }).click()
+  await typing.fill('croquettes <b>?')
+  await typing.press('Enter')
+  await chat.getByText('croquettes <b>?').waitFor()
+  await chat.getByRole('button', { name: 'Ham croquettes' }).click()
+  await page.getByRole('dialog', { name: 'Ham croquettes' }).getByText('Seis croquetas').waitFor()
+  await context.close()
+})
