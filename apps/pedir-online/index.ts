@@ -4,7 +4,7 @@
  */
 import '../shared/no-tap-zoom.ts'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
-import { redraw, startDrawing } from '../shared/draw.ts'
+import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
 import { loadCart } from './cart.ts'
 import { _afterAuthLoadCliente } from './club/index.ts'
@@ -31,6 +31,7 @@ async function start() {
     if (isThere) await open()
   }
   startDrawing(view)
+  if (page.localData) handlePaymentReturn(new URLSearchParams(location.search))
 }
 
 async function open() {
@@ -40,8 +41,6 @@ async function open() {
   decideClosure(Boolean(backendClient.settings.trialCards))
   if (page.motivoCierre === null) loadCart()
   const { data } = await backendClient.auth.getSession()
-  if (data?.user) await _afterAuthLoadCliente(data.user)
-  // over the page, as soon as it is there
-  requestAnimationFrame(() => handlePaymentReturn(new URLSearchParams(location.search)))
-  redraw()
+  // guests can order without the club
+  if (data?.user) await _afterAuthLoadCliente(data.user).catch(error => console.warn('[club]', error))
 }
