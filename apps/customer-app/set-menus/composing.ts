@@ -48,10 +48,10 @@ export function changeMenus(change: (composition: Composition) => Composition) {
   redraw()
 }
 
-/** For each menu its own. */
+/** For each menu its own. They come into the cart at one moment, where their ids say which is the first. */
 export function idsFor({ ids, composition: { size } }: Composing) {
   while (ids.length < size) ids.push(idempotencyKey())
-  return ids.slice(0, size)
+  return ids.slice(0, size).sort()
 }
 
 // ---------------------------------------------------------------- the restaurant changes its menu

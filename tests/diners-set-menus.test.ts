@@ -1,0 +1,243 @@
+/** Guests put set menus together on their phones, while the restaurant works and the network fails. */
+import { randomUUID } from 'node:crypto'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import type { OrderLine } from '../domain/orders/order-line.ts'
+import { openBrowser } from './support/browser.ts'
+import { callFunction, nobody } from './support/callers.ts'
+import { openDiner } from './support/diner.ts'
+import { testService } from './support/service.ts'
+import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await openRestaurant(service)
+  await sql(
+    `with made as (insert into modificadores (id, local_id, nombre, opciones)
+       values ('${doneness}', $1::text::uuid, 'Punto', '[{"nombre": "Al punto"}, {"nombre": "Trufa", "precio": 2}]'))
+     insert into productos (id, local_id, nombre, precio_base, solo_menus, modificadores_ids)
+     values ('${steak}', $1::text::uuid, 'Entrecot', 20, true, '{${doneness}}')`,
+    [restaurant],
+  )
+  await saveMenu(menu)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string, values: string[] = []) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const [doneness, steak] = [randomUUID(), randomUUID()]
+const dish = (nombre_libre: string, more: object = {}) => ({ id: randomUUID(), nombre_libre, ...more })
+const [soup, salad, fish, flan] = [
+  dish('Sopa'),
+  dish('Ensalada'),
+  dish('Pescado', { suplemento: 2.5 }),
+  dish('Flan'),
+]
+const beef = dish('Entrecot', { producto_id: steak })
+const [starters, mains, desserts] = [randomUUID(), randomUUID(), randomUUID()]
+const menu = {
+  id: randomUUID(),
+  nombre: 'Menú del día',
+  precio_base: 15,
+  precio_medio_menu: 9,
+  permitir_platos_otros_pases: true,
+  recargo_platos_otros_pases: 3,
+  reglas_oro: [{ pase: 'Primeros', recargo: 2 }],
+  menu_pases: [
+    { id: starters, nombre: 'Primeros', incluido_en_medio_menu: false, menu_items: [soup, salad] },
+    { id: mains, nombre: 'Segundos', menu_items: [beef, fish] },
+    { id: desserts, nombre: 'Postre', menu_items: [flan, dish('Para más tarde')] },
+  ],
+}
+const saveMenu = (saved: object) =>
+  sql('select guardar_menu($1::text::jsonb)', [JSON.stringify({ ...saved, local_id: restaurant })])
+
+const press = (phone: Page, name: string | RegExp) =>
+  phone.getByRole('button', { name, exact: typeof name === 'string' }).click()
+const choose = async (phone: Page, ...names: string[]) => {
+  for (const name of names) await press(phone, `Añadir ${name}`)
+}
+
+async function tableOf(number: string) {
+  const [at] = await sql<{ token: string; id: string; seating: string }>(
+    `select qr_code_data as token, id::text, sesion_actual_id::text as seating from mesas where numero_mesa = $1`,
+    [number],
+  )
+  return { caller: { ...nobody, tableToken: at.token }, ...at }
+}
+
+async function sendCartAt(number: string) {
+  const { caller, id, seating } = await tableOf(number)
+  const sent = { p_mesa_id: id, p_sesion_id: seating }
+  expect(await callFunction(service.ground.db, caller, 'confirmar_pedido_grupal', sent)).toBe('OK')
+}
+
+async function kitchenHas(number: string) {
+  const orders = await sql<{ items: OrderLine[]; total: number }>(
+    `select items, total::float from comandas where mesa_id = (select id from mesas where numero_mesa = $1)`,
+    [number],
+  )
+  const menus = [...new Set(orders.flatMap(({ items }) => items.map(line => line.parent_menu_id)))]
+  return orders.map(({ items, total }) => ({
+    total,
+    dishes: items.map(line => [
+      menus.indexOf(line.parent_menu_id),
+      [line.nombre, line.notas].filter(Boolean).join(': '),
+      line.estado_item,
+      line.precio_unitario,
+    ]),
+  }))
+}
+
+test('menus of every kind reach the kitchen once, course by course, and a dessert is chosen at the end', async () => {
+  const phone = await openDiner(browser, service, '1', 'Ana')
+  await press(phone, 'Menú Día')
+  await press(phone, 'Un menú más')
+  await phone.getByLabel('x2 platos de Primeros').check()
+  await choose(phone, 'Sopa', 'Sopa', 'Sopa', 'Ensalada', 'Entrecot')
+  await phone.getByText('Al punto').tap()
+  await press(phone, 'Guardar')
+  await choose(phone, 'Pescado', 'Flan')
+  await press(phone, /Selecciona 1 más/)
+  await phone.getByText('Faltan platos en: Postre').waitFor()
+  await choose(phone, 'Para más tarde')
+  await press(phone, /Pedido completo.*36\.50€/)
+  await loseNextAnswer(phone, '**/functions/add-menus-to-cart')
+  await phone.getByRole('button', { name: 'Añadir al pedido' }).dblclick()
+  await phone.getByText('2 menús añadidos al carrito').waitFor()
+
+  await press(phone, 'Menú Día')
+  await press(phone, '½ Menú')
+  await choose(phone, 'Pescado')
+  await phone.locator(`#pase-${desserts}`).getByRole('button', { name: 'Elegir de otro pase' }).tap()
+  await phone.getByRole('dialog', { name: 'Elegir de otro pase' }).getByLabel('Añadir Pescado').tap()
+  await press(phone, 'Hecho')
+  await press(phone, /Pedido completo.*14\.50€/)
+  await press(phone, 'Añadir al pedido')
+  await phone.getByText('1 menú añadido al carrito').waitFor()
+  await sendCartAt('1')
+  const first = [
+    [0, 'Sopa', 'en_cocina', 15],
+    [0, 'Sopa', 'en_cocina', 2],
+    [0, 'Entrecot: Al punto', 'en_espera', 0],
+    [0, 'Flan', 'en_espera', 0],
+  ]
+  const others = [
+    [1, 'Sopa', 'en_cocina', 15],
+    [1, 'Ensalada', 'en_cocina', 2],
+    [1, 'Pescado', 'en_espera', 2.5],
+  ]
+  const half = [
+    [2, 'Pescado', 'en_cocina', 11.5],
+    [2, 'Pescado (Segundos)', 'en_espera', 3],
+  ]
+  expect(await kitchenHas('1')).toEqual([
+    { total: 51, dishes: [...first, ...others, [1, 'Para más tarde', 'en_espera', 0], ...half] },
+  ])
+
+  await press(phone, 'Menú Día')
+  await press(phone, 'Pedir ahora')
+  await choose(phone, 'Flan')
+  await loseNextAnswer(phone, '**/functions/choose-menu-dessert')
+  await press(phone, /Pedido completo/)
+  await phone.getByText('No hay conexión').waitFor()
+  await press(phone, /Pedido completo/)
+  await phone.getByText('¡Postre pedido!').waitFor()
+  expect(await kitchenHas('1')).toEqual([
+    { total: 51, dishes: [...first, ...others, [1, 'Flan', 'en_cocina', 0], ...half] },
+  ])
+})
+
+test('what the restaurant changes meanwhile leaves the menus, and the diner hears of it', async () => {
+  const phone = await openDiner(browser, service, '2', 'Luis')
+  await press(phone, 'Menú Día')
+  await choose(phone, 'Sopa', 'Entrecot')
+  await press(phone, 'Cancelar')
+  await choose(phone, 'Flan')
+  const [first, ...rest] = menu.menu_pases
+  await saveMenu({ ...menu, precio_base: 16, menu_pases: [{ ...first, menu_items: [salad] }, ...rest] })
+  await phone.getByText('Ya no se puede elegir: Sopa.').waitFor()
+  await choose(phone, 'Ensalada')
+
+  await sql(`update productos set activo = false where id = '${steak}'`)
+  await press(phone, /Pedido completo.*16\.00€/)
+  await press(phone, 'Añadir al pedido')
+  await phone.getByText('Ya no se puede elegir: Entrecot.').first().waitFor()
+  await press(phone, /Selecciona 1 más/)
+  expect(await phone.getByLabel('Añadir Entrecot').isDisabled()).toBe(true)
+
+  await sql('update menus set activo = false')
+  await phone.getByText('«Menú del día» ya no está disponible.').waitFor()
+  await phone.getByRole('dialog', { name: 'Menú del día' }).waitFor({ state: 'detached' })
+  await sql('update productos set activo = true')
+  await saveMenu({ ...menu, activo: true })
+})
+
+// ---------------------------------------------------------------- what a page could send
+
+const plain = (course: string, { id }: { id: string }, more: object = {}) => ({
+  course,
+  dish: id,
+  options: [],
+  units: 1,
+  ...more,
+})
+const order = {
+  menu: menu.id,
+  size: 1,
+  half: false,
+  doubled: [],
+  dishes: [plain(starters, soup), plain(mains, beef), plain(desserts, flan)],
+  total: 15,
+}
+
+async function put(number: string, wanted: object, bearer?: string) {
+  const { caller } = await tableOf(number)
+  await callFunction(service.ground.db, caller, 'rpc_unirse_mesa', {
+    p_nombre: 'Eva',
+    p_device_id: 'movil-de-eva',
+  })
+  const response = await fetch(`${service.url}/functions/add-menus-to-cart`, {
+    method: 'POST',
+    headers: {
+      'content-type': 'application/json',
+      'x-table-token': caller.tableToken,
+      ...(bearer && { authorization: `Bearer ${bearer}` }),
+    },
+    body: JSON.stringify({ device_id: 'movil-de-eva', ids: [randomUUID()], ...order, ...wanted }),
+  })
+  return response.status
+}
+
+test.each<[string, object]>([
+  ['a price of its own', { total: 1 }],
+  ['fewer dishes than the menu has', { dishes: order.dishes.slice(1) }],
+  ['more dishes than the menu has', { dishes: [...order.dishes, plain(starters, salad)] }],
+  ['a course twice that is served once', { doubled: [mains], dishes: [...order.dishes, plain(mains, beef)] }],
+  [
+    'an option that the dish does not have',
+    { dishes: order.dishes.with(1, plain(mains, beef, { options: [{ group: doneness, name: 'Crudo' }] })) },
+  ],
+  ['a dish without its surcharge', { dishes: order.dishes.with(1, plain(mains, fish)) }],
+  ['fewer menus than lines', { ids: [randomUUID(), randomUUID()] }],
+])('a page cannot order %s', async (_what, wanted) => {
+  expect(await put('3', wanted)).toBeGreaterThanOrEqual(400)
+  expect(
+    await sql('select from carrito_compartido c join mesas m on m.id = mesa_id where numero_mesa = $1', [
+      '3',
+    ]),
+  ).toEqual([])
+})
+
+test('a menu is ordered in its hours only', async () => {
+  const never = [{ tipo: 'fecha', fecha_inicio: '2020-01-01', inicio: '13:00', fin: '16:00' }]
+  await sql('update menus set franjas_horarias = $1::text::jsonb', [JSON.stringify(never)])
+  expect(await put('3', {})).toBe(409)
+  await sql(`update menus set franjas_horarias = '[]'`)
+  expect(await put('3', {})).toBe(200)
+})
