@@ -140,12 +140,11 @@ test('menus of every kind reach the kitchen once, course by course, and a desser
     { total: 51, dishes: [...first, ...others, [1, 'Para más tarde', 'en_espera', 0], ...half] },
   ])
 
+  await phone.getByRole('button', { name: 'La Cuenta' }).waitFor()
   await press(phone, 'Menú Día')
   await press(phone, 'Pedir ahora')
   await choose(phone, 'Flan')
   await loseNextAnswer(phone, '**/functions/choose-menu-dessert')
-  await press(phone, /Pedido completo/)
-  await phone.getByText('No hay conexión').waitFor()
   await press(phone, /Pedido completo/)
   await phone.getByText('¡Postre pedido!').waitFor()
   expect(await kitchenHas('1')).toEqual([

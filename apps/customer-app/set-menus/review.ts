@@ -13,7 +13,8 @@ import type { BackendError } from '../../shared/backend/request.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { busyLabel, isBusy, once, openDialog } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import { loadMenu, onTable, refreshTable } from '../data.ts'
+import { surely } from '../cart/rows.ts'
+import { loadMenu, refreshTable } from '../data.ts'
 import { hasName } from '../join.ts'
 import { page, tableNumber } from '../state.ts'
 import { type Composing, composing, idsFor, keepUp } from './composing.ts'
@@ -34,10 +35,10 @@ export function showDmReview() {
   if (!menus) return
   return openDialog(close => ({
     title: 'Revisa tu pedido',
-    close: () => isBusy(menus) || close(),
+    close,
     body: chosen(menus),
     actions: html`
-      <button class="btn btn-ghost btn-lg" @click=${() => isBusy(menus) || close()}>Volver a editar</button>
+      <button class="btn btn-ghost btn-lg" @click=${() => close()}>Volver a editar</button>
       <button
         class="btn btn-primary btn-lg flex-1 px-2"
         aria-busy=${isBusy(menus)}
@@ -75,45 +76,36 @@ function chosen({ composition }: Composing) {
 async function putInCart(menus: Composing) {
   if (!(await hasName(`¿Cómo te llamas? (Para identificar tu menú en la Mesa ${tableNumber()})`)))
     return false
-  const { error } = await backendClient.functions.invoke(
-    'add-menus-to-cart',
-    {
-      ...namesOf(menus.composition),
-      device_id: page.deviceId,
-      ids: idsFor(menus),
-      total: priceSoFar(menus.composition, currency().decimals),
-    },
-    10_000,
-  )
+  const asked = {
+    ...namesOf(menus.composition),
+    device_id: page.deviceId,
+    ids: idsFor(menus),
+    total: priceSoFar(menus.composition, currency().decimals),
+  }
+  const error = await surely(() => backendClient.functions.invoke('add-menus-to-cart', asked, 10_000))
   if (error) return refused(error)
   await refreshTable()
-  welcome(menus)
+  menus.close()
+  await welcome(asked.ids, menus.composition.menu.nombre)
   return true
 }
 
-/** Without an answer they may be in the cart all the same: the table's next reading tells. */
-onTable(() => {
-  const menus = composing()
-  if (menus && page.now.carrito.some(({ id }) => menus.ids.includes(id))) welcome(menus)
-})
-
-async function welcome(menus: Composing) {
-  if (composing() !== menus) return
-  const { menu, size } = menus.composition
-  menus.close()
-  const free = page.now.carrito.filter(
-    ({ id, item_data }) => menus.ids.includes(id) && item_data._loyalty_free,
-  )
+async function welcome(ids: string[], name: string) {
+  const free = page.now.carrito.filter(({ id, item_data }) => ids.includes(id) && item_data._loyalty_free)
   if (!free.length)
-    return showToast(`${size} ${size === 1 ? 'menú añadido' : 'menús añadidos'} al carrito`, 'success', 2200)
+    return showToast(
+      `${ids.length} ${ids.length === 1 ? 'menú añadido' : 'menús añadidos'} al carrito`,
+      'success',
+      2200,
+    )
   const { showFreeMenuCelebration } = await import('./free-menu.ts')
-  showFreeMenuCelebration(free.length, menu.nombre)
+  showFreeMenuCelebration(free.length, name)
 }
 
-async function refused({ code, message, inDoubt }: BackendError) {
+/** Answers whether the menu has changed: what is chosen is then made anew of what there is. */
+async function refused({ code, message }: BackendError) {
   showToast(message, 'error', 5000)
-  if (inDoubt) await refreshTable()
-  if (code !== 'menu_changed') return composing() === null
+  if (code !== 'menu_changed') return false
   await loadMenu()
   keepUp()
   return true
@@ -125,22 +117,14 @@ export async function storeDessert() {
   const menus = completeMenus()
   if (!menus?.dessert) return
   const { order, line } = menus.dessert
+  const [dish] = namesOf(menus.composition).dishes
   await once('dessert', async () => {
     if (!(await hasName())) return
-    const [dish] = namesOf(menus.composition).dishes
-    const { error } = await backendClient.functions.invoke(
-      'choose-menu-dessert',
-      {
-        device_id: page.deviceId,
-        order_id: order.id,
-        line_id: line.id,
-        dish,
-      },
-      10_000,
-    )
-    if (error) return refused(error)
+    const asked = { device_id: page.deviceId, order_id: order.id, line_id: line.id, dish }
+    const error = await surely(() => backendClient.functions.invoke('choose-menu-dessert', asked, 10_000))
+    if (error && (await refused(error))) return
     menus.close()
-    showToast('¡Postre pedido! Ya lo están preparando.')
+    if (!error) showToast('¡Postre pedido! Ya lo están preparando.')
     await refreshTable()
   })
 }
