@@ -2,10 +2,11 @@
 import { randomUUID } from 'node:crypto'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import addMenusToCart from '../backend/functions/add-menus-to-cart.ts'
 import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
-import { callFunction, nobody } from './support/callers.ts'
+import { account, callFunction, nobody } from './support/callers.ts'
 import { openDiner } from './support/diner.ts'
 import { testService } from './support/service.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
@@ -239,4 +240,35 @@ test('a menu is ordered in its hours only', async () => {
   expect(await put('3', {})).toBe(409)
   await sql(`update menus set franjas_horarias = '[]'`)
   expect(await put('3', {})).toBe(200)
+})
+
+test('a full stamp card pays for one of the menus that its member orders', async () => {
+  const { ground } = service
+  const { caller, id } = await tableOf('4')
+  const { claims } = await account(ground.db, 'eva@casa.es')
+  const eva = { ...caller, claims }
+  const device_id = 'movil-de-eva'
+  const member = await callFunction<{ id: string }>(ground.db, eva, 'rpc_entrar_club', {
+    p_device_id: device_id,
+  })
+  await sql(
+    `insert into menu_loyalty_cards (restaurant_id, customer_id, menu_id, menu_nombre, current_stamps)
+     values ($1::text::uuid, $2::text::uuid, $3::text::uuid, 'Menú del día', 9)`,
+    [restaurant, member.id, menu.id],
+  )
+  const ids = [randomUUID(), randomUUID()].sort()
+  const dishes = order.dishes.map(one => ({ ...one, units: 2 }))
+  const two = { device_id, ids, ...order, size: 2, dishes, total: 30 }
+  await addMenusToCart(two, eva, ground)
+  await addMenusToCart(two, eva, ground)
+  const rows = await sql<{ item: OrderLine }>(
+    'select item_data as item from carrito_compartido where mesa_id = $1::text::uuid order by id',
+    [id],
+  )
+  expect(rows.map(({ item }) => [item.precio_base, item._original_price])).toEqual([
+    [0, 15],
+    [15, undefined],
+  ])
+  const now = await callFunction(ground.db, eva, 'rpc_mi_mesa', { p_device_id: device_id })
+  expect(now).toMatchObject({ con_carrito: { total: 15 } })
 })

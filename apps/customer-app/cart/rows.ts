@@ -126,7 +126,7 @@ onTable(() => {
 })
 
 /** A poor network gives up now and then; sent again it is the same change. */
-async function surely(ask: Ask) {
+export async function surely(ask: Ask) {
   let answer = await ask()
   while (answer.error?.inDoubt) {
     showToast('Sin conexión. Tu cambio se guardará en cuanto vuelva.', 'note', 3000)
