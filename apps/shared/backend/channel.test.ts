@@ -190,7 +190,7 @@ test('a delivery that one rider takes is gone for the others', async () => {
   expect(heard.map(changes => changes.map(({ event }) => event))).toEqual([['UPDATE'], ['DELETE']])
 })
 
-test("tills hear their staff; of a guest they hear only that something is new at the guest's table", async () => {
+test('tills hear their staff, however long the message, and nobody else', async () => {
   const name = `cashier-global-changes-${restaurant}`
   const table = await aTable()
   const heard: unknown[] = []
@@ -205,24 +205,15 @@ test("tills hear their staff; of a guest they hear only that something is new at
   waiterPage.send('force_sync', { mesa_id: table.id, source: 'abrir_mesa' })
   await vi.waitFor(() => expect(heard).toHaveLength(2))
 
-  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const guest = (await page({ ...nobody, tableToken: table.token })).channel(name)
-  guest.onBroadcast('print_cancel_item', payload => heard.push(['guest', payload]))
-  await joined(guest)
-  guest.send('print_cancel_item', { mesa_num: '4' })
-  guest.send('force_sync', { mesa_id: 'another', comanda: { id: 'invented' } })
-  waiterPage.send('print_cancel_item', {})
-  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(3))
-  expect(heard.slice(0, 2)).toEqual([
+  expect(heard).toEqual([
     ['print_cancel_item', long],
     ['force_sync', { mesa_id: table.id, source: 'abrir_mesa' }],
   ])
-  expect(heard.slice(2)).toHaveLength(2)
-  expect(heard.slice(2)).toContainEqual(['force_sync', { mesa_id: table.id }])
-  expect(heard.slice(2)).toContainEqual(['print_cancel_item', {}])
 
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
   for (const [caller, closed] of [
     [nobody, name],
+    [{ ...nobody, tableToken: table.token }, name],
     [{ ...nobody, tableToken: table.token }, `kds-cancel-broadcast-${restaurant}`],
     [{ ...nobody, tableToken: (await aTable()).token }, `mesa_presencia:${table.id}`],
     [await staff(service.ground.db, await aRestaurant(service.ground.db), 'Manager'), name],
@@ -231,7 +222,7 @@ test("tills hear their staff; of a guest they hear only that something is new at
   errors.mockRestore()
 })
 
-test('who has a table open hears of its bill, and guests cannot tell of a payment', async () => {
+test('who has a table open hears of its bill, and guests tell nothing of it', async () => {
   const table = await aTable()
   const name = `mesa_eventos:${table.id}`
   const heard: unknown[] = []
@@ -246,11 +237,10 @@ test('who has a table open hears of its bill, and guests cannot tell of a paymen
   const guest = await follow('guest', { ...nobody, tableToken: table.token })
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
   guest.send('table_settled', { mesa_id: table.id })
-  guest.send('sync_table_status', { mesa_id: 'another', payment_data: { amount: 90, user: 'Ana' } })
-  const ofGuest = { mesa_id: table.id, payment_data: { amount: 0, user: 'Ana', type: 'new_order' } }
-  await vi.waitFor(() => expect(heard).toEqual([['till', 'sync_table_status', ofGuest]]))
+  guest.send('sync_table_status', { mesa_id: table.id, payment_data: { amount: 90 } })
+  await vi.waitFor(() => expect(errors).toHaveBeenCalledTimes(2))
   till.send('table_settled', { mesa_id: table.id })
-  await vi.waitFor(() => expect(heard.slice(1)).toEqual([['guest', 'table_settled', { mesa_id: table.id }]]))
+  await vi.waitFor(() => expect(heard).toEqual([['guest', 'table_settled', { mesa_id: table.id }]]))
   expect(await joined((await page({ ...nobody, tableToken: (await aTable()).token })).channel(name))).toMatch(
     'No tienes acceso',
   )

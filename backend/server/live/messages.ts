@@ -1,6 +1,6 @@
 /**
- * The channels that carry messages between pages, and who may hear and send what there. All other channels
- * carry change feeds only.
+ * The channels that carry messages between pages, and who may hear and send them. All other channels carry change
+ * feeds only.
  */
 import type { Caller, Database } from '../database/index.ts'
 import { asTold, RequestError } from '../errors.ts'
@@ -8,40 +8,17 @@ import { Groups, type Listener } from './listener.ts'
 
 interface Kind {
   name: RegExp
-  diners: {
-    hear: boolean
-    /** What they may send, and what then reaches the others. */
-    send: Record<string, (payload: unknown, table: string | null) => unknown>
-  }
+  /** The guests at a table send nothing here: what they do is told by the functions with which they do it. */
+  dinersHear: boolean
 }
-
-const asItIs = (payload: unknown) => payload
 
 const kinds: Kind[] = [
-  // Tills print and reload on what is said here, so guests may only say that something is new at their table.
-  {
-    name: /^cashier-global-changes-(.+)$/,
-    diners: { hear: false, send: { force_sync: (_, mesa_id) => ({ mesa_id }) } },
-  },
-  { name: /^kds-cancel-broadcast-(.+)$/, diners: { hear: false, send: {} } },
-  {
-    name: /^mesa_presencia:(.+)$/,
-    diners: {
-      hear: true,
-      send: { payment_update: asItIs, order_sent: asItIs, collective_payment_started: asItIs },
-    },
-  },
-  // Whoever has a table open: its guests tell of their orders, but a payment is only what staff say is one.
-  { name: /^mesa_eventos:(.+)$/, diners: { hear: true, send: { sync_table_status: asNewOrder } } },
+  { name: /^cashier-global-changes-(.+)$/, dinersHear: false },
+  { name: /^kds-cancel-broadcast-(.+)$/, dinersHear: false },
+  { name: /^mesa_presencia:(.+)$/, dinersHear: true },
+  // whoever has a table open
+  { name: /^mesa_eventos:(.+)$/, dinersHear: true },
 ]
-
-function asNewOrder(payload: unknown, mesa_id: string | null) {
-  const { user } = (payload as { payment_data?: { user?: unknown } } | null)?.payment_data ?? {}
-  return {
-    mesa_id,
-    payment_data: { amount: 0, user: String(user ?? '').slice(0, 60), type: 'new_order' },
-  }
-}
 
 export interface Membership {
   /** Sends to everybody else in the channel. */
@@ -86,35 +63,31 @@ export async function openMessages(db: Database): Promise<Messages> {
     async join(listener, channel, name) {
       const kind = kinds.find(kind => kind.name.test(name))
       if (!kind) return null
-      const { standing, table } = await standingAt(db, listener.caller, kind.name.exec(name)?.[1] ?? '')
-      const { hear, send } = kind.diners
-      if (!standing || (standing === 'diner' && !hear && !Object.keys(send).length))
+      const standing = await standingAt(db, listener.caller, kind.name.exec(name)?.[1] ?? '')
+      if (!standing || (standing === 'diner' && !kind.dinersHear))
         throw new RequestError(403, '42501', 'No tienes acceso a este canal.')
-      const hears = standing === 'staff' || hear
       return {
         withPeople: name.startsWith('mesa_presencia:'),
         async send(event, payload) {
-          if (standing === 'diner' && !Object.hasOwn(send, event))
+          if (standing === 'diner')
             throw new RequestError(403, '42501', `No puedes enviar «${event}» en este canal.`)
-          const said = standing === 'diner' ? send[event](payload, table) : payload
-          const message: Message = { name, from: listener.id, event, payload: said }
+          const message: Message = { name, from: listener.id, event, payload }
           await db.withAllRights(query => query('select private.send_message($1)', [JSON.stringify(message)]))
         },
-        leave: hears ? members.add(name, { listener, channel }) : () => {},
+        leave: members.add(name, { listener, channel }),
       }
     },
   }
 }
 
 async function standingAt(db: Database, caller: Caller, place: string) {
-  if (!uuid.test(place)) return { standing: null, table: null }
+  if (!uuid.test(place)) return null
   const [found] = await db.as(caller, query =>
-    query<{ standing: 'staff' | 'diner' | null; table: string | null }>(
-      'select access.standing($1::text::uuid) as standing, access.table_id()::text as table',
-      [place],
-    ),
+    query<{ standing: 'staff' | 'diner' | null }>('select access.standing($1::text::uuid) as standing', [
+      place,
+    ]),
   )
-  return found
+  return found.standing
 }
 
 async function readLong(db: Database, id: string) {
