@@ -7,12 +7,14 @@ import { showToast } from '../shared/toast.ts'
 import { openAssistant } from './assistant/index.ts'
 import { openBillModal } from './bill/index.ts'
 import { openCartOrDessert, unitsInCart } from './cart/index.ts'
+import { waitingPill } from './cart/ready.ts'
 import { openClub } from './club/index.ts'
 import { loadSetMenus, refreshTable } from './data.ts'
 import { openDynamicMenu } from './set-menus/index.ts'
 import { page } from './state.ts'
 
 export const bottomNav = () => html`
+  ${waitingPill(openCartOrDessert)}
   <nav
     id="bottom-nav"
     class="fixed inset-x-0 bottom-0 z-10 mx-auto grid max-w-5xl grid-cols-5 items-end border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)]"

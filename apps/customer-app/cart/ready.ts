@@ -73,6 +73,22 @@ function words(diner: Diner, online: Diner[], missing: Diner[]) {
   return { label: 'Enviar Pedido a Cocina', below: 'Todos los demás están listos', look: 'btn-primary' }
 }
 
+/** On the menu: others have chosen already and wait for this diner. */
+export function waitingPill(open: () => unknown) {
+  const online = onlineDiners()
+  const ready = online.filter(isReady)
+  if (!cartRows().length || !ready.length || !me() || me()?.listo) return nothing
+  return html`
+    <button
+      id="ubiquitous-group-pill"
+      class="btn btn-success fixed bottom-[calc(5.75rem+env(safe-area-inset-bottom))] left-1/2 z-10 h-11 max-w-[90vw] -translate-x-1/2 rounded-full px-5 shadow-lg"
+      @click=${open}
+    >
+      ${icon('check_circle')}<span class="truncate">${ready.map(({ nombre }) => nombre).join(', ')}</span>
+      <span id="ubiquitous-ready-count" class="whitespace-nowrap">${ready.length}/${online.length} listos</span>
+    </button>`
+}
+
 const toggleReady = () =>
   once('ready', async () => {
     // a line that is stored later would take the mark back

@@ -1,6 +1,7 @@
 /** Sends the cart to the kitchen. Sent twice, because no answer came or two phones were at it, it is one order. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import {
   closeDialogs,
@@ -22,15 +23,21 @@ export const isSending = () => isBusy('order')
 
 const arrived = '✅ ¡Pedido enviado a cocina! Ya nos estamos encargando de ello.'
 
+/** The table's cart has reached the kitchen, from this phone or from another one that was at it too. */
+let sent = false
+
 /** What the phones hear of the others' order. */
 export function followOrders() {
   hearTable('order_sent', () => {
-    if (isSending()) return
-    if (topDialog()?.id === 'cart-modal') stepOutOfDialog()
+    sent = true
+    if (isSending()) return redraw()
+    if (isCartOpen()) stepOutOfDialog()
     showToast(arrived, 'success', 5000)
   })
   hearTable<{ motivo: string }>('order_held', ({ motivo }) => isSending() || tellSoldOut(motivo))
 }
+
+const isCartOpen = () => topDialog()?.id === 'cart-modal'
 
 const soldOut = /^AGOTADO: /
 
@@ -53,27 +60,30 @@ export const sendGroupOrder = () =>
   once('order', async () => {
     const seating = page.now.sesion?.id
     if (!seating) return
-    let sent = false
-    const close = openLayer(() => overlay(sent))
+    sent = false
+    const fromCart = isCartOpen()
+    const close = openLayer(overlay)
     const { data: outcome, error } = await surely(() =>
       backendClient.rpc('confirmar_pedido_grupal', {
         p_mesa_id: page.table?.id as string,
         p_sesion_id: seating,
       }),
     )
-    sent = outcome === 'OK'
+    sent ||= outcome === 'OK'
     // whoever stays ready would send the same again
     if (error && !error.inDoubt)
       await backendClient.rpc('rpc_marcar_listo', { p_device_id: page.deviceId, p_listo: false })
     await refreshTable()
+    // long enough to be read
     if (sent) await new Promise(resolve => setTimeout(resolve, 1800))
-    if (sent) closeDialogs()
+    if (sent && fromCart) closeDialogs()
     else close()
+    if (sent) return
     if (error) showToast(`⚠️ ${error.inDoubt ? 'Error conectando con el servidor' : error.message}`, 'error')
     else if (soldOut.test(outcome)) tellSoldOut(outcome)
   })
 
-const overlay = (sent: boolean) =>
+const overlay = () =>
   dialogBox(
     { title: 'Pedido', look: 'modal bg-neutral text-neutral-content', id: 'group-sending-overlay' },
     html`<p class="grid justify-items-center gap-4 p-6 text-center text-2xl font-bold" role="status">
