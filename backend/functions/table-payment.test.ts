@@ -150,7 +150,7 @@ test.each([
   expect(await standing()).toEqual({ paid: total, tickets: total, sold: total, due: 0, table: 'libre' })
 })
 
-test('what is given back of single dishes is owed as before', async () => {
+test('a payment that the till takes back returns to its card, and its dishes are owed as before', async () => {
   const ana = await diner('Ana', 7, 3)
   await diner('Luis', 20)
   const cashier = await staff(db, restaurant, 'Cajero')
@@ -167,6 +167,7 @@ test('what is given back of single dishes is owed as before', async () => {
       p_motivo: 'Prueba',
     })
     expect((await standing()).due).toBe(due)
+    await expect.poll(() => onCardPage(session_id), { timeout: 8000 }).toMatchObject({ isReturned: true })
   }
 })
 
@@ -233,6 +234,8 @@ test('a member earns with what the own phone has paid, the table’s member with
   await diner('Luis', 20)
   await all(`update mesas set cliente_id = '${members[1].id}' where id = '${table}'`)
   const { claims } = await account(db, 'ana@paca.test')
+  await all(`update clientes set auth_user_id = (select account_id from private.sign_ins where id = '${claims.session}')
+    where id = '${members[0].id}'`)
   const { session_id } = await open(ana, 'mine', 10, {}, { ...atTable, claims })
   await pay(session_id)
   await payInCash()

@@ -14,6 +14,8 @@ export interface TableCheckout {
   importe: number
   transaccion: string | null
   numero_ticket: string | null
+  /** It was opened on the trial card page. */
+  is_trial: boolean
   /** The restaurant's key at the provider. It goes nowhere else. */
   key: string | null
   /** The page never got an answer from the provider, so nobody can pay it. */
@@ -35,8 +37,9 @@ export function followCheckouts(db: Database, payments: CardPayments) {
         query<TableCheckout>(
           `select c.id::text, c.estado, session_id, url, c.importe::float, transaccion, p.numero_ticket,
              session_id is null and c.creado_el < now() - interval '10 minutes' as is_lost,
-             k.value as key
+             session_id like 'prueba_%' as is_trial, coalesce(k.value, s.value) as key
            from pending_table_payments c left join private.checkout_keys k on k.checkout = c.id
+             left join private.secrets s on s.local_id = c.local_id and s.name = 'stripe_key'
              left join pagos p on p.id = c.pago_id where c.${column} = $1::text::${column === 'id' ? 'uuid' : 'text'}`,
           [value],
         ),
@@ -46,12 +49,15 @@ export function followCheckouts(db: Database, payments: CardPayments) {
   const change = (sql: string, ...values: (string | null)[]) =>
     db.withAllRights(query => query<{ answer: unknown }>(sql, values))
 
+  const accountOf = ({ is_trial, key }: TableCheckout) =>
+    is_trial ? payments.accountOf(null) : key ? payments.accountOf(key) : null
+
   async function settle(checkout: TableCheckout) {
     const { id, estado, session_id, is_lost } = checkout
     if (estado === 'por_devolver') return giveBack(checkout)
     if (estado !== 'pendiente') return
     if (!session_id) return is_lost && endUnpaid(id)
-    const account = payments.accountOf(checkout.key)
+    const account = accountOf(checkout)
     // only the trial card page has no keys, and it may have been switched off
     if (!account) return endUnpaid(id)
     let now = await account.stateOf(session_id)
@@ -77,8 +83,9 @@ export function followCheckouts(db: Database, payments: CardPayments) {
       id,
     )
 
-  async function giveBack({ id, key, transaccion }: TableCheckout) {
-    const outcome = (await payments.accountOf(key)?.giveBack(transaccion as string)) ?? 'failed'
+  async function giveBack(checkout: TableCheckout) {
+    const { id, transaccion } = checkout
+    const outcome = (await accountOf(checkout)?.giveBack(transaccion as string)) ?? 'failed'
     if (outcome === 'done')
       await change(
         `update pending_table_payments set estado = 'devuelto', preguntar_el = null

@@ -22,7 +22,7 @@ create table public.pending_table_payments (
 );
 comment on table public.pending_table_payments is 'A diner''s checkout at the card provider, and what became of it.';
 comment on column public.pending_table_payments.estado is
-  '"por_devolver": paid, but nobody owed it any more. "en_caja": the provider cannot give it back, so a cashier does.';
+  '"por_devolver": paid, but nobody owed it any more, or the sale was taken back. "en_caja": the provider cannot give it back, so a cashier does.';
 comment on column public.pending_table_payments.cliente_id is 'The member of the club who pays, and earns with it.';
 comment on column public.pending_table_payments.cobro is 'The payment to register, as the functions that charge tables take it.';
 comment on column public.pending_table_payments.session_id is 'Its name at the provider.';
@@ -31,6 +31,7 @@ comment on column public.pending_table_payments.preguntar_el is 'When the provid
 create index on public.pending_table_payments (local_id) where estado = 'pendiente';
 create index on public.pending_table_payments (mesa_id) where estado = 'pendiente';
 create index on public.pending_table_payments (preguntar_el) where preguntar_el is not null;
+create index on public.pending_table_payments (pago_id);
 
 alter table public.pending_table_payments enable row level security;
 grant select (id, local_id, estado, creado_el, mesa_id, importe) on public.pending_table_payments to zantivo_account, zantivo_staff;
@@ -53,6 +54,18 @@ begin
 end $$;
 create trigger forget_checkout_key after update on public.pending_table_payments
   for each row when (new.preguntar_el is null) execute function private.forget_checkout_key();
+
+/** A sale that is taken back: its money returns to the card by itself. */
+create function private.give_back_to_card() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update public.pending_table_payments set estado = 'por_devolver', preguntar_el = now()
+  where pago_id = new.id and estado = 'registrado' and session_id is not null;
+  return null;
+end $$;
+create trigger give_back_to_card after update of estado on public.pagos
+  for each row when (new.estado = 'anulado' and old.estado <> 'anulado' and new.metodo_pago = 'Tarjeta (QR)')
+  execute function private.give_back_to_card();
 
 /** What a payment says of the phone that paid it. Nothing for one with another key. */
 create function private.payer_of(key text) returns jsonb

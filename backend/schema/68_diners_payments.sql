@@ -79,11 +79,19 @@ $$;
 /** Whether a checkout that is still open would be registered if it were paid now. After half an hour nobody comes back to it. */
 create function private.is_still_owed(checkout_id uuid) returns boolean
   language plpgsql set search_path = '' as $$
-declare checkout public.pending_table_payments;
+declare
+  checkout public.pending_table_payments;
+  at_table public.mesas;
 begin
   select * into checkout from public.pending_table_payments where id = checkout_id;
   if checkout.sobra or checkout.creado_el < now() - interval '30 minutes' then
     return false;
+  elsif checkout.cobro ? 'p_comandas' then
+    -- a whole bill needs no trial: whatever it is by now, the payment comes off it
+    select * into at_table from public.mesas where id = checkout.mesa_id;
+    return coalesce(at_table.sesion_actual_id::text = checkout.cobro ->> 'p_sesion_id', false)
+      and (private.bill_of(at_table)).due >= checkout.importe
+      and not exists (select from public.cobros_datafono where mesa_id = at_table.id and estado = 'pendiente');
   end if;
   begin
     if private.register_checkout(checkout.cobro) is null then

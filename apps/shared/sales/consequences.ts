@@ -17,7 +17,7 @@ const isTakenAlong = ({ comanda_id, tipo, numero_mesa }: Sale) =>
   !!comanda_id && !numero_mesa && ['Para Llevar', 'Domicilio'].includes(tipo)
 
 type Payment = Pick<Rows['pagos'], 'importe' | 'metodo_pago' | 'tipo_pago' | 'comanda_id'> & {
-  customer: CustomerBag & { tarjeta_regalo?: string }
+  customer: CustomerBag & { tarjeta_regalo?: string; stripe_session_id?: string }
 }
 
 export async function consequencesOf(sale: Sale, ticket: Rows['tickets_fiscales']) {
@@ -59,7 +59,9 @@ function moneyBack(sale: Sale, payment: Payment) {
     ? 'Vuelve al saldo de la tarjeta regalo:'
     : method === 'Plataforma'
       ? 'Lo devuelve la plataforma:'
-      : ''
+      : customer.stripe_session_id
+        ? 'Vuelve solo a la tarjeta del cliente:'
+        : ''
   return { amount, method, byItself }
 }
 

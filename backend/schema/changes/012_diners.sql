@@ -31,6 +31,7 @@ alter table public.pending_table_payments
   add check (estado in ('pendiente', 'registrado', 'caducado', 'por_devolver', 'devuelto', 'en_caja'));
 create index on public.pending_table_payments (mesa_id) where estado = 'pendiente';
 create index on public.pending_table_payments (preguntar_el) where preguntar_el is not null;
+create index on public.pending_table_payments (pago_id);
 
 -- A prize that leaves its bill is its member's again.
 alter table private.club_benefits add reward uuid references public.recompensas_clientes on delete set null;
