@@ -35,7 +35,7 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
 
 async function searchStreet(page: Page, typed: string) {
-  await page.getByRole('textbox', { name: 'Dirección de entrega' }).fill(typed)
+  await page.locator('zv-trial-streets input').fill(typed)
   await page.locator('zv-trial-streets li button').first().click()
 }
 
