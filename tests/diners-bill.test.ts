@@ -3,6 +3,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
+import { callFunction, staff } from './support/callers.ts'
 import { openDiner } from './support/diner.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
@@ -116,6 +117,21 @@ test('what the button said is charged or nothing, and a table freed without a pa
   await ana.unroute('**/rpc/rpc_mi_mesa')
   await ana.getByRole('button', { name: /PAGAR TODO.*24.00€/s }).waitFor()
 
-  await sql(`select private.free_table(id) from mesas where numero_mesa = '2'`)
+  // given another table, the phone goes along
+  const waiter = await staff(service.ground.db, restaurant, 'Camarero')
+  const [from, to] = await sql<{ id: string }>(
+    `select id::text from mesas where numero_mesa in ('2', '4') order by numero_mesa`,
+  )
+  await callFunction(service.ground.db, waiter, 'rpc_cambiar_mesa', {
+    p_mesa_origen: from.id,
+    p_mesa_destino: to.id,
+    p_juntar: false,
+  })
+  await ana.getByText('Mesa 4').waitFor()
+  await press(ana, 'VER LA CARTA')
+  await openBill(ana)
+  await ana.getByRole('button', { name: /PAGAR LO MÍO.*24.00€/s }).waitFor()
+
+  await sql(`select private.free_table(id) from mesas where numero_mesa = '4'`)
   await ana.getByText('Comanda cancelada').waitFor()
 })

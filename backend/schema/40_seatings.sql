@@ -215,6 +215,7 @@ begin
   update public.pagos set mesa_id = target.id, mesa_sesion_id = seating
   where mesa_sesion_id = origin.sesion_actual_id and tipo_pago like 'parcial%';
   perform private.move_checkouts(origin.sesion_actual_id, target.id, seating);
+  perform private.move_diners(origin.sesion_actual_id, target.id, seating);
 
   if p_juntar then
     -- a bill that was divided among some of them is now that of all

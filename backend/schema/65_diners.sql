@@ -134,6 +134,16 @@ end $$;
 grant execute on function public.rpc_carta_mesa, public.rpc_unirse_mesa, public.rpc_mi_mesa, public.rpc_marcar_listo,
   public.rpc_llamar_camarero to zantivo_anon;
 
+/** The guests have moved: their phones go along, and the cart that they share. Who had joined at both tables is there already. */
+create function private.move_diners(from_seating uuid, to_table uuid, to_seating uuid) returns void
+  language sql set search_path = '' as $$
+  update public.comensales c set sesion_id = to_seating
+  where sesion_id = from_seating and not exists (
+    select from public.comensales there where there.sesion_id = to_seating and there.device_id = c.device_id);
+  update public.carrito_compartido set mesa_id = to_table, sesion_id = to_seating
+  where sesion_id = from_seating and comensal_id in (select id from public.comensales where sesion_id = to_seating)
+$$;
+
 -- What the diners had not sent goes with their seating.
 create function private.empty_cart() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -169,8 +169,8 @@ $$;
 
 /**
  * How a seating ended for a phone that sat there, for a day: "pagada" or "cancelada", null while it goes on. With what this
- * diner has paid and earned, and the tickets of the table. Nothing at all when nothing was left to end: the guests have moved
- * to another table, or had not ordered.
+ * diner has paid and earned, and the tickets of the table. Guests who were moved ("movida") get the token of the table where
+ * they sit now. Nothing at all when nothing was left to end: they had not ordered.
  */
 create function public.rpc_despedida(p_sesion_id uuid, p_device_id text) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -180,6 +180,12 @@ declare
   restaurant public.locales;
 begin
   select * into diner from public.comensales where sesion_id = p_sesion_id and device_id = p_device_id;
+  if diner.id is null then
+    return (select jsonb_build_object('estado', 'movida', 'token', m.qr_code_data)
+      from public.comensales c join public.mesas m on m.sesion_actual_id = c.sesion_id
+      where c.device_id = p_device_id and m.id <> access.table_id() and m.qr_code_data is not null
+      order by c.ultima_conexion desc limit 1);
+  end if;
   select * into seating from public.mesa_sesiones where id = diner.sesion_id and creado_el > now() - interval '1 day';
   if seating.id is null or not exists (select from public.mesas where sesion_actual_id = seating.id)
     and not exists (select from public.pagos where mesa_sesion_id = seating.id)

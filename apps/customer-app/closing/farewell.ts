@@ -21,6 +21,12 @@ export interface Farewell {
   ganado: { puntos: number; cashback: number; total_puntos: number } | null
 }
 
+/** The waiter has given the guests another table. */
+interface Moved {
+  estado: 'movida'
+  token: string
+}
+
 export const ended = { farewell: null as Farewell | null }
 
 /** The seating in which this phone sat last. */
@@ -69,11 +75,17 @@ async function showEnd(again = false) {
   if (!seating || (isSeen() && !again)) return false
   const farewell = await askFarewell(seating)
   if (farewell === null) forget(place)
+  if (farewell?.estado === 'movida') return goTo(farewell.token)
   const isFirst = !isSeen()
   if (!farewell?.estado || !(isFirst || again)) return false
   keepSeat({ seating, isSeen: true })
   forget('guest_name')
   say(farewell, isFirst)
+  return true
+}
+
+function goTo(token: string) {
+  location.replace(`${location.pathname}?token=${encodeURIComponent(token)}`)
   return true
 }
 
@@ -92,7 +104,7 @@ async function askFarewell(seating: string) {
     p_sesion_id: seating,
     p_device_id: page.deviceId,
   })
-  return error ? undefined : (data as unknown as Farewell | null)
+  return error ? undefined : (data as unknown as Farewell | Moved | null)
 }
 
 /** This phone has paid something: the whole bill, or a part of it while the others are still there. */
