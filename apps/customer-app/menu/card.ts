@@ -28,6 +28,9 @@ export const dishCard = (product: Product, isFound: boolean, addedBy: string | u
     ${isWeighed(product) ? nothing : addButton(product)}
   </li>`
 
+/** Keeps the place of a dish. */
+export const dishToCome = html`<li class="h-[8.75rem]"></li>`
+
 /** Where there is something to choose, the sheet opens first. */
 const addButton = (product: Product) => html`
   <button

@@ -2,12 +2,13 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
+import { redraw } from '../../shared/draw.ts'
 import { busyLabel, once } from '../../shared/kit/index.ts'
 import logo from '../../shared/logo.svg'
 import { loadMenu } from '../data.ts'
 import { bottomNav } from '../nav.ts'
 import { type Product, page, tableNumber } from '../state.ts'
-import { addedByOthers, dishCard, featuredCard } from './card.ts'
+import { addedByOthers, dishCard, dishToCome, featuredCard } from './card.ts'
 import { categoryPills, follow } from './categories.ts'
 import { languageButton } from './language.ts'
 import { clearSearch, search, searchField } from './search.ts'
@@ -54,27 +55,47 @@ const bar = (shown: ShownCategory[]) => html`
   </nav>`
 
 /**
+ * Hundreds of dishes take a slow phone more than a second. Those of the first category are there at once, the others follow
+ * category by category; until then their places are kept.
+ */
+let drawn = 1
+
+function drawMore() {
+  drawn++
+  redraw()
+}
+
+/**
  * Drawn anew only when something in it has changed: the table is heard of every few seconds. What a search does not find
  * is hidden and not taken away, or a slow phone would fall behind the typing.
  */
 function dishes(shown: ShownCategory[]) {
   const added = addedByOthers()
-  return html`<div id="products-list" class="scroll-mt-14 px-3 ${search.isOpen ? 'min-h-dvh' : ''}">
-    ${guard([page.products, page.categories, page.modifierGroups, search.text, [...added].join()], () => {
-      const found = new Set(page.products.filter(finder(search.text)))
-      const sections = shown.map(category => section(category, found, added))
-      return [shown.some(category => hasAny(category, found)) ? nothing : nothingFound(), sections]
-    })}
+  return html`<div id="products-list" class="px-3 ${search.isOpen ? 'min-h-dvh' : ''}">
+    ${guard(
+      [page.products, page.categories, page.modifierGroups, search.text, [...added].join(), drawn],
+      () => {
+        if (drawn < shown.length) setTimeout(drawMore)
+        const found = new Set(page.products.filter(finder(search.text)))
+        const sections = shown.map((category, place) => section(category, place < drawn, found, added))
+        return [shown.some(category => hasAny(category, found)) ? nothing : nothingFound(), sections]
+      },
+    )}
   </div>`
 }
 
 const hasAny = ({ groups }: Pick<ShownCategory, 'groups'>, found: Set<Product>) =>
   groups.some(({ products }) => products.some(product => found.has(product)))
 
-const section = (category: ShownCategory, found: Set<Product>, added: Map<string, string>) => html`
+const section = (
+  category: ShownCategory,
+  isDrawn: boolean,
+  found: Set<Product>,
+  added: Map<string, string>,
+) => html`
   <section
     id="cat-section-${category.id}"
-    class="scroll-mt-16 pt-4"
+    class="scroll-mt-2 pt-4"
     aria-labelledby="name-${category.id}"
     ?hidden=${!hasAny(category, found)}
     ${ref(follow)}
@@ -88,7 +109,9 @@ const section = (category: ShownCategory, found: Set<Product>, added: Map<string
             : html`<h3 class="px-1 pt-2 pb-2 text-lg font-semibold wrap-break-word hyphens-auto" dir="auto">${group.nombre}</h3>`
         }
         <ul class="grid gap-2.5 pb-2.5 sm:grid-cols-2">
-          ${group.products.map(product => dishCard(product, found.has(product), added.get(product.id)))}
+          ${group.products.map(product =>
+            isDrawn ? dishCard(product, found.has(product), added.get(product.id)) : dishToCome,
+          )}
         </ul>
       </div>`,
     )}

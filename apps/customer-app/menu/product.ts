@@ -46,7 +46,7 @@ export function showProductDetails(id: string) {
           @click=${() => close()}
         >${icon('close')}</button>
         <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain">
-          ${dishPhoto(product, product.imagen_url ? 'h-52 w-full' : 'h-24 w-full')}
+          ${dishPhoto(product, product.imagen_url ? 'h-[clamp(8rem,26dvh,16rem)] w-full' : 'h-24 w-full')}
           <div class="grid gap-5 p-5">
             ${about(product)} ${isOrdered ? choice.groups.map(group => options(choice, group)) : nothing}
           </div>
