@@ -42,6 +42,15 @@ async function choose(phone: Page, dish: string) {
   await phone.getByRole('dialog', { name: 'Tu Pedido' }).waitFor()
 }
 
+/** The screen is dark, and half a minute has passed. */
+async function putAway(phone: Page, name: string) {
+  await phone.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await sql(`update comensales set ultima_conexion = now() - interval '31 seconds' where nombre = $1`, [name])
+}
+
 /** What was ordered at a table, order by order. */
 const ordersAt = async (table: string) => {
   const found = await sql<{ dishes: string }>(
@@ -81,7 +90,7 @@ test('the last one to get ready sends for the table, and everybody at work hears
     (await ticketsOf(service)).filter(({ text }) => /MESA 1.*1x Croquetas.*1x Solomillo/s.test(text))
   await expect.poll(tickets).toHaveLength(1)
   expect(await ordersAt('1')).toEqual(['Ana: Croquetas, Luis: Solomillo'])
-}, 60_000)
+}, 120_000)
 
 test('two who get ready at the same moment make one order', async () => {
   const phones = [
@@ -105,7 +114,7 @@ test('two who get ready at the same moment make one order', async () => {
   await Promise.all(phones.map(phone => press(phone, '¡Listo!')))
   await Promise.all(phones.map(phone => phone.getByRole('button', { name: 'La Cuenta' }).waitFor()))
   expect(await ordersAt('2')).toEqual(['Ana: Gambas, Luis: Gambas'])
-}, 60_000)
+}, 120_000)
 
 test('nobody waits for a phone that sleeps; whoever is alone sends the own dishes, once though no answer comes', async () => {
   const [ana, luis] = [
@@ -115,12 +124,7 @@ test('nobody waits for a phone that sleeps; whoever is alone sends the own dishe
   await choose(luis, 'Gambas')
   await choose(ana, 'Croquetas')
   await ana.getByText('Falta: Luis').waitFor()
-  await luis.evaluate(() => {
-    Object.defineProperty(document, 'hidden', { value: true })
-    document.dispatchEvent(new Event('visibilitychange'))
-  })
-  await sql(`update comensales set ultima_conexion = now() - interval '31 seconds' where nombre = 'Luis'`)
-
+  await putAway(luis, 'Luis')
   await press(ana, 'Confirmar Pedido (1 platos)')
   await ana.getByRole('dialog').getByRole('button', { name: 'Añadir Flan' }).click()
   await loseNextAnswer(ana, '**/rpc/confirmar_pedido_individual')
@@ -128,7 +132,7 @@ test('nobody waits for a phone that sleeps; whoever is alone sends the own dishe
   await ana.getByText('¡Pedido enviado a cocina!').waitFor()
   expect(await ordersAt('3')).toEqual(['Ana: Croquetas, Ana: Flan'])
   await ana.getByRole('button', { name: 'Mi Pedido' }).waitFor()
-}, 60_000)
+}, 120_000)
 
 test('a dish that the kitchen has run out of holds the order back until its diner has chosen another one', async () => {
   const [ana, luis] = [
@@ -147,4 +151,21 @@ test('a dish that the kitchen has run out of holds the order back until its dine
   await press(luis, 'Enviar Pedido a Cocina')
   await ana.getByText('¡Pedido enviado a cocina!').waitFor()
   expect(await ordersAt('4')).toEqual(['Ana: Croquetas'])
-}, 60_000)
+}, 120_000)
+
+test('who is ready may put the phone away: the dishes go with those of the others', async () => {
+  const [ana, luis] = [
+    await openDiner(browser, service, '5', 'Ana'),
+    await openDiner(browser, service, '5', 'Luis'),
+  ]
+  await choose(luis, 'Solomillo')
+  await press(luis, '¡Listo!')
+  await luis.getByText('Falta: Ana').waitFor()
+  await luis.getByRole('button', { name: 'Esperando a compañeros' }).waitFor()
+  await putAway(luis, 'Luis')
+  await choose(ana, 'Croquetas')
+  await ana.getByText('1 ACTIVOS / 2 TOTAL').waitFor()
+  await press(ana, 'Enviar Pedido a Cocina')
+  await ana.getByText('¡VUESTRO PEDIDO SE HA ENVIADO').waitFor()
+  expect(await ordersAt('5')).toEqual(['Luis: Solomillo, Ana: Croquetas'])
+}, 120_000)

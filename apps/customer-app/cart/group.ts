@@ -5,6 +5,9 @@ import { type Diner, isOnline, page } from '../state.ts'
 
 export const onlineDiners = () => page.now.comensales.filter(isOnline)
 
+/** With whom an order goes out together: who is ready may have put the phone away, and nobody waits for the others who have. */
+export const takingPart = () => page.now.comensales.filter(diner => diner.listo || isOnline(diner))
+
 /** Nothing while a diner is alone. */
 export function groupStatus() {
   const diners = page.now.comensales
@@ -29,7 +32,7 @@ function avatar(diner: Diner) {
         ${online ? [...diner.nombre].slice(0, 2).join('').toUpperCase() : icon('bedtime', 'text-xl')}
         ${page.present.has(diner.id) ? html`<span class="absolute top-0 right-0 size-2.5 rounded-full bg-success"></span>` : nothing}
         ${
-          online && diner.listo
+          diner.listo
             ? html`<span class="absolute -right-1 -bottom-1 grid size-5 place-items-center rounded-full bg-success text-success-content">${icon('check', 'text-sm')}</span>`
             : nothing
         }
@@ -39,7 +42,7 @@ function avatar(diner: Diner) {
 }
 
 function standing(diner: Diner) {
-  if (!isOnline(diner)) return '💤 Inactivo'
   if (diner.listo) return '✅ Listo'
+  if (!isOnline(diner)) return '💤 Inactivo'
   return page.present.has(diner.id) ? '🟢 Online' : '🕒 Activo hace poco'
 }

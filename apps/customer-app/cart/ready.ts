@@ -6,17 +6,17 @@ import { isBusy, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable, refreshTable } from '../data.ts'
 import { type Diner, me, page } from '../state.ts'
-import { onlineDiners } from './group.ts'
+import { onlineDiners, takingPart } from './group.ts'
 import { allStored, cartRows, isOwn, isStoring } from './rows.ts'
 import { isSending, sendGroupOrder, sendIndividualOrder } from './send.ts'
 
 const isReady = ({ listo }: Diner) => listo
-const othersOnline = () => onlineDiners().filter(({ id }) => id !== page.now.yo)
+const others = () => takingPart().filter(({ id }) => id !== page.now.yo)
 
 export function sendControls() {
   if (!cartRows().length) return nothing
   const diner = me()
-  return diner && othersOnline().length ? readyButton(diner) : sendButton()
+  return diner && others().length ? readyButton(diner) : sendButton()
 }
 
 function sendButton() {
@@ -36,15 +36,14 @@ function sendButton() {
 // ---------------------------------------------------------------- together
 
 function readyButton(diner: Diner) {
-  const online = onlineDiners()
-  const missing = othersOnline().filter(other => !other.listo)
-  const { label, below = '', look = '' } = words(diner, online, missing)
+  const missing = others().filter(other => !other.listo)
+  const { label, below = '', look = '' } = words(diner, missing)
   const busy = isBusy('ready') || isSending()
   return html`
     <div id="group-readiness-box" class="mt-2 grid gap-2">
       ${
         missing.length
-          ? html`<p id="missing-ready-people" class="text-center wrap-anywhere">Falta: ${missing.map(({ nombre }) => nombre || 'Alguien').join(', ')}</p>`
+          ? html`<p id="missing-ready-people" class="line-clamp-2 text-center wrap-anywhere">Falta: ${missing.map(({ nombre }) => nombre || 'Alguien').join(', ')}</p>`
           : nothing
       }
       <button
@@ -60,12 +59,13 @@ function readyButton(diner: Diner) {
     </div>`
 }
 
-function words(diner: Diner, online: Diner[], missing: Diner[]) {
+function words(diner: Diner, missing: Diner[]) {
+  const group = takingPart()
   if (isSending()) return { label: 'Enviando a cocina...' }
   if (diner.listo && missing.length)
     return {
       label: 'Esperando a compañeros...',
-      below: `(${online.filter(isReady).length} de ${online.length} listos)`,
+      below: `(${group.filter(isReady).length} de ${group.length} listos)`,
       look: 'btn-success',
     }
   if (diner.listo) return { label: '¡Listo! Esperando a los demás', look: 'btn-success' }
@@ -75,8 +75,8 @@ function words(diner: Diner, online: Diner[], missing: Diner[]) {
 
 /** On the menu: others have chosen already and wait for this diner. */
 export function waitingPill(open: () => unknown) {
-  const online = onlineDiners()
-  const ready = online.filter(isReady)
+  const group = takingPart()
+  const ready = group.filter(isReady)
   if (!cartRows().length || !ready.length || !me() || me()?.listo) return nothing
   return html`
     <button
@@ -85,7 +85,7 @@ export function waitingPill(open: () => unknown) {
       @click=${open}
     >
       ${icon('check_circle')}<span class="truncate">${ready.map(({ nombre }) => nombre).join(', ')}</span>
-      <span id="ubiquitous-ready-count" class="whitespace-nowrap">${ready.length}/${online.length} listos</span>
+      <span id="ubiquitous-ready-count" class="whitespace-nowrap">${ready.length}/${group.length} listos</span>
     </button>`
 }
 
@@ -95,7 +95,7 @@ const toggleReady = () =>
     await allStored()
     const diner = me()
     if (!diner) return
-    const isLast = !diner.listo && othersOnline().every(isReady)
+    const isLast = !diner.listo && others().length > 0 && others().every(isReady)
     const { error } = await backendClient.rpc('rpc_marcar_listo', {
       p_device_id: page.deviceId,
       p_listo: !diner.listo,
@@ -135,7 +135,7 @@ function takeTurn() {
 
 const isForAllToSend = () =>
   page.now.carrito.length > 0 &&
-  othersOnline().length > 0 &&
-  onlineDiners().every(isReady) &&
+  others().length > 0 &&
+  takingPart().every(isReady) &&
   !isStoring() &&
   !isSending()
