@@ -245,6 +245,25 @@ test('a member earns with what the own phone has paid, the table’s member with
   ])
 })
 
+test('a stamp card that is full stays so for who pays with the phone', async () => {
+  const [{ menu }] = await all<{ menu: string }>(
+    `insert into menus (local_id, nombre, precio_base) values ('${restaurant}', 'Menú del día', 12) returning id::text as menu`,
+  )
+  const ana = await diner('Ana')
+  const caller = { ...atTable, claims: (await account(db, `${randomUUID()}@paca.test`)).claims }
+  await callFunction(db, caller, 'rpc_entrar_club', { p_device_id: ana })
+  await all(`insert into menu_loyalty_cards (customer_id, restaurant_id, menu_id, current_stamps)
+    select id, local_id, '${menu}', 8 from clientes where local_id = '${restaurant}'`)
+  await order([12, 12], { es_menu: true, menu_id: menu })
+  const { session_id } = await open(ana, 'all', 24, {}, caller)
+  await pay(session_id)
+  await pay(session_id)
+  expect(
+    await all(`select current_stamps, puntos, saldo_cashback::float as cashback
+      from menu_loyalty_cards join clientes c on c.id = customer_id where restaurant_id = '${restaurant}'`),
+  ).toEqual([{ current_stamps: 9, puntos: 240, cashback: 1.2 }])
+})
+
 test('no card is charged for another bill, while the till is closed, or without a way to pay', async () => {
   const ana = await diner('Ana', 10)
   await expect(open(ana, 'all', 9)).rejects.toThrow('La cuenta ha cambiado')

@@ -2,14 +2,15 @@
 
 /** The diner with this phone, the bill, and who earns with a payment. The caller's page sends the table's token. */
 create function private.diner_who_pays(device text) returns jsonb
-  language plpgsql stable set search_path = '' as $$
+  language plpgsql set search_path = '' as $$
 declare
   diner public.comensales := private.must_have_joined(device);
   at_table public.mesas := private.own_table();
 begin
   return jsonb_build_object(
     'comensal', jsonb_build_object('id', diner.id, 'nombre', diner.nombre),
-    'cliente_id', coalesce(diner.cliente_id, (private.member_at_table()).id),
+    'cliente_id', coalesce(diner.cliente_id,
+      case when access.email() is not null then (private.claim_member(at_table.local_id)).id end),
     'local_id', at_table.local_id,
     'mesa', at_table.numero_mesa,
     'decimales', (select private.decimals(config_fiscal) from public.locales where id = at_table.local_id),

@@ -91,14 +91,6 @@ function foot() {
       <div class=${isStoring() ? 'opacity-50' : ''} aria-busy=${isStoring()}>
         ${line('cart-subtotal', 'Subtotal', formatPrice(subtotal))}
         ${descuento ? line('cart-discount-row', 'Descuento aplicado', `-${formatPrice(descuento)}`) : nothing}
-        ${
-          page.now.beneficio
-            ? html`<p class="flex items-center justify-between gap-3 text-sm">
-                <span class="min-w-0 wrap-anywhere">🎁 Premio Aplicado: ${page.now.beneficio}</span>
-                <button class="btn btn-ghost" @click=${removeBenefit}>Quitar</button>
-              </p>`
-            : nothing
-        }
         ${pagado_en_partes ? line('cart-paid-row', 'Ya pagado', `-${formatPrice(pagado_en_partes)}`) : nothing}
         <p class="flex justify-between text-lg font-bold"><span>Total</span><span id="modal-cart-total">${formatPrice(total)}</span></p>
       </div>
