@@ -23,6 +23,7 @@ export function cartRow(row: CartRow) {
       <div class="min-w-0 flex-1">
         <p class="leading-snug font-semibold wrap-anywhere">${nameOf(line)}</p>
         ${options ? html`<p class="text-sm wrap-anywhere opacity-75">${options}</p>` : nothing}
+        ${line._loyalty_free ? html`<span class="badge badge-success badge-sm mt-1">🎁 Premio Club Zantivo</span>` : nothing}
         ${isOwn(row) ? nothing : html`<p class="text-sm opacity-75">x${row.cantidad}</p>`}
       </div>
       <p class="text-right font-semibold whitespace-nowrap">${price(row)}</p>
@@ -34,8 +35,7 @@ export function cartRow(row: CartRow) {
 
 const price = (row: CartRow) =>
   row.item_data._loyalty_free
-    ? html`<s class="font-normal opacity-75">${formatPrice(row.item_data._original_price)}</s><br>GRATIS 🎁
-        <span class="badge badge-success badge-sm mt-1 block">🎁 Premio Club Zantivo</span>`
+    ? html`<s class="font-normal opacity-75">${formatPrice(row.item_data._original_price)}</s><br>GRATIS 🎁`
     : formatPrice(amountOf(row))
 
 const dishes = (subItems: OrderLine[]) => html`
