@@ -116,7 +116,9 @@ test('a phone changes no line of another one', async () => {
 test('neither a trembling finger nor lost answers make two of one dish', async () => {
   const ana = await openDiner(browser, service, '3', 'Ana')
   await loseNextAnswer(ana, '**/functions/add-to-cart')
-  await ana.getByRole('button', { name: 'Añadir Flan' }).dblclick()
+  const button = ana.getByRole('button', { name: 'Añadir Croquetas' })
+  const { x, y } = (await button.boundingBox()) as { x: number; y: number }
+  await Promise.all([1, 2].map(() => ana.touchscreen.tap(x + 20, y + 20)))
   await ana.getByRole('button', { name: 'Mi Pedido' }).getByText('1', { exact: true }).waitFor()
   await ana.waitForResponse('**/functions/add-to-cart')
   expect((await cartAt('3')).map(({ cantidad }) => cantidad)).toEqual([1])

@@ -10,24 +10,15 @@ import { hasName } from '../join.ts'
 import { page, tableNumber } from '../state.ts'
 import { cartRows, changeRow, isBenefit, isOwn, putRow } from './rows.ts'
 
-/** Two taps within this time are one that trembled. */
-const tremor = 300
-
-let last = { choice: '', at: -Infinity, work: Promise.resolve(false) }
-
 /** Answers whether the dish is in the cart. Its line is seen at once, and the diner is told what was refused. */
-export function addToSharedCart(choice: GuestChoice): Promise<boolean> {
-  const said = JSON.stringify(choice)
-  const at = performance.now()
-  if (said !== last.choice || at - last.at > tremor) last = { choice: said, at, work: add(choice) }
-  return last.work
-}
-
-async function add(choice: GuestChoice) {
+export async function addToSharedCart(choice: GuestChoice): Promise<boolean> {
   const why = `¿Cómo te llamas? (Para identificar tus platos en la Mesa ${tableNumber()})`
   if (!(await hasName(why))) return false
   const product = page.products.find(({ id }) => id === choice.producto_id)
-  if (!product) return false
+  if (!product) {
+    showToast('Ese plato ya no está en la carta.', 'error')
+    return false
+  }
   const options = page.modifierGroups.flatMap(({ id, opciones }) =>
     opciones
       .filter(({ nombre }) => choice.opciones.some(one => one.grupo === id && one.nombre === nombre))

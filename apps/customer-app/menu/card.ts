@@ -36,7 +36,6 @@ const addButton = (product: Product) => html`
   <button
     class="btn btn-circle btn-primary absolute right-1.5 bottom-1.5 size-12 border-3 border-base-100"
     aria-label="Añadir ${product.nombre}"
-    data-every-tap
     @click=${() =>
       groupsOf(product).length
         ? showProductDetails(product.id)
