@@ -6,6 +6,7 @@ import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { __zvInstallAuthSync } from '../shared/backend/tab-sign-in.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
+import { showToast } from '../shared/toast.ts'
 import { followPayments } from './bill/index.ts'
 import { followReadiness } from './cart/ready.ts'
 import { followOrders } from './cart/send.ts'
@@ -20,6 +21,9 @@ import { show } from './visit.ts'
 
 /** Members of the club stay signed in on their phones: each visit opens the page anew. */
 const memberKey = 'zantivo-auth-club'
+
+// a part of the page that was to come over the line with a tap
+addEventListener('vite:preloadError', () => showToast('No hay conexión. Inténtalo de nuevo.', 'error'))
 
 startDrawing(view)
 start().catch(error => {

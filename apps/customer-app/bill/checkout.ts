@@ -8,6 +8,7 @@ import { refreshTable } from '../data.ts'
 import { kept } from '../device.ts'
 import { hasName } from '../join.ts'
 import { page } from '../state.ts'
+import { tableToken } from '../token.ts'
 import type { Charge } from './amounts.ts'
 import { keepPayment } from './standing.ts'
 
@@ -22,6 +23,7 @@ async function begin(charge: Charge) {
   const seating = page.now.sesion?.id as string
   const wanted = JSON.stringify([seating, charge])
   if (attempt.charge !== wanted) attempt = { charge: wanted, id: idempotencyKey() }
+  const token = tableToken() ?? kept('_session_token')
   const { data, error } = await backendClient.functions.invoke<{
     url?: string
     session_id: string
@@ -30,7 +32,7 @@ async function begin(charge: Charge) {
     ...charge,
     id: attempt.id,
     device_id: page.deviceId,
-    return_url: `${location.origin}${location.pathname}?token=${encodeURIComponent(kept('_session_token') ?? '')}`,
+    return_url: `${location.origin}${location.pathname}?token=${encodeURIComponent(token ?? '')}`,
   })
   if (!error?.inDoubt) attempt = { charge: '', id: '' }
   if (error) {

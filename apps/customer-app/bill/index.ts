@@ -7,8 +7,10 @@ import { page } from '../state.ts'
 import { show } from '../visit.ts'
 import { isUnsettled, settlePayment } from './standing.ts'
 
+const bring = () => import('./sheet.ts')
+
 export async function openBillModal() {
-  const [{ openSheet }] = await patiently(Promise.all([import('./sheet.ts'), refreshTable()]))
+  const [{ openSheet }] = await patiently(Promise.all([bring(), refreshTable()]))
   if (isUnsettled()) settlePayment()
   if (page.now.cuenta?.comandas.length) openSheet()
   else showToast('Aún no tienes una cuenta activa en esta mesa.', 'info')
@@ -38,6 +40,8 @@ function followDivision() {
  */
 export async function followPayments() {
   followDivision()
+  // with the first order, so that paying does not wait for the line
+  onTable(() => void (page.now.cuenta?.comandas.length && bring().catch(() => {})))
   // a step back on the phone shows the page as it was left
   addEventListener('pageshow', event => event.persisted && isUnsettled() && settlePayment())
   const address = new URL(location.href)
