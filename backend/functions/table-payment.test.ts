@@ -190,6 +190,29 @@ test('of two phones that pay the whole bill one gets its money back', async () =
   expect(await standing()).toMatchObject({ paid: 30, table: 'libre' })
 })
 
+test('a part that two phones pay is paid once; one of a division that was taken back comes off the bill', async () => {
+  const phones = [await diner('Ana', 10), await diner('Luis', 20)]
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const divide = async (p_partes: number | null) =>
+    callFunction<TableBill>(db, cashier, 'rpc_dividir_cuenta', {
+      p_mesa_id: table,
+      p_sesion_id: (await billOf()).sesion_id,
+      p_partes,
+    })
+  const division = (await divide(2)).division?.id
+  const part = (phone: string, part: number) => open(phone, 'part', 15, { division, part })
+  const twice = [await part(phones[0], 1), await part(phones[1], 1)]
+  await holdOff()
+  const eva = await part(await diner('Eva'), 2)
+  await holdOff()
+  expect(await pay(twice[0].session_id)).toMatchObject({ estado: 'pagado' })
+  await order([40])
+  await divide(null)
+  expect(await pay(twice[1].session_id)).toMatchObject({ estado: 'devuelto' })
+  expect(await pay(eva.session_id)).toMatchObject({ estado: 'pagado' })
+  expect(await standing()).toMatchObject({ paid: 30, due: 40 })
+})
+
 test('a card page is closed as soon as nobody owes its amount any more', async () => {
   const ana = await diner('Ana', 10)
   const { session_id } = await open(ana, 'all', 10)

@@ -95,9 +95,18 @@ export function followCheckouts(db: Database, payments: CardPayments) {
     if (outcome === 'failed') await change('select private.leave_refund_to_till($1::text::uuid)', id)
   }
 
-  /** What fails on the way is asked again: the money may have been taken. */
-  async function look(checkout: TableCheckout | undefined) {
+  const looks = new Map<string, Promise<void>>()
+
+  /** Whoever asks while the provider is being asked waits for the same answer. */
+  function look(checkout: TableCheckout | undefined) {
     if (!checkout) return
+    const begun = looks.get(checkout.id) ?? settleOrLater(checkout).finally(() => looks.delete(checkout.id))
+    looks.set(checkout.id, begun)
+    return begun
+  }
+
+  /** What fails on the way is asked again: the money may have been taken. */
+  async function settleOrLater(checkout: TableCheckout) {
     try {
       await settle(checkout)
     } catch (error) {
@@ -137,6 +146,9 @@ export function followCheckouts(db: Database, payments: CardPayments) {
     async check(sessionId: string, isGivenUp = false) {
       if (isGivenUp)
         await change('update pending_table_payments set sobra = true where session_id = $1', sessionId)
+      const known = await read('session_id', sessionId)
+      // one that has begun may have asked just before the guest paid
+      if (known) await looks.get(known.id)
       await look(await read('session_id', sessionId))
       return read('session_id', sessionId)
     },

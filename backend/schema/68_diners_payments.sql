@@ -111,9 +111,13 @@ create function private.register_checkout(wanted jsonb) returns uuid
 begin
   return private.charge_as_wanted(wanted);
 exception when raise_exception then
-  -- a part of a division that the till has taken back counts for the whole bill
+  -- a part that nobody has paid, of a division that was taken back, counts for the whole bill
   if wanted ? 'p_parte' and not exists (select from public.mesas where id = (wanted ->> 'p_mesa_id')::uuid
-    and split_config ->> 'id' = wanted ->> 'p_division') then
+      and split_config ->> 'id' = wanted ->> 'p_division')
+    and not exists (select from public.pagos where mesa_sesion_id = (wanted ->> 'p_sesion_id')::uuid
+      and estado = 'confirmado' and datos_cliente ->> 'division' = wanted ->> 'p_division'
+      and split_parte_num = (wanted ->> 'p_parte')::integer)
+  then
     wanted := wanted || jsonb_build_object('p_comandas', '[]'::jsonb);
   end if;
   return private.pay_on_account(wanted);
