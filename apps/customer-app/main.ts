@@ -53,4 +53,6 @@ async function start() {
   const isOver = await followClosing(isBack)
   // who comes from the card page has been welcomed before
   if (!isOver && page.screen === 'starting') show(isBack ? 'open' : 'welcome')
+  // the menu's signs come while the guest reads the welcome
+  document.fonts.load('1em "Material Symbols Outlined"')
 }

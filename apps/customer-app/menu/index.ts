@@ -33,7 +33,7 @@ const header = () => html`
     <h1 class="line-clamp-2 min-w-0 flex-1 leading-tight font-bold wrap-break-word hyphens-auto">${page.restaurant?.nombre}</h1>
     ${languageButton()}
     <p class="max-w-22 rounded-field bg-neutral px-2.5 py-1.5 text-center leading-tight text-neutral-content">
-      <span class="block text-xs">Mesa</span><strong class="block truncate">${tableNumber()}</strong>
+      <span class="block text-xs">Mesa</span><strong class="line-clamp-2 wrap-break-word ${tableNumber().length > 5 ? 'text-xs' : ''}">${tableNumber()}</strong>
     </p>
   </header>`
 
