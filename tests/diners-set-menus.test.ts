@@ -103,7 +103,7 @@ test('menus of every kind reach the kitchen once, course by course, and a desser
   await choose(phone, 'Sopa', 'Sopa', 'Sopa', 'Ensalada', 'Entrecot')
   await phone.getByText('Al punto').tap()
   await press(phone, 'Guardar')
-  await choose(phone, 'Pescado', 'Flan')
+  await choose(phone, 'Pescado', 'Para más tarde')
   await press(phone, /Selecciona 1 más/)
   await phone.getByText('Faltan platos en: Postre').waitFor()
   await choose(phone, 'Para más tarde')
@@ -122,36 +122,50 @@ test('menus of every kind reach the kitchen once, course by course, and a desser
   await press(phone, 'Añadir al pedido')
   await phone.getByText('1 menú añadido al carrito').waitFor()
   await sendCartAt('1')
-  const first = [
-    [0, 'Sopa', 'en_cocina', 15],
-    [0, 'Sopa', 'en_cocina', 2],
-    [0, 'Entrecot: Al punto', 'en_espera', 0],
-    [0, 'Flan', 'en_espera', 0],
+  const menus = (
+    firstDessert: unknown[],
+    secondDessert: unknown[],
+    later = 'en_espera',
+    now = 'en_cocina',
+  ) => [
+    [0, 'Sopa', now, 15],
+    [0, 'Sopa', now, 2],
+    [0, 'Entrecot: Al punto', later, 0],
+    [0, ...firstDessert],
+    [1, 'Sopa', now, 15],
+    [1, 'Ensalada', now, 2],
+    [1, 'Pescado', later, 2.5],
+    [1, ...secondDessert],
+    [2, 'Pescado', now, 11.5],
+    [2, 'Pescado (Segundos)', later, 3],
   ]
-  const others = [
-    [1, 'Sopa', 'en_cocina', 15],
-    [1, 'Ensalada', 'en_cocina', 2],
-    [1, 'Pescado', 'en_espera', 2.5],
-  ]
-  const half = [
-    [2, 'Pescado', 'en_cocina', 11.5],
-    [2, 'Pescado (Segundos)', 'en_espera', 3],
-  ]
-  expect(await kitchenHas('1')).toEqual([
-    { total: 51, dishes: [...first, ...others, [1, 'Para más tarde', 'en_espera', 0], ...half] },
-  ])
+  const waiting = ['Para más tarde', 'en_espera', 0]
+  expect(await kitchenHas('1')).toEqual([{ total: 51, dishes: menus(waiting, waiting) }])
 
+  // chosen before the mains have come, it waits for them
   await phone.getByRole('button', { name: 'La Cuenta' }).waitFor()
+  await chooseDessert(phone)
+  const early = ['Flan', 'en_espera', 0]
+  expect(await kitchenHas('1')).toEqual([{ total: 51, dishes: menus(early, waiting) }])
+
+  await sql(`update comandas set items = (select jsonb_agg(case when line ->> 'nombre' = 'Para más tarde' then line
+    else line || '{"estado_item": "servido"}' end order by place) from jsonb_array_elements(items) with ordinality l (line, place))`)
+  await loseNextAnswer(phone, '**/functions/choose-menu-dessert')
+  await chooseDessert(phone)
+  const served = ['Flan', 'servido', 0]
+  expect(await kitchenHas('1')).toEqual([
+    { total: 51, dishes: menus(served, ['Flan', 'en_cocina', 0], 'servido', 'servido') },
+  ])
+})
+
+async function chooseDessert(phone: Page) {
   await press(phone, 'Menú Día')
   await press(phone, 'Pedir ahora')
   await choose(phone, 'Flan')
-  await loseNextAnswer(phone, '**/functions/choose-menu-dessert')
   await press(phone, /Pedido completo/)
   await phone.getByText('¡Postre pedido!').waitFor()
-  expect(await kitchenHas('1')).toEqual([
-    { total: 51, dishes: [...first, ...others, [1, 'Flan', 'en_cocina', 0], ...half] },
-  ])
-})
+  await phone.getByText('¡Postre pedido!').waitFor({ state: 'detached' })
+}
 
 test('what the restaurant changes meanwhile leaves the menus, and the diner hears of it', async () => {
   const phone = await openDiner(browser, service, '2', 'Luis')

@@ -179,12 +179,16 @@ function footer({ composition, dessert }: Composing) {
     >
       <span class="grid text-start leading-tight">
         <span class="text-base whitespace-nowrap">${missing ? `Selecciona ${missing} más` : 'Pedido completo'}</span>
-        <small class="flex items-center gap-1 text-sm font-normal">
-          ${icon(missing ? 'pending' : 'check_circle', 'text-lg')} ${dessert ? nothing : `${composition.size}× MENÚ`}
-        </small>
+        ${
+          dessert
+            ? nothing
+            : html`<small class="flex items-center gap-1 text-sm font-normal">
+                ${icon(missing ? 'pending' : 'check_circle', 'text-lg')} ${composition.size}× MENÚ
+              </small>`
+        }
       </span>
-      <span class="flex items-center gap-3">
-        <span class="text-xl font-bold">${dessert && !priceSoFar(composition) ? '' : total}</span>
+      <span class="flex items-center gap-2">
+        <span class="text-lg font-bold">${dessert && !priceSoFar(composition) ? '' : total}</span>
         ${busyLabel('dessert', dessert ? 'Pedir' : 'Ver', '')}
       </span>
     </button>

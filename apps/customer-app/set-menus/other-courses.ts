@@ -59,6 +59,7 @@ function others(courseId: string) {
   }
   return html`
     <p>Recargo +${surcharge} por plato de otro pase</p>
+    ${isFull(composition, courseId) ? html`<p class="font-semibold" dir="auto">${target.nombre}: no caben más platos.</p>` : nothing}
     ${courses
       .filter(course => course !== target)
       .map(

@@ -38,9 +38,9 @@ export function showDmReview() {
     close,
     body: chosen(menus),
     actions: html`
-      <button class="btn btn-ghost btn-lg" @click=${() => close()}>Volver a editar</button>
+      <button class="btn btn-ghost btn-lg px-3 text-base" @click=${() => close()}>Volver a editar</button>
       <button
-        class="btn btn-primary btn-lg flex-1 px-2"
+        class="btn btn-primary btn-lg h-auto min-h-(--size) flex-1 px-2 py-2 text-base leading-tight"
         aria-busy=${isBusy(menus)}
         @click=${async () => (await once(menus, () => putInCart(menus))) && close()}
       >${busyLabel(menus, 'Añadir al pedido', 'Añadiendo...')}</button>`,
@@ -124,7 +124,7 @@ export async function storeDessert() {
     const error = await surely(() => backendClient.functions.invoke('choose-menu-dessert', asked, 10_000))
     if (error && (await refused(error))) return
     menus.close()
-    if (!error) showToast('¡Postre pedido! Ya lo están preparando.')
+    if (!error) showToast('¡Postre pedido!')
     await refreshTable()
   })
 }
