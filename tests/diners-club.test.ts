@@ -12,7 +12,10 @@ import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 let service: Service
 let browser: Browser
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([
+    testService({ dev: true, settings: { GOOGLE_STAND_IN: '1' } }),
+    openBrowser(),
+  ])
   await openRestaurant(service)
   await sql(
     `with menu as (insert into categorias (local_id, nombre) select id, 'Platos' from locales returning id, local_id)
@@ -118,4 +121,26 @@ test('a guest joins with a code, and two phones spend one balance once', async (
   expect(
     await sql(`select estado, cliente_id is not null as has_member from mesas where numero_mesa = '2'`),
   ).toEqual([{ estado: 'ocupada', has_member: true }])
+})
+
+test('who joins with a Google account comes back to the own table', async () => {
+  const phone = await openDiner(browser, service, '3')
+  const address = phone.url()
+  await press(phone, 'Club')
+  await press(phone, 'Unirme al Club')
+  await phone.getByRole('checkbox').check()
+  await press(phone, 'Continuar con Google')
+  await phone.getByLabel('Correo').fill('bea@gmail.test')
+  await phone.getByLabel('Nombre').fill('Bea Paz')
+  await press(phone, 'Continuar')
+  await press(phone, 'VER LA CARTA')
+  expect(phone.url()).toBe(address)
+  await press(phone, 'Ahora no')
+  await press(phone, 'Club')
+  await phone.getByText('Saldo disponible').waitFor()
+  expect(
+    await sql(
+      `select nombre from comensales where cliente_id = (select id from clientes where email = 'bea@gmail.test')`,
+    ),
+  ).toEqual([{ nombre: 'Bea Paz' }])
 })

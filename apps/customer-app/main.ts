@@ -12,7 +12,7 @@ import { followReadiness } from './cart/ready.ts'
 import { followOrders } from './cart/send.ts'
 import { followClosing } from './closing/index.ts'
 import { followTable, loadMenu, openTable, refreshTable } from './data.ts'
-import { forget } from './device.ts'
+import { forget, kept } from './device.ts'
 import { view } from './frame.ts'
 import { chooseLanguage } from './menu/language.ts'
 import { page } from './state.ts'
@@ -40,7 +40,7 @@ async function start() {
 
   show('starting', 'Buscando mesa...')
   if (!(await openTable(token))) throw new Error('Mesa no encontrada.')
-  forget('return_url')
+  comeBack()
   paint(page.restaurant?.color_primario ?? null)
   await chooseLanguage()
 
@@ -55,4 +55,11 @@ async function start() {
   if (!isOver && page.screen === 'starting') show(isBack ? 'open' : 'welcome')
   // the menu's signs come while the guest reads the welcome
   document.fonts.load('1em "Material Symbols Outlined"')
+}
+
+/** A sign-in with Google leads to the bare page: the table's own address goes back to where it was. */
+function comeBack() {
+  const address = kept('return_url')
+  if (address && !location.search && !location.hash) history.replaceState(history.state, '', address)
+  forget('return_url')
 }

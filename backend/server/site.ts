@@ -63,6 +63,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   trialCards: settings.trialPrinters,
   whatsAppUrl: settings.whatsAppUrl ?? '',
   privacyUrl: settings.privacyUrl ?? '',
+  knowsGoogle: settings.google !== null,
 })
 
 /** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. */

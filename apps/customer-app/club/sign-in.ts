@@ -4,6 +4,8 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isEmail } from '../../shared/is-email.ts'
 import { busyLabel, isBusy, once, openDialog, submits } from '../../shared/kit/index.ts'
+import { shell } from '../../shared/shell.ts'
+import { forget, keep } from '../device.ts'
 import { enterClub, keepConsent } from './member.ts'
 
 /** Answers true once the guest is a member at this table. */
@@ -23,6 +25,18 @@ export function openSignIn() {
       note = step === 'code' ? 'Te hemos enviado otro código.' : ''
       Object.assign(typed, { code: '' })
       step = 'code'
+    })
+
+  /** Leaves the page, which finds its table again by the kept address. */
+  const leaveForGoogle = () =>
+    once('club code', async () => {
+      keepConsent()
+      keep('return_url', location.href)
+      const returnTo = location.origin + location.pathname
+      const { error } = await backendClient.auth.signInWithGoogle({ returnTo })
+      if (!error) return
+      forget('return_url')
+      wrong = 'Error al conectar con Google. Puedes seguir navegando como invitado.'
     })
 
   return openDialog<true>(close => {
@@ -74,6 +88,13 @@ export function openSignIn() {
         <button class="btn btn-primary btn-xl text-base" ?disabled=${!isEmail(typed.email) || !typed.agreed || isBusy('club code')}>
           ${busyLabel('club code', 'Unirme al Club', 'Enviando...')}
         </button>
+        ${
+          backendClient.settings.knowsGoogle && !shell()
+            ? html`<button class="btn btn-xl text-base" type="button" ?disabled=${!typed.agreed || isBusy('club code')} @click=${leaveForGoogle}>
+                Continuar con Google
+              </button>`
+            : nothing
+        }
         <p class="text-sm opacity-75">
           Te enviaremos un código de verificación a tu email. No compartiremos tus datos con terceros.
         </p>

@@ -36,6 +36,8 @@ export interface BackendSettings {
   whatsAppUrl?: string
   /** Of the service; empty where there is none. */
   privacyUrl?: string
+  /** People can sign in with their Google account. */
+  knowsGoogle?: boolean
 }
 
 export interface Connection {
