@@ -113,12 +113,7 @@ export const followReadiness = () => onTable(takeTurn)
 let turn: ReturnType<typeof setTimeout> | undefined
 
 function takeTurn() {
-  const place = isForAllToSend()
-    ? onlineDiners()
-        .map(({ id }) => id)
-        .sort()
-        .indexOf(page.now.yo as string)
-    : -1
+  const place = isForAllToSend() ? inTurn().indexOf(page.now.yo as string) : -1
   if (place >= 0 && !turn) {
     turn = setTimeout(
       () => {
@@ -131,6 +126,14 @@ function takeTurn() {
     clearTimeout(turn)
     turn = undefined
   }
+}
+
+/** Phones that show the page now come before those that were only heard of a moment ago. */
+const inTurn = () => {
+  const ids = onlineDiners()
+    .map(({ id }) => id)
+    .sort()
+  return [...ids.filter(id => page.present.has(id)), ...ids.filter(id => !page.present.has(id))]
 }
 
 const isForAllToSend = () =>

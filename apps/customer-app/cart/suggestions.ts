@@ -39,10 +39,10 @@ export async function offerMore(): Promise<boolean> {
       <p class="mb-2 opacity-75">Otros clientes también pidieron esto</p>
       <ul class="divide-y divide-base-300">${products.map(product => row(product, added))}</ul>`,
     actions: html`
-      <button class="btn btn-ghost btn-lg" @click=${() => close(true)}>No, gracias</button>
-      <button class="btn btn-primary btn-lg" ?disabled=${products.some(({ id }) => isBusy(`more ${id}`))} @click=${() => close(true)}>
+      <button class="btn btn-primary btn-lg w-full" ?disabled=${products.some(({ id }) => isBusy(`more ${id}`))} @click=${() => close(true)}>
         Enviar Pedido
-      </button>`,
+      </button>
+      <button class="btn btn-ghost btn-lg w-full" @click=${() => close(true)}>No, gracias</button>`,
   }))
   seen = !goOn
   return goOn === true
