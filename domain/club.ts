@@ -23,3 +23,23 @@ export function hasMenuOf(lines: OrderLine[], { menu_id, menu_nombre }: StampCar
       ((menu_id && line.menu_id === menu_id) || names.includes(menuName(line.nombre).toLowerCase())),
   )
 }
+
+interface Stamps {
+  current_stamps: number
+  total_redeemed_menus: number
+}
+
+/** All menus that a member has had, by the stamp cards. */
+export const menusEaten = (cards: Stamps[]) =>
+  cards.reduce((sum, card) => sum + card.current_stamps + fullCard * card.total_redeemed_menus, 0)
+
+export function levelOf(cards: Stamps[]) {
+  const eaten = menusEaten(cards)
+  return eaten >= 50 ? 'DIAMANTE' : eaten >= 20 ? 'ORO' : 'MIEMBRO'
+}
+
+/** The amounts of cashback that are offered for a balance, and the most that is taken at once. */
+export const cashbackOffered = (balance: number) => ({
+  round: [5, 10, 15, 20, 25].filter(amount => balance >= amount),
+  most: Math.min(balance, 30),
+})

@@ -1,5 +1,6 @@
 /** Cashback: how much the member has, and taking some of it off this order. */
 import { html, nothing } from 'lit-html'
+import { cashbackOffered, levelOf } from '../../../domain/club.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
@@ -13,10 +14,6 @@ import { celebrate, pop } from './celebrate.ts'
 import { club, readClub } from './member.ts'
 import { section } from './section.ts'
 import { sndCashback, sndChip } from './sounds.ts'
-import { levelOf } from './stamps.ts'
-
-/** The most that is taken at once. */
-const most = 30
 
 let chosen = 0
 
@@ -27,19 +24,13 @@ export function nothingChosen() {
 /** `12.5` as "12.5€", `5` as "5€". */
 const plain = (amount: number) => `${amount}${currency().symbol}`
 
-/** The amounts that the balance covers, and all of it. */
-export function amountsFor(balance: number) {
-  const round = [5, 10, 15, 20, 25].filter(amount => balance >= amount)
-  return { round, all: balance > 0 ? Math.min(balance, most) : null }
-}
-
 export function cashbackCard(close: () => void) {
   const member = club.member
   if (!member) return nothing
   const balance = member.saldo_cashback
   // it may have been spent from another phone
   const amount = chosen <= balance ? chosen : 0
-  const { round, all } = amountsFor(balance)
+  const { round, most } = cashbackOffered(balance)
   const chip = (value: number, words: string) => html`
     <button
       class="btn btn-lg money px-4 text-base ${amount === value ? 'btn-primary' : ''}"
@@ -60,12 +51,12 @@ export function cashbackCard(close: () => void) {
       </div>
       <p class="text-sm opacity-75">Acumula con cada compra ✨</p>
       ${
-        all === null
+        most <= 0
           ? html`<p>No hay saldo suficiente</p>`
           : html`
               <p class="font-semibold">¿Cuánto quieres aplicar?</p>
               <div class="flex flex-wrap gap-2">
-                ${round.map(value => chip(value, plain(value)))} ${round.includes(all) ? nothing : chip(all, `Máx ${formatPrice(all)}`)}
+                ${round.map(value => chip(value, plain(value)))} ${round.includes(most) ? nothing : chip(most, `Máx ${formatPrice(most)}`)}
               </div>
               <p class="flex flex-wrap justify-between gap-x-3 text-sm" aria-live="polite">
                 ${

@@ -1,19 +1,10 @@
 /** The stamp cards: nine set menus of a kind, and the next one is free. */
 import { html, nothing } from 'lit-html'
-import { fullCard } from '../../../domain/club.ts'
+import { fullCard, menusEaten } from '../../../domain/club.ts'
 import { openDynamicMenu } from '../set-menus/index.ts'
 import { page } from '../state.ts'
 import { club, type StampCard } from './member.ts'
 import { section } from './section.ts'
-
-/** All menus that the member has had, by the cards. */
-export const menusEaten = (cards: StampCard[]) =>
-  cards.reduce((sum, card) => sum + card.current_stamps + fullCard * card.total_redeemed_menus, 0)
-
-export function levelOf(cards: StampCard[]) {
-  const eaten = menusEaten(cards)
-  return eaten >= 50 ? 'DIAMANTE' : eaten >= 20 ? 'ORO' : 'MIEMBRO'
-}
 
 const many = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
