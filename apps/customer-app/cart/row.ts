@@ -21,13 +21,13 @@ export function cartRow(row: CartRow) {
     <div class="flex items-start gap-3">
       ${dishPicture(line)}
       <div class="min-w-0 flex-1">
-        <p class="leading-snug font-semibold wrap-anywhere">${nameOf(line)}</p>
+        <p class="leading-snug font-semibold wrap-anywhere" dir="auto">${nameOf(line)}</p>
         ${options ? html`<p class="text-sm wrap-anywhere opacity-75">${options}</p>` : nothing}
-        ${line._loyalty_free ? html`<span class="badge badge-success badge-sm mt-1">🎁 Premio Club Zantivo</span>` : nothing}
         ${isOwn(row) ? nothing : html`<p class="text-sm opacity-75">x${row.cantidad}</p>`}
       </div>
       <p class="text-right font-semibold whitespace-nowrap">${price(row)}</p>
     </div>
+    ${line._loyalty_free ? html`<span class="badge badge-success mt-2">🎁 Premio Club Zantivo</span>` : nothing}
     ${line.isMenuHeader ? dishes(line.subItems ?? []) : nothing} ${line.nota ? note(row) : nothing}
     ${isOwn(row) ? controls(row) : nothing}
   </li>`

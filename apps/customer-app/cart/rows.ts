@@ -7,6 +7,7 @@ import { roundMoney } from '../../../domain/money.ts'
 import { unitPrice } from '../../../domain/orders/prices.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
+import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { redraw } from '../../shared/draw.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable, refreshTable } from '../data.ts'
@@ -125,13 +126,10 @@ onTable(() => {
   for (const [id, { done }] of changes) if (done) changes.delete(id)
 })
 
-/** A poor network gives up now and then; sent again it is the same change. */
+/** Sent again it is the same change. */
 export async function surely(ask: Ask) {
-  let answer = await ask()
-  while (answer.error?.inDoubt) {
-    showToast('Sin conexión. Tu cambio se guardará en cuanto vuelva.', 'note', 3000)
-    await new Promise(resolve => setTimeout(resolve, 1500))
-    answer = await ask()
-  }
-  return answer.error
+  const { error } = await untilAnswered(ask, () =>
+    showToast('Sin conexión. Tu cambio se guardará en cuanto vuelva.', 'note', 3000),
+  )
+  return error
 }

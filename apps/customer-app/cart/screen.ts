@@ -17,7 +17,7 @@ export const openCart = () =>
   openLayer(close =>
     dialogBox(
       { title: 'Tu Pedido', close, look: 'modal', id: 'cart-modal' },
-      html`<div class="modal-box flex size-full max-h-none max-w-none flex-col rounded-none bg-base-200 p-0">${screen(close)}</div>`,
+      html`<div class="modal-box flex size-full max-h-none max-w-xl flex-col rounded-none bg-base-200 p-0">${screen(close)}</div>`,
     ),
   )
 
