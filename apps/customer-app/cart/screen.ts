@@ -1,11 +1,12 @@
 /** The cart's screen: what each diner has added, what the kitchen has already, and what it all comes to. */
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { groupBy } from '../../../domain/group-by.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { dialogBox, openLayer } from '../../shared/kit/index.ts'
 import { removeBenefit } from '../club/index.ts'
-import { page } from '../state.ts'
+import { type CartRow, page } from '../state.ts'
 import { clearOwn } from './edit.ts'
 import { groupStatus } from './group.ts'
 import { orderedDishes } from './ordered.ts'
@@ -56,19 +57,21 @@ function list(close: () => void) {
           ? html`<p class="mb-2 px-1 text-sm wrap-anywhere opacity-75">Cosas por pedir (Draft): ${diners.map(([id]) => dinerOf(id).nombre).join(', ')}</p>`
           : nothing
       }
-      ${diners.map(([id, rows]) => {
-        const { nombre, color_asignado } = dinerOf(id)
-        return html`<section class="mb-3 rounded-box border-l-4 bg-base-100 px-3 pt-3" style="border-color: ${color_asignado ?? '#3B82F6'}">
-          <h3 class="font-bold wrap-anywhere">${nombre} ha añadido:</h3>
-          <ul class="divide-y divide-base-300">${rows.map(cartRow)}</ul>
-        </section>`
-      })}
+      ${repeat(diners, ([id]) => id, dishesOf)}
       ${orderedDishes()}
       <button class="btn btn-lg mb-3 w-full border-base-300 bg-base-100 text-base" @click=${() => close()}>
         ${icon('add')}Añadir más platos
       </button>
       ${page.now.beneficio ? benefit(page.now.beneficio) : nothing}
     </div>`
+}
+
+function dishesOf([diner, rows]: [string, CartRow[]]) {
+  const { nombre, color_asignado } = dinerOf(diner)
+  return html`<section class="mb-3 rounded-box border-l-4 bg-base-100 px-3 pt-3" style="border-color: ${color_asignado ?? '#3B82F6'}">
+    <h3 class="font-bold wrap-anywhere">${nombre} ha añadido:</h3>
+    <ul class="divide-y divide-base-300">${repeat(rows, ({ id }) => id, cartRow)}</ul>
+  </section>`
 }
 
 /** The table's own discount, given at the till. */
