@@ -31,9 +31,12 @@ function lookAt(courseId: string) {
   if (!menus || menus.course === courseId) return
   menus.course = courseId
   redraw()
-  const tab = document.getElementById(`tab-${courseId}`)
-  const bar = tab?.parentElement
-  if (tab && bar) bar.scrollLeft = tab.offsetLeft - (bar.clientWidth - tab.offsetWidth) / 2
+  // by then the tabs have their new widths
+  requestAnimationFrame(() => {
+    const tab = document.getElementById(`tab-${courseId}`)
+    const bar = tab?.parentElement
+    if (tab && bar) bar.scrollLeft = tab.offsetLeft - (bar.clientWidth - tab.offsetWidth) / 2
+  })
 }
 
 /** Hears the column of courses. */
