@@ -1,5 +1,4 @@
 /** Knows how the visit of this phone ended, also when it was asleep or the page was closed meanwhile. */
-
 import type { Issuer } from '../../../domain/invoices/invoice.ts'
 import type { PaidTicket } from '../../../domain/invoices/ticket-pdf.ts'
 import { backendClient } from '../../shared/backend/index.ts'
