@@ -96,6 +96,7 @@ test('a guest joins with a code, and two phones spend one balance once', async (
   for (const phone of [one, two]) {
     await press(phone, 'Cerrar')
     await press(phone, /Pedido/)
+    await phone.getByRole('dialog', { name: 'Tu Pedido' }).getByText('Subtotal').waitFor()
     for (const line of [/^Quitar Descuento Saldo/, /^Quitar Flan/]) {
       const button = phone.getByRole('button', { name: line })
       if (!(await button.count())) continue
@@ -104,8 +105,9 @@ test('a guest joins with a code, and two phones spend one balance once', async (
       await button.waitFor({ state: 'detached' })
     }
   }
-  expect(await member()).toMatchObject({ puntos: 50, cashback: 12 })
-  expect(await sql(`select estado from recompensas_clientes`)).toEqual([{ estado: 'Pendiente' }])
+  // the phone shows it before the table has it
+  await expect.poll(member).toMatchObject({ puntos: 50, cashback: 12 })
+  await expect.poll(() => sql(`select estado from recompensas_clientes`)).toEqual([{ estado: 'Pendiente' }])
 
   // at the next visit the phone knows its member, who sits down with it
   await sql(`update mesas set estado = 'libre'`)
