@@ -545,6 +545,10 @@ export interface Rows {
     transaccion: string | null
     pago_id: string | null
     preguntar_el: string | null
+    pedido: unknown
+    motivo: string | null
+    avisado: boolean
+    devuelto: number
   }
   productos: {
     id: string

@@ -23,7 +23,7 @@ export function cartButton() {
   const units = page.cart.reduce((sum, { qty }) => sum + qty, 0)
   if (!units) return nothing
   return html`<div class="pointer-events-none fixed inset-x-0 bottom-0 z-10 mx-auto max-w-3xl p-4 pb-[max(1rem,env(safe-area-inset-bottom))]">
-    <button class="btn btn-primary pointer-events-auto h-14 w-full justify-between px-4 text-base shadow-lg" @click=${openCartSheet}>
+    <button class="btn btn-primary pointer-events-auto h-14 w-full justify-between px-4 text-base shadow-lg" @click=${() => openCartSheet()}>
       <span class="grid h-8 min-w-8 place-items-center rounded-full bg-primary-content px-2 text-primary tabular-nums">${units}</span>
       <span class="flex items-center gap-2">${icon('shopping_bag')}Ver carrito</span>
       <span class="tabular-nums">${formatPrice(subtotalCarrito())}</span>
@@ -31,9 +31,9 @@ export function cartButton() {
   </div>`
 }
 
-/** From the checkout guests may come back to it. */
-export async function openCartSheet() {
-  while ((await showCart()) && (await openCheckout()) === 'back');
+/** From the checkout guests may come back to it. Who comes back from the card goes on there. */
+export async function openCartSheet(atCheckout = false) {
+  while ((atCheckout || (await showCart())) && (await openCheckout()) === 'back') atCheckout = false
 }
 
 /** Answers whether the guest goes on. */

@@ -1,4 +1,63 @@
 /** The way back from the card payment. */
+import { html } from 'lit-html'
+import { redraw } from '../shared/draw.ts'
+import { closeDialogs, openDialog } from '../shared/kit/index.ts'
+import { showToast } from '../shared/toast.ts'
+import { openCartSheet } from './cart-sheet.ts'
+import { showOutcome } from './outcome.ts'
+import { askStanding, keepSent, sentOrder } from './sent-order.ts'
+import { form, page } from './state.ts'
+import { cancelled } from './submit.ts'
 
-/** Looks whether the page's address tells of a payment. */
-export async function handlePaymentReturn(_params: URLSearchParams) {}
+/**
+ * Looks whether the page's address tells of a payment. Without a word of it the guest may have come by the browser's own way
+ * back, or have closed the card page after paying.
+ */
+export async function handlePaymentReturn(params: URLSearchParams) {
+  const payment = params.get('payment')
+  const session_id = params.get('session_id')
+  const sent = sentOrder()
+  if (payment === 'success') {
+    // what costs nothing has no checkout
+    const paid = session_id ? { session_id } : params.get('free') === '1' && sent
+    return paid ? follow(paid) : cleanAddress()
+  }
+  cleanAddress()
+  const { data } = sent ? await askStanding(sent) : { data: null }
+  if (data?.estado === 'recibido' || data?.estado === 'devuelto') return showOutcome(data)
+  if (data?.estado === 'cancelado') keepSent(null)
+  if (payment !== 'cancelled' && data?.estado !== 'pendiente') return
+  showToast(cancelled, 'info', 6000)
+  if (page.motivoCierre !== null || !page.cart.length) return
+  // the address was confirmed on the way to the card
+  page.delivery.isConfirmed = true
+  openCartSheet(true)
+}
+
+const cleanAddress = () => history.replaceState(null, '', `${location.pathname}?local=${page.localId}`)
+
+/** The guest has paid. Until the backend knows it too, the page goes on asking; the order is made without it all the same. */
+async function follow(order: Parameters<typeof askStanding>[0]) {
+  let words = 'Estamos confirmando tu pago…'
+  openDialog(() => ({
+    title: 'Un momento',
+    size: 'small',
+    body: html`<div class="grid justify-items-center gap-4 py-6 text-center" role="status">
+      <span class="loading loading-spinner loading-lg text-primary"></span>
+      <p>${words}</p>
+    </div>`,
+  }))
+  for (let tries = 0; ; tries++) {
+    const { data, error } = await askStanding(order)
+    if ((data && data.estado !== 'pendiente') || error?.code === 'not_found') {
+      cleanAddress()
+      return data ? showOutcome(data) : closeDialogs()
+    }
+    if (error)
+      words = 'No hay conexión para confirmar tu pedido. Si has pagado, está guardado: seguimos intentándolo.'
+    else if (tries > 5)
+      words = `El pago tarda en confirmarse. Puedes cerrar esta página: te escribiremos a ${form.values.email || 'tu email'}.`
+    redraw()
+    await new Promise(resolve => setTimeout(resolve, 2000))
+  }
+}

@@ -1,9 +1,92 @@
 /** Sends the order, and leads the guest to the card payment. */
+import { backendClient } from '../shared/backend/index.ts'
+import { idempotencyKey } from '../shared/idempotency-key.ts'
+import { loadCart } from './cart.ts'
+import { loadMenu } from './data.ts'
+import { showOutcome } from './outcome.ts'
+import { askStanding, keepSent, sentOrder } from './sent-order.ts'
+import { cashbackSpent, form, isDelivery, page, total } from './state.ts'
+
+export const cancelled = 'Pago cancelado. Puedes volver a intentarlo.'
+
+/** The backend works out what it costs, and compares. */
+function orderNow() {
+  const { nombre, telefono, email, direccion, cp, piso, notas_repartidor, clubOptIn } = form.values
+  const { franjaHoraria, fechaProgramada, horaProgramada } = form.values
+  const { picked } = page.delivery
+  const isForLater = franjaHoraria === 'programada'
+  return {
+    local_id: page.localId,
+    tipo: page.orderType,
+    items: page.cart.map(({ id, qty, _canje = false }) => ({
+      producto_id: id,
+      cantidad: qty,
+      es_canje: _canje,
+    })),
+    total: total(),
+    cashback: cashbackSpent(),
+    sumar_puntos: clubOptIn,
+    nombre,
+    telefono,
+    email,
+    fecha: isForLater ? fechaProgramada : null,
+    hora: isForLater ? horaProgramada : null,
+    ...(isDelivery() && {
+      direccion: picked?.formatted ?? direccion,
+      punto: picked && { lat: picked.lat, lng: picked.lng },
+      cp,
+      piso,
+      notas_reparto: notas_repartidor,
+    }),
+  }
+}
 
 /**
  * Everything that the checkout asks for is there when it calls. Answers why the order was not taken; when the browser leaves
  * for the payment there is no answer, and the button goes on saying that it works.
  */
 export async function submitOrder(): Promise<string> {
-  return 'Todavía no se puede pagar aquí.'
+  const order = orderNow()
+  const wanted = JSON.stringify(order)
+  const before = sentOrder()
+  const isSame = before?.wanted === wanted
+  const id = isSame ? before.id : idempotencyKey()
+  keepSent({ id, wanted })
+  const { data, error } = await backendClient.functions.invoke<{ url?: string; redirect_url?: string }>(
+    'create-order-payment',
+    {
+      ...order,
+      id,
+      anterior: isSame ? null : (before?.id ?? null),
+      return_url: `${location.origin}${location.pathname}?local=${page.localId}`,
+    },
+  )
+  if (error?.code === 'over') {
+    keepSent(null)
+    return submitOrder()
+  }
+  if (error?.code === 'changed') {
+    // the cart takes on what the restaurant sells now, and for how much
+    if (await loadMenu()) loadCart()
+    return error.message
+  }
+  if (error) return error.code === 'network' ? `Error de conexión: ${error.message}` : error.message
+  const address = data.redirect_url ?? data.url
+  return address ? leaveFor(address) : 'Error al crear el pago'
+}
+
+/** Some browsers keep the page as it was, and show it again when the guest goes back. */
+function leaveFor(address: string) {
+  location.assign(address)
+  return new Promise<string>(resolve => {
+    const comeBack = async ({ persisted }: PageTransitionEvent) => {
+      if (!persisted) return
+      removeEventListener('pageshow', comeBack)
+      const sent = sentOrder()
+      const { data } = sent ? await askStanding(sent) : { data: null }
+      resolve(cancelled)
+      if (data?.estado === 'recibido' || data?.estado === 'devuelto') showOutcome(data)
+    }
+    addEventListener('pageshow', comeBack)
+  })
 }

@@ -7,7 +7,8 @@ interface Checkout {
   amount: number
   currency: string
   title: string
-  returnUrl: string
+  paidUrl: string
+  cancelledUrl: string
   state: 'open' | 'paid' | 'over'
 }
 
@@ -26,15 +27,12 @@ async function ask(method: 'GET' | 'PUT') {
   return answer?.ok === true
 }
 
-function goBack(how: 'payment_success' | 'payment_cancelled') {
-  const url = new URL(page.checkout?.returnUrl ?? '/', location.origin)
-  url.searchParams.set(how, 'true')
-  location.replace(url)
-}
+const goBack = ({ state, paidUrl, cancelledUrl }: Checkout) =>
+  location.replace(state === 'paid' ? paidUrl : cancelledUrl)
 
 async function pay() {
   page.notice = ''
-  if ((await ask('PUT')) && page.checkout?.state === 'paid') goBack('payment_success')
+  if ((await ask('PUT')) && page.checkout?.state === 'paid') goBack(page.checkout)
 }
 
 function decline() {
@@ -68,7 +66,7 @@ const card = (checkout: Checkout) => html`
     }
     <button
       class="btn btn-ghost btn-xl mt-2 w-full text-base"
-      @click=${() => goBack(checkout.state === 'paid' ? 'payment_success' : 'payment_cancelled')}
+      @click=${() => goBack(checkout)}
     >
       Volver al restaurante
     </button>

@@ -2,7 +2,8 @@
 import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
-import { asProviderError, isTooLittle } from '../outside/card-payments.ts'
+import { isTooLittle } from '../outside/card-payments.ts'
+import { openCheckout } from '../outside/open-checkout.ts'
 import type { TableCheckout } from '../outside/table-checkouts.ts'
 import { forDiner } from '../server/at-table.ts'
 import { type Caller, type Database, turnOf } from '../server/database/index.ts'
@@ -62,35 +63,22 @@ const createTablePayment: HttpFunction = async (body, caller, { db, payments, ch
   const noted = await note(db, caller, payer, asked.id, wanted)
   if (!account || noted.url || noted.estado !== 'pendiente') return answerFor(noted)
 
-  const { id, url } = await account
-    .open({
-      reference: asked.id,
-      amount: noted.importe,
-      currency: shop.currency,
-      title: ['Mesa', payer.mesa].filter(Boolean).join(' '),
-      returnUrl: asked.return_url,
-    })
-    .catch(error => {
-      if (isTooLittle(error))
-        throw refused('Es muy poco para pagarlo con tarjeta. Paga al camarero, por favor.')
-      console.error(`[pago con móvil] ${asked.id}:`, asProviderError(error))
-      throw new RequestError(
-        502,
-        'no_checkout',
-        'No se ha podido abrir el pago con tarjeta. Inténtalo de nuevo.',
-      )
-    })
-  await db.withAllRights(async query => {
-    if (shop.key)
-      await query(
-        'insert into private.checkout_keys (checkout, value) values ($1::text::uuid, $2) on conflict do nothing',
-        [asked.id, shop.key],
-      )
-    await query('update pending_table_payments set session_id = $2, url = $3 where id = $1::text::uuid', [
-      asked.id,
-      id,
-      url,
-    ])
+  const back = (how: string) => {
+    const url = new URL(asked.return_url)
+    url.searchParams.set(how, 'true')
+    return url.href
+  }
+  const { id, url } = await openCheckout(db, account, shop.key, {
+    reference: asked.id,
+    amount: noted.importe,
+    currency: shop.currency,
+    title: ['Mesa', payer.mesa].filter(Boolean).join(' '),
+    paidUrl: back('payment_success'),
+    cancelledUrl: back('payment_cancelled'),
+  }).catch(error => {
+    throw isTooLittle(error)
+      ? refused('Es muy poco para pagarlo con tarjeta. Paga al camarero, por favor.')
+      : error
   })
   checkouts.wake()
   return { url, session_id: id }

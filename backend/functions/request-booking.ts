@@ -4,6 +4,7 @@ import { momentOf } from '../../domain/wall-clock.ts'
 import { type Query, turnOf } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import { inOneLine, readable } from '../server/guest-texts.ts'
 import { emailOf } from '../server/sign-in/requests.ts'
 
 interface Asked {
@@ -21,10 +22,6 @@ interface Asked {
 
 /** The most letters of each text. */
 const longest = { nombre_cliente: 100, telefono_cliente: 40, email_cliente: 254, notas: 1000 }
-
-/** The restaurant's screens show what strangers write: nothing in it turns their lines around or runs over them. */
-const unreadable = /(?!\n)[\p{Cc}\p{Cs}\u200b\u2028-\u202e\u2060-\u2069\ufeff]/gu
-const piledAccents = /(\p{M}{3})\p{M}+/gu
 
 /** Who has taken long over the last page still gets the time that was chosen there. */
 const patience = 30 * 60_000
@@ -64,12 +61,11 @@ const refused = (message: string) => new RequestError(400, 'invalid_booking', me
 
 function read(body: Record<string, unknown>): Asked {
   const text = (name: string, most = 40) => {
-    const given = body[name] ?? ''
-    if (typeof given !== 'string' || given.trim().length > most)
-      throw refused('Alguno de los datos es demasiado largo.')
-    return given.replace(unreadable, ' ').replace(piledAccents, '$1').trim()
+    const given = readable(body[name] ?? '', most)
+    if (given === null) throw refused('Alguno de los datos es demasiado largo.')
+    return given
   }
-  const line = (name: string, most: number) => text(name, most).replace(/\s+/g, ' ')
+  const line = (name: string, most: number) => inOneLine(text(name, most))
   const asked = {
     id: text('id'),
     local_id: text('local_id'),

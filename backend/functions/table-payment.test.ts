@@ -157,7 +157,8 @@ test('a payment that the till takes back returns to its card, and its dishes are
   for (const text of ['-10%', '-5€']) {
     await discount(text)
     const { due } = await standing()
-    const { session_id } = await open(ana, 'mine', text === '-10%' ? 9 : 8.33)
+    const mine = text === '-10%' ? 9 : 8.33
+    const { session_id } = await open(ana, 'mine', mine)
     await pay(session_id)
     const [{ ticket }] = await all<{ ticket: string }>(
       `select ticket_fiscal_id::text as ticket from pagos where mesa_id = '${table}' and estado = 'confirmado'`,
@@ -167,7 +168,7 @@ test('a payment that the till takes back returns to its card, and its dishes are
       p_motivo: 'Prueba',
     })
     expect((await standing()).due).toBe(due)
-    await expect.poll(() => onCardPage(session_id), { timeout: 8000 }).toMatchObject({ isReturned: true })
+    await expect.poll(() => onCardPage(session_id), { timeout: 8000 }).toMatchObject({ returned: mine })
   }
 })
 
@@ -186,7 +187,7 @@ test('of two phones that pay the whole bill one gets its money back', async () =
     'pagado',
   ])
   const cards = await Promise.all(opened.map(({ session_id }) => onCardPage(session_id)))
-  expect(cards.filter(({ isReturned }) => isReturned)).toHaveLength(1)
+  expect(cards.filter(({ returned }) => returned)).toHaveLength(1)
   expect(await standing()).toMatchObject({ paid: 30, table: 'libre' })
 })
 

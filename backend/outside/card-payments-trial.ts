@@ -11,7 +11,8 @@ const mostCheckouts = 500
 export interface TrialCheckout extends Checkout {
   id: string
   state: 'open' | 'paid' | 'over'
-  isReturned: boolean
+  /** What has been given back of it. */
+  returned: number
 }
 
 export function trialCardPage() {
@@ -21,9 +22,10 @@ export function trialCardPage() {
     async open(checkout) {
       const known = [...checkouts.values()].find(({ reference }) => reference === checkout.reference)
       const id = known?.id ?? `prueba_${randomUUID()}`
-      if (!known) checkouts.set(id, { ...checkout, id, state: 'open', isReturned: false })
+      const paidUrl = checkout.paidUrl.replace('{CHECKOUT_SESSION_ID}', id)
+      if (!known) checkouts.set(id, { ...checkout, paidUrl, id, state: 'open', returned: 0 })
       if (checkouts.size > mostCheckouts) checkouts.delete([...checkouts.keys()][0])
-      return { id, url: `${new URL(checkout.returnUrl).origin}/tarjeta/?pago=${id}` }
+      return { id, url: `${new URL(paidUrl).origin}/tarjeta/?pago=${id}` }
     },
     stateOf: async id => ({ state: checkouts.get(id)?.state ?? 'over', transaction: id }),
     async close(id) {
@@ -31,9 +33,9 @@ export function trialCardPage() {
       if (checkout?.state === 'paid') throw new Error('It has been paid')
       if (checkout) checkout.state = 'over'
     },
-    async giveBack(id) {
+    async giveBack(id, amount) {
       const checkout = checkouts.get(id)
-      if (checkout) checkout.isReturned = true
+      if (checkout) checkout.returned = amount
       return 'done'
     },
   }

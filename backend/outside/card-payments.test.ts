@@ -25,7 +25,7 @@ interface Session {
 }
 
 const sessions = new Map<string, Session>()
-const refunds: { payment_intent: string; status: string }[] = []
+const refunds: { payment_intent: string; status: string; amount: number }[] = []
 /** What it was sent to open checkouts. */
 const opened: URLSearchParams[] = []
 const behaviour = { losesAnswer: false, refuses: false, key: 'sk_test_1' }
@@ -51,7 +51,8 @@ beforeAll(async () => {
         })
       if (behaviour.refuses)
         return answer(400, { error: { type: 'invalid_request_error', code: 'balance_insufficient' } })
-      refunds.push({ payment_intent: given.get('payment_intent') as string, status: 'succeeded' })
+      const payment_intent = given.get('payment_intent') as string
+      refunds.push({ payment_intent, status: 'succeeded', amount: Number(given.get('amount')) })
       return answer(200, refunds[refunds.length - 1])
     }
     expect([kind, second]).toEqual(['checkout', 'sessions'])

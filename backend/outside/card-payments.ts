@@ -15,8 +15,9 @@ export interface Checkout {
   currency: string
   /** What the guest reads beside the amount. */
   title: string
-  /** The guest comes back here, with `payment_success` or `payment_cancelled` added. */
-  returnUrl: string
+  /** Where the guest comes back to. `{CHECKOUT_SESSION_ID}` in it becomes the checkout's name here. */
+  paidUrl: string
+  cancelledUrl: string
 }
 
 export interface CheckoutState {
@@ -31,8 +32,8 @@ export interface CardAccount {
   stateOf(id: string): Promise<CheckoutState>
   /** From then on nobody can pay it. Fails when somebody just has. */
   close(id: string): Promise<void>
-  /** Gives all of it back, once however often it is asked for. */
-  giveBack(transaction: string): Promise<'done' | 'waiting' | 'failed'>
+  /** Gives back what is missing until so much of it has gone back: once, however often it is asked for. */
+  giveBack(transaction: string, amount: number, currency: string): Promise<'done' | 'waiting' | 'failed'>
 }
 
 export interface CardPayments {
@@ -70,12 +71,7 @@ export function openCardPayments({ stripeUrl, trialPrinters }: Settings): CardPa
 
 function overStripe(stripe: Stripe): CardAccount {
   return {
-    async open({ reference, amount, currency, title, returnUrl }) {
-      const back = (how: string) => {
-        const url = new URL(returnUrl)
-        url.searchParams.set(how, 'true')
-        return url.href
-      }
+    async open({ reference, amount, currency, title, paidUrl, cancelledUrl }) {
       const { id, url } = await stripe.checkout.sessions.create(
         {
           mode: 'payment',
@@ -93,8 +89,8 @@ function overStripe(stripe: Stripe): CardAccount {
           ],
           client_reference_id: reference,
           locale: 'auto',
-          success_url: back('payment_success'),
-          cancel_url: back('payment_cancelled'),
+          success_url: paidUrl,
+          cancel_url: cancelledUrl,
         },
         { idempotencyKey: reference },
       )
@@ -108,18 +104,19 @@ function overStripe(stripe: Stripe): CardAccount {
     async close(id) {
       await stripe.checkout.sessions.expire(id)
     },
-    async giveBack(transaction) {
+    async giveBack(transaction, amount, currency) {
       try {
         const { data } = await stripe.refunds.list({ payment_intent: transaction, limit: 100 })
         const refused = data.filter(({ status }) => status === 'failed' || status === 'canceled')
-        const known = data.find(refund => !refused.includes(refund))
-        if (!known && refused.length) return 'failed'
-        const refund =
-          known ??
-          (await stripe.refunds.create(
-            { payment_intent: transaction },
-            { idempotencyKey: `devolver-${transaction}` },
-          ))
+        const known = data.filter(refund => !refused.includes(refund))
+        const wanted = inSmallestUnits(amount, currency)
+        const missing = wanted - known.reduce((sum, refund) => sum + refund.amount, 0)
+        if (missing <= 0) return known.every(({ status }) => status === 'succeeded') ? 'done' : 'waiting'
+        if (refused.length) return 'failed'
+        const refund = await stripe.refunds.create(
+          { payment_intent: transaction, amount: missing },
+          { idempotencyKey: `devolver-${transaction}-${wanted}` },
+        )
         return refund.status === 'succeeded' ? 'done' : 'waiting'
       } catch (error) {
         if (isRefusal(error)) return 'failed'

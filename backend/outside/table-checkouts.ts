@@ -1,10 +1,13 @@
 /**
- * Follows what diners pay on the card provider's page until it is registered, or has been given back. Every process looks, also
+ * Follows what guests pay on the card provider's page until it is registered, or has been given back. Every process looks, also
  * after a start of the service; the database lets one of them ask about each checkout.
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Database } from '../server/database/index.ts'
+import { obstacleTo, type WebOrder } from '../server/web-orders.ts'
 import { asProviderError, type CardPayments } from './card-payments.ts'
+import type { Mailer } from './mail.ts'
+import { tellCustomer } from './web-order-mails.ts'
 
 export interface TableCheckout {
   id: string
@@ -12,7 +15,14 @@ export interface TableCheckout {
   session_id: string | null
   url: string | null
   importe: number
+  /** What has to have gone back of it, if anything. */
+  to_return: number
+  currency: string
   transaccion: string | null
+  local_id: string
+  /** It pays for an order from the web page, not for a table. */
+  pedido: WebOrder | null
+  motivo: string | null
   numero_ticket: string | null
   /** It was opened on the trial card page. */
   is_trial: boolean
@@ -27,7 +37,7 @@ export type TableCheckouts = ReturnType<typeof followCheckouts>
 const busy = 1500
 const quiet = 10_000
 
-export function followCheckouts(db: Database, payments: CardPayments) {
+export function followCheckouts(db: Database, payments: CardPayments, mail: Mailer) {
   const closing = new AbortController()
   let waking = new AbortController()
 
@@ -36,6 +46,8 @@ export function followCheckouts(db: Database, payments: CardPayments) {
       await db.withAllRights(query =>
         query<TableCheckout>(
           `select c.id::text, c.estado, session_id, url, c.importe::float, transaccion, p.numero_ticket,
+             c.local_id::text, pedido, motivo, private.to_give_back(c)::float as to_return,
+             (select coalesce(config_fiscal ->> 'moneda', 'EUR') from locales where id = c.local_id) as currency,
              session_id is null and c.creado_el < now() - interval '10 minutes' as is_lost,
              session_id like 'prueba_%' as is_trial, coalesce(k.value, s.value) as key
            from pending_table_payments c left join private.checkout_keys k on k.checkout = c.id
@@ -53,44 +65,58 @@ export function followCheckouts(db: Database, payments: CardPayments) {
     is_trial ? payments.accountOf(null) : key ? payments.accountOf(key) : null
 
   async function settle(checkout: TableCheckout) {
-    const { id, estado, session_id, is_lost } = checkout
-    if (estado === 'por_devolver') return giveBack(checkout)
-    if (estado !== 'pendiente') return
+    const { id, estado, session_id, is_lost, pedido } = checkout
+    if (estado !== 'pendiente') return finish(checkout)
     if (!session_id) return is_lost && endUnpaid(id)
     const account = accountOf(checkout)
     // only the trial card page has no keys, and it may have been switched off
     if (!account) return endUnpaid(id)
     let now = await account.stateOf(session_id)
-    if (now.state === 'open' && !(await isStillOwed(id))) {
+    const obstacle = pedido && (await db.withAllRights(query => obstacleTo(query, checkout.local_id, pedido)))
+    if (now.state === 'open' && (obstacle || !(await isStillOwed(id)))) {
       // the guest may be paying at this moment
       await account.close(session_id).catch(() => {})
       now = await account.stateOf(session_id)
     }
-    if (now.state === 'over') await endUnpaid(id)
+    if (now.state === 'over') await endUnpaid(id, obstacle)
     if (now.state !== 'paid') return
-    await change('select private.checkout_paid($1::text::uuid, $2)', id, now.transaction)
+    if (pedido) await webOrderPaid(id, now.transaction, obstacle)
+    else await change('select private.checkout_paid($1::text::uuid, $2)', id, now.transaction)
     const paid = await read('id', id)
-    if (paid?.estado === 'por_devolver') await giveBack(paid)
+    if (paid) await finish(paid)
+  }
+
+  const webOrderPaid = (id: string, transaction: string | null, obstacle: string | null) =>
+    change('select private.web_order_paid($1::text::uuid, $2, $3)', id, transaction, obstacle)
+
+  /** What is left to do once it is decided what became of the money. */
+  async function finish(checkout: TableCheckout) {
+    // a slow mail server keeps nobody waiting
+    if (checkout.pedido) tellCustomer(db, mail, checkout).catch(error => complain(checkout, error))
+    if (checkout.estado === 'por_devolver') await giveBack(checkout)
   }
 
   const isStillOwed = async (id: string) =>
     (await change('select private.is_still_owed($1::text::uuid) as answer', id))[0].answer
 
-  const endUnpaid = (id: string) =>
+  const endUnpaid = (id: string, reason: string | null = null) =>
     change(
-      `update pending_table_payments set estado = 'caducado', preguntar_el = null
+      `update pending_table_payments set estado = 'caducado', preguntar_el = null, motivo = $2
        where id = $1::text::uuid and estado = 'pendiente'`,
       id,
+      reason,
     )
 
   async function giveBack(checkout: TableCheckout) {
-    const { id, transaccion } = checkout
-    const outcome = (await accountOf(checkout)?.giveBack(transaccion as string)) ?? 'failed'
+    const { id, transaccion, to_return, currency } = checkout
+    const outcome = !to_return
+      ? 'done'
+      : ((await accountOf(checkout)?.giveBack(transaccion as string, to_return, currency)) ?? 'failed')
     if (outcome === 'done')
       await change(
-        `update pending_table_payments set estado = 'devuelto', preguntar_el = null
-         where id = $1::text::uuid and estado = 'por_devolver'`,
+        'select private.checkout_given_back($1::text::uuid, $2::text::numeric)',
         id,
+        String(to_return),
       )
     if (outcome === 'failed') await change('select private.leave_refund_to_till($1::text::uuid)', id)
   }
@@ -110,8 +136,12 @@ export function followCheckouts(db: Database, payments: CardPayments) {
     try {
       await settle(checkout)
     } catch (error) {
-      if (!closing.signal.aborted) console.error(`[pago con móvil] ${checkout.id}:`, asProviderError(error))
+      complain(checkout, error)
     }
+  }
+
+  function complain({ id }: TableCheckout, error: unknown) {
+    if (!closing.signal.aborted) console.error(`[pago con móvil] ${id}:`, asProviderError(error))
   }
 
   /** Asks about those whose turn it is, or about all that wait in a restaurant. */
@@ -140,17 +170,27 @@ export function followCheckouts(db: Database, payments: CardPayments) {
   }
   void follow()
 
+  async function check(column: 'id' | 'session_id', value: string, isGivenUp: boolean) {
+    const known = await read(column, value)
+    if (!known) return
+    if (isGivenUp)
+      await change('update pending_table_payments set sobra = true where id = $1::text::uuid', known.id)
+    // one that has begun may have asked just before the guest paid
+    await looks.get(known.id)
+    await look(await read(column, value))
+    return read(column, value)
+  }
+
   return {
     lookAtAll,
     /** Asks the provider now, and answers how the checkout stands. */
-    async check(sessionId: string, isGivenUp = false) {
-      if (isGivenUp)
-        await change('update pending_table_payments set sobra = true where session_id = $1', sessionId)
-      const known = await read('session_id', sessionId)
-      // one that has begun may have asked just before the guest paid
-      if (known) await looks.get(known.id)
-      await look(await read('session_id', sessionId))
-      return read('session_id', sessionId)
+    check: (sessionId: string, isGivenUp = false) => check('session_id', sessionId, isGivenUp),
+    /** The same for one that the page knows by the id that it made itself. */
+    checkOwn: (id: string, isGivenUp = false) => check('id', id, isGivenUp),
+    /** An order that costs nothing is made at once. */
+    async placeFree(id: string) {
+      await webOrderPaid(id, null, null)
+      return check('id', id, false)
     },
     /** A checkout has been opened: from now on it is looked after closely. */
     wake() {

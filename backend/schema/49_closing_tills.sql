@@ -1,12 +1,25 @@
 -- Closing a till: what it has taken, what is still unpaid, and the closing itself, which is stored once and stays.
 
 /**
+ * From when on a till counts what is paid on the restaurant's web page, where guests order at night too: from the last closing,
+ * unless another till was open then.
+ */
+create function private.counts_web_from(till public.apertura_caja) returns timestamptz
+  language sql stable set search_path = '' as $$
+  select case when bool_or(abierto_el < till.abierto_el and coalesce(cerrado_el, 'infinity') > till.abierto_el)
+    then till.abierto_el else coalesce(max(cerrado_el) filter (where cerrado_el <= till.abierto_el), till.abierto_el) end
+  from public.apertura_caja where local_id = till.local_id and id <> till.id
+$$;
+
+/**
  * What a till has taken since its opening. It covers the whole restaurant, whichever till or handset took a payment. What it
  * has given back of earlier payments is taken off: the tills that took them are closed.
  */
 create function private.takings(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
-declare sums jsonb;
+declare
+  sums jsonb;
+  web_from timestamptz := private.counts_web_from(till);
 begin
   with taken as materialized (
     select sign, sign * p.importe as importe, greatest(p.creado_el, anulado_el) as creado_el,
@@ -18,9 +31,10 @@ begin
         else sign * coalesce(private.number_in(datos_cliente, 'propina'), 0) end as tip,
       sign * t.base_imponible as base_imponible, sign * t.cuota_iva as cuota_iva, t.iva_desglose
     from public.pagos p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id,
-      lateral (select case when p.creado_el >= till.abierto_el then 1 else -1 end as sign) counts
-    where p.local_id = till.local_id and (p.creado_el >= till.abierto_el and p.estado <> 'anulado'
-      or p.creado_el < till.abierto_el and anulado_el >= till.abierto_el)
+      lateral (select case p.metodo_pago when 'Tarjeta (Web)' then web_from else till.abierto_el end as since) counted,
+      lateral (select case when p.creado_el >= since then 1 else -1 end as sign) counts
+    where p.local_id = till.local_id and (p.creado_el >= web_from and p.creado_el >= since and p.estado <> 'anulado'
+      or p.creado_el < since and anulado_el >= till.abierto_el)
   ), withdrawn as (
     select * from public.retiradas_caja where apertura_id = till.id
   ), rates as (

@@ -1,4 +1,4 @@
--- What diners pay with a card on their own phones: they do so on the card provider's page, and the server hears of it from the
+-- What guests pay with a card on their own phones: they do so on the card provider's page, and the server hears of it from the
 -- provider, whether or not the phone comes back.
 
 create table public.pending_table_payments (
@@ -18,13 +18,22 @@ create table public.pending_table_payments (
   sobra boolean not null default false,
   transaccion text,
   pago_id uuid references public.pagos on delete set null,
-  preguntar_el timestamptz default now()
+  preguntar_el timestamptz default now(),
+  pedido jsonb,
+  motivo text,
+  avisado boolean not null default false,
+  devuelto numeric not null default 0
 );
-comment on table public.pending_table_payments is 'A diner''s checkout at the card provider, and what became of it.';
+comment on table public.pending_table_payments is 'A guest''s checkout at the card provider, and what became of it.';
 comment on column public.pending_table_payments.estado is
   '"por_devolver": paid, but nobody owed it any more, or the sale was taken back. "en_caja": the provider cannot give it back, so a cashier does.';
 comment on column public.pending_table_payments.cliente_id is 'The member of the club who pays, and earns with it.';
 comment on column public.pending_table_payments.cobro is 'The payment to register, as the functions that charge tables take it.';
+comment on column public.pending_table_payments.pedido is
+  'The order from the web page that is made once it is paid, in the columns of `comandas`. It has no table to charge.';
+comment on column public.pending_table_payments.motivo is 'Why that order was not made, in words for its customer.';
+comment on column public.pending_table_payments.avisado is 'That customer has had the mail about it.';
+comment on column public.pending_table_payments.devuelto is 'What has gone back of it: an order may be changed before it is cancelled.';
 comment on column public.pending_table_payments.session_id is 'Its name at the provider.';
 comment on column public.pending_table_payments.sobra is 'The diner went back or began another one: it is closed at the provider.';
 comment on column public.pending_table_payments.preguntar_el is 'When the provider is asked next; null once all is settled.';
@@ -61,10 +70,15 @@ create function private.give_back_to_card() returns trigger
 begin
   update public.pending_table_payments set estado = 'por_devolver', preguntar_el = now()
   where pago_id = new.id and estado = 'registrado' and session_id is not null;
+  -- what is left of an order that was changed is a payment of its own, from the same card
+  update public.pending_table_payments set estado = 'por_devolver', preguntar_el = now(), avisado = false
+  where pedido is not null and estado <> 'pendiente'
+    and pago_id in (select id from public.pagos where comanda_id = new.comanda_id);
   return null;
 end $$;
 create trigger give_back_to_card after update of estado on public.pagos
-  for each row when (new.estado = 'anulado' and old.estado <> 'anulado' and new.metodo_pago = 'Tarjeta (QR)')
+  for each row when (new.estado = 'anulado' and old.estado <> 'anulado'
+    and new.metodo_pago in ('Tarjeta (QR)', 'Tarjeta (Web)'))
   execute function private.give_back_to_card();
 
 /** What a payment says of the phone that paid it. Nothing for one with another key. */

@@ -2,8 +2,8 @@
 -- of two who take it at once, one moves the order and the other one finds it moved.
 
 /**
- * When the kitchen begins with an order for later: 15 minutes before its hour at the restaurant. Null when it names none.
- * An hour without a day is one of the day on which it was ordered.
+ * When the kitchen begins with an order for later: 15 minutes before its hour at the restaurant, or as many as the order says.
+ * Null when it names no hour. One without a day is of the day on which it was ordered.
  */
 create function private.kitchen_time(placed public.comandas) returns timestamptz
   language plpgsql stable set search_path = '' as $$
@@ -14,7 +14,8 @@ begin
   if hour not like '%T%' then
     hour := to_char(coalesce(placed.creado_el, now()) at time zone zone, 'YYYY-MM-DD"T"') || hour;
   end if;
-  return hour::timestamp at time zone zone - interval '15 minutes';
+  return hour::timestamp at time zone zone
+    - make_interval(mins => coalesce(private.number_in(placed.datos_cliente, 'tiempo_preparacion_min'), 15)::integer);
 exception when invalid_datetime_format or datetime_field_overflow then
   return null;
 end $$;

@@ -87,6 +87,8 @@ begin
   select * into checkout from public.pending_table_payments where id = checkout_id;
   if checkout.sobra or checkout.creado_el < now() - interval '30 minutes' then
     return false;
+  elsif checkout.pedido is not null then
+    return true;
   elsif checkout.cobro ? 'p_comandas' then
     -- a whole bill needs no trial: whatever it is by now, the payment comes off it
     select * into at_table from public.mesas where id = checkout.mesa_id;
@@ -150,16 +152,38 @@ begin
   return checkout;
 end $$;
 
+/** What has to have gone back of a paid checkout: all but what is still charged for the order that it paid. */
+create function private.to_give_back(checkout public.pending_table_payments) returns numeric
+  language sql stable set search_path = '' as $$
+  select checkout.importe - coalesce(sum(kept.importe), 0)
+  from public.pagos paid join public.pagos kept on kept.comanda_id = paid.comanda_id
+  where checkout.pedido is not null and paid.id = checkout.pago_id
+    and kept.estado = 'confirmado' and kept.metodo_pago = paid.metodo_pago
+$$;
+
+/** So much of it has gone back by now. */
+create function private.checkout_given_back(checkout_id uuid, amount numeric) returns void
+  language sql set search_path = '' as $$
+  update public.pending_table_payments c set devuelto = amount, estado = 'devuelto', preguntar_el = null
+  where id = checkout_id and estado = 'por_devolver' and private.to_give_back(c) = amount
+$$;
+
 /** What the provider cannot give back, a cashier does: every till shows it until somebody has done it. */
 create function private.leave_refund_to_till(checkout_id uuid) returns void
   language sql set search_path = '' as $$
-  with left_over as (
-    update public.pending_table_payments set estado = 'en_caja', preguntar_el = null
-    where id = checkout_id and estado = 'por_devolver' returning *
+  with owed as (
+    select id, private.to_give_back(c) as amount, devuelto as before from public.pending_table_payments c
+    where id = checkout_id and estado = 'por_devolver' for no key update
+  ), left_over as (
+    update public.pending_table_payments c set estado = 'en_caja', preguntar_el = null, devuelto = amount
+    from owed where c.id = owed.id returning c.*, amount - before as rest
   )
   insert into public.cobros_datafono (id, local_id, mesa_id, importe, cobro, referencia, estado, transaccion)
-  select id, local_id, mesa_id, importe, cobro, session_id, 'por_devolver', transaccion
-  from left_over
+  select id, local_id, mesa_id, rest, cobro, session_id, 'por_devolver', transaccion
+  from left_over where rest > 0
+  -- an order may be changed, and then cancelled
+  on conflict (id) do update set estado = 'por_devolver', importe = excluded.importe
+    + case cobros_datafono.estado when 'por_devolver' then cobros_datafono.importe else 0 end
 $$;
 
 /** The guests have moved, and what they are paying goes along. */

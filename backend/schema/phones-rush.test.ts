@@ -19,7 +19,7 @@ let neighbour: TableCheckouts
 beforeAll(async () => {
   service = await testService()
   db = service.ground.db
-  neighbour = followCheckouts(db, service.ground.payments)
+  neighbour = followCheckouts(db, service.ground.payments, service.ground.mail)
 })
 afterAll(async () => {
   neighbour.close()
@@ -130,8 +130,8 @@ test('payments, tickets, sales and what the cards have paid are the same to the 
   await Promise.all(seated.map(({ id }) => payInCash(waiter, id)))
 
   const cards = await Promise.all(sessions.map(session => cardPage(session)))
-  const kept = cards.filter(({ state, isReturned }) => state === 'paid' && !isReturned)
-  const returned = cards.filter(({ isReturned }) => isReturned)
+  const kept = cards.filter(({ state, returned }) => state === 'paid' && !returned)
+  const returned = cards.filter(({ returned }) => returned)
   const cents = (amounts: { amount: number }[]) =>
     amounts.reduce((sum, { amount }) => sum + Math.round(amount * 100), 0)
   const [sums] = await all<Record<string, number>>(

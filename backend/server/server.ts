@@ -41,8 +41,9 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const terminal = openCardTerminal(settings)
   const cards = openCardDesk(db, terminal)
   const payments = openCardPayments(settings)
-  const checkouts = followCheckouts(db, payments)
-  const outside = { mail: openMailer(settings), cards, payments, checkouts, ai: openAi(settings, db) }
+  const mail = openMailer(settings)
+  const checkouts = followCheckouts(db, payments, mail)
+  const outside = { mail, cards, payments, checkouts, ai: openAi(settings, db) }
   const ground: Ground = { settings, db, tokens: await openTokens(db), ...outside }
   const app: FastifyInstance = fastify({
     bodyLimit: longestBody,

@@ -53,6 +53,7 @@ async function step({ fields, save, ...words }: Step): Promise<Way> {
   const done = await openForm(form, {
     ...words,
     quick: true,
+    stacked: true,
     // what is typed is kept, whatever happens to the page
     fields: () => html`<div class="grid gap-5" @input=${saveCart} @change=${saveCart}>${fields()}</div>`,
     async save() {

@@ -1,9 +1,9 @@
 /** When the order is wanted: as soon as possible, or on one of the next days. */
 import { html, nothing } from 'lit-html'
-import { daysAfter } from '../../../domain/calendar.ts'
 import { daysOffered, opensAgain, slotsOf, windowOn } from '../../../domain/web-orders.ts'
 import { redraw } from '../../shared/draw.ts'
 import { saveCart } from '../cart.ts'
+import { dayName } from '../day-name.ts'
 import { form, now, restaurant, service } from '../state.ts'
 import { chip } from './chip.ts'
 
@@ -67,15 +67,4 @@ function waiting() {
   return opens
     ? html`<p class="text-sm font-medium" role="status">Ahora está cerrado. Lo antes posible es: ${dayName(opens.fecha).toLowerCase()} a las ${opens.hora}.</p>`
     : nothing
-}
-
-const weekdays = ['Dom', 'Lun', 'Mar', 'Mié', 'Jue', 'Vie', 'Sáb']
-
-/** "Vie 3/10" */
-function dayName(day: string) {
-  const today = now().date
-  if (day === today) return 'Hoy'
-  if (day === daysAfter(today, 1)) return 'Mañana'
-  const date = new Date(`${day}T00:00Z`)
-  return `${weekdays[date.getUTCDay()]} ${date.getUTCDate()}/${date.getUTCMonth() + 1}`
 }

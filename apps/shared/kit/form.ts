@@ -90,6 +90,8 @@ interface FormDialog {
   /** The word on the button that leaves it, and what that does more than the cross. */
   leave?: string
   back?: () => void
+  /** On a phone the main button has a row of its own, above the one that leaves. */
+  stacked?: boolean
   size?: 'small' | 'medium' | 'large' | 'wide' | 'screen'
 }
 
@@ -105,6 +107,7 @@ export function openForm<Values>(
     doing = 'Guardando…',
     leave = 'Cancelar',
     back,
+    stacked,
     size,
   }: FormDialog,
 ) {
@@ -132,7 +135,7 @@ export function openForm<Values>(
           : nothing
       }
       <button
-        class="btn btn-ghost btn-lg"
+        class="btn btn-ghost btn-lg ${stacked ? 'max-sm:order-last max-sm:h-11 max-sm:w-full max-sm:text-base' : ''}"
         type="button"
         @click=${() => {
           if (isBusy(form)) return
@@ -140,7 +143,7 @@ export function openForm<Values>(
           close()
         }}
       >${leave}</button>
-      <button class="btn btn-primary btn-lg max-sm:h-auto max-sm:min-h-(--size) max-sm:flex-1 max-sm:py-2 max-sm:text-base max-sm:leading-tight" form=${form.name} aria-busy=${isBusy(form)}>
+      <button class="btn btn-primary btn-lg ${stacked ? 'max-sm:basis-full' : ''} max-sm:h-auto max-sm:min-h-(--size) max-sm:flex-1 max-sm:py-2 max-sm:text-base max-sm:leading-tight" form=${form.name} aria-busy=${isBusy(form)}>
         ${busyLabel(form, button, doing)}
       </button>`,
   }))

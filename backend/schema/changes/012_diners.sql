@@ -28,6 +28,10 @@ alter table public.pending_table_payments
   add transaccion text,
   add pago_id uuid references public.pagos on delete set null,
   add preguntar_el timestamptz default now(),
+  add pedido jsonb,
+  add motivo text,
+  add avisado boolean not null default false,
+  add devuelto numeric not null default 0,
   add check (estado in ('pendiente', 'registrado', 'caducado', 'por_devolver', 'devuelto', 'en_caja'));
 create index on public.pending_table_payments (mesa_id) where estado = 'pendiente';
 create index on public.pending_table_payments (preguntar_el) where preguntar_el is not null;

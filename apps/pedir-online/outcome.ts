@@ -1,0 +1,64 @@
+/** What the guest reads once it is known what became of the order and its money. */
+import { html, nothing } from 'lit-html'
+import { formatPrice } from '../shared/currency.ts'
+import { closeDialogs, openDialog } from '../shared/kit/index.ts'
+import { clearCart } from './cart.ts'
+import { dayName } from './day-name.ts'
+import { keepSent, type Standing } from './sent-order.ts'
+import { page } from './state.ts'
+
+export function showOutcome(standing: Standing) {
+  keepSent(null)
+  closeDialogs()
+  if (standing.estado !== 'recibido') return showRefusal(standing)
+  clearCart()
+  page.cashbackAmount = 0
+  return showSuccess(standing)
+}
+
+/** It closes by its button alone. */
+export const showSuccess = ({
+  puntos_ganados: puntos = 0,
+  cashback_ganado: cashback = 0,
+  hora = null,
+}: Partial<Standing> = {}) =>
+  openDialog(close => ({
+    title: '¡Pedido recibido!',
+    size: 'small',
+    body: html`<div class="grid justify-items-center gap-3 py-2 text-center">
+      <p class="text-6xl" aria-hidden="true">✅</p>
+      <p>${hora ? `Pago confirmado. Tu pedido es para ${dayAndTime(hora)}.` : 'Pago confirmado. Pedido enviado a cocina.'}</p>
+      ${
+        puntos || cashback
+          ? html`<p class="text-lg font-semibold text-success">
+              ${[puntos > 0 && `+${puntos} puntos`, cashback > 0 && `+${formatPrice(cashback)} cashback`].filter(Boolean).join(' · ')}
+            </p>`
+          : nothing
+      }
+    </div>`,
+    actions: html`<button class="btn btn-primary h-12 w-full text-base" @click=${() => close()}>Hacer otro pedido</button>`,
+  }))
+
+/** The cart stays: the guest may leave out what is gone. */
+const showRefusal = ({ estado, importe, motivo }: Standing) =>
+  openDialog(close => ({
+    title: 'No hemos podido hacer tu pedido',
+    size: 'small',
+    close,
+    body: html`<div class="grid gap-3 py-2">
+      ${motivo ? html`<p class="font-medium wrap-anywhere">${motivo}</p>` : nothing}
+      <p>
+        ${
+          estado === 'devuelto'
+            ? `Te devolvemos ${formatPrice(importe)} a la tarjeta. Según tu banco, tarda unos días en aparecer.`
+            : 'No se te ha cobrado nada.'
+        }
+      </p>
+    </div>`,
+    actions: html`<button class="btn btn-primary h-12 w-full text-base" @click=${() => close()}>Entendido</button>`,
+  }))
+
+function dayAndTime(hour: string) {
+  const [day, time] = hour.split('T')
+  return `${dayName(day).toLowerCase()} a las ${time}`
+}

@@ -1,0 +1,43 @@
+/** The order that was sent to be paid. It is known in this tab until the guest has read what became of it. */
+import { backendClient } from '../shared/backend/index.ts'
+
+const key = 'zv_pending_order'
+
+export interface SentOrder {
+  /** Sent again after a lost answer, it is the same order. */
+  id: string
+  /** What was ordered, as text. */
+  wanted: string
+}
+
+export function keepSent(order: SentOrder | null) {
+  try {
+    if (order) sessionStorage.setItem(key, JSON.stringify(order))
+    else sessionStorage.removeItem(key)
+  } catch {
+    // a closed storage: the backend knows the order all the same
+  }
+}
+
+export function sentOrder(): SentOrder | null {
+  try {
+    return JSON.parse(sessionStorage.getItem(key) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+/** How it stands, as the backend hears it from the card provider. */
+export interface Standing {
+  estado: 'pendiente' | 'recibido' | 'cancelado' | 'devuelto'
+  importe: number
+  /** Why it was not made. */
+  motivo: string | null
+  /** "2027-01-31T21:15", of an order for later. */
+  hora: string | null
+  puntos_ganados: number
+  cashback_ganado: number
+}
+
+export const askStanding = (order: { session_id: string } | { id: string }) =>
+  backendClient.functions.invoke<Standing>('confirm-order-payment', order, 30_000)

@@ -1,0 +1,48 @@
+/**
+ * How an order from the web page stands. The page asks on the way back from the card, as often as it likes: the order is made by
+ * what the card provider says, never by this question.
+ */
+import type { TableCheckout } from '../outside/table-checkouts.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+
+interface Asked {
+  /** Of the checkout at the provider, or the id under which the page has sent the order. */
+  session_id?: string
+  id?: string
+}
+
+const standing: Record<TableCheckout['estado'], 'pendiente' | 'recibido' | 'cancelado' | 'devuelto'> = {
+  pendiente: 'pendiente',
+  registrado: 'recibido',
+  caducado: 'cancelado',
+  por_devolver: 'devuelto',
+  devuelto: 'devuelto',
+  en_caja: 'devuelto',
+}
+
+const confirmOrderPayment: HttpFunction<Asked> = async ({ session_id, id }, _caller, { db, checkouts }) => {
+  const checkout =
+    typeof session_id === 'string'
+      ? await checkouts.check(session_id)
+      : /^[\da-f-]{36}$/.test(String(id))
+        ? await checkouts.checkOwn(id as string)
+        : undefined
+  if (!checkout?.pedido) throw new RequestError(404, 'not_found', 'No hay ningún pedido así.')
+  const [earned] = await db.withAllRights(query =>
+    query<{ puntos_ganados: number; cashback_ganado: number }>(
+      `select coalesce(sum(points), 0)::int as puntos_ganados, coalesce(sum(cashback), 0)::float as cashback_ganado
+       from private.earnings where payment = (select pago_id from pending_table_payments where id = $1::text::uuid)`,
+      [checkout.id],
+    ),
+  )
+  return {
+    estado: standing[checkout.estado],
+    importe: checkout.importe,
+    motivo: checkout.motivo,
+    hora: checkout.pedido.datos_cliente.hora_recogida ?? null,
+    ...earned,
+  }
+}
+
+export default confirmOrderPayment

@@ -1,0 +1,129 @@
+/**
+ * Takes an order from the restaurant's web page and opens its card payment. The order is kept until the card has paid it, whether
+ * or not the guest comes back to the page.
+ */
+import { isTooLittle } from '../outside/card-payments.ts'
+import { openCheckout } from '../outside/open-checkout.ts'
+import type { TableCheckout } from '../outside/table-checkouts.ts'
+import { type AskedOrder, type Member, readOrder, refused, workOut } from '../server/asked-web-order.ts'
+import { type Caller, type Database, type Query, turnOf } from '../server/database/index.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+import type { Ground } from '../server/ground.ts'
+import type { WebOrder } from '../server/web-orders.ts'
+
+interface Shop {
+  nombre: string
+  /** The restaurant's own key at the provider. */
+  key: string | null
+  currency: string
+}
+
+type Noted = Pick<TableCheckout, 'estado' | 'session_id' | 'url' | 'importe' | 'motivo'>
+
+const createOrderPayment: HttpFunction = async (body, caller, ground) => {
+  const { db, payments, checkouts } = ground
+  const asked = readOrder(body)
+  const known = await checkouts.checkOwn(asked.id)
+  if (known && (known.url || known.estado !== 'pendiente')) return answerFor(known, asked, ground)
+  // nobody pays twice: what was open is closed first, and may turn out to be paid
+  const before = asked.anterior && (await checkouts.checkOwn(asked.anterior, true))
+  if (before && before.estado === 'registrado') return answerFor(before, asked, ground)
+
+  const member = await whoIs(db, caller, asked.local_id)
+  const { shop, noted } = await db.withAllRights(async query => {
+    const order = await workOut(query, asked, member, payments.accountOf(null) !== null)
+    await countOrder(query, asked, caller.address ?? '')
+    return { shop: await readShop(query, asked.local_id), noted: await note(query, asked, order) }
+  }, turnOf(caller))
+  if (!noted.importe) return answerFor((await checkouts.placeFree(asked.id)) ?? noted, asked, ground)
+
+  const account = payments.accountOf(shop.key)
+  if (!account) throw refused('Pedidos online temporalmente no disponibles')
+  const { url } = await openCheckout(db, account, shop.key, {
+    reference: asked.id,
+    amount: noted.importe,
+    currency: shop.currency,
+    title: `Pedido en ${shop.nombre}`,
+    paidUrl: wayBack(asked, ground, 'success&session_id={CHECKOUT_SESSION_ID}'),
+    cancelledUrl: wayBack(asked, ground, 'cancelled'),
+  }).catch(error => {
+    throw isTooLittle(error) ? refused('Es muy poco para pagarlo con tarjeta. Añade algo más.') : error
+  })
+  checkouts.wake()
+  return { url }
+}
+
+export default createOrderPayment
+
+function answerFor({ estado, url, session_id, motivo }: Noted, asked: AskedOrder, ground: Ground) {
+  if (estado === 'registrado' && !session_id)
+    return { no_payment_required: true, redirect_url: wayBack(asked, ground, 'success&free=1') }
+  if (estado === 'registrado') return { url: wayBack(asked, ground, `success&session_id=${session_id}`) }
+  if (estado === 'pendiente') return { url }
+  // of one that nobody can pay any more the page begins another
+  throw url
+    ? new RequestError(409, 'over', 'Ese pago ya no vale. Inténtalo de nuevo.')
+    : refused(motivo ?? 'No se ha podido hacer el pedido.', 'changed')
+}
+
+/** Back to this site's own page, whatever address was sent. A trial may run under any. */
+function wayBack({ tipo, local_id, return_url }: AskedOrder, { settings }: Ground, payment: string) {
+  const { origin } = new URL(settings.trialPrinters ? return_url : settings.siteUrl)
+  const page = tipo === 'Domicilio' ? 'domicilio' : 'llevar'
+  return `${origin}/${page}/?local=${local_id}&payment=${payment}`
+}
+
+// ---------------------------------------------------------------- what the database says
+
+/** The member's card of whoever is signed in to the club. */
+async function whoIs(db: Database, caller: Caller, restaurant: string): Promise<Member | null> {
+  if (caller.role !== 'account') return null
+  const [{ account }] = await db.as(caller, query =>
+    query<{ account: string | null }>('select access.account()::text as account'),
+  )
+  const [member] = await db.withAllRights(query =>
+    query<Member>(
+      `select id::text, puntos, saldo_cashback::float from clientes
+       where local_id = $1::text::uuid and auth_user_id = $2::text::uuid`,
+      [restaurant, account],
+    ),
+  )
+  return member ?? null
+}
+
+const readShop = async (query: Query, restaurant: string) =>
+  (
+    await query<Shop>(
+      `select nombre, coalesce(config_fiscal ->> 'moneda', 'EUR') as currency,
+         (select value from private.secrets where local_id = l.id and name = 'stripe_key') as key
+       from locales l where id = $1::text::uuid`,
+      [restaurant],
+    )
+  )[0]
+
+/** It costs what the database says, as every order does. */
+async function note(query: Query, { id, local_id, total }: AskedOrder, order: WebOrder) {
+  const [noted] = await query<Noted>(
+    `select estado, session_id, url, importe::float, motivo
+     from private.note_web_order($1::text::uuid, $2::text::uuid, $3::text::jsonb)`,
+    [id, local_id, JSON.stringify(order)],
+  )
+  if (noted.importe !== total)
+    throw refused('Los precios han cambiado. Revisa el total y vuelve a pagar.', 'changed')
+  return noted
+}
+
+/** Nobody fills the service with orders that are never paid. */
+async function countOrder(query: Query, { local_id }: AskedOrder, address: string) {
+  const [{ may }] = await query<{ may: boolean }>(
+    `select private.may_try('web order', $1, 60, '1 hour') and private.may_try('web order', $2, 1000, '1 hour') as may`,
+    [`${local_id} ${address}`, local_id],
+  )
+  if (!may)
+    throw new RequestError(
+      429,
+      'too_many_orders',
+      'Hay demasiados pedidos seguidos. Llama al restaurante o prueba más tarde.',
+    )
+}

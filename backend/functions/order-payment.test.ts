@@ -1,0 +1,185 @@
+/** Guests order on the restaurant's web page and pay on the trial card page, whose part is played here. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { account, aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+import type { Service } from '../server/server.ts'
+import confirmOrderPayment from './confirm-order-payment.ts'
+import createOrderPayment from './create-order-payment.ts'
+
+let service: Service
+let db: Database
+let restaurant: string
+let dish: string
+let prize: string
+
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+})
+afterAll(() => service.close())
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  const week = 'lunes martes miercoles jueves viernes sabado domingo'.split(' ')
+  const hours = Object.fromEntries(week.map(day => [day, { inicio: '00:00', fin: '23:59' }]))
+  await all(`update locales set nif_fiscal = 'B12345678', horarios = '${JSON.stringify(hours)}',
+    config_servicio = '{"tarifa_envio": 3, "minimo_delivery": 5}' where id = '${restaurant}'`)
+  ;[{ id: dish }, { id: prize }] = await all<{ id: string }>(
+    `insert into productos (local_id, nombre, precio_base, es_premio, puntos_coste, orden)
+     values ('${restaurant}', 'Croquetas', 10, false, 0, 1), ('${restaurant}', 'Flan', 4, true, 100, 2) returning id::text`,
+  )
+})
+
+const all = <Row = Record<string, unknown>>(sql: string) => db.withAllRights(query => query<Row>(sql))
+
+interface Answer {
+  url: string
+  redirect_url?: string
+}
+
+const send = (more: object = {}, caller: Caller = nobody) =>
+  createOrderPayment(
+    {
+      id: randomUUID(),
+      local_id: restaurant,
+      tipo: 'Para Llevar',
+      items: [{ producto_id: dish, cantidad: 2, es_canje: false }],
+      total: 20,
+      nombre: 'Ana',
+      telefono: '600111222',
+      email: 'ana@casa.test',
+      return_url: `${service.url}/llevar/?local=${restaurant}`,
+      ...more,
+    },
+    caller,
+    service.ground,
+  ) as Promise<Answer>
+
+const sessionOf = ({ url }: Answer) => new URL(url).searchParams.get('pago') as string
+const onCardPage = (session: string, method = 'GET') =>
+  fetch(`${service.url}/tarjeta/pagos/${session}`, { method }).then(answer => answer.json())
+const confirm = (session_id: string) => confirmOrderPayment({ session_id }, nobody, service.ground)
+
+const orders = () =>
+  all(
+    `select tipo, estado, pagado, total::float, metodo_pago, (select count(*)::int from pagos where comanda_id = o.id) as payments,
+       (select count(*)::int from tickets_fiscales where local_id = o.local_id) as tickets
+     from comandas o where local_id = '${restaurant}'`,
+  )
+
+/** Keeps the service from asking by itself, so that things happen in the order of the test. */
+const holdOff = () =>
+  all(
+    `update pending_table_payments set preguntar_el = now() + interval '1 hour' where preguntar_el is not null`,
+  )
+
+test('who pays and never comes back has ordered, once, with every till closed', async () => {
+  await all(`insert into apertura_caja (local_id, fondo_caja, activa, abierto_el, cerrado_el)
+    values ('${restaurant}', 100, false, now() - interval '9 hours', now() - interval '1 hour')`)
+  const session = sessionOf(await send())
+  await onCardPage(session, 'PUT')
+  const placed = {
+    tipo: 'Para Llevar',
+    estado: 'en_cocina',
+    pagado: true,
+    total: 20,
+    metodo_pago: 'Tarjeta (Web)',
+    payments: 1,
+    tickets: 1,
+  }
+  await expect.poll(orders, { timeout: 8000 }).toEqual([placed])
+  const answers = await Promise.all([confirm(session), confirm(session), confirm(session)])
+  expect(answers[0]).toMatchObject({ estado: 'recibido', importe: 20 })
+  expect(await orders()).toEqual([placed])
+
+  // the next till that opens counts it, and no other one does
+  const [{ sales }] = await all<{ sales: string[] }>(
+    `with opened as (insert into apertura_caja (local_id, fondo_caja, terminal_id)
+       values ('${restaurant}', 100, 'Caja 1'), ('${restaurant}', 100, 'Caja 2') returning *)
+     select array_agg(private.takings(opened::apertura_caja) ->> 'total_ventas') as sales from opened`,
+  )
+  expect(sales.sort()).toEqual(['20', '20'])
+})
+
+test('what is sold out or paused while the guest types the card number is not charged, or goes back', async () => {
+  const [early, late] = [sessionOf(await send()), sessionOf(await send())]
+  await holdOff()
+  await onCardPage(late, 'PUT')
+  await all(`update productos set activo = false where id = '${dish}'`)
+  expect(await confirm(early)).toMatchObject({ estado: 'cancelado', motivo: '«Croquetas» se ha agotado.' })
+  expect(await onCardPage(early)).toMatchObject({ state: 'over' })
+  expect(await confirm(late)).toMatchObject({ estado: 'devuelto', motivo: '«Croquetas» se ha agotado.' })
+  expect(await onCardPage(late)).toMatchObject({ returned: 20 })
+  expect(await orders()).toEqual([])
+})
+
+test('nobody sets a price, and nobody pays twice', async () => {
+  await expect(send({ total: 1 })).rejects.toThrow('Los precios han cambiado')
+  const id = randomUUID()
+  const first = await send({ id })
+  expect(await send({ id })).toEqual(first)
+  await onCardPage(sessionOf(first), 'PUT')
+  const again = await send({ anterior: id, nombre: 'Ana Ruiz' })
+  expect(again.url).toContain(`payment=success&session_id=${sessionOf(first)}`)
+  expect(await orders()).toHaveLength(1)
+})
+
+test('an order for later waits for its time; changed and cancelled, its money goes back to the card', async () => {
+  const tomorrow = new Date(Date.now() + 86_400_000).toLocaleDateString('sv-SE', {
+    timeZone: 'Europe/Madrid',
+  })
+  const delivery = { tipo: 'Domicilio', direccion: 'Calle Sol 3', cp: '11001', piso: '2º A', total: 23 }
+  const session = sessionOf(await send({ ...delivery, fecha: tomorrow, hora: '14:00' }))
+  await onCardPage(session, 'PUT')
+  await confirm(session)
+  expect(await orders()).toMatchObject([{ estado: 'pendiente_pago', pagado: true, total: 23 }])
+  const [order] = await all<{ id: string; items: object[]; datos_cliente: { display_at: string } }>(
+    `select id::text, items, datos_cliente from comandas where local_id = '${restaurant}'`,
+  )
+  expect(order.datos_cliente).toMatchObject({ direccion: 'Calle Sol 3, 2º A, 11001', coste_envio: 3 })
+  expect(
+    new Date(order.datos_cliente.display_at).toLocaleString('sv-SE', { timeZone: 'Europe/Madrid' }),
+  ).toBe(`${tomorrow} 13:45:00`)
+
+  const cashier = await staff(db, restaurant, 'Cajero')
+  await callFunction(db, cashier, 'rpc_guardar_pedido', {
+    p_pedido: {
+      ...order,
+      tipo: 'Domicilio',
+      estado: 'pendiente_pago',
+      items: [{ ...order.items[0], cantidad: 1 }],
+    },
+    p_clave: randomUUID(),
+  })
+  await expect.poll(() => onCardPage(session), { timeout: 8000 }).toMatchObject({ returned: 10 })
+  await callFunction(db, cashier, 'rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
+  await expect.poll(() => onCardPage(session), { timeout: 8000 }).toMatchObject({ returned: 23 })
+})
+
+test('members pay with points and cashback, and have them again when the order is cancelled', async () => {
+  const ana = await account(db, 'ana@casa.test')
+  await all(`insert into clientes (local_id, nombre, email, puntos, saldo_cashback, auth_user_id)
+    select '${restaurant}', 'Ana', email, 150, 30, id from private.accounts where email = 'ana@casa.test'`)
+  const balance = async () =>
+    (
+      await all(
+        `select puntos, saldo_cashback::float as cashback from clientes where local_id = '${restaurant}'`,
+      )
+    )[0]
+  const items = [
+    { producto_id: dish, cantidad: 2, es_canje: false },
+    { producto_id: prize, cantidad: 1, es_canje: true },
+  ]
+  await expect(send({ items })).rejects.toThrow('Tienes 0 y necesitas 100')
+  expect(await send({ items, cashback: 20, total: 0 }, ana)).toMatchObject({
+    no_payment_required: true,
+    redirect_url: expect.stringContaining('payment=success&free=1'),
+  })
+  expect(await balance()).toEqual({ puntos: 50, cashback: 10 })
+  expect(await orders()).toMatchObject([{ total: 0, pagado: true, estado: 'en_cocina' }])
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const [{ id }] = await all<{ id: string }>(`select id::text from comandas where local_id = '${restaurant}'`)
+  await callFunction(db, cashier, 'rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: true })
+  expect(await balance()).toEqual({ puntos: 150, cashback: 30 })
+})

@@ -1,0 +1,104 @@
+-- Orders from the restaurant's web page. They wait under their checkout until the card has paid them, and are orders that are
+-- taken along from then on.
+
+/** Notes an order before the card provider hears of it, once under its id. It costs what its lines and its data say. */
+create function private.note_web_order(checkout_id uuid, restaurant uuid, wanted jsonb)
+  returns public.pending_table_payments language plpgsql set search_path = '' as $$
+declare
+  placed public.comandas := jsonb_populate_record(null::public.comandas, wanted || jsonb_build_object('local_id', restaurant));
+  checkout public.pending_table_payments;
+begin
+  perform private.check_lines(placed.items);
+  insert into public.pending_table_payments (id, local_id, cliente_id, importe, cobro, pedido)
+  values (checkout_id, restaurant, placed.cliente_id, private.total_of_order(placed), '{}', wanted)
+  on conflict (id) do nothing;
+  select * into checkout from public.pending_table_payments where id = checkout_id and pedido is not null;
+  return checkout;
+end $$;
+
+/** Takes what an order spends of its member's balances. They have it again when the order is cancelled. */
+create function private.spend_on_web_order(key uuid, placed public.comandas) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  points integer := private.extra(placed, 'puntos_consumidos');
+  cashback numeric := private.extra(placed, 'cashback_consumido');
+begin
+  if points = 0 and cashback = 0 then
+    return;
+  end if;
+  perform from public.clientes where id = placed.cliente_id and puntos >= points and saldo_cashback >= cashback
+  for no key update;
+  if not found then
+    raise 'Tu saldo del Club ha cambiado mientras pagabas.';
+  end if;
+  insert into private.club_benefits (key, customer, points, cashback) values (key, placed.cliente_id, points, cashback);
+  perform private.change_balance(placed.cliente_id, 'web ' || key, -points, -cashback);
+end $$;
+
+create function private.return_web_benefits() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.give_benefits_back(array[new.idempotency_key::uuid]);
+  return null;
+end $$;
+create trigger return_web_benefits after update of estado on public.comandas for each row
+  when (new.estado = 'cancelada' and old.estado <> 'cancelada' and new.datos_cliente ->> 'canal_reparto' = 'web'
+    and new.datos_cliente ?| '{puntos_consumidos,cashback_consumido}')
+  execute function private.return_web_benefits();
+
+/** Makes the order that a checkout has paid, with its payment. */
+create function private.place_web_order(checkout public.pending_table_payments) returns public.pagos
+  language plpgsql set search_path = '' as $$
+declare
+  placed public.comandas := jsonb_populate_record(null::public.comandas, checkout.pedido);
+  payment public.pagos;
+begin
+  insert into public.comandas (local_id, tipo, estado, items, datos_cliente, cliente_id, nombre_cliente, idempotency_key)
+  values (checkout.local_id, placed.tipo, 'pendiente_pago', placed.items, placed.datos_cliente, checkout.cliente_id,
+    placed.datos_cliente ->> 'nombre', checkout.id)
+  returning * into placed;
+  placed.datos_cliente := placed.datos_cliente
+    || jsonb_build_object('display_at', coalesce(private.kitchen_time(placed), now()));
+  payment := private.pay_for(placed, checkout.importe, 'Tarjeta (Web)', checkout.id::text,
+    more => jsonb_strip_nulls(jsonb_build_object('stripe_session_id', checkout.session_id)));
+  perform private.spend_on_web_order(checkout.id, placed);
+  perform private.credit_spending(placed.cliente_id, payment, true);
+  update public.clientes set
+    ultima_delivery = case when placed.tipo = 'Domicilio' then now() else ultima_delivery end,
+    ultima_takeaway = case when placed.tipo = 'Domicilio' then ultima_takeaway else now() end
+  where id = placed.cliente_id;
+  placed.estado := private.state_once_paid(placed);
+  perform private.mark_paid(placed, payment);
+  return payment;
+end $$;
+
+/**
+ * An order is paid: makes it, once however often somebody says so, and however late. What cannot be made any more
+ * (`obstacle` says why) is given back. Nobody has to stand at a till for it.
+ */
+create function private.web_order_paid(checkout_id uuid, transaction_id text, obstacle text)
+  returns public.pending_table_payments language plpgsql set search_path = '' as $$
+declare
+  checkout public.pending_table_payments;
+  payment public.pagos;
+begin
+  select * into checkout from public.pending_table_payments where id = checkout_id for no key update;
+  if checkout.estado not in ('pendiente', 'caducado') then
+    return checkout;
+  end if;
+  -- a till that is just being closed is waited for
+  perform private.pay_into_till(checkout.local_id);
+  if obstacle is null then
+    begin
+      payment := private.place_web_order(checkout);
+    exception when raise_exception then
+      obstacle := sqlerrm;
+    end;
+  end if;
+  update public.pending_table_payments set transaccion = transaction_id, pago_id = payment.id, motivo = obstacle,
+    estado = case when obstacle is null then 'registrado' when importe > 0 then 'por_devolver' else 'caducado' end,
+    -- its customer is told first
+    preguntar_el = now()
+  where id = checkout_id returning * into checkout;
+  return checkout;
+end $$;

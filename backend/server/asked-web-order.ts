@@ -1,0 +1,262 @@
+/** What the web page sends of an order, and the order that comes of it. */
+import {
+  type DeliveryZone,
+  distanceKm,
+  findZoneForDistance,
+  type Point,
+  pointOf,
+} from '../../domain/delivery.ts'
+import { guestLine } from '../../domain/guest-lines.ts'
+import { roundMoney, sumMoney } from '../../domain/money.ts'
+import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
+import {
+  closureOf,
+  feeOf,
+  isForSale,
+  isServed,
+  leastOrderOf,
+  mostCashback,
+  opensAgain,
+  type WebRules,
+  wrongTime,
+} from '../../domain/web-orders.ts'
+import type { Query } from './database/index.ts'
+import { RequestError } from './errors.ts'
+import { inOneLine, readable } from './guest-texts.ts'
+import { emailOf } from './sign-in/requests.ts'
+import { patience, readProducts, readRules, serviceOf, type WebOrder } from './web-orders.ts'
+
+export interface AskedOrder {
+  /** Made by the page: sent again, because no answer came, it is the same order. */
+  id: string
+  /** What the same guest wanted to pay before, and has changed since. */
+  anterior: string | null
+  local_id: string
+  tipo: WebOrder['tipo']
+  items: { producto_id: string; cantidad: number; es_canje: boolean }[]
+  /** What the page showed. */
+  total: number
+  /** So much of the member's balance. */
+  cashback: number
+  /** Whoever is in the club by this e-mail or telephone earns with the order. */
+  sumar_puntos: boolean
+  nombre: string
+  telefono: string
+  email: string
+  /** For later: "2027-01-31" and "21:15". */
+  fecha: string | null
+  hora: string | null
+  direccion: string
+  cp: string
+  piso: string
+  notas_reparto: string
+  /** Where the map has the address. */
+  punto: Point | null
+  return_url: string
+}
+
+export interface Member {
+  id: string
+  puntos: number
+  saldo_cashback: number
+}
+
+const longest = {
+  nombre: 100,
+  telefono: 40,
+  email: 254,
+  direccion: 200,
+  cp: 10,
+  piso: 20,
+  notas_reparto: 240,
+  fecha: 10,
+  hora: 5,
+}
+
+/** `changed` tells the page that its menu is no longer the restaurant's. */
+export const refused = (message: string, code: 'invalid_order' | 'changed' = 'invalid_order') =>
+  new RequestError(409, code, message)
+
+const isId = (given: unknown) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(String(given))
+
+export function readOrder(body: Record<string, unknown>): AskedOrder {
+  const asked = body as unknown as AskedOrder
+  const texts = Object.entries(longest).map(([name, most]) => {
+    const text = readable(body[name] ?? '', most)
+    if (text === null) throw refused('Alguno de los datos es demasiado largo.')
+    return [name, name === 'notas_reparto' ? text : inOneLine(text)]
+  })
+  const read: AskedOrder = { ...asked, ...Object.fromEntries(texts) }
+  const isUnderstood =
+    isId(read.id) &&
+    isId(read.local_id) &&
+    (!read.anterior || isId(read.anterior)) &&
+    ['Domicilio', 'Para Llevar'].includes(read.tipo) &&
+    Array.isArray(read.items) &&
+    read.items.every(
+      line => isId(line?.producto_id) && Number.isInteger(line.cantidad) && line.cantidad > 0,
+    ) &&
+    (!read.punto || (Number.isFinite(read.punto.lat) && Number.isFinite(read.punto.lng))) &&
+    (!read.hora || /^([01]\d|2[0-3]):[0-5]\d$/.test(read.hora)) &&
+    (!read.fecha || new Date(read.fecha).toJSON()?.slice(0, 10) === read.fecha) &&
+    URL.canParse(read.return_url)
+  if (!isUnderstood) throw new RequestError(400, 'not_understood', 'El pedido no se entiende.')
+  if (!read.items.length) throw refused('Tu carrito está vacío.')
+  if (read.items.length > 100 || read.items.some(({ cantidad }) => cantidad > 100))
+    throw refused('Es un pedido muy grande. Llama al restaurante, por favor.')
+  if (!read.nombre || !read.telefono) throw refused('Nombre y telefono son obligatorios')
+  return { ...read, email: emailOf(read.email) }
+}
+
+/** The order as the restaurant gets it, or a refusal in words for the guest. */
+export async function workOut(
+  query: Query,
+  asked: AskedOrder,
+  member: Member | null,
+  takesTrialCards: boolean,
+): Promise<WebOrder> {
+  const rules = await readRules(query, asked.local_id)
+  if (!rules) throw refused('Este restaurante ya no acepta pedidos.')
+  const service = serviceOf(asked.tipo)
+  const now = momentOf(new Date(), rules.zona_horaria)
+  const closure = closureOf(rules, service, { now, instant: Date.now(), takesTrialCards })
+  if (closure) throw refused(closure)
+
+  const { moneda_decimales: decimals = 2 } = rules.config_fiscal as { moneda_decimales?: number }
+  const items = await linesOf(query, asked, decimals)
+  const products = sumMoney(
+    items.map(({ precio_unitario = 0, cantidad = 1 }) => precio_unitario * cantidad),
+    decimals,
+  )
+  const points = items.reduce((sum, { puntos_canjeados = 0 }) => sum + puntos_canjeados, 0)
+  if (points > (member?.puntos ?? 0))
+    throw refused(
+      `Te faltan puntos para canjear estos productos. Tienes ${member?.puntos ?? 0} y necesitas ${points}.`,
+    )
+  const cashback = roundMoney(Math.max(0, Number(asked.cashback) || 0), decimals)
+  if (cashback > mostCashback(member?.saldo_cashback ?? 0, products))
+    throw refused('Tu saldo de cashback ha cambiado. Elige otra vez cuánto usar.', 'changed')
+
+  return {
+    tipo: asked.tipo,
+    items,
+    cliente_id: member?.id ?? (asked.sumar_puntos ? await findMember(query, asked) : null),
+    datos_cliente: {
+      nombre: asked.nombre,
+      telefono: asked.telefono,
+      email: asked.email,
+      canal_reparto: 'web',
+      canal_nombre: 'Web',
+      tiempo_preparacion_min: rules.tiempo_preparacion_min,
+      ...timeOf(rules, asked),
+      ...(points > 0 && { puntos_consumidos: points }),
+      ...(cashback > 0 && { cashback_consumido: cashback }),
+      ...(asked.tipo === 'Domicilio' && (await deliveryOf(query, rules, asked, products))),
+    },
+  }
+}
+
+async function linesOf(query: Query, asked: AskedOrder, decimals: number): Promise<OrderLine[]> {
+  const ids = asked.items.map(({ producto_id }) => producto_id)
+  const products = await readProducts(query, asked.local_id, ids)
+  const creado_el = new Date().toISOString()
+  return asked.items.map(({ producto_id, cantidad, es_canje }) => {
+    const product = products.find(({ id }) => id === producto_id)
+    if (product && !product.is_offered) throw refused(`«${product.nombre}» se ha agotado.`, 'changed')
+    const line = guestLine({ producto_id, opciones: [], nota: '', cantidad }, product, [], decimals)
+    if (line.refusal !== null || !product) throw refused(line.refusal ?? '', 'changed')
+    if (es_canje !== true) {
+      if (!isForSale(product)) throw refused(`«${product.nombre}» ya no se vende aquí.`, 'changed')
+      return { ...line.ordered, creado_el }
+    }
+    const { es_premio, puntos_coste } = product
+    if (!es_premio || !puntos_coste) throw refused(`«${product.nombre}» ya no es un premio.`, 'changed')
+    return {
+      ...line.ordered,
+      creado_el,
+      nombre: `🎁 ${product.nombre}`,
+      precio_unitario: 0,
+      notas: `🎁 Canjeado por ${puntos_coste} puntos`,
+      es_canje: true,
+      puntos_canjeados: puntos_coste * cantidad,
+    }
+  })
+}
+
+/** With `hora_recogida` it waits for its time, like every order that is taken for later. */
+function timeOf(rules: WebRules, { tipo, fecha, hora }: AskedOrder): CustomerBag {
+  const service = serviceOf(tipo)
+  if (!fecha && !hora) {
+    const next = opensAgain(rules, service, momentOf(new Date(), rules.zona_horaria))
+    return {
+      franja_horaria: 'asap',
+      ...(next && { hora_recogida: `${next.fecha}T${next.hora}` }),
+    }
+  }
+  const chosen = { fecha: fecha ?? '', hora: hora ?? '' }
+  const lately = momentOf(new Date(Date.now() - patience), rules.zona_horaria)
+  const wrong = wrongTime(rules, service, chosen, lately)
+  if (wrong) throw refused(wrong)
+  return {
+    franja_horaria: 'programada',
+    fecha_programada: chosen.fecha,
+    hora_programada: chosen.hora,
+    hora_recogida: `${chosen.fecha}T${chosen.hora}`,
+  }
+}
+
+interface DeliveryConfig {
+  delivery_lat: number | null
+  delivery_lng: number | null
+  zonas: DeliveryZone[]
+}
+
+async function deliveryOf(
+  query: Query,
+  rules: WebRules,
+  { local_id, direccion, cp, piso, notas_reparto, punto }: AskedOrder,
+  products: number,
+): Promise<CustomerBag> {
+  if (!direccion) throw refused('Falta la dirección de entrega')
+  const [config] = await query<DeliveryConfig>('select * from public.get_delivery_config($1::text::uuid)', [
+    local_id,
+  ])
+  const from = config && pointOf(config)
+  const km = from && punto ? distanceKm(from, punto) : null
+  const zone = findZoneForDistance(km, config?.zonas)
+  if (from && !zone)
+    throw refused('Lo sentimos, no llegamos a esa dirección. Prueba "Para Llevar" en su lugar.')
+  if (!from && !cp) throw refused('Introduce el código postal')
+  if (!from && !isServed(rules, cp)) throw refused('No servimos en esa zona')
+  const least = leastOrderOf(rules, 'domicilio', zone)
+  if (products < least)
+    throw refused(`El pedido mínimo a esa dirección es de ${least.toFixed(2)}.`, 'changed')
+  return {
+    // riders and tickets show this one text
+    direccion: [direccion, piso, from ? '' : cp].filter(Boolean).join(', '),
+    cp,
+    coste_envio: feeOf(rules, 'domicilio', zone, products),
+    ...(piso && { piso }),
+    ...(notas_reparto && { notas_reparto }),
+    ...(zone &&
+      punto &&
+      km !== null && {
+        direccion_lat: punto.lat,
+        direccion_lng: punto.lng,
+        direccion_formato: direccion,
+        direccion_km: Math.round(km * 1000) / 1000,
+        zona_reparto: zone.id,
+      }),
+  }
+}
+
+/** The guest is not told whether there is one. */
+const findMember = async (query: Query, { local_id, email, telefono }: AskedOrder) =>
+  (
+    await query<{ id: string }>(
+      `select id::text from public.clientes where local_id = $1::text::uuid and (email = lower($2) or telefono = $3)
+       order by email is distinct from lower($2), creado_el limit 1`,
+      [local_id, email, telefono],
+    )
+  )[0]?.id ?? null

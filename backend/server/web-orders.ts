@@ -1,0 +1,71 @@
+/** Whether a restaurant can make what somebody orders on its web page: asked as the order comes, and until it is paid. */
+
+import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
+import type { Rows } from '../../domain/rows.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
+import { closureOf, opensAgain, type WebRules, type WebService, windowOn } from '../../domain/web-orders.ts'
+import type { Query } from './database/index.ts'
+
+/** As it waits under its checkout, in the columns of `comandas`. */
+export interface WebOrder {
+  tipo: 'Domicilio' | 'Para Llevar'
+  items: OrderLine[]
+  datos_cliente: CustomerBag
+  cliente_id: string | null
+}
+
+export type Product = Rows['productos'] & {
+  /** The web page has it now. */
+  is_offered: boolean
+}
+
+/** Who has taken long over the last page or the card is still served. */
+export const patience = 10 * 60_000
+
+export const serviceOf = (tipo: WebOrder['tipo']): WebService =>
+  tipo === 'Domicilio' ? 'domicilio' : 'llevar'
+
+export const readRules = async (query: Query, restaurant: string): Promise<WebRules | undefined> =>
+  (await query<WebRules>('select * from public.get_public_local($1::text::uuid)', [restaurant]))[0]
+
+export const readProducts = (query: Query, restaurant: string, ids: unknown[]) =>
+  query<Product>(
+    `select p.*, p.id::text, p.precio_base::float, p.categoria_id::text, p.estacion_id::text,
+       id in (select id from public.get_public_products($1::text::uuid)) as is_offered
+     from public.productos p
+     where local_id = $1::text::uuid and id::text in (select jsonb_array_elements_text($2::text::jsonb))`,
+    [restaurant, JSON.stringify(ids)],
+  )
+
+/** Why it cannot be made any more, in words for its customer; null when it can. */
+export async function obstacleTo(
+  query: Query,
+  restaurant: string,
+  { tipo, items, datos_cliente }: WebOrder,
+): Promise<string | null> {
+  const rules = await readRules(query, restaurant)
+  if (!rules) return 'Este restaurante ya no acepta pedidos.'
+  const service = serviceOf(tipo)
+  const now = momentOf(new Date(), rules.zona_horaria)
+  const [day] = datos_cliente.hora_recogida?.split('T') ?? [now.date]
+  if (day > now.date) {
+    if (!windowOn(rules, service, day, now)) return 'El restaurante cierra ese día.'
+  } else {
+    // by now the card has been taken, or will be: whether it could be is no longer the question
+    const closure = closureOf({ ...rules, config_impresoras: {} }, service, {
+      now,
+      instant: Date.now(),
+      takesTrialCards: true,
+    })
+    if (closure) return closure
+    const lately = momentOf(new Date(Date.now() - patience), rules.zona_horaria)
+    if (!datos_cliente.hora_recogida && opensAgain(rules, service, now) && opensAgain(rules, service, lately))
+      return 'La cocina ha cerrado.'
+  }
+  const ids = items.map(({ producto_id }) => producto_id)
+  const products = await readProducts(query, restaurant, ids)
+  const gone = items.find(
+    ({ producto_id }) => !products.some(({ id, is_offered }) => is_offered && id === producto_id),
+  )
+  return gone ? `«${gone.nombre}» se ha agotado.` : null
+}
