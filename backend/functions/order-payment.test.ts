@@ -93,13 +93,16 @@ test('who pays and never comes back has ordered, once, with every till closed', 
   expect(answers[0]).toMatchObject({ estado: 'recibido', importe: 20 })
   expect(await orders()).toEqual([placed])
 
-  // the next till that opens counts it, and no other one does
-  const [{ sales }] = await all<{ sales: string[] }>(
-    `with opened as (insert into apertura_caja (local_id, fondo_caja, terminal_id)
-       values ('${restaurant}', 100, 'Caja 1'), ('${restaurant}', 100, 'Caja 2') returning *)
-     select array_agg(private.takings(opened::apertura_caja) ->> 'total_ventas') as sales from opened`,
+  // the next till that opens counts it, and one that opens beside it does not
+  for (const name of ['Caja 1', 'Caja 2'])
+    await all(
+      `insert into apertura_caja (local_id, fondo_caja, terminal_id) values ('${restaurant}', 100, '${name}')`,
+    )
+  const tills = await all<{ sales: number }>(
+    `select (private.takings(a) ->> 'total_ventas')::float as sales from apertura_caja a
+     where local_id = '${restaurant}' and activa order by terminal_id`,
   )
-  expect(sales.sort()).toEqual(['20', '20'])
+  expect(tills.map(({ sales }) => sales)).toEqual([20, 0])
 })
 
 test('what is sold out or paused while the guest types the card number is not charged, or goes back', async () => {
