@@ -1,4 +1,6 @@
 /** Ordering from home: from the restaurant's web button to the card payment, on a telephone in another time zone. */
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { restaurantId } from '../backend/demo/restaurant.ts'
@@ -6,6 +8,7 @@ import type { Service } from '../backend/server/server.ts'
 import { linkOf, type WebButton } from '../domain/web-buttons.ts'
 import { openBrowser, sizes } from './support/browser.ts'
 import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
 
 let service: Service
 let browser: Browser
@@ -82,6 +85,36 @@ test('an order for later is for a day and a time of the restaurant', async () =>
     timeZone: 'Europe/Madrid',
   })
   expect([fechaProgramada, horaProgramada]).toEqual([tomorrow, '21:15'])
+})
+
+test('who turns back at the card page loses nothing; what is paid is at the till, and its customer hears when it is ready', async () => {
+  const page = await openPage('llevar')
+  await press(page, 'Añadir Croquetas de jamón')
+  await press(page, 'Ver carrito')
+  await press(page, 'Continuar')
+  await page.getByLabel('Nombre').fill('Eva Soler')
+  await page.getByLabel('Teléfono').fill('600 111 222')
+  await page.getByLabel('Email').fill('eva@casa.test')
+  await press(page, 'Pagar con tarjeta')
+  await see(page, 'Pago de prueba')
+  await page.goBack()
+  await see(page, 'Pago cancelado. Puedes volver a intentarlo.')
+  await press(page, 'Pagar con tarjeta')
+  await press(page, 'Pagar')
+  await see(page, '¡Pedido recibido!')
+  await press(page, 'Hacer otro pedido')
+  await page.reload()
+  await page.getByRole('button', { name: 'Añadir Croquetas de jamón' }).waitFor()
+  expect(await page.getByRole('button', { name: 'Ver carrito' }).count()).toBe(0)
+
+  const till = await openTill(browser, service, restaurantId)
+  await press(till, 'Llevar')
+  const order = till.getByRole('article', { name: /Eva Soler/ })
+  expect(await order.textContent()).toContain('Pagado')
+  await order.getByRole('button', { name: 'Marcar Listo' }).click()
+  await expect
+    .poll(() => readdirSync(join(service.ground.settings.dataDir, 'mail')).join(), { timeout: 10_000 })
+    .toMatch(/eva@casa.test Tu pedido está listo/)
 })
 
 test('a paused service says so, and takes nothing', async () => {

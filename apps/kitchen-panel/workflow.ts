@@ -12,7 +12,7 @@ import {
 import type { LineState } from '../../domain/orders/order-line.ts'
 import { type SeenLine, seeLine } from '../../domain/orders/seen-line.ts'
 import { stateOf } from '../../domain/orders/states.ts'
-import { backendClient } from '../shared/backend/index.ts'
+import { tellReady } from '../shared/dining-room/tell-ready.ts'
 import { showToast } from '../shared/toast.ts'
 import { isMeant } from './aim.ts'
 import { orderOnBoard } from './cards-on-board.ts'
@@ -109,10 +109,7 @@ export async function completeOrder(orderId: string) {
     forgetStep(undo)
     return showToast(`Error: ${error.message}`, 'error')
   }
-  const { canal_reparto, email } = order.datos_cliente
-  if (!done || canal_reparto !== 'web' || !email) return
-  const answer = await backendClient.functions.invoke('send-order-ready', { comanda_id: orderId })
-  if (answer.error) console.error('[KDS] send-order-ready:', answer.error)
+  if (done) await tellReady(order)
 }
 
 async function passWithTickets({ id, items }: Order) {

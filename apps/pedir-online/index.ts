@@ -7,9 +7,9 @@ import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
 import { loadCart } from './cart.ts'
-import { _afterAuthLoadCliente } from './club/index.ts'
 import { decideClosure, loadMenu } from './data.ts'
 import { view } from './frame.ts'
+import { loadMember } from './member.ts'
 import { handlePaymentReturn } from './return.ts'
 import { type OrderType, page } from './state.ts'
 
@@ -40,7 +40,5 @@ async function open() {
   paint(color_primario)
   decideClosure(Boolean(backendClient.settings.trialCards))
   if (page.motivoCierre === null) loadCart()
-  const { data } = await backendClient.auth.getSession()
-  // guests can order without the club
-  if (data?.user) await _afterAuthLoadCliente(data.user).catch(error => console.warn('[club]', error))
+  await loadMember()
 }

@@ -1,9 +1,11 @@
 /** What the guest reads once it is known what became of the order and its money. */
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../shared/currency.ts'
+import { redraw } from '../shared/draw.ts'
 import { closeDialogs, openDialog } from '../shared/kit/index.ts'
 import { clearCart } from './cart.ts'
 import { dayName } from './day-name.ts'
+import { loadMember } from './member.ts'
 import { keepSent, type Standing } from './sent-order.ts'
 import { page } from './state.ts'
 
@@ -13,6 +15,7 @@ export function showOutcome(standing: Standing) {
   if (standing.estado !== 'recibido') return showRefusal(standing)
   clearCart()
   page.cashbackAmount = 0
+  loadMember().then(redraw)
   return showSuccess(standing)
 }
 

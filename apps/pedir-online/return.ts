@@ -17,6 +17,8 @@ export async function handlePaymentReturn(params: URLSearchParams) {
   const payment = params.get('payment')
   const session_id = params.get('session_id')
   const sent = sentOrder()
+  // the address was confirmed on the way to the card
+  if (payment || sent) page.delivery.isConfirmed = true
   if (payment === 'success') {
     // what costs nothing has no checkout
     const paid = session_id ? { session_id } : params.get('free') === '1' && sent
@@ -29,8 +31,6 @@ export async function handlePaymentReturn(params: URLSearchParams) {
   if (payment !== 'cancelled' && data?.estado !== 'pendiente') return
   showToast(cancelled, 'info', 6000)
   if (page.motivoCierre !== null || !page.cart.length) return
-  // the address was confirmed on the way to the card
-  page.delivery.isConfirmed = true
   openCartSheet(true)
 }
 

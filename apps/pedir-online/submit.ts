@@ -3,6 +3,7 @@ import { backendClient } from '../shared/backend/index.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
 import { loadCart } from './cart.ts'
 import { loadMenu } from './data.ts'
+import { loadMember } from './member.ts'
 import { showOutcome } from './outcome.ts'
 import { askStanding, keepSent, sentOrder } from './sent-order.ts'
 import { cashbackSpent, form, isDelivery, page, total } from './state.ts'
@@ -68,6 +69,7 @@ export async function submitOrder(): Promise<string> {
   if (error?.code === 'changed') {
     // the cart takes on what the restaurant sells now, and for how much
     if (await loadMenu()) loadCart()
+    await loadMember()
     return error.message
   }
   if (error) return error.code === 'network' ? `Error de conexión: ${error.message}` : error.message

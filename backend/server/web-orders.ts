@@ -22,6 +22,15 @@ export type Product = Rows['productos'] & {
 /** Who has taken long over the last page or the card is still served. */
 export const patience = 10 * 60_000
 
+/** After so long nobody waits for a dinner any more: the card provider, or this service, could not be reached meanwhile. */
+const forgiven = 60 * 60_000
+
+/** As `hora_recogida` writes it. */
+function clockAt(instant: Date, { zona_horaria }: WebRules) {
+  const { date, time } = momentOf(instant, zona_horaria)
+  return `${date}T${time}`
+}
+
 export const serviceOf = (tipo: WebOrder['tipo']): WebService =>
   tipo === 'Domicilio' ? 'domicilio' : 'llevar'
 
@@ -47,7 +56,9 @@ export async function obstacleTo(
   if (!rules) return 'Este restaurante ya no acepta pedidos.'
   const service = serviceOf(tipo)
   const now = momentOf(new Date(), rules.zona_horaria)
-  const [day] = datos_cliente.hora_recogida?.split('T') ?? [now.date]
+  const wanted = datos_cliente.hora_recogida ?? clockAt(new Date(items[0].creado_el ?? Date.now()), rules)
+  if (wanted < clockAt(new Date(Date.now() - forgiven), rules)) return 'El pago ha llegado demasiado tarde.'
+  const [day] = wanted.split('T')
   if (day > now.date) {
     if (!windowOn(rules, service, day, now)) return 'El restaurante cierra ese día.'
   } else {

@@ -2,6 +2,7 @@
 import { backendClient } from '../../shared/backend/index.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
+import { tellReady } from '../../shared/dining-room/tell-ready.ts'
 import { confirmDelete, once } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import { mostrarNotificacion } from '../notice.ts'
@@ -17,7 +18,10 @@ function move(id: string, to: string | undefined, failure = 'Error al mover pedi
     const { data, error } = await patiently(
       backendClient.rpc('rpc_pasar_pedido', { p_comanda_id: id, p_desde: seen.estado, p_hasta: to }),
     )
-    if (data) return orders.take(data)
+    if (data) {
+      if (data.estado === 'listo') tellReady(data)
+      return orders.take(data)
+    }
     console.error(`${failure}:`, error)
     mostrarNotificacion(`❌ ${failure}. ${error?.message ?? ''}`, 'error')
     orders.refresh()

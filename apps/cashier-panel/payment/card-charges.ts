@@ -60,7 +60,7 @@ const dialog = (close: () => void) =>
     close,
     body: html`
       <p>
-        La tarjeta ha pagado lo que la mesa ya no debía. Devuelve el importe al cliente y márcalo aquí: en el datáfono, o en
+        La tarjeta ha pagado lo que ya no se debía. Devuelve el importe al cliente y márcalo aquí: en el datáfono, o en
         tu cuenta de Stripe si pagó desde el móvil.
       </p>
       <ul class="mt-4 grid gap-3">${owed.map(row)}</ul>`,

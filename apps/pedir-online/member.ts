@@ -1,0 +1,9 @@
+/** The club's member who is signed in here. */
+import { backendClient } from '../shared/backend/index.ts'
+import { _afterAuthLoadCliente } from './club/index.ts'
+
+/** Reads the member's card, whose balances every order changes. Guests can order without the club. */
+export async function loadMember() {
+  const { data } = await backendClient.auth.getSession()
+  if (data?.user) await _afterAuthLoadCliente(data.user).catch(error => console.warn('[club]', error))
+}
