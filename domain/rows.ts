@@ -220,6 +220,15 @@ export interface Rows {
     premio_inactividad: string | null
     devolver_puntos_al_caducar: boolean
   }
+  config_segmentos: {
+    local_id: string
+    vip_top_pct: number | null
+    vip_min_puntos: number | null
+    frecuente_min_visitas: number | null
+    frecuente_min_puntos: number | null
+    ocasional_max_dias: number | null
+    inactivo_min_dias: number | null
+  }
   employees: {
     id: string
     local_id: string
@@ -847,6 +856,15 @@ export interface NewRows {
     premio_inactividad?: string | null
     devolver_puntos_al_caducar?: boolean
   }
+  config_segmentos: {
+    local_id: string
+    vip_top_pct?: number | null
+    vip_min_puntos?: number | null
+    frecuente_min_visitas?: number | null
+    frecuente_min_puntos?: number | null
+    ocasional_max_dias?: number | null
+    inactivo_min_dias?: number | null
+  }
   employees: {
     id?: string
     local_id: string
@@ -1210,6 +1228,15 @@ export interface Changes {
     dias_inactividad?: number | null
     premio_inactividad?: string | null
     devolver_puntos_al_caducar?: boolean
+  }
+  config_segmentos: {
+    local_id?: string
+    vip_top_pct?: number | null
+    vip_min_puntos?: number | null
+    frecuente_min_visitas?: number | null
+    frecuente_min_puntos?: number | null
+    ocasional_max_dias?: number | null
+    inactivo_min_dias?: number | null
   }
   employees: {
     nombre?: string
@@ -1818,6 +1845,21 @@ export interface Functions {
       p_producto_id: string | null
     }
     answer: null
+  }
+  resumen_club: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      socios: number
+      puntos: number
+      cashback: number
+      vip: number
+      frecuente: number
+      ocasional: number
+      inactivo: number
+      mesas_con_descuento: number
+    }[]
   }
   resumen_iva: {
     args: {

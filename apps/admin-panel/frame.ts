@@ -83,7 +83,7 @@ const line = 'flex min-h-11 items-center gap-3 rounded-field px-3'
 
 const navigation = (leave = () => {}) => html`
   <nav class="grid" aria-label="Secciones">
-    ${viewsHere().map(entry => link(entry, line, [entry.label, waiting(entry)], leave))}
+    ${viewsHere().map(entry => [link(entry, line, [entry.label, waiting(entry)], leave), partsOf(entry, leave)])}
     <button
       class="${line} hover:bg-base-200"
       @click=${() => {
@@ -95,6 +95,19 @@ const navigation = (leave = () => {}) => html`
     </button>
     <button class="${line} hover:bg-base-200" @click=${adminLogout}>${icon('logout')} Cerrar Sesión</button>
   </nav>`
+
+/** Of the open view. */
+function partsOf(entry: ViewEntry, leave: () => void) {
+  if (!isOpen(entry) || !entry.parts) return nothing
+  return Object.entries(entry.parts).map(
+    ([part, label]) => html`<a
+      class="ml-8 flex min-h-10 items-center rounded-field px-3 ${part === page.tab ? 'font-semibold text-primary' : 'hover:bg-base-200'}"
+      href="#${entry.key}/${part}"
+      aria-current=${part === page.tab ? 'true' : nothing}
+      @click=${leave}
+    >${label}</a>`,
+  )
+}
 
 function waiting(entry: ViewEntry) {
   const count = entry.waiting?.()

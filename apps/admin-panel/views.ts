@@ -3,6 +3,7 @@
  * its script comes over the line when somebody opens it.
  */
 import { alertCount } from './expenses/alerts.ts'
+import { marketingParts } from './marketing/parts.ts'
 
 export interface View {
   /** Runs each time the view is opened, so that it always shows fresh data. */
@@ -23,6 +24,8 @@ export interface ViewEntry {
   forOwners?: true
   /** Shows all restaurants together too. */
   coversAll?: true
+  /** Its tabs, where the menu lists them too. */
+  parts?: Record<string, string>
   /** How many things there wait for somebody, shown beside its name. */
   waiting?: () => number
   load: () => Promise<View>
@@ -120,5 +123,12 @@ export const views: ViewEntry[] = [
     label: 'Llevar y Reparto',
     sign: 'two_wheeler',
     load: async () => (await import('./delivery/index.ts')).deliveryConfig,
+  },
+  {
+    key: 'marketing',
+    label: 'Marketing y Fidelidad',
+    sign: 'loyalty',
+    parts: marketingParts,
+    load: async () => (await import('./marketing/index.ts')).marketing,
   },
 ]

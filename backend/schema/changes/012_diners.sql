@@ -46,3 +46,14 @@ create table private.checkout_keys (
   checkout uuid primary key references public.pending_table_payments on delete cascade,
   value text not null
 );
+
+-- The members of the club fall into segments.
+create table public.config_segmentos (
+  local_id uuid primary key references public.locales on delete cascade,
+  vip_top_pct integer check (vip_top_pct between 0 and 100),
+  vip_min_puntos integer check (vip_min_puntos >= 0),
+  frecuente_min_visitas integer check (frecuente_min_visitas >= 0),
+  frecuente_min_puntos integer check (frecuente_min_puntos >= 0),
+  ocasional_max_dias integer check (ocasional_max_dias between 0 and 36500),
+  inactivo_min_dias integer check (inactivo_min_dias between 0 and 36500)
+);

@@ -1,0 +1,27 @@
+/**
+ * The four segments of a club's members, in their order. Which one somebody is in is worked out by the database, in
+ * `private.club_segments`: the best are a share of all members.
+ */
+export const segments = {
+  vip: { label: 'VIP', sign: '👑', line: 'Los mejores clientes', colour: '#fbbf24', ink: '#1f2937' },
+  frecuente: { label: 'Frecuente', sign: '⭐', line: 'Vienen a menudo', colour: '#34d399', ink: '#1f2937' },
+  ocasional: { label: 'Ocasional', sign: '🔵', line: 'De vez en cuando', colour: '#3b82f6', ink: '#fff' },
+  inactivo: {
+    label: 'Inactivo',
+    sign: '💤',
+    line: 'Hace tiempo que no vienen',
+    colour: '#ef4444',
+    ink: '#fff',
+  },
+}
+export type Segment = keyof typeof segments
+
+/** What holds where a restaurant has set nothing, or 0. */
+export const usualThresholds = {
+  vip_top_pct: 10,
+  vip_min_puntos: 500,
+  frecuente_min_visitas: 3,
+  frecuente_min_puntos: 100,
+  ocasional_max_dias: 30,
+  inactivo_min_dias: 30,
+}
