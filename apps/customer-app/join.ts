@@ -2,15 +2,23 @@
 import { html } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { newForm, openForm, text } from '../shared/kit/index.ts'
+import { showToast } from '../shared/toast.ts'
 import { refreshTable } from './data.ts'
 import { keep, kept } from './device.ts'
 import { me, page } from './state.ts'
 
 const why = 'Introduce tu nombre para identificar tus platos en la mesa.'
 
+/** For guests who come while nobody serves. */
+export const closed = 'Ahora mismo no se puede pedir desde el móvil, pero puedes ver la carta.'
+
 /** Answers whether this phone's diner has a name. Who has none yet is asked for it: `if (!(await hasName(…))) return`. */
 export async function hasName(words = why): Promise<boolean> {
   if (me()) return true
+  if (page.now.cerrado) {
+    showToast(closed, 'info', 5000)
+    return false
+  }
   const form = newForm('guest', { nombre: kept('guest_name') ?? '' })
   const joined = await openForm(form, {
     title: '¡Bienvenido!',

@@ -22,7 +22,7 @@ export const bottomNav = () => html`
   >
     ${page.restaurant?.bot_active === false ? html`<span></span>` : entry('smart_toy', 'Chef AI', openAssistant)}
     ${entry('diamond', 'Club', openClub)} ${centre()} ${setMenu()}
-    ${page.restaurant?.waiter_call_active === false ? html`<span></span>` : callButton()}
+    ${canCall() ? callButton() : html`<span></span>`}
   </nav>`
 
 const entry = (sign: string, label: string, use: () => unknown, look = '') => html`
@@ -75,6 +75,10 @@ const setMenu = () =>
     },
     page.setMenus.length ? '' : 'opacity-65',
   )
+
+/** While nobody serves, only guests who are still there call. */
+const canCall = () =>
+  page.restaurant?.waiter_call_active !== false && (!page.now.cerrado || page.now.sesion !== null)
 
 /** Whoever answers the call, or takes it back, does so for the whole table. */
 function callButton() {

@@ -80,6 +80,8 @@ export interface CartRow {
 /** The table as `rpc_mi_mesa` answers it. */
 export interface TableNow {
   estado: string
+  /** No till is open: the menu can be read, and that is all. */
+  cerrado: boolean
   llamada_camarero: boolean
   cliente_id: string | null
   /** The table's own discount, as the bill words it. */
@@ -125,6 +127,7 @@ export const page = {
   /** The table as it was last heard of. */
   now: {
     estado: 'libre',
+    cerrado: false,
     llamada_camarero: false,
     cliente_id: null,
     beneficio: null,

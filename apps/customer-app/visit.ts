@@ -12,6 +12,6 @@ export function show(screen: typeof page.screen, words = '') {
 /** From the welcome to the menu. */
 export async function enter() {
   show('open')
-  await hasName()
+  if (!page.now.cerrado) await hasName()
   remindOfDessert()
 }

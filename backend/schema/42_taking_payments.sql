@@ -30,11 +30,16 @@ begin
   end if;
 end $$;
 
-/** Money that is taken or given back while every till is closed would be in no closing. Who keeps no till has none. */
+/** Whoever keeps no till is never closed. */
+create function private.is_closed(restaurant uuid) returns boolean language sql stable set search_path = '' as $$
+  select exists (select from public.apertura_caja where local_id = restaurant)
+    and not exists (select from public.apertura_caja where local_id = restaurant and activa)
+$$;
+
+/** Money that is taken or given back while every till is closed would be in no closing. */
 create function private.must_have_open_till(restaurant uuid) returns void language plpgsql set search_path = '' as $$
 begin
-  if exists (select from public.apertura_caja where local_id = restaurant)
-    and not exists (select from public.apertura_caja where local_id = restaurant and activa) then
+  if private.is_closed(restaurant) then
     raise 'La caja está cerrada. Ábrela y vuelve a intentarlo.';
   end if;
 end $$;

@@ -38,6 +38,14 @@ begin
   return diner;
 end $$;
 
+/** Nobody serves while every till is closed: a QR code that was photographed opens no table at night. */
+create function private.must_serve_guests(restaurant uuid) returns void language plpgsql stable set search_path = '' as $$
+begin
+  if private.is_closed(restaurant) then
+    raise 'Ahora mismo no se puede pedir desde el móvil. Pregunta al camarero.';
+  end if;
+end $$;
+
 /** What the page shows before anybody has joined. Null for a token that leads nowhere. */
 create function public.rpc_carta_mesa() returns jsonb
   language sql stable security definer set search_path = '' as $$
@@ -67,6 +75,7 @@ begin
   if coalesce(called, '') in ('', 'Cliente') or (length(p_device_id) between 8 and 100) is not true then
     raise 'Por favor, dime tu nombre para el ticket.';
   end if;
+  perform private.must_serve_guests(at_table.local_id);
   seating := private.seat(at_table.id, at_table.local_id);
   select count(*) into others from public.comensales where sesion_id = seating and device_id is distinct from p_device_id;
   if others >= 60 then
@@ -96,6 +105,7 @@ begin
   where id = diner.id and (ultima_conexion > now() - interval '8 seconds') is not true;
   return jsonb_build_object(
     'estado', at_table.estado,
+    'cerrado', private.is_closed(at_table.local_id),
     'llamada_camarero', at_table.llamada_camarero,
     'cliente_id', at_table.cliente_id,
     'beneficio', case when at_table.descuento_aplicado then at_table.valor_descuento_actual end,
@@ -128,6 +138,9 @@ create function public.rpc_llamar_camarero(p_llamar boolean) returns void
   language plpgsql security definer set search_path = '' as $$
 declare at_table public.mesas := private.own_table();
 begin
+  if at_table.estado = 'libre' then
+    perform private.must_serve_guests(at_table.local_id);
+  end if;
   update public.mesas set llamada_camarero = p_llamar where id = at_table.id;
 end $$;
 

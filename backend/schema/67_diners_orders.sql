@@ -73,6 +73,7 @@ begin
     return 'CARRITO_VACIO';
   end if;
 
+  perform private.must_serve_guests(at_table.local_id);
   insert into public.comandas (local_id, mesa_id, items, datos_cliente)
   values (at_table.local_id, table_id, items, jsonb_build_object(
     'comensales', coalesce(at_table.pax, (select count(*) from public.comensales where sesion_id = seating)),

@@ -119,3 +119,14 @@ test('a phone orders only for itself, and not for the guests who came after it',
   await expect(sendOwn('Luis', luis)).rejects.toThrow('Antes dinos tu nombre.')
   expect(await ordered()).toEqual([])
 })
+
+test('while every till is closed nobody sits down with a phone or orders with it', async () => {
+  const ana = await join('Ana')
+  await choose(ana, { nombre: 'Arroz' })
+  await sql(`insert into apertura_caja (local_id, fondo_caja, activa) values ('${restaurant}', 0, false)`)
+  await expect(sendAll()).rejects.toThrow('no se puede pedir desde el móvil')
+  await expect(join('Luis')).rejects.toThrow('no se puede pedir desde el móvil')
+  await sql(`insert into apertura_caja (local_id, fondo_caja) values ('${restaurant}', 0)`)
+  await join('Luis')
+  expect(await sendAll()).toBe('OK')
+})

@@ -15,6 +15,10 @@ const others = () => takingPart().filter(({ id }) => id !== page.now.yo)
 
 export function sendControls() {
   if (!cartRows().length) return nothing
+  if (page.now.cerrado)
+    return html`<p class="mt-2 rounded-box bg-info/15 px-4 py-3" role="status">
+      Ahora mismo no se puede pedir desde el móvil. Pregunta al camarero.
+    </p>`
   const diner = me()
   return diner && others().length ? readyButton(diner) : sendButton()
 }

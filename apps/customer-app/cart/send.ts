@@ -121,7 +121,8 @@ async function sendOwn() {
   await refreshTable()
   if (error) {
     console.error('Error enviando individual:', error.message)
-    return showToast('Error al enviar. Inténtalo de nuevo.', 'error')
+    // what the table refuses it would refuse again
+    return showToast(error.code === 'P0001' ? error.message : 'Error al enviar. Inténtalo de nuevo.', 'error')
   }
   if (soldOut.test(outcome)) return tellSoldOut(outcome)
   // an earlier press, of which no answer came, may have sent it
