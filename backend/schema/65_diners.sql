@@ -147,15 +147,26 @@ end $$;
 grant execute on function public.rpc_carta_mesa, public.rpc_unirse_mesa, public.rpc_mi_mesa, public.rpc_marcar_listo,
   public.rpc_llamar_camarero to zantivo_anon;
 
-/** The guests have moved: their phones go along, and the cart that they share. Who had joined at both tables is there already. */
+/** The guests have moved: their phones go along, and the cart that they share. Who had joined at both tables is one diner. */
 create function private.move_diners(from_seating uuid, to_table uuid, to_seating uuid) returns void
-  language sql set search_path = '' as $$
-  update public.comensales c set sesion_id = to_seating
-  where sesion_id = from_seating and not exists (
-    select from public.comensales there where there.sesion_id = to_seating and there.device_id = c.device_id);
-  update public.carrito_compartido set mesa_id = to_table, sesion_id = to_seating
-  where sesion_id = from_seating and comensal_id in (select id from public.comensales where sesion_id = to_seating)
-$$;
+  language plpgsql set search_path = '' as $$
+declare twice record;
+begin
+  for twice in
+    select c.id, there.id as known, there.nombre from public.comensales c
+    join public.comensales there on there.sesion_id = to_seating and there.device_id = c.device_id
+    where c.sesion_id = from_seating
+  loop
+    update public.carrito_compartido set comensal_id = twice.known,
+      item_data = item_data || jsonb_build_object('comensal_id', twice.known, 'comensal_nombre', twice.nombre)
+    where comensal_id = twice.id;
+    update public.pending_table_payments set comensal_id = twice.known where comensal_id = twice.id;
+    delete from public.comensales where id = twice.id;
+  end loop;
+  update public.comensales set sesion_id = to_seating where sesion_id = from_seating;
+  update public.carrito_compartido set mesa_id = to_table, sesion_id = to_seating where sesion_id = from_seating;
+  update private.cart_lines set sesion_id = to_seating where sesion_id = from_seating;
+end $$;
 
 -- What the diners had not sent goes with their seating.
 create function private.empty_cart() returns trigger

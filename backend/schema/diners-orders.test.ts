@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { aRestaurant, callFunction, literal, nobody } from '../../tests/support/callers.ts'
+import { aRestaurant, callFunction, literal, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
@@ -129,4 +129,27 @@ test('while every till is closed nobody sits down with a phone or orders with it
   await sql(`insert into apertura_caja (local_id, fondo_caja) values ('${restaurant}', 0)`)
   await join('Luis')
   expect(await sendAll()).toBe('OK')
+})
+
+test('who has joined at two tables is one diner once they are joined, and keeps the cart of both', async () => {
+  const waiter = await staff(db, restaurant, 'Camarero')
+  const there = randomUUID()
+  const [{ id: p_mesa_destino }] = await sql<{ id: string }>(
+    `insert into mesas (local_id, numero_mesa, qr_code_data) values ('${restaurant}', '2', '${there}') returning id`,
+  )
+  await choose(await join('Ana'), { nombre: 'Arroz' })
+  const left = await seating()
+  const p_device_id = 'movil-de-Ana'
+  const ana = await callFunction<string>(db, { ...nobody, tableToken: there }, 'rpc_unirse_mesa', {
+    p_nombre: 'Ana',
+    p_device_id,
+  })
+  await callFunction(db, waiter, 'rpc_cambiar_mesa', { p_mesa_origen: table, p_mesa_destino, p_juntar: true })
+  expect(
+    await sql(`select comensal_id, mesa_id from carrito_compartido where local_id = '${restaurant}'`),
+  ).toEqual([{ comensal_id: ana, mesa_id: p_mesa_destino }])
+  expect(await callFunction(db, guests, 'rpc_despedida', { p_sesion_id: left, p_device_id })).toEqual({
+    estado: 'movida',
+    token: there,
+  })
 })
