@@ -53,7 +53,11 @@ export async function loadMenu() {
   if (categories.data) page.categories = translated(categories.data)
   if (products.data) page.products = translated(products.data)
   if (groups.data) page.modifierGroups = groups.data
+  menuReadAt = Date.now()
 }
+
+let menuReadAt = 0
+const tenMinutes = 600_000
 
 const menuListeners: (() => void)[] = []
 
@@ -110,7 +114,9 @@ export function refreshTable(): Promise<void> {
 async function read() {
   do {
     again = false
-    const { data } = await backendClient.rpc('rpc_mi_mesa', { p_device_id: page.deviceId })
+    const { data, error } = await backendClient.rpc('rpc_mi_mesa', { p_device_id: page.deviceId })
+    // the table is gone, or has another code: the page without one says what to do
+    if (error?.code === '42501') location.replace(location.pathname)
     if (!data) return
     const before = page.now
     page.now = data as unknown as TableNow
@@ -164,6 +170,8 @@ function sleepOrWake() {
   if (document.hidden) return people?.leave()
   people?.join()
   refreshTable()
+  // a page that was left open shows the dishes and prices of another day
+  if (Date.now() - menuReadAt > tenMinutes) loadMenu().then(redraw)
 }
 
 let shown = ''

@@ -3,6 +3,7 @@ import type { Issuer } from '../../../domain/invoices/invoice.ts'
 import type { PaidTicket } from '../../../domain/invoices/ticket-pdf.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { closeDialogs } from '../../shared/kit/index.ts'
+import { showToast } from '../../shared/toast.ts'
 import { onTable } from '../data.ts'
 import { forget, keep, kept } from '../device.ts'
 import { page } from '../state.ts'
@@ -37,7 +38,10 @@ interface Seat {
 
 const place = 'last_seating'
 
-function lastSeat(): Seat | null {
+/** Kept for the page's next start. Until then another page on this phone, at another table, changes nothing here. */
+let seat = keptSeat()
+
+function keptSeat(): Seat | null {
   try {
     return JSON.parse(kept(place) ?? 'null')
   } catch {
@@ -45,13 +49,17 @@ function lastSeat(): Seat | null {
   }
 }
 
-const keepSeat = (seat: Seat) => keep(place, JSON.stringify(seat))
+function keepSeat(taken: Seat | null) {
+  seat = taken
+  if (taken) keep(place, JSON.stringify(taken))
+  else forget(place)
+}
 
 /** Answers whether the page begins with the end of a visit. `isBack`: the diner comes from the card page. */
 export async function followClosing(isBack: boolean): Promise<boolean> {
   // whoever scans a code begins a new visit
-  if (!isBack && !isReloaded()) forget(place)
-  onTable(takeSeat)
+  if (!isBack && !isReloaded()) keepSeat(null)
+  onTable(before => takeSeat(before.carrito.some(({ comensal_id }) => comensal_id === before.yo)))
   if (!page.now.yo) return showEnd(true)
   takeSeat()
   return false
@@ -62,18 +70,22 @@ function isReloaded() {
   return opening?.type === 'reload' || opening?.type === 'back_forward'
 }
 
-function takeSeat() {
+function takeSeat(hadChosen = false) {
   const seating = page.now.yo && page.now.sesion?.id
-  if (!seating) void showEnd()
-  else if (lastSeat()?.seating !== seating) keepSeat({ seating })
+  if (!seating) void showEnd(false, hadChosen)
+  else if (seat?.seating !== seating) keepSeat({ seating })
 }
 
 /** Looks up how the last visit ended. While it goes on, or without an answer, the next reading of the table asks again. */
-async function showEnd(again = false) {
-  const seating = lastSeat()?.seating
+async function showEnd(again = false, hadChosen = false) {
+  const seating = seat?.seating
   if (!seating || (isSeen() && !again)) return false
   const farewell = await askFarewell(seating)
-  if (farewell === null) forget(place)
+  if (farewell === null) {
+    keepSeat(null)
+    if (hadChosen)
+      showToast('La mesa se ha liberado. Si sigues aquí, vuelve a elegir tus platos.', 'info', 8000)
+  }
   if (farewell?.estado === 'movida') return goTo(farewell.token)
   const isFirst = !isSeen()
   if (!farewell?.estado || !(isFirst || again)) return false
@@ -88,7 +100,7 @@ function goTo(token: string) {
   return true
 }
 
-const isSeen = () => lastSeat()?.isSeen === true
+const isSeen = () => seat?.isSeen === true
 
 function say(farewell: Farewell, isFirst = true) {
   closeDialogs()
