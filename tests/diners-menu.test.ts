@@ -44,6 +44,24 @@ test('options and quantity make the total, and go into the cart of the table', a
   await page.context().close()
 })
 
+test('a dish that sells out stays in its place, and comes back', async () => {
+  const page = await openDiner(browser, service, '5')
+  const add = page.getByRole('button', { name: 'Añadir Calamares a la andaluza' })
+  await add.click()
+  const sheet = page.getByRole('dialog', { name: 'Calamares a la andaluza' })
+  const dishes = () => page.locator('#products-list li button:not([aria-label])').allTextContents()
+  const before = await dishes()
+  await sql("update productos set activo = false where nombre = 'Calamares a la andaluza'")
+  await sheet.getByText('Agotado').waitFor()
+  await sheet.getByRole('button', { name: 'Cerrar' }).click()
+  await add.waitFor({ state: 'detached' })
+  expect(await dishes()).toEqual(before)
+  await sql("update productos set activo = true, precio_base = 14 where nombre = 'Calamares a la andaluza'")
+  await add.waitFor()
+  await page.locator('li', { has: add }).getByText('14.00€').waitFor()
+  await page.context().close()
+})
+
 test('what is sold by weight is ordered from the waiter, also in its sheet', async () => {
   const [{ nombre }] = await sql<{ nombre: string }>(
     "select nombre from productos where precio_tipo = 'peso' and not solo_menus limit 1",

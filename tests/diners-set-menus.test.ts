@@ -178,10 +178,9 @@ test('what the restaurant changes meanwhile leaves the menus, and the diner hear
   await phone.getByText('Ya no se puede elegir: Sopa.').waitFor()
   await choose(phone, 'Ensalada')
 
+  await phone.getByRole('button', { name: /Pedido completo.*16\.00€/ }).waitFor()
   await sql(`update productos set activo = false where id = '${steak}'`)
-  await press(phone, /Pedido completo.*16\.00€/)
-  await press(phone, 'Añadir al pedido')
-  await phone.getByText('Ya no se puede elegir: Entrecot.').first().waitFor()
+  await phone.getByText('Ya no se puede elegir: Entrecot.').waitFor()
   await press(phone, /Selecciona 1 más/)
   expect(await phone.getByLabel('Añadir Entrecot').isDisabled()).toBe(true)
 

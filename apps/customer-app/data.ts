@@ -1,13 +1,14 @@
 /** What the page reads: the menu once, the table whenever something changes there. */
+import type { Rows } from '../../domain/rows.ts'
 import { isOffered } from '../../domain/set-menus/index.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
-import type { Channel } from '../shared/backend/channel.ts'
+import type { Change, Channel } from '../shared/backend/channel.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { type ClubRules, type MenuCourse, me, page, type Restaurant, type TableNow } from './state.ts'
-import { ownTranslations, translated, withCoursesTranslated } from './translated.ts'
+import { inOwnLanguage, ownTranslations, translated, withCoursesTranslated } from './translated.ts'
 
 /** Answers whether there is such a table. */
 export async function openTable(token: string) {
@@ -30,7 +31,7 @@ export async function openTable(token: string) {
 // ---------------------------------------------------------------- the menu
 
 const productColumns =
-  'id, nombre, descripcion, precio_base, precio_tipo, precio_por_kg, unidad_peso, imagen_url, categoria_id, destacado, solo_menus, alergenos, es_vegano, es_vegetariano, modificadores_ids, productos_relacionados'
+  'id, nombre, activo, descripcion, precio_base, precio_tipo, precio_por_kg, unidad_peso, imagen_url, categoria_id, destacado, solo_menus, alergenos, es_vegano, es_vegetariano, modificadores_ids, productos_relacionados'
 
 /** A part that cannot be read stays as it was. */
 export async function loadMenu() {
@@ -61,10 +62,9 @@ const tenMinutes = 600_000
 
 const menuListeners: (() => void)[] = []
 
-/** Hears of every reading of the set menus: the restaurant may have changed one that is being put together. */
+/** Hears when the restaurant may have changed a set menu that is being put together, or has run out of its dishes. */
 export const onSetMenus = (listen: () => void) => void menuListeners.push(listen)
 
-/** Those that diners may order, and that are offered at this hour. */
 export async function loadSetMenus() {
   const texts = ownTranslations()
   const { data } = await backendClient
@@ -83,11 +83,27 @@ export async function loadSetMenus() {
     .order('orden')
     .order('creado_el')
   if (!data) return
-  const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
-  page.setMenus = translated(data as unknown as typeof page.setMenus)
-    .filter(menu => isOffered(menu.franjas_horarias, now))
-    .map(withCoursesTranslated)
+  page.setMenus = translated(data as unknown as typeof page.setMenus).map(withCoursesTranslated)
   for (const listen of menuListeners) listen()
+}
+
+/** Lunch begins and ends while the page is open. */
+export function menusOfferedNow() {
+  const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
+  return page.setMenus.filter(menu => isOffered(menu.franjas_horarias, now))
+}
+
+/** A dish that sells out stays where it is and says so: nothing moves under a finger. A new one comes last. */
+function hearProduct({ event, new: now, old }: Change<Rows['productos']>) {
+  const before = page.products.find(({ id }) => id === (now.id ?? old.id))
+  const product =
+    event === 'DELETE' ? before && { ...before, activo: false } : translated([inOwnLanguage(now)])[0]
+  if (!product || !(before || product.activo)) return
+  page.products = before
+    ? page.products.map(one => (one === before ? product : one))
+    : [...page.products, product]
+  for (const listen of menuListeners) listen()
+  redraw()
 }
 
 // ---------------------------------------------------------------- the table
@@ -150,6 +166,7 @@ export function followTable() {
   backendClient
     .channel(`menus-watch-${local}`)
     .onChange({ table: 'menus', filter: `local_id=eq.${local}` }, () => loadSetMenus().then(redraw))
+    .onChange({ table: 'productos', filter: `local_id=eq.${local}` }, hearProduct)
     .join()
   people = backendClient
     .channel(`mesa_presencia:${id}`)

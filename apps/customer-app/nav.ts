@@ -9,7 +9,7 @@ import { openBillModal } from './bill/index.ts'
 import { openCartOrDessert, unitsInCart } from './cart/index.ts'
 import { waitingPill } from './cart/ready.ts'
 import { openClub } from './club/index.ts'
-import { loadSetMenus, refreshTable } from './data.ts'
+import { menusOfferedNow, refreshTable } from './data.ts'
 import { openDynamicMenu } from './set-menus/index.ts'
 import { page } from './state.ts'
 
@@ -63,18 +63,8 @@ function centre() {
     </button>`
 }
 
-/** Menus come and go with the hours of the day: before saying that there is none, it is looked up. */
 const setMenu = () =>
-  entry(
-    'restaurant',
-    'Menú Día',
-    async () => {
-      if (!page.setMenus.length) await loadSetMenus()
-      if (page.setMenus.length) return openDynamicMenu()
-      showToast('El Menú del Día no está disponible en este momento.', 'info')
-    },
-    page.setMenus.length ? '' : 'opacity-65',
-  )
+  entry('restaurant', 'Menú Día', () => openDynamicMenu(), menusOfferedNow().length ? '' : 'opacity-65')
 
 /** While nobody serves, only guests who are still there call. */
 const canCall = () =>

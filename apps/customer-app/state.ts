@@ -18,6 +18,7 @@ export type Product = Pick<
   Rows['productos'],
   | 'id'
   | 'nombre'
+  | 'activo'
   | 'descripcion'
   | 'precio_base'
   | 'precio_tipo'
@@ -119,9 +120,10 @@ export const page = {
   /** The language in which the menu is read. */
   language: 'es',
   categories: [] as Category[],
+  /** What has sold out since the page was opened keeps its place, and is not `activo` any more. */
   products: [] as Product[],
   modifierGroups: [] as ModifierGroup[],
-  /** The set menus that are offered now. */
+  /** Those for diners, at whatever hour they are offered. */
   setMenus: [] as OfferedMenu[],
 
   /** The table as it was last heard of. */

@@ -10,6 +10,12 @@ interface Row {
 /** For the list of what is read: of all translations a row brings only those that this diner needs. */
 export const ownTranslations = () => `traducciones:traducciones->${page.language}` as 'traducciones'
 
+/** A row that came with its translations into every language. */
+export const inOwnLanguage = <Whole extends Row>(row: Whole): Whole => ({
+  ...row,
+  traducciones: (row.traducciones as Record<string, unknown> | null)?.[page.language],
+})
+
 /** What nobody has translated stays Spanish. */
 export const translated = <Translated extends Row>(rows: Translated[]): Translated[] =>
   rows.map(row => {

@@ -6,6 +6,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { dialogBox, isBusy, openLayer } from '../../shared/kit/index.ts'
+import { menusOfferedNow } from '../data.ts'
 import { dishPhoto } from '../menu/photo.ts'
 import { priceOf, showProductDetails } from '../menu/product.ts'
 import { openDynamicMenu } from '../set-menus/index.ts'
@@ -60,7 +61,7 @@ const answer = (pieces: Piece[]) => html`
         <p class="text-xs font-semibold tracking-wide uppercase opacity-75">${page.assistantName}</p>
         <p class="whitespace-pre-line wrap-anywhere" dir="auto">${pieces.map(worded)}</p>
       </div>
-      ${dishCards(named(pieces, 'dish', orderedAlone()))} ${named(pieces, 'menu', page.setMenus).map(menuCard)}
+      ${dishCards(named(pieces, 'dish', orderedAlone()))} ${named(pieces, 'menu', menusOfferedNow()).map(menuCard)}
     </div>
   </div>`
 

@@ -2,6 +2,7 @@
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { once } from '../../shared/kit/index.ts'
+import { menusOfferedNow } from '../data.ts'
 import { type MenuDish, page } from '../state.ts'
 
 export interface Said {
@@ -58,7 +59,7 @@ const offer = () => ({
     alergenos,
     productos_relacionados,
   })),
-  menus_del_dia: page.setMenus.map(({ nombre, precio_base, menu_pases }) => ({
+  menus_del_dia: menusOfferedNow().map(({ nombre, precio_base, menu_pases }) => ({
     nombre,
     precio: precio_base,
     pases: [...menu_pases]
@@ -68,7 +69,7 @@ const offer = () => ({
   })),
 })
 
-export const orderedAlone = () => page.products.filter(({ solo_menus }) => !solo_menus)
+export const orderedAlone = () => page.products.filter(({ activo, solo_menus }) => activo && !solo_menus)
 
 const dishName = (dish: MenuDish) =>
   dish.nombre_libre || page.products.find(({ id }) => id === dish.producto_id)?.nombre || []

@@ -16,7 +16,7 @@ export function pickUpsellProducts(): Product[] {
       .map(({ item_data }) => item_data.producto_id),
   )
   const offered = page.products.filter(
-    product => !product.solo_menus && !isWeighed(product) && !own.has(product.id),
+    product => product.activo && !product.solo_menus && !isWeighed(product) && !own.has(product.id),
   )
   const dessert = page.categories.find(({ nombre }) => /postre|dessert/i.test(nombre))?.id
   const hasDessert = page.products.some(({ id, categoria_id }) => own.has(id) && categoria_id === dessert)

@@ -1,8 +1,8 @@
 /** The stamp cards: nine set menus of a kind, and the next one is free. */
 import { html, nothing } from 'lit-html'
 import { fullCard, menusEaten } from '../../../domain/club.ts'
+import { menusOfferedNow } from '../data.ts'
 import { openDynamicMenu } from '../set-menus/index.ts'
-import { page } from '../state.ts'
 import { club, type StampCard } from './member.ts'
 import { section } from './section.ts'
 
@@ -39,7 +39,7 @@ function stampCard(card: StampCard, close: () => void) {
   const stamps = Math.min(card.current_stamps, fullCard)
   const isFull = stamps === fullCard
   const name = card.menu_nombre || 'Menú'
-  const menu = page.setMenus.find(({ id }) => id === card.menu_id)
+  const menu = menusOfferedNow().find(({ id }) => id === card.menu_id)
   const redeemed = card.total_redeemed_menus
   const slot = (sign: string, isDone: boolean, isNext: boolean) => html`
     <li class="grid aspect-square place-items-center rounded-full border-2 text-xl ${

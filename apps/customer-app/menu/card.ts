@@ -21,12 +21,14 @@ export const dishCard = (product: Product, isFound: boolean, addedBy: string | u
       ${addedBy ? html`<p class="truncate text-sm font-medium text-success">✓ Añadido por ${addedBy}</p>` : nothing}
       <p class="mt-auto text-lg leading-tight font-bold">
         ${priceOf(product)}
-        ${isWeighed(product) ? html`<small class="block text-sm font-medium">Pídelo al camarero</small>` : nothing}
+        ${isWeighed(product) && product.activo ? html`<small class="block text-sm font-medium">Pídelo al camarero</small>` : nothing}
       </p>
     </div>
     ${dishPhoto(product, `rounded-field ${product.imagen_url ? 'h-full w-30' : 'h-14 w-14'}`)}
-    ${isWeighed(product) ? nothing : addButton(product)}
+    ${product.activo ? (isWeighed(product) ? nothing : addButton(product)) : soldOut}
   </li>`
+
+const soldOut = html`<span class="badge absolute right-2.5 bottom-2.5 font-semibold">Agotado</span>`
 
 /** Keeps the place of a dish. */
 export const dishToCome = html`<li class="h-[8.75rem]"></li>`

@@ -1,8 +1,8 @@
 /** The bar of categories, which stays in sight and follows the scrolling. */
 import { html, nothing } from 'lit-html'
 import { redraw } from '../../shared/draw.ts'
+import { menusOfferedNow } from '../data.ts'
 import { openDynamicMenu } from '../set-menus/index.ts'
-import { page } from '../state.ts'
 import type { ShownCategory } from './shown.ts'
 
 /** The category that the diner looks at; the first one before any scrolling. */
@@ -13,7 +13,7 @@ let deaf = 0
 export const categoryPills = (shown: ShownCategory[]) => html`
   <div id="categories" class="flex min-w-0 flex-1 gap-2 overflow-x-auto py-1.5 pr-4 [scrollbar-width:none]">
     ${
-      page.setMenus.length
+      menusOfferedNow().length
         ? html`<button class="btn h-11 rounded-full btn-soft btn-primary font-bold" @click=${() => openDynamicMenu()}>Menús</button>`
         : nothing
     }

@@ -35,9 +35,12 @@ export function showProductDetails(id: string) {
   const product = page.products.find(one => one.id === id)
   if (!product) return
   const choice: Choice = { product, groups: groupsOf(product), places: new Map(), quantity: 1 }
-  const isOrdered = !isWeighed(product) && !product.solo_menus
-  openLayer(close =>
-    dialogBox(
+  openLayer(close => {
+    // it may sell out, or cost more, while the diner chooses
+    const now = page.products.find(one => one.id === id) ?? product
+    choice.product = now
+    const isOrdered = now.activo && !isWeighed(now) && !now.solo_menus
+    return dialogBox(
       { title: product.nombre, close, look: 'modal modal-bottom sm:modal-middle', id: 'product-modal' },
       html`<div class="modal-box flex max-h-[94dvh] flex-col p-0 sm:max-w-lg">
         <button
@@ -48,13 +51,13 @@ export function showProductDetails(id: string) {
         <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain">
           ${dishPhoto(product, product.imagen_url ? 'h-[clamp(8rem,26dvh,16rem)] w-full' : 'h-24 w-full')}
           <div class="grid gap-5 p-5">
-            ${about(product)} ${isOrdered ? choice.groups.map(group => options(choice, group)) : nothing}
+            ${about(now)} ${isOrdered ? choice.groups.map(group => options(choice, group)) : nothing}
           </div>
         </div>
-        ${isOrdered ? order(choice, close) : price(product)}
+        ${isOrdered ? order(choice, close) : price(now)}
       </div>`,
-    ),
-  )
+    )
+  })
 }
 
 const about = ({ nombre, descripcion, alergenos }: Product) => html`
@@ -157,6 +160,6 @@ function order(choice: Choice, close: () => void) {
 
 const price = (product: Product) => html`
   <footer class="flex items-center justify-between gap-3 border-t border-base-300 px-5 pt-4 pb-5">
-    <span>${isWeighed(product) ? 'Pídelo al camarero' : 'Se sirve dentro del menú'}</span>
+    <span>${!product.activo ? 'Agotado' : isWeighed(product) ? 'Pídelo al camarero' : 'Se sirve dentro del menú'}</span>
     ${isWeighed(product) ? html`<strong class="text-xl">${priceOf(product)}</strong>` : nothing}
   </footer>`

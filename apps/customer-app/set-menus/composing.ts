@@ -14,7 +14,7 @@ import { currency } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { showToast } from '../../shared/toast.ts'
-import { onSetMenus } from '../data.ts'
+import { menusOfferedNow, onSetMenus } from '../data.ts'
 import { type OfferedMenu, page } from '../state.ts'
 import type { WaitingDessert } from './dessert.ts'
 
@@ -38,7 +38,10 @@ export function compose(menus: Composing | null) {
 }
 
 /** What the restaurant has now: products that are sold out are not among them. */
-export const larder = (): Larder => ({ products: page.products, groups: page.modifierGroups })
+export const larder = (): Larder => ({
+  products: page.products.filter(({ activo }) => activo),
+  groups: page.modifierGroups,
+})
 
 export function changeMenus(change: (composition: Composition) => Composition) {
   if (!atHand) return
@@ -62,7 +65,7 @@ onSetMenus(keepUp)
 export function keepUp() {
   if (!atHand || atHand.dessert) return
   const { composition: before, close } = atHand
-  const menu = page.setMenus.find(({ id }) => id === before.menu.id)
+  const menu = menusOfferedNow().find(({ id }) => id === before.menu.id)
   if (!menu) {
     const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
     // whoever has begun in time may finish

@@ -7,7 +7,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { patiently, showToast } from '../../shared/toast.ts'
 import { type OfferedMenu, page } from '../state.ts'
-import { translated, withCoursesTranslated } from '../translated.ts'
+import { inOwnLanguage, translated, withCoursesTranslated } from '../translated.ts'
 
 export type WaitingDessert = NonNullable<ReturnType<typeof waitingLine>>
 
@@ -55,18 +55,14 @@ async function choose(waiting: WaitingDessert) {
   if (error) return showToast(error.message, 'error')
   if (!data) return showToast('Pide el postre al camarero, por favor.', 'info')
   const { openDessert } = await import('./builder.ts')
-  openDessert(inOwnLanguage(data as unknown as OfferedMenu), waiting)
+  openDessert(translatedMenu(data as unknown as OfferedMenu), waiting)
 }
 
 /** It comes with the translations into every language. */
-function inOwnLanguage(menu: OfferedMenu) {
-  const own = <Row extends { traducciones: unknown }>(row: Row): Row => ({
-    ...row,
-    traducciones: (row.traducciones as Record<string, unknown> | null)?.[page.language],
-  })
+function translatedMenu(menu: OfferedMenu) {
   const menu_pases = menu.menu_pases.map(course => ({
-    ...own(course),
-    menu_items: course.menu_items?.map(own),
+    ...inOwnLanguage(course),
+    menu_items: course.menu_items?.map(inOwnLanguage),
   }))
-  return withCoursesTranslated(translated([{ ...own(menu), menu_pases }])[0])
+  return withCoursesTranslated(translated([{ ...inOwnLanguage(menu), menu_pases }])[0])
 }

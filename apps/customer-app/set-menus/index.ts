@@ -9,14 +9,11 @@
  *   dessert.ts         the dessert left for later
  */
 import { html } from 'lit-html'
-import { isOffered } from '../../../domain/set-menus/index.ts'
-import { momentOf } from '../../../domain/wall-clock.ts'
-import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import { loadSetMenus } from '../data.ts'
-import { type OfferedMenu, page } from '../state.ts'
+import { loadSetMenus, menusOfferedNow } from '../data.ts'
+import type { OfferedMenu } from '../state.ts'
 import { hasPendingDessert, showDessertPopup } from './dessert.ts'
 
 export { hasPendingDessert, showDessertPopup }
@@ -31,16 +28,10 @@ export async function openDynamicMenu(menu?: OfferedMenu) {
 }
 
 async function pickMenu() {
-  if (!offeredNow().length) await loadSetMenus()
-  const menus = offeredNow()
+  if (!menusOfferedNow().length) await loadSetMenus()
+  const menus = menusOfferedNow()
   if (!menus.length) showToast('El Menú del Día no está disponible en este momento.', 'info')
   return menus.length > 1 ? showMenuPicker(menus) : menus[0]
-}
-
-/** Lunch may have ended since the menus were read. */
-function offeredNow() {
-  const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
-  return page.setMenus.filter(menu => isOffered(menu.franjas_horarias, now))
 }
 
 const showMenuPicker = (menus: OfferedMenu[]) =>

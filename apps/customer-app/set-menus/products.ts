@@ -37,7 +37,7 @@ export function openProducts(course: string, dish: MenuDish) {
         <div class="grid gap-2 pb-5">
           ${dish.opciones_productos?.map(({ producto_id, suplemento }) => {
             const product = page.products.find(({ id }) => id === producto_id)
-            return product
+            return product?.activo
               ? html`<button
                   class="btn btn-lg h-auto min-h-14 justify-between gap-3 py-2 text-start leading-tight"
                   data-every-tap
