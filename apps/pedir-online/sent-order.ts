@@ -8,6 +8,8 @@ export interface SentOrder {
   id: string
   /** What was ordered, as text. */
   wanted: string
+  /** Sent before it, and changed since: nobody is to pay both. */
+  anterior: string | null
 }
 
 export function keepSent(order: SentOrder | null) {

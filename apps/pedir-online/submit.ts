@@ -2,6 +2,7 @@
 import { backendClient } from '../shared/backend/index.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
 import { loadCart } from './cart.ts'
+import { openingShown } from './checkout/when.ts'
 import { loadMenu } from './data.ts'
 import { loadMember } from './member.ts'
 import { showOutcome } from './outcome.ts'
@@ -32,6 +33,7 @@ function orderNow() {
     email,
     fecha: isForLater ? fechaProgramada : null,
     hora: isForLater ? horaProgramada : null,
+    abre: isForLater ? null : openingShown,
     ...(isDelivery() && {
       direccion: picked?.formatted ?? direccion,
       punto: picked && { lat: picked.lat, lng: picked.lng },
@@ -52,13 +54,14 @@ export async function submitOrder(): Promise<string> {
   const before = sentOrder()
   const isSame = before?.wanted === wanted
   const id = isSame ? before.id : idempotencyKey()
-  keepSent({ id, wanted })
+  const anterior = (isSame ? before.anterior : before?.id) ?? null
+  keepSent({ id, wanted, anterior })
   const { data, error } = await backendClient.functions.invoke<{ url?: string; redirect_url?: string }>(
     'create-order-payment',
     {
       ...order,
       id,
-      anterior: isSame ? null : (before?.id ?? null),
+      anterior,
       return_url: `${location.origin}${location.pathname}?local=${page.localId}`,
     },
   )
@@ -67,6 +70,7 @@ export async function submitOrder(): Promise<string> {
     return submitOrder()
   }
   if (error?.code === 'changed') {
+    keepSent(null)
     // the cart takes on what the restaurant sells now, and for how much
     if (await loadMenu()) loadCart()
     await loadMember()
@@ -85,7 +89,9 @@ function leaveFor(address: string) {
       if (!persisted) return
       removeEventListener('pageshow', comeBack)
       const sent = sentOrder()
-      const { data } = sent ? await askStanding(sent) : { data: null }
+      // it has been paid, and the guest has read so: this cart is of yesterday
+      if (!sent) return location.reload()
+      const { data } = await askStanding(sent)
       resolve(cancelled)
       if (data?.estado === 'recibido' || data?.estado === 'devuelto') showOutcome(data)
     }

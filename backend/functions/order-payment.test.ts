@@ -68,6 +68,9 @@ const orders = () =>
      from comandas o where local_id = '${restaurant}'`,
   )
 
+const dayAhead = (days: number) =>
+  new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv-SE', { timeZone: 'Europe/Madrid' })
+
 /** Keeps the service from asking by itself, so that things happen in the order of the test. */
 const holdOff = () =>
   all(
@@ -128,10 +131,18 @@ test('nobody sets a price, and nobody pays twice', async () => {
   expect(await orders()).toHaveLength(1)
 })
 
+test('with a closed kitchen an order comes when the guest has read that it does', async () => {
+  await all(
+    `update locales set horarios = replace(horarios::text, '23:59', '00:02')::jsonb where id = '${restaurant}'`,
+  )
+  await expect(send()).rejects.toThrow('La cocina ha cerrado')
+  const abre = dayAhead(1)
+  await onCardPage(sessionOf(await send({ abre })), 'PUT')
+  await expect.poll(orders, { timeout: 8000 }).toMatchObject([{ estado: 'pendiente_pago', pagado: true }])
+})
+
 test('an order for later waits for its time; changed and cancelled, its money goes back to the card', async () => {
-  const tomorrow = new Date(Date.now() + 86_400_000).toLocaleDateString('sv-SE', {
-    timeZone: 'Europe/Madrid',
-  })
+  const tomorrow = dayAhead(1)
   const delivery = { tipo: 'Domicilio', direccion: 'Calle Sol 3', cp: '11001', piso: '2º A', total: 23 }
   const session = sessionOf(await send({ ...delivery, fecha: tomorrow, hora: '14:00' }))
   await onCardPage(session, 'PUT')

@@ -185,3 +185,9 @@ test.each([
     await all(`select estado, importe::float from cobros_datafono where local_id = '${restaurant}'`),
   ).toEqual(atTill)
 })
+
+test('an order that is changed and then cancelled gives back each amount once', async () => {
+  const account = service.ground.payments.accountOf('sk_test_1')
+  for (const amount of [10, 10, 23, 23]) expect(await account?.giveBack('pi_web', amount, 'EUR')).toBe('done')
+  expect(refunds.filter(one => one.payment_intent === 'pi_web').map(one => one.amount)).toEqual([1000, 1300])
+})

@@ -47,6 +47,8 @@ export interface AskedOrder {
   /** For later: "2027-01-31" and "21:15". */
   fecha: string | null
   hora: string | null
+  /** Of an order as soon as possible: the day that the page showed for it, as the kitchen was closed. */
+  abre: string | null
   direccion: string
   cp: string
   piso: string
@@ -185,17 +187,17 @@ async function linesOf(query: Query, asked: AskedOrder, decimals: number): Promi
 }
 
 /** With `hora_recogida` it waits for its time, like every order that is taken for later. */
-function timeOf(rules: WebRules, { tipo, fecha, hora }: AskedOrder): CustomerBag {
+function timeOf(rules: WebRules, { tipo, fecha, hora, abre }: AskedOrder): CustomerBag {
   const service = serviceOf(tipo)
+  const lately = momentOf(new Date(Date.now() - patience), rules.zona_horaria)
   if (!fecha && !hora) {
     const next = opensAgain(rules, service, momentOf(new Date(), rules.zona_horaria))
-    return {
-      franja_horaria: 'asap',
-      ...(next && { hora_recogida: `${next.fecha}T${next.hora}` }),
-    }
+    if (!next || (!abre && !opensAgain(rules, service, lately))) return { franja_horaria: 'asap' }
+    if (next.fecha !== abre)
+      throw refused('La cocina ha cerrado. Mira para cuándo sería tu pedido.', 'changed')
+    return { franja_horaria: 'asap', hora_recogida: `${next.fecha}T${next.hora}` }
   }
   const chosen = { fecha: fecha ?? '', hora: hora ?? '' }
-  const lately = momentOf(new Date(Date.now() - patience), rules.zona_horaria)
   const wrong = wrongTime(rules, service, chosen, lately)
   if (wrong) throw refused(wrong)
   return {
@@ -230,8 +232,10 @@ async function deliveryOf(
   if (!from && !cp) throw refused('Introduce el código postal')
   if (!from && !isServed(rules, cp)) throw refused('No servimos en esa zona')
   const least = leastOrderOf(rules, 'domicilio', zone)
+  const { moneda_simbolo: symbol } = rules.config_fiscal as { moneda_simbolo?: string }
+  const money = (amount: number) => `${amount.toFixed(2)}${symbol || '€'}`
   if (products < least)
-    throw refused(`El pedido mínimo a esa dirección es de ${least.toFixed(2)}.`, 'changed')
+    throw refused(`Faltan ${money(least - products)} para el mínimo (${money(least)})`, 'changed')
   return {
     // riders and tickets show this one text
     direccion: [direccion, piso, from ? '' : cp].filter(Boolean).join(', '),

@@ -1,5 +1,6 @@
 /** Whether a restaurant can make what somebody orders on its web page: asked as the order comes, and until it is paid. */
 
+import { minutesOf } from '../../domain/bookings.ts'
 import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
@@ -58,14 +59,16 @@ export async function obstacleTo(
   const now = momentOf(new Date(), rules.zona_horaria)
   const wanted = datos_cliente.hora_recogida ?? clockAt(new Date(items[0].creado_el ?? Date.now()), rules)
   if (wanted < clockAt(new Date(Date.now() - forgiven), rules)) return 'El pago ha llegado demasiado tarde.'
-  const [day] = wanted.split('T')
+  const [day, time] = wanted.split('T')
   if (day > now.date) {
     if (!windowOn(rules, service, day, now)) return 'El restaurante cierra ese día.'
   } else {
-    // by now the card has been taken, or will be: whether it could be is no longer the question
+    // a pause may be over by then
+    const ahead = Math.max(0, minutesOf(time) - minutesOf(now.time))
+    // whether cards are taken is no longer the question: this one has been, or will be
     const closure = closureOf({ ...rules, config_impresoras: {} }, service, {
-      now,
-      instant: Date.now(),
+      now: ahead ? { ...now, time } : now,
+      instant: Date.now() + ahead * 60_000,
       takesTrialCards: true,
     })
     if (closure) return closure

@@ -61,9 +61,13 @@ export function when(label: string) {
   </section>`
 }
 
+/** On which day the kitchen opens, as the guest has read it; null when it was open. */
+export let openingShown: string | null = null
+
 /** Nobody pays for a dinner now and learns afterwards that it comes tomorrow. */
 function waiting() {
   const opens = opensAgain(restaurant(), service(), now())
+  openingShown = opens?.fecha ?? null
   return opens
     ? html`<p class="text-sm font-medium" role="status">Ahora está cerrado. Lo antes posible es: ${dayName(opens.fecha).toLowerCase()} a las ${opens.hora}.</p>`
     : nothing
