@@ -2,7 +2,7 @@
 
 /**
  * From when on a till counts what is paid on the restaurant's web page, where guests order at night too: from the last closing,
- * unless another till was open then.
+ * unless another till was open then. Nothing else is taken while every till is closed.
  */
 create function private.counts_web_from(till public.apertura_caja) returns timestamptz
   language sql stable set search_path = '' as $$

@@ -58,7 +58,7 @@ create view private.sales_told as
 /** Closings with the time that each has counted. */
 create view private.counted_spans as
   select c.local_id, c.cerrado_el, total_ventas,
-    tstzrange(least(coalesce(a.abierto_el, c.cerrado_el - interval '1 day'), c.cerrado_el), c.cerrado_el) as span
+    tstzrange(least(coalesce(private.counts_web_from(a), c.cerrado_el - interval '1 day'), c.cerrado_el), c.cerrado_el) as span
   from public.cierre_caja c left join public.apertura_caja a on a.id = c.apertura_id;
 
 /** "%caña%" finds what contains it: typed signs stand for themselves. */
@@ -151,7 +151,8 @@ begin
   select * into closing from public.cierre_caja where id = p_cierre_id;
   perform private.must_manage(array[closing.local_id]);
   return private.sales_before(array[closing.local_id],
-    coalesce((select abierto_el from public.apertura_caja where id = closing.apertura_id), closing.cerrado_el - interval '1 day'),
+    coalesce((select private.counts_web_from(a) from public.apertura_caja a where id = closing.apertura_id),
+      closing.cerrado_el - interval '1 day'),
     coalesce(p_antes_de, closing.cerrado_el), p_id, 100);
 end $$;
 
