@@ -16,6 +16,7 @@ import { forget, kept } from './device.ts'
 import { view } from './frame.ts'
 import { chooseLanguage } from './menu/language.ts'
 import { page } from './state.ts'
+import { keepStepsBack } from './step-back.ts'
 import { tableToken } from './token.ts'
 import { show } from './visit.ts'
 
@@ -26,6 +27,7 @@ const memberKey = 'zantivo-auth-club'
 addEventListener('vite:preloadError', () => showToast('No hay conexión. Inténtalo de nuevo.', 'error'))
 
 startDrawing(view)
+keepStepsBack()
 start().catch(error => {
   console.error('INIT ERROR:', error)
   show('failed', error.message)

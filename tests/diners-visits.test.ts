@@ -1,0 +1,45 @@
+/** What befalls a guest's phone during a visit: the till closes, the page is left open, the way back is pressed. */
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { openDiner } from './support/diner.ts'
+import { testService } from './support/service.ts'
+import { openRestaurant } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  const restaurant = await openRestaurant(service)
+  await sql(`with menu as (insert into categorias (local_id, nombre) values ('${restaurant}', 'Platos') returning id)
+    insert into productos (local_id, categoria_id, nombre, precio_base) select '${restaurant}', id, 'Croquetas', 10 from menu`)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = (text: string) => service.ground.db.withAllRights(query => query(text))
+
+test('the way back closes what lies over the menu; with the till closed nothing is ordered, nor at a table that is gone', async () => {
+  const ana = await openDiner(browser, service, '1', 'Ana')
+  const press = (name: string) => ana.getByRole('button', { name }).click()
+  await press('Añadir Croquetas')
+  await press('Mi Pedido')
+  await press('Añadir nota especial')
+  await ana.getByLabel('Nota para cocina').waitFor()
+  await ana.evaluate(() => history.back())
+  await ana.getByLabel('Nota para cocina').waitFor({ state: 'detached' })
+  await ana.getByRole('button', { name: 'Confirmar Pedido' }).waitFor()
+
+  await sql('update apertura_caja set activa = false')
+  await ana.getByText('no se puede pedir desde el móvil. Pregunta al camarero').waitFor()
+  await ana.evaluate(() => history.back())
+  await ana.getByRole('dialog').waitFor({ state: 'detached' })
+  await ana.getByText('pero puedes ver la carta').waitFor()
+
+  await sql(`update mesas set estado = 'libre' where numero_mesa = '1'`)
+  await ana.getByText('La mesa se ha liberado').waitFor()
+  await press('Añadir Croquetas')
+  expect(await ana.getByLabel('Tu nombre').count()).toBe(0)
+  await sql(`delete from mesas where numero_mesa = '1'`)
+  await ana.getByText('No se ha detectado la mesa').waitFor()
+}, 120_000)
