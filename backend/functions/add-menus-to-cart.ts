@@ -139,6 +139,7 @@ const shown = (header: MenuHeader, menu: SetMenu, half: boolean): OrderLine => (
     id: dish.id,
     nombre: dish.nombre,
     producto_id: dish.producto_id,
+    menu_id: menu.id,
     menu_pase_id: dish.menu_pase_id,
     pase: dish.pase,
     pase_nombre: dish.nombre_pase,

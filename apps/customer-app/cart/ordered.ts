@@ -5,8 +5,8 @@ import { quantityOf } from '../../../domain/orders/prices.ts'
 import { isDish, isToBeChosen } from '../../../domain/orders/readers.ts'
 import { stateOf } from '../../../domain/orders/states.ts'
 import { page } from '../state.ts'
+import { nameOf } from './names.ts'
 import { dishPicture } from './picture.ts'
-import { nameOf } from './row.ts'
 
 const standing: Record<LineState, string> = {
   en_espera: 'Saldrá después',

@@ -1,18 +1,15 @@
 /** A line of the cart on the phone's screen. Its own diner changes it; the others see whose it is. */
 import { html, nothing } from 'lit-html'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import { courseNameOf, laterNote, optionNames } from '../../../domain/orders/readers.ts'
+import { laterNote, optionNames } from '../../../domain/orders/readers.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { less, more } from '../../shared/kit/index.ts'
-import { type CartRow, page } from '../state.ts'
+import type { CartRow } from '../state.ts'
 import { addNote, updateQty } from './edit.ts'
+import { courseOf, nameOf } from './names.ts'
 import { dishPicture } from './picture.ts'
 import { amountOf, isBenefit, isOwn } from './rows.ts'
-
-/** In the language in which the diner reads the menu. */
-export const nameOf = (line: OrderLine) =>
-  page.products.find(({ id }) => id === line.producto_id)?.nombre ?? line.nombre
 
 export function cartRow(row: CartRow) {
   const line = row.item_data
@@ -44,7 +41,7 @@ const dishes = (subItems: OrderLine[]) => html`
     <dl class="grid gap-1 pb-1">
       ${subItems.map(
         dish => html`<div>
-          <dt class="text-xs opacity-75">${courseNameOf(dish)}</dt>
+          <dt class="text-xs opacity-75">${courseOf(dish)}</dt>
           <dd class="wrap-anywhere">${dish.nota === laterNote ? 'Por pedir más tarde...' : nameOf(dish)}</dd>
         </div>`,
       )}

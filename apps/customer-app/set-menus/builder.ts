@@ -174,7 +174,7 @@ function footer({ composition, dessert }: Composing) {
   return html`<footer class="bg-base-100 px-3 pt-2 pb-[calc(.75rem+env(safe-area-inset-bottom))]">
     <button
       id="confirm-dm-btn"
-      class="btn btn-lg h-16 w-full justify-between gap-2 px-4 ${missing ? 'btn-neutral' : 'btn-primary'}"
+      class="btn btn-lg h-auto min-h-16 w-full flex-wrap justify-between gap-x-2 gap-y-0 px-4 py-1.5 ${missing ? 'btn-neutral' : 'btn-primary'}"
       @click=${dessert ? storeDessert : showDmReview}
     >
       <span class="grid text-start leading-tight">
@@ -187,7 +187,7 @@ function footer({ composition, dessert }: Composing) {
               </small>`
         }
       </span>
-      <span class="flex items-center gap-2">
+      <span class="ms-auto flex items-center gap-2">
         <span class="text-lg font-bold">${dessert && !priceSoFar(composition) ? '' : total}</span>
         ${busyLabel('dessert', dessert ? 'Pedir' : 'Ver', '')}
       </span>

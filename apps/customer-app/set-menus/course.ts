@@ -59,8 +59,8 @@ export const optionsOf = ({ _modifiers_flat = [] }: DishPick) =>
 function title(composition: Composition, { id, nombre }: MenuCourse) {
   const [picked, quota] = [pickedIn(composition, id), quotaOf(composition, id)]
   const isDone = picked >= quota
-  return html`<header class="flex items-center gap-2 px-1 pt-2">
-    <h3 id="name-${id}" class="min-w-0 flex-1 text-xl leading-tight font-bold wrap-anywhere" dir="auto">${nombre}</h3>
+  return html`<header class="flex flex-wrap items-center gap-x-2 px-1 pt-2">
+    <h3 id="name-${id}" class="max-w-full flex-auto text-xl leading-tight font-bold wrap-break-word hyphens-auto" dir="auto">${nombre}</h3>
     <span class="text-sm font-medium whitespace-nowrap">ELIGE ${quota === 1 ? 'UNO' : quota}</span>
     <span class="badge badge-lg shrink-0 gap-0.5 font-semibold ${isDone ? 'badge-success' : 'badge-warning'}">
       ${isDone ? icon('check', 'text-base') : nothing}${picked}/${quota}

@@ -200,7 +200,7 @@ interface Choices extends Field<string & string[]> {
   options: Record<string, unknown>
   /** One or none, where the value is a list. */
   atMostOne?: boolean
-  /** Side by side in two columns, for long names. */
+  /** Side by side in two columns, for long names; below each other where letters are large. */
   even?: boolean
 }
 
@@ -224,7 +224,7 @@ export function choices<Values>(
   }
   return html`<fieldset class="grid gap-1.5" aria-describedby=${about}>
     <legend class="mb-1.5 text-sm font-medium">${field.label}${required ? ' *' : ''}</legend>
-    <div class=${field.even ? 'grid grid-cols-2 gap-2' : 'flex flex-wrap gap-2'}>
+    <div class=${field.even ? 'grid grid-cols-[repeat(auto-fill,minmax(max(8.5rem,40%),1fr))] gap-2' : 'flex flex-wrap gap-2'}>
       ${Object.entries(field.options).map(
         ([option, words]) => html`<label
           class="btn relative border-base-300 bg-base-100 font-normal has-checked:border-primary has-checked:bg-primary/10
