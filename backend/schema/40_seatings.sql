@@ -67,6 +67,10 @@ begin
   bill := private.bill_of(at_table);
   sold := array(select id from private.unpaid_orders where id = any (bill.orders)
     and (bill.parts > 0 and id = bill.orders[1] or items @? '$[*].pagado_el ? (@ != null)') order by creado_el, id);
+  if sold = '{}' and bill.parts > 0 then
+    -- all that they had ordered was deleted since
+    insert into public.comandas (local_id, mesa_id) values (at_table.local_id, table_id) returning array[id] into sold;
+  end if;
   if sold <> '{}' then
     select * into payment from public.pagos
     where mesa_sesion_id = at_table.sesion_actual_id and tipo_pago like 'parcial%' order by creado_el desc limit 1;

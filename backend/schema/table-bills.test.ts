@@ -316,6 +316,14 @@ test('what is ordered between two parts changes none of them and stays open afte
   expect(await money()).toEqual({ taken: 27, sold: 27 })
 })
 
+test('a part stays sold when all that the table had ordered is deleted', async () => {
+  const id = await order([dish('Paella', 30)])
+  await chargePart(await divide(await read(), 3), 1)
+  await all(`update comandas set estado = 'cancelada' where id = '${id}'`)
+  await call('rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'estricto' })
+  expect(await money()).toEqual({ taken: 10, sold: 10 })
+})
+
 test('parts that are still to be paid become smaller alike when a dish is deleted', async () => {
   const id = await order([dish('Paella', 30), dish('Tarta', 6)])
   const bill = await divide(await read(), 3)
