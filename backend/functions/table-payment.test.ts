@@ -249,6 +249,29 @@ test('what was paid late is for the same guests only, wherever they sit', async 
   expect(await standing()).toMatchObject({ due: 10, table: 'ocupada' })
 })
 
+test('dishes whose discount has gone while their card page was open are paid with what the card paid', async () => {
+  const ana = await diner('Ana', 7, 3)
+  await order([20])
+  await discount('-10%')
+  const { session_id } = await open(ana, 'mine', 9)
+  await holdOff()
+  await callFunction(db, atTable, 'rpc_quitar_beneficio', { p_device_id: ana })
+  expect(await pay(session_id)).toMatchObject({ estado: 'pagado', importe: 9 })
+  expect(await standing()).toMatchObject({ paid: 9, due: 21 })
+})
+
+test('a discount on dishes of several orders leaves none of these below zero', async () => {
+  const ana = await diner('Ana', 1)
+  await order([50], { comensal_nombre: 'Ana' })
+  await diner('Luis', 20)
+  await discount('-10%')
+  await pay((await open(ana, 'mine', 45.9)).session_id)
+  await payInCash()
+  expect(
+    await all(`select total::float from comandas where mesa_id = '${table}' order by creado_el`),
+  ).toEqual([{ total: 0 }, { total: 45.9 }, { total: 18 }])
+})
+
 test('a member earns with what the own phone has paid, the table’s member with the rest', async () => {
   const members = await all<{ id: string }>(
     `insert into clientes (local_id, nombre, email) select '${restaurant}', name, name || '@paca.test'

@@ -49,6 +49,19 @@ create function private.adjustment(name text, amount numeric) returns jsonb
 $$;
 
 /**
+ * What comes off each of these orders, which cost so much. None bears more than it costs: one of less than nothing would be no
+ * sale. What a benefit of the club takes off beyond its own order, the others bear.
+ */
+create function private.shares_of(orders uuid[], costs numeric[], off numeric) returns table (id uuid, share numeric)
+  language sql immutable set search_path = '' as $$
+  select * from (
+    select id, case when cost < 0 then cost else greatest(0, least(cost, off - coalesce(sum(greatest(0, cost)) over (
+      order by place rows between unbounded preceding and 1 preceding), 0))) end as share
+    from unnest(orders, costs) with ordinality bill (id, cost, place)
+  ) shares where share <> 0
+$$;
+
+/**
  * Marks orders as paid, the last payment for them being this one. `taken` is all that was taken for what they still
  * owed. The difference is a discount: it goes onto the orders, so that their totals say what was taken.
  */
@@ -68,15 +81,11 @@ declare
 begin
   update public.pagos set comanda_id = orders[1]
   where mesa_sesion_id = payment.mesa_sesion_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;
-  -- No order bears more than it costs: one of less than nothing would be no sale. What a benefit of the club takes off
-  -- beyond its own order, the others bear.
   update public.comandas o
   set items = items || private.adjustment(case when share < 0 then 'Ajuste' else coalesce(discount, 'Descuento') end, -share)
-  from (
-    select id, case when total < 0 then total else greatest(0, least(total, off - coalesce(sum(greatest(0, total)) over (
-      order by creado_el, id rows between unbounded preceding and 1 preceding), 0))) end as share
-    from public.comandas where id = any (orders)
-  ) shares where o.id = shares.id and share <> 0;
+  from private.shares_of(orders, array(select total from public.comandas where id = any (orders)
+    order by array_position(orders, id)), off) shares
+  where o.id = shares.id;
   if off < 0 then
     update public.comandas set items = items || private.adjustment('Ajuste', -off) where id = orders[1];
   end if;

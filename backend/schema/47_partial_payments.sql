@@ -81,7 +81,10 @@ create function private.charge_lines(
 declare
   at_table public.mesas;
   payment public.pagos;
-  off jsonb;
+  decimals integer := (select private.decimals(config_fiscal) from public.locales l join public.mesas m on m.local_id = l.id
+    where m.id = p_mesa_id);
+  reason text;
+  costs numeric[];
   before record;
   bill record;
   placed record;
@@ -125,12 +128,24 @@ begin
     raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
   elsif payment.importe > before.due then
     raise 'La mesa solo debe ya %. Cobra la cuenta entera.', before.due;
-  elsif p_descuento > 0 then
-    off := private.adjustment(concat('Descuento: ', at_table.valor_descuento_actual), -p_descuento) -> 0;
-    payment.items := payment.items || off;
-    update public.comandas set items = items || (off || mark || case when at_table.valor_descuento_actual like '%\%%'
-      then '{"parte_de_porcentaje": true}' else '{}' end::jsonb) where id = orders[1];
+  end if;
+  reason := case when p_descuento > 0 then concat('Descuento: ', at_table.valor_descuento_actual) else 'Ajuste' end;
+  payment.items := payment.items || private.adjustment(reason, -coalesce(p_descuento, 0));
+  costs := array(select private.paid_apart(jsonb_path_query_array(items, '$[*] ? (@.pagado_el == $pagado_el)', mark), decimals)
+    from public.comandas where id = any (orders) order by array_position(orders, id));
+  update public.comandas o set items = items || (private.adjustment(reason, -share) -> 0 || mark
+    -- should the payment be taken back, only an amount has been used up
+    || case when p_descuento > 0 and at_table.valor_descuento_actual not like '%\%%' then '{}'
+      else '{"parte_de_porcentaje": true}' end::jsonb)
+  from private.shares_of(orders, costs, (select sum(greatest(0, cost)) from unnest(costs) cost) - payment.importe) shares
+  where o.id = shares.id;
+  if p_descuento > 0 then
     perform private.use_discount(at_table, p_descuento);
+  end if;
+  select * into at_table from public.mesas where id = p_mesa_id;
+  if abs(before.due - payment.importe - (private.bill_of(at_table)).due) > 1.5 * 10.0 ^ -decimals and p_descuento is not null then
+    -- the lines are there, but the discount is another one than that of the phone
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'descuento';
   end if;
 
   payment.comanda_id := orders[1];

@@ -107,15 +107,18 @@ begin
   end;
 end $$;
 
-/** Registers what was paid. Of a whole bill that is another by now it is a part. Null when nobody owes it any more. */
+/** Registers what was paid. Of a bill that is another by now it is a part. Null when nobody owes it any more. */
 create function private.register_checkout(wanted jsonb) returns uuid
   language plpgsql set search_path = '' as $$
+declare reason text;
 begin
   return private.charge_as_wanted(wanted);
 exception when raise_exception then
-  -- a part that nobody has paid, of a division that was taken back, counts for the whole bill
-  if wanted ? 'p_parte' and not exists (select from public.mesas where id = (wanted ->> 'p_mesa_id')::uuid
-      and split_config ->> 'id' = wanted ->> 'p_division')
+  get stacked diagnostics reason = pg_exception_detail;
+  -- What counts for the whole bill: dishes whose discount has changed, and a part that nobody has paid, of a division that was
+  -- taken back.
+  if reason = 'descuento' or wanted ? 'p_parte' and not exists (select from public.mesas
+      where id = (wanted ->> 'p_mesa_id')::uuid and split_config ->> 'id' = wanted ->> 'p_division')
     and not exists (select from public.pagos where mesa_sesion_id = (wanted ->> 'p_sesion_id')::uuid
       and estado = 'confirmado' and datos_cliente ->> 'division' = wanted ->> 'p_division'
       and split_parte_num = (wanted ->> 'p_parte')::integer)
