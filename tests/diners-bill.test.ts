@@ -127,8 +127,7 @@ test('what the button said is charged or nothing, and a table freed without a pa
     p_mesa_destino: to.id,
     p_juntar: false,
   })
-  await ana.getByText('Mesa 4').waitFor()
-  await press(ana, 'VER LA CARTA')
+  await ana.getByText('Ahora estás en la Mesa 4').waitFor()
   await openBill(ana)
   await ana.getByRole('button', { name: /PAGAR LO MÍO.*24.00€/s }).waitFor()
 

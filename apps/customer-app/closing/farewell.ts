@@ -6,7 +6,7 @@ import { closeDialogs } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable } from '../data.ts'
 import { forget, keep, kept } from '../device.ts'
-import { page } from '../state.ts'
+import { page, tableNumber } from '../state.ts'
 import { show } from '../visit.ts'
 
 /** As `rpc_despedida` answers. */
@@ -62,6 +62,7 @@ export async function followClosing(isBack: boolean): Promise<boolean> {
   onTable(before => takeSeat(before.carrito.some(({ comensal_id }) => comensal_id === before.yo)))
   if (!page.now.yo) return showEnd(true)
   takeSeat()
+  if (location.hash === moved) arrive()
   return false
 }
 
@@ -95,9 +96,18 @@ async function showEnd(again = false, hadChosen = false) {
   return true
 }
 
+/** Marks the page of the new table: its guests go on where they were. */
+const moved = '#movida'
+
 function goTo(token: string) {
-  location.replace(`${location.pathname}?token=${encodeURIComponent(token)}`)
+  location.replace(`${location.pathname}?token=${encodeURIComponent(token)}${moved}`)
   return true
+}
+
+function arrive() {
+  history.replaceState(history.state, '', location.pathname + location.search)
+  show('open')
+  showToast(`Ahora estás en la Mesa ${tableNumber()}. Tu pedido sigue aquí.`, 'info', 6000)
 }
 
 const isSeen = () => seat?.isSeen === true
