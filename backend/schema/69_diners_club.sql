@@ -75,6 +75,10 @@ begin
   perform from public.mesas where id = at_table.id for no key update;
   member := private.claim_member(at_table.local_id, p_nombre);
   if (private.diner_with(p_device_id)).id is null then
+    -- the own card can be looked at when nobody serves
+    if private.is_closed(at_table.local_id) then
+      return public.rpc_mi_club();
+    end if;
     perform public.rpc_unirse_mesa(coalesce(nullif(member.nombre, 'Cliente'), split_part(member.email, '@', 1)), p_device_id);
   end if;
   update public.comensales set cliente_id = member.id
