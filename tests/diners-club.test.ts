@@ -146,3 +146,34 @@ test('who joins with a Google account comes back to the own table', async () => 
     ),
   ).toEqual([{ nombre: 'Bea Paz' }])
 })
+
+test('inside the app the page stays under the one of Google, and a link signs the member in', async () => {
+  const phone = await openDiner(browser, service, '3', 'Ana')
+  await phone.context().addInitScript(() => {
+    const app = {
+      addListener: (_: string, hear: (opened: { url: string }) => void) =>
+        Object.assign(globalThis, { hear }),
+    }
+    const browser = {
+      open: async ({ url }: { url: string }) => void Object.assign(globalThis, { shown: url }),
+    }
+    Object.assign(globalThis, { zvShell: { app, browser } })
+  })
+  await phone.reload()
+  await press(phone, 'VER LA CARTA')
+  await press(phone, 'Club')
+  await press(phone, 'Unirme al Club')
+  await phone.getByRole('checkbox').check()
+  await press(phone, 'Continuar con Google')
+  const shown = await phone.waitForFunction(() => (globalThis as unknown as { shown?: string }).shown)
+  const follow = async (address: string) =>
+    (await fetch(new URL(address, service.url), { redirect: 'manual' })).headers.get('location') ?? ''
+  const link = await follow(await follow(`${await shown.jsonValue()}&email=ana@casa.es&name=Ana`))
+  await phone.evaluate(
+    url => (globalThis as unknown as { hear: (opened: { url: string }) => void }).hear({ url }),
+    link,
+  )
+  await press(phone, 'VER LA CARTA')
+  await press(phone, 'Club')
+  await phone.getByText('Saldo disponible').waitFor()
+}, 120_000)

@@ -6,11 +6,13 @@ import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { __zvInstallAuthSync } from '../shared/backend/tab-sign-in.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
+import { hearReturningLinks } from '../shared/shell.ts'
 import { showToast } from '../shared/toast.ts'
 import { followPayments } from './bill/index.ts'
 import { followReadiness } from './cart/ready.ts'
 import { followOrders } from './cart/send.ts'
 import { followClosing } from './closing/index.ts'
+import { handleAuthDeepLink } from './club/returning.ts'
 import { followTable, loadMenu, openTable, refreshTable } from './data.ts'
 import { forget, kept } from './device.ts'
 import { view } from './frame.ts'
@@ -36,7 +38,9 @@ start().catch(error => {
 async function start() {
   const token = tableToken()
   if (!token) return show('no-table')
-  Object.assign(globalThis, { backendClient: await connectBackend({ storageKey: memberKey }) })
+  const connected = connectBackend({ storageKey: memberKey })
+  hearReturningLinks(connected, handleAuthDeepLink)
+  Object.assign(globalThis, { backendClient: await connected })
   __zvInstallAuthSync(backendClient)
   cleanUpChannels()
 

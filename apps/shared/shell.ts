@@ -13,3 +13,28 @@ declare global {
 }
 
 export const shell = () => globalThis.zvShell ?? null
+
+/** For a sign-in with Google. Inside the app its page lies over this one, which stays. */
+export const wayToGoogle = () =>
+  shell()
+    ? { returnTo: 'com.zantivo.app://auth', openPage: openOver }
+    : { returnTo: location.origin + location.pathname }
+
+async function openOver(url: string) {
+  try {
+    const browser = shell()?.browser
+    if (browser) return await browser.open({ url, presentationStyle: 'popover' })
+  } catch (error) {
+    console.warn('[ZV] Browser plugin error, fallback:', error)
+  }
+  open(url, '_system')
+}
+
+/** Inside the app the way back from Google is a link that opens the app. It may come before the page is ready. */
+export function hearReturningLinks(ready: Promise<unknown>, hear: (url: string) => unknown) {
+  try {
+    shell()?.app?.addListener('appUrlOpen', ({ url }) => ready.then(() => hear(url)))
+  } catch (error) {
+    console.warn('AppPlugin listener unavailable:', error)
+  }
+}

@@ -1,37 +1,16 @@
 /** The sign-in with a Google account, in a browser and in the app on phones and tablets. */
 import { backendClient } from '../../shared/backend/index.ts'
-import { shell } from '../../shared/shell.ts'
+import { shell, wayToGoogle } from '../../shared/shell.ts'
 import { showToast } from '../../shared/toast.ts'
 import { enterAsOwner } from './owner.ts'
 import { show } from './state.ts'
 
 export async function signInWithGoogle() {
-  const returnTo = shell() ? 'com.zantivo.app://auth' : location.origin + location.pathname
-  const openPage = shell() ? openInShell : undefined
   show('loading')
-  const { error } = await backendClient.auth.signInWithGoogle({ returnTo, openPage })
+  const { error } = await backendClient.auth.signInWithGoogle(wayToGoogle())
   if (error) console.error('[ZV] Google OAuth error:', error)
   // inside the app the page stays, under the one of Google
   if (error || shell()) show('login', { error: error?.message })
-}
-
-async function openInShell(url: string) {
-  try {
-    const browser = shell()?.browser
-    if (browser) return await browser.open({ url, presentationStyle: 'popover' })
-  } catch (error) {
-    console.warn('[ZV] Browser plugin error, fallback:', error)
-  }
-  open(url, '_system')
-}
-
-/** Inside the app the way back from Google is a link that opens the app. It may come before the page is ready. */
-export function hearReturningLinks(ready: Promise<unknown>) {
-  try {
-    shell()?.app?.addListener('appUrlOpen', ({ url }) => ready.then(() => handleAuthDeepLink(url)))
-  } catch (error) {
-    console.warn('AppPlugin listener unavailable:', error)
-  }
 }
 
 export async function handleAuthDeepLink(url: string) {

@@ -6,8 +6,9 @@ import { afterDrawing, startDrawing } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { addressOf } from '../../shared/panels.ts'
 import { session } from '../../shared/session.ts'
+import { hearReturningLinks } from '../../shared/shell.ts'
 import { signedInEmail, signOut } from './account.ts'
-import { comeBackFromGoogle, handleAuthDeepLink, hearReturningLinks } from './google.ts'
+import { comeBackFromGoogle, handleAuthDeepLink } from './google.ts'
 import { enterAsOwner } from './owner.ts'
 import { checkPin, enterAs, openPinPadOf } from './pin-pad.ts'
 import { page, show } from './state.ts'
@@ -17,7 +18,7 @@ import { waitingRestaurant } from './waiting-restaurant.ts'
 // the client takes a sign-in out of the address, so the address is kept as it was
 const address = new URL(location.href)
 const connected = connectBackend(_zvAuthOpts())
-hearReturningLinks(connected)
+hearReturningLinks(connected, handleAuthDeepLink)
 publish({ handleAuthDeepLink, checkPin, startStaffSession: enterAs })
 startDrawing(view)
 afterDrawing(focusNewScreen)

@@ -4,7 +4,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isEmail } from '../../shared/is-email.ts'
 import { busyLabel, isBusy, once, openDialog, submits } from '../../shared/kit/index.ts'
-import { shell } from '../../shared/shell.ts'
+import { shell, wayToGoogle } from '../../shared/shell.ts'
 import { forget, keep } from '../device.ts'
 import { enterClub, keepConsent } from './member.ts'
 
@@ -27,13 +27,12 @@ export function openSignIn() {
       step = 'code'
     })
 
-  /** Leaves the page, which finds its table again by the kept address. */
+  /** Leaves the page, which finds its table again by the kept address. Inside the app it stays. */
   const leaveForGoogle = () =>
     once('club code', async () => {
       keepConsent()
-      keep('return_url', location.href)
-      const returnTo = location.origin + location.pathname
-      const { error } = await backendClient.auth.signInWithGoogle({ returnTo })
+      if (!shell()) keep('return_url', location.href)
+      const { error } = await backendClient.auth.signInWithGoogle(wayToGoogle())
       if (!error) return
       forget('return_url')
       wrong = 'Error al conectar con Google. Puedes seguir navegando como invitado.'
@@ -89,7 +88,7 @@ export function openSignIn() {
           ${busyLabel('club code', 'Unirme al Club', 'Enviando...')}
         </button>
         ${
-          backendClient.settings.knowsGoogle && !shell()
+          backendClient.settings.knowsGoogle
             ? html`<button class="btn btn-xl text-base" type="button" ?disabled=${!typed.agreed || isBusy('club code')} @click=${leaveForGoogle}>
                 Continuar con Google
               </button>`
