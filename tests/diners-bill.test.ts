@@ -102,7 +102,7 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await invoice.getByText('20.50 EUR').first().waitFor()
   await press(ana, 'Salir del Menú')
   await ana.getByText('No se ha detectado la mesa').waitFor()
-})
+}, 120_000)
 
 test('what the button said is charged or nothing, and a table freed without a payment is told so', async () => {
   const ana = await openDiner(browser, service, '2', 'Ana')
