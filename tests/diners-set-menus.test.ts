@@ -170,12 +170,14 @@ async function chooseDessert(phone: Page) {
 test('what the restaurant changes meanwhile leaves the menus, and the diner hears of it', async () => {
   const phone = await openDiner(browser, service, '2', 'Luis')
   await press(phone, 'Menú Día')
-  await choose(phone, 'Sopa', 'Entrecot')
-  await press(phone, 'Cancelar')
-  await choose(phone, 'Flan')
+  await choose(phone, 'Flan', 'Sopa', 'Entrecot')
   const [first, ...rest] = menu.menu_pases
   await saveMenu({ ...menu, precio_base: 16, menu_pases: [{ ...first, menu_items: [salad] }, ...rest] })
   await phone.getByText('Ya no se puede elegir: Sopa.').waitFor()
+  // the options that were being chosen meanwhile are not lost
+  await phone.getByText('Al punto').tap()
+  await press(phone, 'Guardar')
+  await phone.getByRole('listitem').filter({ hasText: 'Al punto' }).waitFor()
   await choose(phone, 'Ensalada')
 
   await phone.getByRole('button', { name: /Pedido completo.*16\.00€/ }).waitFor()
@@ -253,6 +255,24 @@ test('a menu is ordered in its hours only', async () => {
   expect(await put('3', {})).toBe(409)
   await sql(`update menus set franjas_horarias = '[]'`)
   expect(await put('3', {})).toBe(200)
+
+  // another one of it costs what it costs by then
+  const { caller } = await tableOf('3')
+  const [{ id }] = await sql<{ id: string }>(
+    'select c.id::text from carrito_compartido c join mesas m on m.id = mesa_id where numero_mesa = $1',
+    ['3'],
+  )
+  const more = (p_cantidad: number) =>
+    callFunction(service.ground.db, caller, 'rpc_cantidad_en_carrito', {
+      p_device_id: 'movil-de-eva',
+      p_id: id,
+      p_cantidad,
+    })
+  await more(2)
+  await sql('update menus set precio_base = precio_base + 1')
+  await expect(more(3)).rejects.toThrow('ha cambiado de precio')
+  await more(1)
+  await sql('update menus set precio_base = precio_base - 1')
 })
 
 test('a full stamp card pays for one of the menus that its member orders', async () => {

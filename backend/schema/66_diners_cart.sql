@@ -77,9 +77,13 @@ begin
     raise 'De un premio o descuento solo hay uno.';
   elsif (p_cantidad between 1 and 99) is not true then
     raise 'Tantas unidades, mejor pídelas al camarero.';
-  elsif p_cantidad > line.cantidad and exists (
+  elsif p_cantidad > line.cantidad and (exists (
     select from public.productos p where p.id = (line.item_data ->> 'producto_id')::uuid
-      and (not p.activo or p.precio_base <> (line.item_data -> 'precio_base')::numeric)) then
+      and (not p.activo or p.precio_base <> (line.item_data -> 'precio_base')::numeric))
+    or line.item_data -> 'isMenuHeader' = 'true' and not exists (
+    select from public.menus m where m.id = (line.item_data ->> 'menu_id')::uuid and m.activo and not m.solo_camarero
+      and (line.lineas -> 0 -> 'precio_menu')::numeric
+        = case when line.item_data -> 'isHalfMenu' = 'true' then m.precio_medio_menu else m.precio_base end)) then
     raise '«%» se ha agotado o ha cambiado de precio. Búscalo en la carta.', line.item_data ->> 'nombre';
   else
     update public.carrito_compartido set cantidad = p_cantidad, lineas = private.lines_for(lineas, p_cantidad) where id = p_id;

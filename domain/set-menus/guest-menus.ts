@@ -46,6 +46,8 @@ export interface GuestDish {
   /** An option has no id: it is named by its group and its name. */
   options: { group: string; name: string }[]
   units: number
+  /** Of a pick with options of its own: its diner may be choosing them while the menus are made anew. */
+  key?: string
 }
 
 /** What is on offer besides the menu: products that are sold out are not among them. */
@@ -152,6 +154,7 @@ export const namesOf = (composition: Composition): GuestMenus => ({
         name: opcion,
       })),
       units: pick.qty,
+      ...(pick._variantOf && { key: pick.id.split('_u_')[1] }),
     })),
   ),
 })
@@ -165,7 +168,7 @@ export function composeForGuest(menu: SetMenu, larder: Larder, asked: GuestMenus
   )
   let composition = twice.reduce((menus, { id }) => doubleCourse(menus, id, true), resize(empty, asked.size))
   const lost = asked.dishes.filter((dish, place) => {
-    const pick = pickForGuest(composition, larder, dish, String(place))
+    const pick = pickForGuest(composition, larder, dish, dish.key ?? String(place))
     if (!pick) return true
     const wanted = pickedIn(composition, dish.course) + dish.units
     while (pickedIn(composition, dish.course) < wanted && !isFull(composition, dish.course))

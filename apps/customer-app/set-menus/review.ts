@@ -76,6 +76,8 @@ function chosen({ composition }: Composing) {
 async function putInCart(menus: Composing) {
   if (!(await hasName(`¿Cómo te llamas? (Para identificar tu menú en la Mesa ${tableNumber()})`)))
     return false
+  // a dish may have sold out while the diner read the review
+  if (!completeMenus()) return true
   const asked = {
     ...namesOf(menus.composition),
     device_id: page.deviceId,
