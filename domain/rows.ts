@@ -52,6 +52,29 @@ export interface Rows {
     estado: string
     created_at: string
   }
+  campanas: {
+    id: string
+    local_id: string
+    nombre: string
+    tipo: string
+    estado: string
+    email_asunto: string
+    email_html: string
+    trigger_tipo: string | null
+    trigger_dias: number
+    cooldown_dias: number
+    audiencia_segmentos: string[]
+    discount_enabled: boolean
+    discount_type: string | null
+    discount_value: number | null
+    discount_days: number | null
+    reward_enabled: boolean
+    reward_producto_id: string | null
+    reward_producto_nombre: string | null
+    reward_days: number | null
+    creado_el: string
+    actualizado_el: string | null
+  }
   canales_reparto: {
     id: string
     local_id: string
@@ -245,6 +268,19 @@ export interface Rows {
     matricula: string | null
     zona_reparto: string | null
     estado_rider: string | null
+  }
+  envios_campana: {
+    id: string
+    campana_id: string
+    cliente_id: string | null
+    lanzamiento: string
+    estado: string
+    creado_el: string
+    desde: string
+    intentos: number
+    codigos: string[]
+    enviado_el: string | null
+    abierto_el: string | null
   }
   factura_linea_matches_pendientes: {
     id: string
@@ -785,6 +821,7 @@ export interface NewRows {
     conteo_apertura?: unknown
   }
   caja_sesiones: Record<string, never>
+  campanas: Record<string, never>
   canales_reparto: {
     id?: string
     local_id: string
@@ -881,6 +918,7 @@ export interface NewRows {
     zona_reparto?: string | null
     estado_rider?: string | null
   }
+  envios_campana: Record<string, never>
   factura_linea_matches_pendientes: Record<string, never>
   factura_lineas: Record<string, never>
   facturas_clientes: Record<string, never>
@@ -1156,6 +1194,9 @@ export interface Changes {
   }
   apertura_caja: Record<string, never>
   caja_sesiones: Record<string, never>
+  campanas: {
+    estado?: string
+  }
   canales_reparto: {
     id?: string
     local_id?: string
@@ -1252,6 +1293,7 @@ export interface Changes {
     zona_reparto?: string | null
     estado_rider?: string | null
   }
+  envios_campana: Record<string, never>
   factura_linea_matches_pendientes: Record<string, never>
   factura_lineas: Record<string, never>
   facturas_clientes: Record<string, never>
@@ -1550,6 +1592,16 @@ export interface Functions {
     }
     answer: boolean
   }
+  audiencia_campanas: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      segmento: string
+      clientes: number
+      con_email: number
+    }[]
+  }
   buscar_ticket: {
     args: {
       p_locales: string[] | null
@@ -1581,6 +1633,18 @@ export interface Functions {
       p_pagina?: number | null
     }
     answer: { total: number; cierres: ClosingOfTill[] }
+  }
+  cifras_campanas: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      campana_id: string
+      enviados: number
+      abiertos: number
+      pendientes: number
+      fallidos: number
+    }[]
   }
   cifras_club: {
     args: {
@@ -1822,6 +1886,12 @@ export interface Functions {
       p_hasta: string | null
     }
     answer: unknown
+  }
+  primeras_campanas: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: null
   }
   primeros_pasos: {
     args: {

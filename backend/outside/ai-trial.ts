@@ -79,3 +79,65 @@ export function trialExpense(stored: number, fecha: string) {
     lineas,
   })
 }
+
+/** A mail with everything that was asked for in it. */
+export function trialCampaign(request: string, hasDiscount: boolean, gift?: string | null) {
+  const safe = (text: string) => text.replace(/[<>&]/g, ' ')
+  const code = (placeholder: string, ground: string) =>
+    `<p style="margin:24px auto;padding:16px;border:2px dashed #b45309;background:${ground};font:bold 24px monospace;text-align:center">${placeholder}</p>`
+  return `ASUNTO: Una sorpresa para ti, {{nombre}}
+<div style="max-width:600px;margin:0 auto;padding:24px;background:#fff;font-family:Arial,sans-serif;line-height:1.6;color:#1f2937">
+<h1 style="font-size:24px">Hola, {{nombre}}</h1>
+<p>Este es un email de prueba: sin la llave de la IA no puedo escribir de verdad. Me has pedido esto:</p>
+<p><i>${safe(request)}</i></p>
+${hasDiscount ? `<p>Enseña este código al pagar y tendrás tu descuento:</p>${code('{{codigo_descuento}}', '#eff6ff')}` : ''}
+${gift ? `<p>Te regalamos: <b>${safe(gift)}</b>. Enseña este código al camarero:</p>${code('{{codigo_regalo}}', '#fef3c7')}` : ''}
+<p>¡Te esperamos!</p>
+</div>`
+}
+
+interface Quiet {
+  segmentos: Record<string, number>
+  sin_delivery: number
+}
+
+export const trialSuggestions = ({ segmentos, sin_delivery }: Quiet) =>
+  JSON.stringify([
+    {
+      emoji: '💤',
+      titulo: 'Vuelve a vernos (muestra)',
+      descripcion:
+        'Muchos clientes llevan tiempo sin venir. Un descuento pequeño suele bastar para que vuelvan.',
+      prioridad: 'alta',
+      clientes_afectados: segmentos.inactivo ?? 0,
+      tipo: 'manual',
+      trigger_tipo: null,
+      trigger_dias: null,
+      audiencia: ['inactivo'],
+      asunto_sugerido: 'Te guardamos tu mesa',
+    },
+    {
+      emoji: '🛵',
+      titulo: 'Hoy cenas en casa (muestra)',
+      descripcion: 'Recuerda el reparto a quien hace dos semanas que no pide.',
+      prioridad: 'media',
+      clientes_afectados: sin_delivery,
+      tipo: 'automatica',
+      trigger_tipo: 'sin_delivery',
+      trigger_dias: 14,
+      audiencia: [],
+      asunto_sugerido: '🛵 Esta noche cocinamos nosotros',
+    },
+    {
+      emoji: '👑',
+      titulo: 'Gracias a los mejores (muestra)',
+      descripcion: 'Un plato de regalo para quien más viene: cuesta poco y se recuerda mucho.',
+      prioridad: 'baja',
+      clientes_afectados: segmentos.vip ?? 0,
+      tipo: 'manual',
+      trigger_tipo: null,
+      trigger_dias: null,
+      audiencia: ['vip'],
+      asunto_sugerido: 'Un regalo solo para ti',
+    },
+  ])

@@ -11,6 +11,13 @@ export interface Mail {
   text: string
   /** The mail server gets it; the file of a mail that is not sent leaves it out. */
   attachments?: { filename: string; content: Buffer }[]
+  /** What a restaurant writes to its customers: its own page, in its own name. */
+  campaign?: {
+    from: string
+    html: string
+    /** A POST to this address takes the reader off the list; mail programs have a button for it. */
+    wayOut?: string
+  }
 }
 
 export interface Mailer {
@@ -18,34 +25,75 @@ export interface Mailer {
   send(mail: Mail): Promise<void>
 }
 
-export function openMailer({ mailUrl, mailFrom: from, dataDir }: Settings): Mailer {
-  if (!mailUrl) return { send: mail => keepAsFile(join(dataDir, 'mail'), { from, ...mail }) }
+export function openMailer({ mailUrl, mailFrom, campaignFrom, dataDir }: Settings): Mailer {
+  const senderOf = ({ campaign }: Mail) =>
+    campaign ? { name: campaign.from, address: campaignFrom } : mailFrom
+  if (!mailUrl) return { send: mail => keepAsFile(join(dataDir, 'mail'), senderOf(mail), mail) }
   const patience = { connectionTimeout: 5000, greetingTimeout: 5000, socketTimeout: 10_000 }
   const server = createTransport({ url: mailUrl, ...patience })
   return {
     async send(mail) {
       // one address: a list of them is refused
       const to = { name: '', address: mail.to }
-      await server.sendMail({ ...mail, from, to, html: asHtml(mail.text) })
+      const { campaign, ...rest } = mail
+      await server.sendMail({
+        ...rest,
+        from: senderOf(mail),
+        to,
+        html: campaign?.html ?? asHtml(mail.text),
+        headers: campaign?.wayOut
+          ? {
+              'List-Unsubscribe': `<${campaign.wayOut}>`,
+              'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click',
+            }
+          : undefined,
+      })
     },
   }
 }
 
-async function keepAsFile(folder: string, { from, to, subject, text }: Mail & { from: string }) {
+type Sender = string | { name: string; address: string }
+
+async function keepAsFile(folder: string, sender: Sender, { to, subject, text, campaign }: Mail) {
+  const from = typeof sender === 'string' ? sender : `${sender.name} <${sender.address}>`
   const name = `${new Date().toISOString().replaceAll(':', '.')} ${to} ${subject}`
     .replace(/[^\p{L}\d@. +-]/gu, '')
     // a system takes no longer ones
     .slice(0, 120)
   await mkdir(folder, { recursive: true })
   await writeFile(join(folder, `${name}.txt`), `De: ${from}\nPara: ${to}\nAsunto: ${subject}\n\n${text}\n`)
+  if (campaign) await writeFile(join(folder, `${name}.html`), campaign.html)
 }
 
-/** Anybody may open a restaurant: its name comes without what could make a link of it. */
-export const plainName = (name: string | null) =>
+/**
+ * What became of a mail that failed: its address takes none, the server takes none now, or nobody knows, as the connection
+ * broke on the way.
+ */
+export function failureOf(error: unknown): 'refused' | 'later' | 'unknown' {
+  const { responseCode, command = '', code = '', syscall, timeoutType = '' } = error as SendingError
+  if (responseCode) return responseCode >= 500 && /^(RCPT TO|DATA)$/.test(command) ? 'refused' : 'later'
+  // it cannot even be written in a mail
+  if (code === 'EENVELOPE') return 'refused'
+  const neverBegan =
+    syscall === 'connect' || /^(EDNS|EAUTH)$/.test(code) || /^(CONNECT|GREETING)/.test(timeoutType)
+  return neverBegan ? 'later' : 'unknown'
+}
+
+interface SendingError {
+  /** What the mail server said, and to which of our words. */
+  responseCode?: number
+  command?: string
+  code?: string
+  syscall?: string
+  timeoutType?: string
+}
+
+/** Anybody may open a restaurant, or join its club: a name comes without what could make a link of it. */
+export const plainName = (name: string | null, otherwise = 'el restaurante') =>
   (name ?? '')
     .replace(/[^\p{L}\p{N} &'’-]+/gu, ' ')
     .trim()
-    .slice(0, 60) || 'el restaurante'
+    .slice(0, 60) || otherwise
 
 function asHtml(text: string) {
   const paragraphs = text.split(/\n{2,}/).map(paragraph => {

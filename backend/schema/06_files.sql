@@ -30,6 +30,8 @@ insert into private.bucket_paths (bucket, path, roles) values
   -- restaurants' logos, and pictures of gift cards
   ('regalos', 'logos/logo_<local>_%', '{}'),
   ('regalos', 'regalo_%.jpg', '{Cajero}'),
+  -- pictures in mails to customers
+  ('regalos', 'campanas/campana_<local>_%', '{}'),
   ('empleados', '<local>/%', '{}');
 
 create table private.files (

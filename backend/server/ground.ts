@@ -2,6 +2,7 @@
 import { isIPv6 } from 'node:net'
 import type { FastifyRequest } from 'fastify'
 import type { Ai } from '../outside/ai.ts'
+import type { CampaignMails } from '../outside/campaign-mails.ts'
 import type { CardPayments } from '../outside/card-payments.ts'
 import type { CardDesk } from '../outside/card-terminal-desk.ts'
 import type { Mailer } from '../outside/mail.ts'
@@ -15,6 +16,7 @@ export interface Ground {
   db: Database
   tokens: Tokens
   mail: Mailer
+  campaigns: CampaignMails
   cards: CardDesk
   payments: CardPayments
   checkouts: TableCheckouts

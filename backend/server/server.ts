@@ -2,12 +2,14 @@
 import fastify, { type FastifyInstance } from 'fastify'
 import { fillDemo } from '../demo/index.ts'
 import { openAi } from '../outside/ai.ts'
+import { sendCampaigns } from '../outside/campaign-mails.ts'
 import { openCardPayments } from '../outside/card-payments.ts'
 import { openCardTerminal } from '../outside/card-terminal.ts'
 import { openCardDesk } from '../outside/card-terminal-desk.ts'
 import { openMailer } from '../outside/mail.ts'
 import trialPrinters from '../outside/printer.ts'
 import { followCheckouts } from '../outside/table-checkouts.ts'
+import campaignLinks from './campaign-links.ts'
 import cardNotices from './card-notices.ts'
 import { strangersChange } from './database/index.ts'
 import { openDatabase } from './database/open.ts'
@@ -43,7 +45,8 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const payments = openCardPayments(settings)
   const mail = openMailer(settings)
   const checkouts = followCheckouts(db, payments, mail)
-  const outside = { mail, cards, payments, checkouts, ai: openAi(settings, db) }
+  const campaigns = sendCampaigns(db, mail, settings)
+  const outside = { mail, campaigns, cards, payments, checkouts, ai: openAi(settings, db) }
   const ground: Ground = { settings, db, tokens: await openTokens(db), ...outside }
   const app: FastifyInstance = fastify({
     bodyLimit: longestBody,
@@ -63,10 +66,11 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     return reply.status(known.status).send({ code, message, details, hint })
   })
   const sending = sendWhenDue(db)
-  app.addHook('onClose', () => {
+  app.addHook('onClose', async () => {
     cards.close()
     checkouts.close()
     sending.stop()
+    await campaigns.close()
     return db.close()
   })
   boundTraffic(app, ground, longestBody)
@@ -116,6 +120,7 @@ async function register(app: FastifyInstance, ground: Ground, dev: boolean) {
     // a menu has hundreds, and they must not use up what its page may ask for
     await limitStrangers(pictures, ground, 5000)
     await pictures.register(files, { prefix: '/files', ground })
+    await pictures.register(campaignLinks, { prefix: '/correo', ground })
   })
   if (ground.settings.trialPrinters) await app.register(trialPrinters, { prefix: '/impresora' })
   await app.register(site, { ground, dev })

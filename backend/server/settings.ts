@@ -60,6 +60,8 @@ export interface Settings {
   mailUrl: string | null
   /** MAIL_FROM: the sender of the mails. */
   mailFrom: string
+  /** CAMPAIGN_FROM: the address from which restaurants write to their customers. Without it that of MAIL_FROM. */
+  campaignFrom: string
   /**
    * GOOGLE_CLIENT_ID and GOOGLE_CLIENT_SECRET: the Google sign-in. Without them its button says it is not set up.
    * GOOGLE_STAND_IN: 1 puts a page of our own in Google's place, which believes whatever address is typed there.
@@ -88,6 +90,7 @@ export interface GoogleClient {
 export function readSettings(given: Record<string, string | undefined> = process.env): Settings {
   const port = wholeNumber(given, 'PORT', 3000, 0, 65535)
   const siteUrl = webAddress(given, 'SITE_URL') ?? `http://localhost:${port}`
+  const mailFrom = given.MAIL_FROM || 'Zantivo <no-reply@localhost>'
   return {
     port,
     dataDir: resolve(given.DATA_DIR || 'data'),
@@ -108,7 +111,8 @@ export function readSettings(given: Record<string, string | undefined> = process
     privacyUrl: webAddress(given, 'PRIVACY_URL'),
     siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
-    mailFrom: given.MAIL_FROM || 'Zantivo <no-reply@localhost>',
+    mailFrom,
+    campaignFrom: given.CAMPAIGN_FROM || mailFrom.replace(/^.*<|>.*$/g, ''),
     google: googleStandIn(given, siteUrl) ?? both(given, 'GOOGLE_CLIENT_ID', 'GOOGLE_CLIENT_SECRET'),
     debugConsole: oneOf(given, 'DEBUG_CONSOLE', ['0', '1']) === '1',
   }

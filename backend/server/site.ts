@@ -56,6 +56,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   siteUrl: settings.siteUrl,
   networkUrl: addressForPhones(settings.siteUrl) ?? '',
   sendsMail: settings.mailUrl !== null,
+  campaignFrom: settings.campaignFrom,
   debugConsole: settings.debugConsole,
   mapsBrowserKey: settings.mapsBrowserKey ?? '',
   trialStreets: !settings.mapsBrowserKey && settings.trialPrinters,

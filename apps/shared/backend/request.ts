@@ -24,6 +24,8 @@ export interface BackendSettings {
   networkUrl?: string
   /** False where mails are only kept as files. */
   sendsMail?: boolean
+  /** The address from which restaurants write to their customers. */
+  campaignFrom?: string
   /** With which the page uses the maps service; empty when it is not used. */
   mapsBrowserKey?: string
   /** Some streets to try the road with stand in its place. */

@@ -57,3 +57,64 @@ create table public.config_segmentos (
   ocasional_max_dias integer check (ocasional_max_dias between 0 and 36500),
   inactivo_min_dias integer check (inactivo_min_dias between 0 and 36500)
 );
+
+-- Restaurants write to their customers.
+create table public.campanas (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  nombre text not null check (trim(nombre) <> ''),
+  tipo text not null default 'automatica' check (tipo in ('automatica', 'manual')),
+  estado text not null default 'borrador' check (estado in ('borrador', 'activa', 'pausada', 'enviada')),
+  email_asunto text not null default '' check (length(email_asunto) <= 300),
+  email_html text not null default '' check (length(email_html) <= 200000),
+  trigger_tipo text default 'inactividad_general'
+    check (trigger_tipo in ('inactividad_general', 'sin_delivery', 'sin_takeaway')),
+  trigger_dias integer not null default 30 check (trigger_dias between 1 and 3650),
+  cooldown_dias integer not null default 60 check (cooldown_dias between 1 and 3650),
+  audiencia_segmentos text[] not null default '{}'
+    check (audiencia_segmentos <@ '{vip,frecuente,ocasional,inactivo}'),
+  discount_enabled boolean not null default false,
+  discount_type text check (discount_type in ('percent', 'fixed')),
+  discount_value numeric check (discount_value > 0 and (discount_type <> 'percent' or discount_value <= 100)),
+  discount_days integer check (discount_days between 1 and 3650),
+  reward_enabled boolean not null default false,
+  reward_producto_id uuid,
+  reward_producto_nombre text,
+  reward_days integer check (reward_days between 1 and 3650),
+  creado_el timestamptz not null default now(),
+  actualizado_el timestamptz,
+  foreign key (reward_producto_id, local_id) references public.productos (id, local_id)
+    on delete set null (reward_producto_id)
+);
+create index on public.campanas (local_id, creado_el desc);
+create index on public.campanas (reward_producto_id);
+create table public.envios_campana (
+  id uuid primary key default gen_random_uuid(),
+  campana_id uuid not null references public.campanas on delete cascade,
+  cliente_id uuid references public.clientes on delete set null,
+  lanzamiento uuid not null default gen_random_uuid(),
+  estado text not null default 'pendiente'
+    check (estado in ('pendiente', 'enviando', 'enviado', 'rechazado', 'interrumpido', 'anulado')),
+  creado_el timestamptz not null default now(),
+  desde timestamptz not null default now(),
+  intentos integer not null default 0,
+  codigos text[] not null default '{}',
+  enviado_el timestamptz,
+  abierto_el timestamptz,
+  unique (lanzamiento, cliente_id)
+);
+create index on public.envios_campana (campana_id, cliente_id, creado_el);
+create index on public.envios_campana (cliente_id);
+create index on public.envios_campana (desde) where estado = 'pendiente';
+create index on public.envios_campana (enviado_el) where estado = 'enviando';
+create table private.ways_out (
+  token uuid primary key default gen_random_uuid(),
+  cliente_id uuid not null unique references public.clientes on delete cascade
+);
+create table private.mails_of_day (
+  local_id uuid not null references public.locales on delete cascade,
+  day date not null,
+  mails integer not null,
+  primary key (local_id, day)
+);
+insert into private.bucket_paths (bucket, path, roles) values ('regalos', 'campanas/campana_<local>_%', '{}');

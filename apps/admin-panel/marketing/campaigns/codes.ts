@@ -1,0 +1,78 @@
+/** What the codes in a campaign's mail are worth: a discount, or a dish of the club's prizes. */
+import { html } from 'lit-html'
+import type { Rows } from '../../../../domain/rows.ts'
+import { backendClient } from '../../../shared/backend/index.ts'
+import { currency, formatPrice } from '../../../shared/currency.ts'
+import { redraw } from '../../../shared/draw.ts'
+import { choice, type Form } from '../../../shared/kit/index.ts'
+import { numberField } from '../../number-field.ts'
+import { page } from '../../state.ts'
+
+/** The forms that hold them. */
+export interface Codes {
+  discount_type: string
+  discount_value: string
+  discount_days: string
+  reward_producto_id: string
+}
+
+/** Null until they have been read. */
+export let prizes: Pick<Rows['productos'], 'id' | 'nombre' | 'precio_base'>[] | null = null
+
+export async function loadPrizes() {
+  const { data } = await backendClient
+    .from('productos')
+    .select('id, nombre, precio_base')
+    .eq('local_id', page.adminLocalId)
+    .is('es_premio', true)
+    .order('nombre')
+  if (data) prizes = data
+  redraw()
+}
+
+const box = (title: string, inside: unknown) => html`
+  <fieldset class="rounded-box border border-base-300 p-4 pt-2">
+    <legend class="px-1 font-medium">${title}</legend>
+    ${inside}
+  </fieldset>`
+
+export const discountFields = <Values extends Codes>(given: Form<Values>) => {
+  const form = given as unknown as Form<Codes>
+  return box(
+    '🎁 Código de descuento',
+    html`<div class="grid gap-4 sm:grid-cols-3">
+      ${choice(form, 'discount_type', {
+        label: 'Tipo:',
+        options: { percent: 'Porcentaje (%)', fixed: `Importe fijo (${currency().symbol})` },
+      })}
+      ${numberField(form, 'discount_value', {
+        label: 'Valor:',
+        least: 0.01,
+        most: form.values.discount_type === 'percent' ? 100 : 10_000,
+      })}
+      ${numberField(form, 'discount_days', { label: 'Caduca en:', hint: 'días', least: 1, most: 3650, whole: true })}
+    </div>`,
+  )
+}
+
+export const giftField = <Values extends Codes>(given: Form<Values>) => {
+  const form = given as unknown as Form<Codes>
+  const dishes = (prizes ?? []).map(({ id, nombre, precio_base }) => [
+    id,
+    `${nombre} (${formatPrice(precio_base)})`,
+  ])
+  const first = prizes
+    ? dishes.length
+      ? 'Selecciona un plato...'
+      : 'No tienes platos marcados como premio'
+    : 'Cargando premios...'
+  return box(
+    '🎁 Plato de regalo',
+    choice(form, 'reward_producto_id', {
+      label: 'Plato',
+      hint: 'Aquí salen los platos marcados como "Premio" en la carta.',
+      required: 'Selecciona qué plato quieres regalar.',
+      options: Object.fromEntries([['', first], ...dishes]),
+    }),
+  )
+}

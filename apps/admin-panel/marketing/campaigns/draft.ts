@@ -1,0 +1,44 @@
+/** A campaign that is being written. */
+import type { Campaign } from '../../../../domain/campaigns.ts'
+import { type Form, newForm } from '../../../shared/kit/index.ts'
+import { isBlank, type MailField, markupIn, newMailField } from './mail-field.ts'
+
+const blank = {
+  nombre: '',
+  tipo: 'automatica',
+  trigger_tipo: 'inactividad_general',
+  trigger_dias: '30',
+  cooldown_dias: '60',
+  audiencia_segmentos: [] as string[],
+  email_asunto: '',
+  discount_type: 'percent',
+  discount_value: '10',
+  discount_days: '30',
+  reward_producto_id: '',
+}
+
+export interface Draft {
+  form: Form<typeof blank>
+  mail: MailField
+}
+
+const asTyped = (campaign: Partial<Campaign>) => ({
+  ...campaign,
+  trigger_dias: String(campaign.trigger_dias ?? 30),
+  cooldown_dias: String(campaign.cooldown_dias ?? 60),
+  discount_value: String(campaign.discount_value ?? 10),
+  discount_days: String(campaign.discount_days ?? 30),
+})
+
+const hint = '<p>Escribe el contenido del email aqui...</p>'
+
+export const newDraft = (campaign: Partial<Campaign>): Draft => ({
+  form: newForm('campaign', blank, asTyped(campaign)),
+  mail: newMailField(campaign.email_html || hint),
+})
+
+/** The hint that stands in an empty field is no mail. */
+export function written(mail: MailField) {
+  const markup = markupIn(mail)
+  return markup === hint || isBlank(markup) ? '' : markup
+}

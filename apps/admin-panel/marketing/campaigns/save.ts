@@ -1,0 +1,104 @@
+/** Stores what the editor holds, and launches it. */
+
+import { html } from 'lit-html'
+import { placeholders } from '../../../../domain/campaigns.ts'
+import { backendClient } from '../../../shared/backend/index.ts'
+import { redraw } from '../../../shared/draw.ts'
+import { idempotencyKey } from '../../../shared/idempotency-key.ts'
+import { once, openDialog } from '../../../shared/kit/index.ts'
+import { showToast } from '../../../shared/toast.ts'
+import { numberIn } from '../../number-field.ts'
+import { areRight } from '../../restaurant.ts'
+import { page } from '../../state.ts'
+import { loadCampaigns, storeCampaign } from './campaigns.ts'
+import { prizes } from './codes.ts'
+import { type Draft, written } from './draft.ts'
+
+/** Answers whether it is stored. */
+export const saveCampaign = (draft: Draft, estado: string) =>
+  once(draft.form, async () => {
+    const { form } = draft
+    form.refusal = ''
+    if (!areRight(form)) return false
+    const { error } = await storeCampaign(read(draft, estado))
+    if (error) {
+      form.refusal = `Error al guardar campaña: ${error.message}`
+      redraw()
+      return false
+    }
+    if (estado === 'enviada') await launch(form.id)
+    else if (estado === 'borrador') showToast('Borrador guardado', 'info')
+    else showToast('Campaña activada')
+    await loadCampaigns()
+    return true
+  })
+
+/** A code is part of the campaign as long as its place is in the mail. An empty number has its usual value. */
+function read({ form: { id, values }, mail }: Draft, estado: string) {
+  const email_html = written(mail)
+  const hasDiscount = email_html.includes(placeholders.discount)
+  const hasGift = email_html.includes(placeholders.gift)
+  const dish = prizes?.find(one => one.id === values.reward_producto_id)
+  return {
+    id,
+    local_id: page.adminLocalId,
+    nombre: values.nombre.trim(),
+    tipo: values.tipo,
+    estado,
+    email_asunto: values.email_asunto,
+    email_html,
+    trigger_tipo: values.trigger_tipo,
+    trigger_dias: numberIn(values.trigger_dias) || 30,
+    cooldown_dias: numberIn(values.cooldown_dias) || 60,
+    audiencia_segmentos: values.audiencia_segmentos,
+    discount_enabled: hasDiscount,
+    discount_type: values.discount_type,
+    discount_value: numberIn(values.discount_value) || 10,
+    discount_days: numberIn(values.discount_days) || 30,
+    reward_enabled: hasGift,
+    reward_producto_id: dish?.id ?? null,
+    reward_producto_nombre: dish?.nombre ?? null,
+    reward_days: 30,
+  }
+}
+
+interface Progress {
+  sent?: number
+  pendientes?: number
+  fallidos?: number
+}
+
+/** A launch whose answer got lost is the same one when it is tried again. */
+const unanswered = new Map<string, string>()
+
+async function launch(id: string) {
+  const clave = unanswered.get(id) ?? idempotencyKey()
+  unanswered.set(id, clave)
+  const { data, error } = await backendClient.functions.invoke<Progress>('send-campaign', {
+    campana_id: id,
+    clave,
+  })
+  if (error)
+    return say('⚠️ Campaña guardada pero hubo un error al enviar. Reintenta mas tarde.', error.message)
+  unanswered.delete(id)
+  const { sent = 0, pendientes = 0, fallidos = 0 } = data
+  await say(
+    `🚀 Campaña enviada a ${sent} clientes.`,
+    pendientes
+      ? `Otros ${pendientes} emails están en camino: la tarjeta de la campaña dice cuántos quedan.`
+      : '',
+    fallidos ? `${fallidos} emails no se han podido entregar: su dirección no existe o no los acepta.` : '',
+    backendClient.settings.sendsMail === false
+      ? 'Este servidor no tiene correo: los emails quedan guardados en él, y nadie los recibe.'
+      : '',
+  )
+}
+
+const say = (title: string, ...lines: string[]) =>
+  openDialog(close => ({
+    title,
+    close,
+    size: 'small',
+    body: lines.filter(line => line).map(line => html`<p class="mb-2 wrap-break-word">${line}</p>`),
+    actions: html`<button class="btn btn-primary btn-lg" @click=${() => close()}>Aceptar</button>`,
+  }))

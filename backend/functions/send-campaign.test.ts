@@ -1,0 +1,308 @@
+/** Campaigns on their way: to whom they go, with which codes, once, whatever happens in the middle. */
+import { randomUUID } from 'node:crypto'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
+import { openMailServer } from '../../tests/support/mail-server.ts'
+import { testData, testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+import type { Ground } from '../server/ground.ts'
+import { type Service, startService } from '../server/server.ts'
+import { readSettings } from '../server/settings.ts'
+import leaveMails from './leave-mails.ts'
+import saveCampaign from './save-campaign.ts'
+import sendCampaign from './send-campaign.ts'
+
+let service: Service
+let server: Awaited<ReturnType<typeof openMailServer>>
+let restaurant: string
+let manager: Caller
+
+beforeAll(async () => {
+  server = await openMailServer({ refuses: /^nadie/ })
+  service = await testService({ settings: { MAIL_URL: server.url } })
+  restaurant = await aRestaurant(service.ground.db)
+  manager = await staff(service.ground.db, restaurant, 'Manager')
+})
+afterAll(async () => {
+  await service.close()
+  server.close()
+})
+
+const sql = <Row>(db: Database, text: string, ...values: string[]) =>
+  db.withAllRights(query => query<Row>(text, values))
+
+const customer = (db: Database, place: string, email: string, more = '') =>
+  sql(
+    db,
+    `insert into clientes (local_id, nombre, email, acepta_marketing, creado_el ${more && ', ultima_visita'})
+     values ($1::text::uuid, split_part($2, '@', 1), $2, true, now() - interval '90 days' ${more && `, ${more}`})`,
+    place,
+    email,
+  )
+
+const draft = {
+  nombre: 'Vuelve',
+  tipo: 'manual',
+  estado: 'enviada',
+  email_asunto: 'Hola, {{nombre}}',
+  email_html: '<p onclick="steal()">Hola, {{nombre}}</p><script>steal()</script><form><input></form>',
+  trigger_dias: 30,
+  cooldown_dias: 60,
+  audiencia_segmentos: ['inactivo'],
+  discount_enabled: false,
+  reward_enabled: false,
+}
+
+async function saved(ground: Ground, caller: Caller, changes: object) {
+  const id = randomUUID()
+  await saveCampaign({ ...draft, id, ...changes }, caller, ground)
+  return id
+}
+
+const launch = (ground: Ground, caller: Caller, id: string, clave: string = randomUUID()) =>
+  sendCampaign({ campana_id: id, clave }, caller, ground)
+
+test('everybody in the segments gets one clean mail with codes of their own, which the till takes', async () => {
+  const { ground } = service
+  const { db } = ground
+  for (const email of ['ana@casa.es', 'ana@casa.es', 'eva@casa.es', 'nadie@casa.es'])
+    await customer(db, restaurant, email)
+  await customer(db, restaurant, 'ayer@casa.es', 'now()')
+  await sql(
+    db,
+    `insert into clientes (local_id, email) values ($1::text::uuid, 'callada@casa.es')`,
+    restaurant,
+  )
+  const [{ id: dish }] = await sql<{ id: string }>(
+    db,
+    `insert into productos (local_id, nombre, es_premio) values ($1::text::uuid, 'Flan', true) returning id::text`,
+    restaurant,
+  )
+  const id = await saved(ground, manager, {
+    local_id: restaurant,
+    email_html: `${draft.email_html}<b>{{codigo_descuento}}</b> <i>{{codigo_regalo}}</i>`,
+    discount_enabled: true,
+    discount_type: 'percent',
+    discount_value: 15,
+    discount_days: 7,
+    reward_enabled: true,
+    reward_producto_id: dish,
+    reward_producto_nombre: 'Flan',
+    reward_days: 30,
+  })
+  const key = randomUUID()
+  const done = { sent: 2, pendientes: 0, fallidos: 1 }
+  // pressed twice, and once more when it has long been sent
+  const twice = await Promise.all([launch(ground, manager, id, key), launch(ground, manager, id, key)])
+  expect([...twice, await launch(ground, manager, id, key)]).toEqual([done, done, done])
+  expect(server.taken.map(({ to }) => to).sort()).toEqual(['ana@casa.es', 'eva@casa.es'])
+
+  const mail = server.taken.find(({ to }) => to === 'ana@casa.es')?.content ?? ''
+  const page = mail.slice(mail.indexOf('<!doctype'))
+  expect(mail).toContain('From: Casa Paca <no-reply@localhost>')
+  expect(page).toContain('<p>Hola, ana</p>')
+  expect(page).not.toMatch(/script|onclick|form|input|\{\{/)
+
+  // codes for whoever got no mail are gone
+  const codes = await sql<{ codigo: string; tipo_regalo: string | null }>(
+    db,
+    `select codigo, tipo_regalo from tarjetas_regalo where local_id = $1::text::uuid and fecha_caducidad > now() + interval '6 days'`,
+    restaurant,
+  )
+  expect(codes).toHaveLength(4)
+  const [{ table }] = await sql<{ table: string }>(
+    db,
+    `insert into mesas (local_id, numero_mesa, estado) values ($1::text::uuid, '1', 'libre') returning id::text as table`,
+    restaurant,
+  )
+  const { sesion } = await callFunction<{ sesion: { id: string } }>(db, manager, 'rpc_abrir_mesa', {
+    p_mesa_id: table,
+    p_local_id: restaurant,
+    p_pax: 2,
+  })
+  for (const { codigo } of codes.filter(code => page.includes(code.codigo)))
+    await callFunction(db, manager, 'rpc_canjear_regalo', {
+      p_mesa_id: table,
+      p_sesion_id: sesion.id,
+      p_codigo: codigo,
+      p_clave: randomUUID(),
+    })
+  const [bill] = await sql<object>(
+    db,
+    `select valor_descuento_actual as off, (select items -> 0 ->> 'nombre' from comandas where mesa_id = m.id) as dish
+     from mesas m where id = $1::text::uuid`,
+    table,
+  )
+  expect(bill).toEqual({ off: '-15%', dish: 'Flan (🎁 REGALO)' })
+})
+
+test('whoever leaves the list gets no more mails, and only checking the links changes nothing', async () => {
+  const { ground, url } = service
+  const { db } = ground
+  const { content } = server.taken.find(({ to }) => to === 'eva@casa.es') ?? { content: '' }
+  const token = content.match(/baja\?c=([\w-]+)/)?.[1] ?? ''
+  const picture = content.match(/\/correo\/([\w-]+\.gif)/)?.[1] ?? ''
+  const state = async () =>
+    (
+      await sql<{ reads: boolean; opened: boolean }>(
+        db,
+        `select acepta_marketing as reads, abierto_el is not null as opened from clientes c
+         join envios_campana on cliente_id = c.id where email = 'eva@casa.es'`,
+      )
+    )[0]
+  await fetch(`${url}/correo/${picture}`, { method: 'HEAD' })
+  await fetch(`${url}/correo/baja/${token}`)
+  expect(await leaveMails({ token }, nobody, ground)).toEqual({ restaurante: 'Casa Paca' })
+  expect(await leaveMails({ token: randomUUID(), baja: true }, nobody, ground)).toEqual({ restaurante: null })
+  expect(await state()).toEqual({ reads: true, opened: false })
+
+  expect((await fetch(`${url}/correo/${picture}`)).headers.get('content-type')).toBe('image/gif')
+  const left = await fetch(`${url}/correo/baja/${token}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/x-www-form-urlencoded' },
+    body: 'List-Unsubscribe=One-Click',
+  })
+  expect(left.status).toBe(200)
+  expect(await state()).toEqual({ reads: false, opened: true })
+  const before = server.taken.length
+  const id = await saved(ground, manager, { local_id: restaurant })
+  expect(await launch(ground, manager, id)).toEqual({ sent: 1, pendientes: 0, fallidos: 1 })
+  expect(server.taken.slice(before).map(({ to }) => to)).toEqual(['ana@casa.es'])
+})
+
+test('an automatic campaign goes by day to whom it has missed, and not again before its time', async () => {
+  const { ground } = service
+  const { db } = ground
+  const place = await aRestaurant(db)
+  const boss = await staff(db, place, 'Manager')
+  await customer(db, place, 'hace-dias@casa.es', `now() - interval '31 days'`)
+  await customer(db, place, 'hace-poco@casa.es', `now() - interval '29 days'`)
+  await saved(ground, boss, {
+    local_id: place,
+    tipo: 'automatica',
+    estado: 'activa',
+    trigger_tipo: 'inactividad_general',
+  })
+  const atHour = (hour: number) =>
+    sql(
+      db,
+      `update locales set zona_horaria = (select name from pg_timezone_names where name like 'Etc/GMT%'
+         and extract(hour from now() at time zone name) = $2::text::int limit 1) where id = $1::text::uuid`,
+      place,
+      String(hour),
+    )
+  const got = () => server.taken.filter(({ to }) => to.startsWith('hace-')).map(({ to }) => to)
+  const look = async () => {
+    await sql(db, 'select private.launch_due_campaigns()')
+    ground.campaigns.wake()
+  }
+  await atHour(3)
+  await look()
+  expect(
+    await sql(
+      db,
+      `select from envios_campana e join clientes c on c.id = cliente_id where email like 'hace-%'`,
+    ),
+  ).toEqual([])
+  await atHour(12)
+  await Promise.all([look(), look()])
+  await vi.waitFor(() => expect(got()).toEqual(['hace-dias@casa.es']), 5000)
+  await look()
+  const mails = await sql(
+    db,
+    `select from envios_campana e join clientes c on c.id = cliente_id where email like 'hace-%'`,
+  )
+  expect(mails).toHaveLength(1)
+})
+
+test('a restart in the middle of a launch leaves nobody out and writes to nobody twice', async () => {
+  const slow = await openMailServer({ slow: 150 })
+  const data = await testData()
+  const settings = { PORT: '0', DEMO: '0', MAIL_URL: slow.url, ...data.settings }
+  const first = await startService(readSettings(settings))
+  const place = await aRestaurant(first.ground.db)
+  const boss = await staff(first.ground.db, place, 'Manager')
+  await sql(
+    first.ground.db,
+    `insert into clientes (local_id, email, acepta_marketing) select $1::text::uuid, 'c' || n || '@casa.es', true
+     from generate_series(1, 30) n`,
+    place,
+  )
+  const id = await saved(first.ground, boss, { local_id: place })
+  const answer = launch(first.ground, boss, id).catch(() => {})
+  await vi.waitFor(() => expect(slow.taken.length).toBeGreaterThan(4), 5000)
+  await first.close()
+  await answer
+  expect(slow.taken.length).toBeLessThan(30)
+
+  const second = await startService(readSettings(settings))
+  await vi.waitFor(() => expect(slow.taken).toHaveLength(30), 10_000)
+  expect(new Set(slow.taken.map(({ to }) => to)).size).toBe(30)
+  await second.close()
+  slow.close()
+  await data.remove()
+}, 60_000)
+
+test('a mail server that is away gets the mails later, and their codes wait with them', async () => {
+  const away = await testService({ settings: { MAIL_URL: 'smtp://127.0.0.1:1' } })
+  const { db } = away.ground
+  const place = await aRestaurant(db)
+  const boss = await staff(db, place, 'Manager')
+  await customer(db, place, 'ana@casa.es')
+  const id = await saved(away.ground, boss, { local_id: place })
+  void launch(away.ground, boss, id).catch(() => {})
+  const mails = () =>
+    sql(db, `select estado, intentos, desde > now() as waits from envios_campana where intentos > 0`)
+  await vi.waitFor(
+    async () => expect(await mails()).toEqual([{ estado: 'pendiente', intentos: 1, waits: true }]),
+    5000,
+  )
+  await expect(launch(away.ground, boss, id)).rejects.toThrow('todavía se está enviando')
+  await away.close()
+})
+
+test('strangers and waiters launch nothing, and a mail without what it promises does not go out', async () => {
+  const { ground } = service
+  const waiter = await staff(ground.db, restaurant, 'Camarero')
+  const id = await saved(ground, manager, { local_id: restaurant, estado: 'borrador' })
+  for (const caller of [nobody, waiter]) {
+    await expect(launch(ground, caller, id)).rejects.toThrow()
+    await expect(saved(ground, caller, { local_id: restaurant })).rejects.toThrow()
+    const mail = { test_email: 'x@casa.es', local_id: restaurant, email_asunto: 'a', email_html: 'b' }
+    await expect(sendCampaign(mail, caller, ground)).rejects.toThrow()
+  }
+  await expect(
+    saved(ground, manager, { local_id: restaurant, email_html: '{{codigo_regalo}}' }),
+  ).rejects.toThrow('de qué plato')
+})
+
+test('two people who open the view at once find the same three drafts', async () => {
+  const { db } = service.ground
+  const place = await aRestaurant(db)
+  const boss = await staff(db, place, 'Manager')
+  const open = () => callFunction(db, boss, 'primeras_campanas', { p_local_id: place })
+  await Promise.all([open(), open(), open()])
+  const found = await sql(db, `select estado from campanas where local_id = $1::text::uuid`, place)
+  expect(found).toEqual(Array(3).fill({ estado: 'borrador' }))
+})
+
+test('without a mail server each mail is kept to be looked at', async () => {
+  const trial = await testService()
+  const { db, settings } = trial.ground
+  const place = await aRestaurant(db)
+  const boss = await staff(db, place, 'Manager')
+  const mail = {
+    test_email: 'yo@casa.es',
+    local_id: place,
+    email_asunto: '[PRUEBA] Hola',
+    email_html: '<p>{{nombre}}: {{codigo_descuento}}</p>',
+  }
+  await sendCampaign(mail, boss, trial.ground)
+  const folder = join(settings.dataDir, 'mail')
+  const files = await readdir(folder)
+  const page = files.find(name => name.endsWith('.html')) ?? ''
+  expect(await readFile(join(folder, page), 'utf8')).toContain('Cliente de Prueba: DTO-DEMO42')
+  await trial.close()
+})

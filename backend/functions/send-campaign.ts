@@ -1,0 +1,113 @@
+/** Launches a manual campaign, or sends one mail of it to try it out. */
+import { setTimeout as pause } from 'node:timers/promises'
+import { campaignMail, fillIn, sampleReader } from '../../domain/campaigns.ts'
+import { campaignOf, withWholeAddresses } from '../outside/campaign-mails.ts'
+import { cleanMarkup } from '../outside/clean-markup.ts'
+import { plainName } from '../outside/mail.ts'
+import type { Caller } from '../server/database/index.ts'
+import { RequestError } from '../server/errors.ts'
+import type { HttpFunction } from '../server/functions.ts'
+import type { Ground } from '../server/ground.ts'
+import { emailOf } from '../server/sign-in/requests.ts'
+
+interface Launch {
+  campana_id: string
+  /** Made by the page: the same call again is the same launch. */
+  clave?: string
+}
+
+interface Test {
+  test_email: string
+  local_id: string
+  email_asunto: string
+  email_html: string
+}
+
+const sendCampaign: HttpFunction<Launch | Test> = (asked, caller, ground) =>
+  'test_email' in asked ? test(asked, caller, ground) : launch(asked, caller, ground)
+
+export default sendCampaign
+
+// ---------------------------------------------------------------- to everybody
+
+interface Progress {
+  sent: number
+  pendientes: number
+  fallidos: number
+}
+
+/** How long the page waits for the last mail. The others go on by themselves. */
+const patience = 15_000
+
+/** Answers to how many it was sent, how many are still to come, and how many mails came to nothing. */
+async function launch(
+  { campana_id, clave = crypto.randomUUID() }: Launch,
+  caller: Caller,
+  { db, campaigns }: Ground,
+) {
+  await db.as(caller, query =>
+    query(
+      `select access.must_work_for((select local_id from public.campanas where id = $1::text::uuid), 'Manager')`,
+      [campana_id ?? null],
+    ),
+  )
+  await db.withAllRights(query =>
+    query('select private.launch_campaign($1::text::uuid, $2::text::uuid)', [campana_id, clave]),
+  )
+  campaigns.wake()
+  const end = Date.now() + patience
+  for (;;) {
+    const [progress] = await db.withAllRights(query =>
+      query<Progress>(
+        `select (count(*) filter (where estado = 'enviado'))::int as sent,
+           (count(*) filter (where estado in ('pendiente', 'enviando')))::int as pendientes,
+           (count(*) filter (where estado in ('rechazado', 'interrumpido')))::int as fallidos
+         from public.envios_campana where campana_id = $1::text::uuid and lanzamiento = $2::text::uuid`,
+        [campana_id, clave],
+      ),
+    )
+    if (!progress.pendientes || Date.now() > end) return progress
+    await pause(300)
+  }
+}
+
+// ---------------------------------------------------------------- to one address
+
+/** It shows sample codes, which are worth nothing. */
+async function test(asked: Test, caller: Caller, { db, mail, settings }: Ground) {
+  const [place] = await db.as(caller, query =>
+    query<{ nombre: string }>(
+      `select nombre from public.locales where id = $1::text::uuid and id in (select access.managed())`,
+      [asked.local_id ?? null],
+    ),
+  )
+  if (!place) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
+  const to = emailOf(String(asked.test_email))
+  const subject = String(asked.email_asunto ?? '').slice(0, 320)
+  const body = cleanMarkup(String(asked.email_html ?? ''))
+  if (!subject.trim() || !body.trim())
+    throw new RequestError(400, 'empty', 'Escribe asunto y contenido primero')
+  // anybody can open a restaurant, and write to any address from here
+  const [{ may }] = await db.withAllRights(query =>
+    query<{ may: boolean }>(
+      `select private.may_try('campaign test', $1, 30, interval '1 day')
+         and private.may_try('campaign tests', $2, 30, interval '1 day') as may`,
+      [asked.local_id, to],
+    ),
+  )
+  if (!may) throw new RequestError(429, 'too_many', 'Ya se han enviado demasiadas pruebas hoy.')
+  const restaurant = plainName(place.nombre)
+  const html = campaignMail({
+    subject,
+    body: withWholeAddresses(body, settings.siteUrl),
+    reader: sampleReader,
+    restaurant,
+    wayOut: `${settings.siteUrl}/baja`,
+  })
+  await mail.send(campaignOf({ to, subject: fillIn(subject, sampleReader), restaurant, html })).catch(notSent)
+}
+
+function notSent(error: unknown) {
+  console.error('[send-campaign] mail', (error as { responseCode?: number }).responseCode ?? '')
+  throw new RequestError(502, 'not_sent', 'El servidor de correo no lo ha aceptado.')
+}

@@ -1,0 +1,185 @@
+-- Sending campaigns: who gets a mail, which one goes next, and what became of it. Any number of processes may send.
+
+/**
+ * Puts a mail for everybody in the audience of a manual campaign in line. `launch` is made by the page: the same call again
+ * is the same launch.
+ */
+create function private.launch_campaign(campaign uuid, launch uuid) returns void language plpgsql set search_path = '' as $$
+declare c public.campanas;
+begin
+  select * into c from public.campanas where id = campaign for update;
+  if exists (select from public.envios_campana where lanzamiento = launch and campana_id = campaign) then
+    return;
+  elsif c.tipo <> 'manual' then
+    raise 'Una campaña automática se envía sola mientras está activa.';
+  elsif exists (select from public.envios_campana
+      where campana_id = campaign and estado in ('pendiente', 'enviando')) then
+    raise 'Esta campaña todavía se está enviando.';
+  end if;
+  update public.campanas set estado = 'enviada' where id = campaign;
+  insert into public.envios_campana (campana_id, cliente_id, lanzamiento)
+  select campaign, r.id, launch from private.readers(c.local_id) r
+  join private.club_segments(c.local_id) s on s.cliente_id = r.id
+  where s.segmento = any (c.audiencia_segmentos);
+end $$;
+
+/** Since when a customer has not done what a campaign looks at; whoever never did it, since they are known. */
+create function private.quiet_since(customer public.clientes, what text) returns timestamptz
+  language sql stable set search_path = '' as $$
+  select coalesce(case what
+    when 'sin_delivery' then customer.ultima_delivery
+    when 'sin_takeaway' then customer.ultima_takeaway
+    else greatest(customer.ultima_visita, customer.ultima_delivery, customer.ultima_takeaway) end, customer.creado_el)
+$$;
+
+/** By day, when people read such mails: from 11 to 20 on the restaurant's clock. */
+create function private.is_time_for_mails(restaurant public.locales) returns boolean
+  language sql stable set search_path = '' as $$
+  select extract(hour from now() at time zone restaurant.zona_horaria) between 11 and 19
+$$;
+
+/** Puts the mails of automatic campaigns in line whose customers have been quiet for long enough. */
+create function private.launch_due_campaigns() returns void language plpgsql set search_path = '' as $$
+declare
+  due uuid;
+  c public.campanas;
+begin
+  for due in
+    select a.id from public.campanas a join public.locales l on l.id = a.local_id
+    where tipo = 'automatica' and estado = 'activa' and l.eliminado_el is null and private.is_time_for_mails(l)
+  loop
+    -- another process may be at it
+    select * into c from public.campanas where id = due and estado = 'activa' for update skip locked;
+    continue when not found;
+    insert into public.envios_campana (campana_id, cliente_id)
+    select c.id, r.id from private.readers(c.local_id) r
+    where private.quiet_since(r, c.trigger_tipo) < now() - make_interval(days => c.trigger_dias)
+      and not exists (select from public.envios_campana e join public.clientes same on same.id = e.cliente_id
+        where e.campana_id = c.id and same.email = r.email and e.estado <> 'anulado'
+          and e.creado_el > now() - make_interval(days => c.cooldown_dias));
+  end loop;
+end $$;
+
+-- ---------------------------------------------------------------- one mail after the other
+
+/** Counts a mail of a restaurant. False when it has sent all that it may in a day: the service's sender has a good name to lose. */
+create function private.may_mail(restaurant uuid) returns boolean language sql set search_path = '' as $$
+  with counted as (
+    insert into private.mails_of_day as d
+    select id, (now() at time zone zona_horaria)::date, 1 from public.locales where id = restaurant
+    on conflict (local_id, day) do update set mails = d.mails + 1 where d.mails < 2000 returning 1)
+  select exists (select from counted)
+$$;
+
+/** A code that one customer redeems at the till, until the end of its last day. */
+create function private.campaign_code(prefix text, days integer, code public.tarjetas_regalo) returns text
+  language plpgsql set search_path = '' as $$
+declare made text;
+begin
+  loop
+    insert into public.tarjetas_regalo (local_id, codigo, fecha_caducidad, tipo_descuento, valor_descuento, tipo_regalo,
+      producto_id, producto_nombre)
+    select l.id, prefix || substr(private.gift_code(), 3),
+      ((now() at time zone zona_horaria)::date + days + 1)::timestamp at time zone zona_horaria - interval '1 second',
+      code.tipo_descuento, code.valor_descuento, code.tipo_regalo, code.producto_id, code.producto_nombre
+    from public.locales l where l.id = code.local_id
+    on conflict (local_id, codigo) do nothing returning codigo into made;
+    exit when found;
+  end loop;
+  return made;
+end $$;
+
+/**
+ * Takes the next mails out of the line. Whoever gets one sends it: nobody else will, not even after a crash. Customers who
+ * have left the list since, and campaigns that were stopped, are passed over.
+ */
+create function private.take_campaign_mails(most integer) returns table (id uuid, email text, nombre text,
+    restaurante text, asunto text, html text, descuento text, regalo text, salida uuid)
+  language plpgsql set search_path = '' as $$
+#variable_conflict use_column
+declare
+  mail public.envios_campana;
+  c public.campanas;
+  customer public.clientes;
+  restaurant public.locales;
+begin
+  update public.envios_campana set estado = 'interrumpido'
+  where estado = 'enviando' and enviado_el < now() - interval '5 minutes';
+  for mail in
+    select * from public.envios_campana where estado = 'pendiente' and desde <= now()
+    order by desde limit most for update skip locked
+  loop
+    select * into c from public.campanas where id = mail.campana_id;
+    select * into customer from public.clientes where id = mail.cliente_id;
+    select * into restaurant from public.locales where id = c.local_id;
+    if (customer.acepta_marketing and customer.email like '%_@_%' and restaurant.eliminado_el is null
+        and c.estado = case c.tipo when 'manual' then 'enviada' else 'activa' end) is not true then
+      update public.envios_campana set estado = 'anulado' where id = mail.id;
+      continue;
+    elsif not private.may_mail(c.local_id) then
+      -- all that waits goes on in the morning
+      update public.envios_campana set desde = ((now() at time zone restaurant.zona_horaria)::date + 1 + time '11:00')
+        at time zone restaurant.zona_horaria
+      where id in (select w.id from public.envios_campana w join public.campanas o on o.id = w.campana_id
+        where w.estado = 'pendiente' and o.local_id = c.local_id for update of w skip locked);
+      continue;
+    end if;
+    descuento := case when c.discount_enabled then private.campaign_code('DTO', c.discount_days, jsonb_populate_record(
+      null::public.tarjetas_regalo, jsonb_build_object('local_id', c.local_id, 'tipo_descuento', c.discount_type,
+        'valor_descuento', c.discount_value))) end;
+    regalo := case when c.reward_enabled then private.campaign_code('REG', c.reward_days, jsonb_populate_record(
+      null::public.tarjetas_regalo, jsonb_build_object('local_id', c.local_id, 'tipo_regalo', 'plato_gratis',
+        'producto_id', c.reward_producto_id, 'producto_nombre', c.reward_producto_nombre))) end;
+    update public.envios_campana set estado = 'enviando', enviado_el = now(), intentos = intentos + 1,
+      codigos = array_remove(array[descuento, regalo], null)
+    where id = mail.id;
+    insert into private.ways_out (cliente_id) values (customer.id) on conflict do nothing;
+    id := mail.id;
+    email := customer.email;
+    nombre := customer.nombre;
+    restaurante := restaurant.nombre;
+    asunto := c.email_asunto;
+    html := c.email_html;
+    salida := (select token from private.ways_out where cliente_id = customer.id);
+    return next;
+  end loop;
+end $$;
+
+/**
+ * What became of a mail: 'enviado', 'rechazado' by its address for good, 'interrumpido' when nobody knows, or 'pendiente' when
+ * the mail server could not take it now. It is then tried again, less and less often, for some two days. Codes that nobody
+ * got are worth nothing.
+ */
+create function private.campaign_mail_done(mail uuid, outcome text) returns void language plpgsql set search_path = '' as $$
+declare done public.envios_campana;
+begin
+  update public.envios_campana set
+    estado = case when outcome = 'pendiente' and intentos >= 12 then 'rechazado' else outcome end,
+    desde = case when outcome = 'pendiente' then now() + intentos * intentos * interval '5 minutes' else desde end,
+    enviado_el = case when outcome in ('enviado', 'interrumpido') then now() end
+  where id = mail and estado = 'enviando' returning * into done;
+  if done.estado in ('rechazado', 'pendiente') then
+    delete from public.tarjetas_regalo
+    where codigo = any (done.codigos) and local_id = (select local_id from public.campanas where id = done.campana_id);
+  end if;
+end $$;
+
+-- ---------------------------------------------------------------- what the customer does
+
+/** The first opening counts. A mail of which nothing was known has arrived. */
+create function private.campaign_mail_opened(mail uuid) returns void language sql set search_path = '' as $$
+  update public.envios_campana set abierto_el = now(), estado = case estado when 'interrumpido' then 'enviado' else estado end
+  where id = mail and abierto_el is null and enviado_el is not null
+$$;
+
+/** The restaurant whose mails somebody can leave with this token; with `leaves` it sends no more to that address. */
+create function private.leave_mails(way_out uuid, leaves boolean) returns text language plpgsql set search_path = '' as $$
+declare customer public.clientes;
+begin
+  select c.* into customer from private.ways_out join public.clientes c on c.id = cliente_id where token = way_out;
+  if leaves then
+    update public.clientes set acepta_marketing = false
+    where local_id = customer.local_id and (id = customer.id or email = customer.email) and acepta_marketing;
+  end if;
+  return (select nombre from public.locales where id = customer.local_id);
+end $$;
