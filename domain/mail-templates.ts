@@ -10,7 +10,7 @@ export interface Sender {
 }
 
 const font = 'font-family:Arial,Helvetica,sans-serif'
-const width = 'max-width:600px;margin:0 auto'
+const width = 'box-sizing:border-box;max-width:600px;margin:0 auto'
 
 const round = (address: string, words: string, colour: string) =>
   `<a href="${address}" style="display:inline-block;margin-top:12px;padding:14px 28px;border-radius:999px;background:${colour};color:#ffffff;text-decoration:none;font-weight:bold">${words}</a>`

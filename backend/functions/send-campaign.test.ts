@@ -263,6 +263,33 @@ test('a mail server that is away gets the mails later, and their codes wait with
   await away.close()
 })
 
+test('a restaurant that has sent all that it may in a day goes on the next one', async () => {
+  const { ground } = service
+  const { db } = ground
+  const place = await aRestaurant(db)
+  const boss = await staff(db, place, 'Manager')
+  for (const email of ['uno@casa.es', 'dos@casa.es', 'tres@casa.es']) await customer(db, place, email)
+  await sql(
+    db,
+    `insert into private.mails_of_day select id, (now() at time zone zona_horaria)::date, 1999 from locales
+     where id = $1::text::uuid`,
+    place,
+  )
+  void launch(ground, boss, await saved(ground, boss, { local_id: place })).catch(() => {})
+  const mails = () =>
+    sql(
+      db,
+      `select e.estado, desde > now() as later from envios_campana e join campanas c on c.id = campana_id
+       where local_id = $1::text::uuid order by 1`,
+      place,
+    )
+  const waiting = { estado: 'pendiente', later: true }
+  await vi.waitFor(
+    async () => expect(await mails()).toEqual([{ estado: 'enviado', later: false }, waiting, waiting]),
+    5000,
+  )
+})
+
 test('strangers and waiters launch nothing, and a mail without what it promises does not go out', async () => {
   const { ground } = service
   const waiter = await staff(ground.db, restaurant, 'Camarero')

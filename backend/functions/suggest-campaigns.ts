@@ -44,7 +44,7 @@ const suggestCampaigns: HttpFunction<{ local_id?: string }> = async (
 export default suggestCampaigns
 
 const figuresOf = `
-  select nombre, (select openrouter_model from public.ai_config c where c.local_id = l.id) as modelo,
+  select l.nombre, (select openrouter_model from public.ai_config c where c.local_id = l.id) as modelo,
     count(k.id)::int as clientes,
     (select coalesce(jsonb_object_agg(segmento, members), '{}')
       from (select segmento, count(*) as members from private.club_segments(l.id) group by 1) s) as segmentos,

@@ -86,7 +86,7 @@ export function trialCampaign(request: string, hasDiscount: boolean, gift?: stri
   const code = (placeholder: string, ground: string) =>
     `<p style="margin:24px auto;padding:16px;border:2px dashed #b45309;background:${ground};font:bold 24px monospace;text-align:center">${placeholder}</p>`
   return `ASUNTO: Una sorpresa para ti, {{nombre}}
-<div style="max-width:600px;margin:0 auto;padding:24px;background:#fff;font-family:Arial,sans-serif;line-height:1.6;color:#1f2937">
+<div style="box-sizing:border-box;max-width:600px;margin:0 auto;padding:24px;background:#fff;font-family:Arial,sans-serif;line-height:1.6;color:#1f2937">
 <h1 style="font-size:24px">Hola, {{nombre}}</h1>
 <p>Este es un email de prueba: sin la llave de la IA no puedo escribir de verdad. Me has pedido esto:</p>
 <p><i>${safe(request)}</i></p>

@@ -67,17 +67,6 @@ const rules: sanitize.IOptions = {
   },
   allowedSchemes: ['http', 'https', 'mailto', 'tel'],
   allowProtocolRelative: false,
-  // a mail that stays in its place, whatever shows it
-  parseStyleAttributes: false,
-  transformTags: {
-    '*': (tagName, attribs) => ({
-      tagName,
-      attribs:
-        attribs.style && /position|expression|behavior|@import/i.test(attribs.style)
-          ? { ...attribs, style: '' }
-          : attribs,
-    }),
-  },
 }
 
 export const cleanMarkup = (markup: string) => sanitize(markup, rules)

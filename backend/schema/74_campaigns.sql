@@ -170,6 +170,8 @@ create function private.save_campaign(wanted jsonb) returns void language plpgsq
 declare
   c public.campanas := jsonb_populate_record(null::public.campanas, wanted);
 begin
+  c.reward_producto_nombre := coalesce((select nombre from public.productos
+    where id = c.reward_producto_id and local_id = c.local_id), c.reward_producto_nombre);
   perform from public.campanas where id = c.id for update;
   if exists (select from public.campanas s join public.envios_campana e on e.campana_id = s.id
       where s.id = c.id and s.tipo = 'manual' and e.estado in ('pendiente', 'enviando')) then

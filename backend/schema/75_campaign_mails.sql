@@ -60,6 +60,13 @@ begin
   end loop;
 end $$;
 
+/** When the next such day begins. */
+create function private.next_mail_time(restaurant public.locales) returns timestamptz
+  language sql stable set search_path = '' as $$
+  select (clock::date + (extract(hour from clock) >= 11)::integer + time '11:00') at time zone restaurant.zona_horaria
+  from (select now() at time zone restaurant.zona_horaria as clock) here
+$$;
+
 -- ---------------------------------------------------------------- one mail after the other
 
 /** Counts a mail of a restaurant. False when it has sent all that it may in a day: the service's sender has a good name to lose. */
@@ -116,10 +123,12 @@ begin
         and c.estado = case c.tipo when 'manual' then 'enviada' else 'activa' end) is not true then
       update public.envios_campana set estado = 'anulado' where id = mail.id;
       continue;
+    elsif c.tipo = 'automatica' and not private.is_time_for_mails(restaurant) then
+      update public.envios_campana set desde = private.next_mail_time(restaurant) where id = mail.id;
+      continue;
     elsif not private.may_mail(c.local_id) then
-      -- all that waits goes on in the morning
-      update public.envios_campana set desde = ((now() at time zone restaurant.zona_horaria)::date + 1 + time '11:00')
-        at time zone restaurant.zona_horaria
+      -- all that waits goes on another day
+      update public.envios_campana set desde = private.next_mail_time(restaurant)
       where id in (select w.id from public.envios_campana w join public.campanas o on o.id = w.campana_id
         where w.estado = 'pendiente' and o.local_id = c.local_id for update of w skip locked);
       continue;

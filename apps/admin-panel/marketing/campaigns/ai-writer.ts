@@ -32,6 +32,7 @@ const blank = {
   picture: '',
   hasGift: false,
   reward_producto_id: '',
+  reward_producto_nombre: '',
   hasDiscount: false,
   discount_type: 'percent',
   discount_value: '10',
@@ -45,10 +46,9 @@ export interface Written {
 }
 
 /** What the owner can do about it, in the words of the marketing view. */
-export const refusalOf = (error: BackendError) => ({
+export const refusalOf = (error: BackendError, place = 'Ajustes → Configuración AI') => ({
   ...error,
-  message:
-    error.code === 'ai_no_key' ? 'Configura tu API Key de OpenRouter en Configuración AI.' : error.message,
+  message: error.code === 'ai_no_key' ? `Configura tu API Key de OpenRouter en ${place}.` : error.message,
 })
 
 export async function openMailWriter({ form: campaign, mail }: Draft) {
@@ -73,7 +73,7 @@ export async function openMailWriter({ form: campaign, mail }: Draft) {
           : null,
         regalo: gift?.nombre ?? null,
       })
-      if (error) return { error: refusalOf(error) }
+      if (error) return { error: refusalOf(error, 'Configuración AI') }
       const { discount_type, discount_value, discount_days, reward_producto_id } = values
       if (hasDiscount) Object.assign(campaign.values, { discount_type, discount_value, discount_days })
       if (gift) Object.assign(campaign.values, { reward_producto_id })
@@ -106,7 +106,7 @@ const fields = (form: Form<typeof blank>) => html`
     label: '🎁 Regalar un plato de los premios',
     hint: 'El cliente recibe un código canjeable por un plato gratis de tu lista de premios',
   })}
-  ${form.values.hasGift ? giftField(form) : nothing}
+  ${form.values.hasGift ? giftField(form, 'Selecciona qué plato quieres regalar.') : nothing}
   ${toggle(form, 'hasDiscount', {
     label: '🎁 Incluir código de descuento',
     hint: 'Se genera automáticamente y se puede canjear en caja',

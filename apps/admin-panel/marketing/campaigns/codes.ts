@@ -14,6 +14,8 @@ export interface Codes {
   discount_value: string
   discount_days: string
   reward_producto_id: string
+  /** As it was called when it was chosen: it may have left the prizes since. */
+  reward_producto_nombre: string
 }
 
 /** Null until they have been read. */
@@ -40,11 +42,11 @@ export const discountFields = <Values extends Codes>(given: Form<Values>) => {
   const form = given as unknown as Form<Codes>
   return box(
     '🎁 Código de descuento',
-    html`<div class="grid gap-4 sm:grid-cols-3">
-      ${choice(form, 'discount_type', {
+    html`<div class="grid grid-cols-2 gap-4">
+      <div class="col-span-2">${choice(form, 'discount_type', {
         label: 'Tipo:',
         options: { percent: 'Porcentaje (%)', fixed: `Importe fijo (${currency().symbol})` },
-      })}
+      })}</div>
       ${numberField(form, 'discount_value', {
         label: 'Valor:',
         least: 0.01,
@@ -55,12 +57,13 @@ export const discountFields = <Values extends Codes>(given: Form<Values>) => {
   )
 }
 
-export const giftField = <Values extends Codes>(given: Form<Values>) => {
+export const giftField = <Values extends Codes>(given: Form<Values>, required?: string) => {
   const form = given as unknown as Form<Codes>
   const dishes = (prizes ?? []).map(({ id, nombre, precio_base }) => [
     id,
     `${nombre} (${formatPrice(precio_base)})`,
   ])
+  const { reward_producto_id: chosen, reward_producto_nombre: name } = form.first
   const first = prizes
     ? dishes.length
       ? 'Selecciona un plato...'
@@ -71,8 +74,8 @@ export const giftField = <Values extends Codes>(given: Form<Values>) => {
     choice(form, 'reward_producto_id', {
       label: 'Plato',
       hint: 'Aquí salen los platos marcados como "Premio" en la carta.',
-      required: 'Selecciona qué plato quieres regalar.',
-      options: Object.fromEntries([['', first], ...dishes]),
+      required,
+      options: Object.fromEntries([['', first], ...(chosen ? [[chosen, name]] : []), ...dishes]),
     }),
   )
 }

@@ -15,6 +15,7 @@ const blank = {
   discount_value: '10',
   discount_days: '30',
   reward_producto_id: '',
+  reward_producto_nombre: '',
 }
 
 export interface Draft {
@@ -30,15 +31,13 @@ const asTyped = (campaign: Partial<Campaign>) => ({
   discount_days: String(campaign.discount_days ?? 30),
 })
 
-const hint = '<p>Escribe el contenido del email aqui...</p>'
-
 export const newDraft = (campaign: Partial<Campaign>): Draft => ({
   form: newForm('campaign', blank, asTyped(campaign)),
-  mail: newMailField(campaign.email_html || hint),
+  mail: newMailField(campaign.email_html),
 })
 
-/** The hint that stands in an empty field is no mail. */
+/** What browsers leave in an empty field is no mail. */
 export function written(mail: MailField) {
   const markup = markupIn(mail)
-  return markup === hint || isBlank(markup) ? '' : markup
+  return isBlank(markup) ? '' : markup
 }

@@ -54,4 +54,5 @@ export const mailField = (
 const paper = `<!doctype html><html lang="es"><head><meta charset="utf-8"><style>
 body { margin: 0; padding: 12px; min-height: 90vh; outline: 0; font: 16px/1.6 Arial, sans-serif; color: #1f2937; overflow-wrap: anywhere }
 img { max-width: 100% }
+body:empty::before { content: 'Escribe el contenido del email aqui...'; opacity: .6 }
 </style></head><body></body></html>`

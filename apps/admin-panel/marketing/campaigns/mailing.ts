@@ -80,8 +80,9 @@ async function openMailing() {
     >${icon('send')} Usar en una campaña</button>`,
   }))
   if (!isReady || isBlank(mail.markup)) return
-  showToast('✅ Campaña lista para enviar. Pulsa "Lanzar Campaña" en el panel de marketing.', 'success', 6000)
   openCampaignEditor({ tipo: 'manual', email_asunto: form.values.asunto, email_html: mail.markup })
+  // once the editor has opened, or it would lie over it
+  setTimeout(showToast, 300, '✅ Campaña lista para enviar. Pulsa "Lanzar Campaña" en el panel de marketing.')
 }
 
 /** Its field goes with the dialog. */

@@ -11,7 +11,6 @@ import { numberIn } from '../../number-field.ts'
 import { areRight } from '../../restaurant.ts'
 import { page } from '../../state.ts'
 import { loadCampaigns, storeCampaign } from './campaigns.ts'
-import { prizes } from './codes.ts'
 import { type Draft, written } from './draft.ts'
 
 /** Answers whether it is stored. */
@@ -38,7 +37,6 @@ function read({ form: { id, values }, mail }: Draft, estado: string) {
   const email_html = written(mail)
   const hasDiscount = email_html.includes(placeholders.discount)
   const hasGift = email_html.includes(placeholders.gift)
-  const dish = prizes?.find(one => one.id === values.reward_producto_id)
   return {
     id,
     local_id: page.adminLocalId,
@@ -56,8 +54,7 @@ function read({ form: { id, values }, mail }: Draft, estado: string) {
     discount_value: numberIn(values.discount_value) || 10,
     discount_days: numberIn(values.discount_days) || 30,
     reward_enabled: hasGift,
-    reward_producto_id: dish?.id ?? null,
-    reward_producto_nombre: dish?.nombre ?? null,
+    reward_producto_id: values.reward_producto_id || null,
     reward_days: 30,
   }
 }
