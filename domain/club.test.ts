@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cashbackOffered, hasMenuOf, levelOf } from './club.ts'
+import { cashbackOffered, clubLevel, hasMenuOf } from './club.ts'
 
 const card = { menu_id: 'm1', menu_nombre: 'Menú del día' }
 
@@ -13,24 +13,14 @@ test.each([
 ])('%o is the card’s menu: %s', (line, isIt) => expect(hasMenuOf([line], card)).toBe(isIt))
 
 test.each([
-  [[], 'MIEMBRO'],
-  [[[1, 2]], 'MIEMBRO'],
-  [
-    [
-      [2, 1],
-      [0, 1],
-    ],
-    'ORO',
-  ],
-  [[[4, 5]], 'ORO'],
-  [[[5, 5]], 'DIAMANTE'],
-])('who has had as many menus as %j says is %s', (cards, level) => {
-  expect(
-    levelOf(
-      cards.map(([current_stamps, total_redeemed_menus]) => ({ current_stamps, total_redeemed_menus })),
-    ),
-  ).toBe(level)
-})
+  [19, 0, 'MIEMBRO', 1, 95],
+  [20, 0, 'ORO', 30, 0],
+  [3, 2, 'ORO', 29, 3],
+  [49, 0, 'ORO', 1, 97],
+  [50, 0, 'DIAMANTE', 0, 100],
+])('%i stamps and %i free menus are %s', (current_stamps, total_redeemed_menus, name, missing, progress) =>
+  expect(clubLevel([{ current_stamps, total_redeemed_menus }])).toMatchObject({ name, missing, progress }),
+)
 
 test.each([
   [0, [], 0],

@@ -24,18 +24,30 @@ export function hasMenuOf(lines: OrderLine[], { menu_id, menu_nombre }: StampCar
   )
 }
 
-interface Stamps {
+/** What a member has collected of one set menu. */
+export interface Stamps {
   current_stamps: number
   total_redeemed_menus: number
 }
 
-/** All menus that a member has had, by the stamp cards. */
+/** All menus that a member has had, by the cards. */
 export const menusEaten = (cards: Stamps[]) =>
   cards.reduce((sum, card) => sum + card.current_stamps + fullCard * card.total_redeemed_menus, 0)
 
-export function levelOf(cards: Stamps[]) {
-  const eaten = menusEaten(cards)
-  return eaten >= 50 ? 'DIAMANTE' : eaten >= 20 ? 'ORO' : 'MIEMBRO'
+const levels = [
+  { name: 'DIAMANTE', from: 50 },
+  { name: 'ORO', from: 20 },
+  { name: 'MIEMBRO', from: 0 },
+] as const
+
+/** The member's level, and how far it is to the next one. */
+export function clubLevel(cards: Stamps[]) {
+  const stamps = menusEaten(cards)
+  const place = levels.findIndex(({ from }) => stamps >= from)
+  const { name, from } = levels[place]
+  const next = levels[place - 1] ?? null
+  const progress = next ? Math.round(((stamps - from) / (next.from - from)) * 100) : 100
+  return { name, stamps, next, missing: next ? next.from - stamps : 0, progress }
 }
 
 /** The amounts of cashback that are offered for a balance, and the most that is taken at once. */

@@ -1720,6 +1720,30 @@ export interface Functions {
       productos: { nombre: string; cantidad: number }[]
     }[]
   }
+  claim_cliente_row: {
+    args: {
+      p_local_id: string | null
+      p_nombre?: string | null
+      p_telefono?: string | null
+      p_direccion?: string | null
+      p_direccion_lat?: number | null
+      p_direccion_lng?: number | null
+      p_acepta_marketing?: boolean | null
+    }
+    answer: {
+      id: string
+      nombre: string
+      puntos: number
+      saldo_cashback: number
+      email: string
+      telefono: string
+      auth_user_id: string
+      direccion: string
+      direccion_lat: number
+      direccion_lng: number
+      direccion_normalizada: string
+    }[]
+  }
   confirmar_pedido_grupal: {
     args: {
       p_mesa_id: string | null
@@ -2284,6 +2308,19 @@ export interface Functions {
   rpc_mi_mesa: {
     args: {
       p_device_id: string | null
+    }
+    answer: unknown
+  }
+  rpc_mi_tarjeta_club: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: unknown
+  }
+  rpc_mis_compras: {
+    args: {
+      p_local_id: string | null
+      p_despues_de?: string | null
     }
     answer: unknown
   }

@@ -3,8 +3,17 @@
 
 /**
  * The caller's own row among the customers of a restaurant, by the verified address of the sign-in: the one that the account
- * has, else the oldest under that address that belongs to no account, else a new one.
+ * has, else the oldest under that address that belongs to no account. All null when there is none.
  */
+create function private.known_member(restaurant uuid) returns public.clientes
+  language sql stable set search_path = '' as $$
+  select c from public.clientes c
+  where local_id = restaurant and access.email() is not null
+    and (auth_user_id = access.account() or auth_user_id is null and email = access.email())
+  order by auth_user_id nulls last, creado_el, id limit 1
+$$;
+
+/** The same row, which from now on belongs to the account; a new one where there was none. */
 create function private.claim_member(restaurant uuid, called text default null) returns public.clientes
   language plpgsql set search_path = '' as $$
 declare
@@ -17,18 +26,18 @@ begin
   end if;
   -- two phones may sign in at once
   perform pg_advisory_xact_lock(hashtextextended('member ' || restaurant || ' ' || address, 0));
-  select * into member from public.clientes where local_id = restaurant and auth_user_id = access.account();
-  if not found then
-    update public.clientes set auth_user_id = access.account()
-    where id = (select id from public.clientes where local_id = restaurant and email = address and auth_user_id is null
-      order by creado_el, id limit 1)
-    returning * into member;
-  end if;
+  select * into member from private.known_member(restaurant);
   if member.id is null then
     insert into public.clientes (local_id, email, auth_user_id, nombre)
     values (restaurant, address, access.account(), coalesce(known_as, split_part(address, '@', 1))) returning * into member;
-  elsif known_as is not null and (coalesce(member.nombre, '') = '' or member.nombre like '%@%') then
-    update public.clientes set nombre = known_as where id = member.id returning * into member;
+    return member;
+  end if;
+  if coalesce(member.nombre, '') <> '' and member.nombre not like '%@%' then
+    known_as := null;
+  end if;
+  if member.auth_user_id is null or known_as is not null then
+    update public.clientes set auth_user_id = access.account(), nombre = coalesce(known_as, nombre)
+    where id = member.id returning * into member;
   end if;
   return member;
 end $$;
@@ -40,15 +49,10 @@ create function private.member_at_table() returns public.clientes
   where local_id = access.table_restaurant() and auth_user_id = access.account() and access.email() is not null
 $$;
 
-/** What the member has: balance, stamp cards, and prizes with the one that was taken earlier. Null when nobody is signed in. */
-create function public.rpc_mi_club() returns jsonb
-  language plpgsql stable security definer set search_path = '' as $$
-declare member public.clientes := private.member_at_table();
-begin
-  if member.id is null then
-    return null;
-  end if;
-  return jsonb_build_object(
+/** What a member has: balance, stamp cards, and prizes with the one that was taken earlier. Null for nobody. */
+create function private.club_card(member public.clientes) returns jsonb
+  language sql stable set search_path = '' as $$
+  select jsonb_build_object(
     'id', member.id, 'nombre', member.nombre, 'email', member.email,
     'puntos', member.puntos, 'saldo_cashback', member.saldo_cashback,
     'tarjetas', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'menu_id', menu_id, 'menu_nombre', menu_nombre,
@@ -59,8 +63,15 @@ begin
           select id from public.recompensas_clientes
           where cliente_id = member.id and producto_id = p.id and estado = 'Pendiente' order by created_at, id limit 1))
         order by p.puntos_coste, p.nombre), '[]')
-      from public.productos p where local_id = member.local_id and es_premio));
-end $$;
+      from public.productos p where local_id = member.local_id and es_premio))
+  where member.id is not null
+$$;
+
+/** The card of the member who is signed in at the table; null when nobody is. */
+create function public.rpc_mi_club() returns jsonb
+  language sql stable security definer set search_path = '' as $$
+  select private.club_card(private.member_at_table())
+$$;
 
 /**
  * Signs the member in at the table: makes one of a new guest, who then also sits there as a diner, and links both. The

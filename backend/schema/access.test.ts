@@ -183,6 +183,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_ids') return `{${await some('categorias')}}`
   if (name === 'p_tabla') return 'categorias'
   if (name === 'p_objeto') return 'config_kds'
+  if (name === 'p_despues_de') return some('comandas', 'pagado')
   if (name === 'p_cliente_id') return some('clientes')
   if (name === 'p_comensal_id') return some('comensales')
   if (['p_division', 'p_clave', 'p_acceso'].includes(name)) return randomUUID()
@@ -254,7 +255,8 @@ describe.each<[string, string[], string[]?]>([
     dinersCalls,
   ],
   ['staff of another restaurant', []],
-  ['the owner of another restaurant', []],
+  // whoever has an address can join the club
+  ['the owner of another restaurant', [], ['claim_cliente_row', ...publicCalls]],
   ['an unconfirmed account with a manager’s address', []],
   ['a manager who has left', []],
 ])('%s', (who, reads, calls = publicCalls) => {

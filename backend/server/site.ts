@@ -67,10 +67,11 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   knowsGoogle: settings.google !== null,
 })
 
-/** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. */
+/** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. Under `/club/` stands a restaurant's id. */
 const pageAt = (path: string) =>
   `${path
     .slice(1)
+    .replace(/^club\/[^.]*$/, 'club/')
     .replace(/(^|\/)$/, '$1index')
     .replace(/\.html$/, '')}.html`
 

@@ -1,6 +1,6 @@
 /** Cashback: how much the member has, and taking some of it off this order. */
 import { html, nothing } from 'lit-html'
-import { cashbackOffered, levelOf } from '../../../domain/club.ts'
+import { cashbackOffered, clubLevel } from '../../../domain/club.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
@@ -47,7 +47,7 @@ export function cashbackCard(close: () => void) {
     html`
       <div class="flex items-end justify-between gap-3">
         <p>Saldo disponible<br><b id="cb-amount" class="money text-4xl">${formatPrice(balance)}</b></p>
-        <span class="badge badge-lg">💎 ${levelOf(member.tarjetas)}</span>
+        <span class="badge badge-lg">💎 ${clubLevel(member.tarjetas).name}</span>
       </div>
       <p class="text-sm opacity-75">Acumula con cada compra ✨</p>
       ${

@@ -1,28 +1,12 @@
 /** The member of the club who is signed in on this phone, as the backend knows the balance now. */
 import { backendClient } from '../../shared/backend/index.ts'
+import type { Prize } from '../../shared/club/prize.ts'
+import type { StampCard } from '../../shared/club/stamp-card.ts'
 import { redraw } from '../../shared/draw.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { refreshTable } from '../data.ts'
 import { forget, keep, kept } from '../device.ts'
 import { page } from '../state.ts'
-
-export interface StampCard {
-  id: string
-  menu_id: string | null
-  menu_nombre: string
-  current_stamps: number
-  total_redeemed_menus: number
-}
-
-export interface Prize {
-  id: string
-  nombre: string
-  descripcion: string
-  imagen_url: string
-  puntos_coste: number
-  /** One that the member has taken before and not used yet. */
-  pendiente: string | null
-}
 
 interface Member {
   id: string

@@ -1,6 +1,7 @@
 /** Prizes: bought with points, or taken before and waiting to be eaten. They go into the cart free of charge. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
+import { type Prize, prizeLook } from '../../shared/club/prize.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'
@@ -8,7 +9,7 @@ import { showToast } from '../../shared/toast.ts'
 import { refreshTable } from '../data.ts'
 import { page } from '../state.ts'
 import { celebrate, shake } from './celebrate.ts'
-import { club, type Prize, readClub } from './member.ts'
+import { club, readClub } from './member.ts'
 import { section } from './section.ts'
 import { sndBloqueado, sndCanjear } from './sounds.ts'
 
@@ -19,9 +20,8 @@ export function prizeList() {
 }
 
 function prizeCard(prize: Prize) {
-  const { id, nombre, descripcion, imagen_url, puntos_coste, pendiente } = prize
+  const { id, nombre, descripcion, puntos_coste, pendiente } = prize
   const missing = pendiente ? 0 : Math.max(0, puntos_coste - (club.member?.puntos ?? 0))
-  const picture = `size-16 shrink-0 rounded-field ${missing ? 'grayscale' : ''}`
   const use = (event: Event) => {
     const card = (event.currentTarget as Element).closest('li') as Element
     if (!missing) return take(prize, card)
@@ -31,17 +31,7 @@ function prizeCard(prize: Prize) {
   }
   return html`
     <li class="grid gap-3 rounded-box border border-base-300 p-3" aria-label=${nombre}>
-      <div class="flex gap-3">
-        ${
-          imagen_url
-            ? html`<img class="${picture} object-cover" src=${imagen_url} alt="" loading="lazy">`
-            : html`<span class="${picture} grid place-items-center bg-base-200 text-3xl" aria-hidden="true">${missing ? '🔒' : '🎁'}</span>`
-        }
-        <p class="min-w-0 flex-1">
-          <b class="block wrap-anywhere">${nombre}</b>
-          <span class="line-clamp-2 text-sm opacity-75">${descripcion || (pendiente ? 'Premio desbloqueado' : missing ? 'Premio' : 'Premio canjeable')}</span>
-        </p>
-      </div>
+      <div class="flex gap-3">${prizeLook(prize, descripcion || (pendiente ? 'Premio desbloqueado' : missing ? 'Premio' : 'Premio canjeable'), missing > 0)}</div>
       <div class="flex items-center justify-between gap-3">
         <span class="text-sm font-semibold">
           ${pendiente ? '¡LISTO!' : `⭐ ${puntos_coste} pts`}

@@ -57,7 +57,7 @@ export const note = (id: string, wrong?: string, hint?: string) =>
 // ---------------------------------------------------------------- texts
 
 export interface Text extends Field<string> {
-  type?: 'text' | 'email' | 'tel' | 'url' | 'date' | 'time'
+  type?: 'text' | 'email' | 'tel' | 'url' | 'date' | 'time' | 'password'
   /** The keys that a phone shows, where the type does not say it. */
   keyboard?: 'numeric' | 'decimal'
   autocomplete?: AutoFill

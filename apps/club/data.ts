@@ -1,0 +1,69 @@
+/** What the page reads of the restaurant, and of the member who is signed in. */
+import { backendClient } from '../shared/backend/index.ts'
+import { callFunction } from '../shared/backend/rows.ts'
+import { asStranger } from '../shared/backend/stranger.ts'
+import { takeCurrencyOf } from '../shared/currency.ts'
+import { redraw } from '../shared/draw.ts'
+import { type Member, type Purchase, page } from './state.ts'
+
+export async function loadRestaurant() {
+  if (!page.localId)
+    return fail(
+      'Enlace inválido',
+      'Este enlace no apunta a ningún restaurante. Pídele al local que te facilite el código QR correcto.',
+    )
+  const { data, error } = await callFunction(asStranger, 'get_public_local', { p_local_id: page.localId })
+  // what is no id at all is none of a restaurant
+  if (error && error.code !== '22P02') return fail('No se ha podido abrir el club', error.message, true)
+  if (!data?.[0]) {
+    console.warn('[club] local not found')
+    return fail('Restaurante no encontrado', 'El enlace del QR no corresponde a ningún restaurante activo.')
+  }
+  page.local = data[0]
+  takeCurrencyOf(page.local.config_fiscal)
+  return true
+}
+
+function fail(title: string, message: string, mayRetry = false) {
+  page.fatal = { title, message, mayRetry }
+  page.screen = 'fatal-screen'
+  return false
+}
+
+/** Leads to the member's card, or to the sign-up of who has none here. */
+export async function clubLoadDashboard() {
+  Object.assign(page, { screen: 'loader', wrong: '', note: '' })
+  redraw()
+  const asked = { p_local_id: page.localId }
+  const [card, bought] = await Promise.all([
+    backendClient.rpc('rpc_mi_tarjeta_club', asked),
+    backendClient.rpc('rpc_mis_compras', asked),
+  ])
+  page.client = card.data as Member | null
+  page.history = []
+  takePurchases(bought.data)
+  if (card.error)
+    Object.assign(page, { screen: 'screen-email', wrong: `Error al cargar datos: ${card.error.message}` })
+  else page.screen = page.client ? 'screen-dashboard' : 'screen-signup'
+  redraw()
+  scrollTo(0, 0)
+}
+
+/** The purchases before those that are shown. */
+export async function loadMorePurchases() {
+  const { data, error } = await backendClient.rpc('rpc_mis_compras', {
+    p_local_id: page.localId,
+    p_despues_de: page.history.at(-1)?.id,
+  })
+  takePurchases(data)
+  return error
+}
+
+function takePurchases(answer: unknown) {
+  const { total, compras } = (answer ?? { total: page.historyTotal, compras: [] }) as {
+    total: number
+    compras: Purchase[]
+  }
+  page.history = [...page.history, ...compras]
+  page.historyTotal = total
+}

@@ -1,0 +1,59 @@
+/** What the club's page remembers. */
+import type { Functions } from '../../domain/rows.ts'
+import type { Prize } from '../shared/club/prize.ts'
+import type { StampCard } from '../shared/club/stamp-card.ts'
+
+export interface Member {
+  id: string
+  nombre: string | null
+  email: string
+  puntos: number
+  saldo_cashback: number
+  tarjetas: StampCard[]
+  premios: Prize[]
+}
+
+export interface Purchase {
+  id: string
+  total: number
+  creado_el: string
+  tipo: string | null
+  items: { cantidad: number; nombre: string }[]
+}
+
+export const page = {
+  screen: 'loader' as
+    | 'loader'
+    | 'fatal-screen'
+    | 'screen-email'
+    | 'screen-otp'
+    | 'screen-signup'
+    | 'screen-dashboard',
+  /** Why there is no club here. */
+  fatal: { title: '', message: '', mayRetry: false },
+  localId: restaurantIn(location),
+  local: null as Functions['get_public_local']['answer'][number] | null,
+  /** As it was typed; the backend compares addresses in lower case. */
+  email: '',
+  code: '',
+  nombre: '',
+  acepta_marketing: false,
+  /** What went wrong with what was typed last, or what came of it. */
+  wrong: '',
+  note: '',
+  client: null as Member | null,
+  history: [] as Purchase[],
+  historyTotal: 0,
+}
+
+/** `/club/<id>`, or an id among the questions of the address. */
+export function restaurantIn({ pathname, search }: Pick<Location, 'pathname' | 'search'>) {
+  const [app, id] = pathname.split('/').filter(Boolean)
+  const asked = new URLSearchParams(search)
+  if (app !== 'club' || !id) return asked.get('local_id') || asked.get('localId') || ''
+  try {
+    return decodeURIComponent(id)
+  } catch {
+    return id
+  }
+}

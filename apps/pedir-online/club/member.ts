@@ -1,0 +1,72 @@
+/** The member who is signed in, as the restaurant's card knows them. */
+import type { Place } from '../../../domain/delivery.ts'
+import type { User } from '../../shared/backend/auth.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { saveCart } from '../cart.ts'
+import { form, isDelivery, page } from '../state.ts'
+
+/** Why somebody who is signed in has no card here. */
+export const card = {
+  missing: null as 'unconfirmed' | 'unread' | null,
+}
+
+/** What an account says of its person. The address is for the restaurant to which it was given. */
+export interface About {
+  nombre?: string
+  telefono?: string
+  direccion?: Pick<Place, 'formatted'> & Partial<Place> & { local_id: string }
+}
+
+/** A card is made for who has none here yet. Nobody has one before the e-mail address is confirmed. */
+export async function loadMember({ email, metadata }: User) {
+  const { nombre, telefono, direccion } = metadata as About
+  const address = direccion?.local_id === page.localId ? direccion : null
+  const { data, error } = await backendClient.rpc('claim_cliente_row', {
+    p_local_id: page.localId,
+    p_nombre: nombre,
+    p_telefono: telefono,
+    p_direccion: address?.formatted,
+    p_direccion_lat: address?.lat,
+    p_direccion_lng: address?.lng,
+  })
+  if (error) console.warn('[po] claim_cliente_row error:', error.message)
+  const member = data?.[0]
+  card.missing = member ? null : error ? 'unread' : 'unconfirmed'
+  page.cliente = member
+    ? { ...member, nombre: member.nombre ?? '' }
+    : { id: null, nombre: nombre ?? '', puntos: 0, saldo_cashback: 0 }
+
+  const { values } = form
+  values.nombre ||= page.cliente.nombre
+  values.email ||= member?.email ?? email ?? ''
+  values.telefono ||= member?.telefono ?? telefono ?? ''
+  if (member?.direccion_lat && member.direccion_lng && !page.delivery.picked)
+    deliverTo({
+      lat: member.direccion_lat,
+      lng: member.direccion_lng,
+      formatted: member.direccion_normalizada || member.direccion || '',
+      place_id: null,
+    })
+  keepCart()
+  redraw()
+}
+
+/** An address that the member has given to keep needs no second look. */
+export function deliverTo(place: Place) {
+  if (!isDelivery()) return
+  form.values.direccion = place.formatted
+  Object.assign(page.delivery, { picked: place, isConfirmed: true })
+}
+
+/** While nothing is sold, the cart of before stays on the phone as it is. */
+const keepCart = () => page.motivoCierre === null && saveCart()
+
+/** Prizes are the member's: they leave the cart too. */
+export async function leaveClub() {
+  page.cliente = null
+  page.cart = page.cart.filter(line => !line._canje)
+  keepCart()
+  redraw()
+  await backendClient.auth.signOut()
+}

@@ -1,0 +1,163 @@
+/** The way into the club: signing in with a password, making an account, and a mail for who has forgotten the password. */
+import { html, nothing } from 'lit-html'
+import type { Place } from '../../../domain/delivery.ts'
+import { addressField } from '../../shared/addresses/index.ts'
+import type { User } from '../../shared/backend/auth.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { busyLabel, isBusy, modal, newForm, once, submits, text } from '../../shared/kit/index.ts'
+import { form as guest, page, restaurant } from '../state.ts'
+import { type About, deliverTo, loadMember } from './member.ts'
+
+type Mode = 'login' | 'signup' | 'forgot'
+
+/** Each form begins with what the guest has told the page already. */
+function open(mode: Mode) {
+  const { nombre, email, telefono, direccion } = guest.values
+  return {
+    mode,
+    form: newForm('club', { nombre, email, telefono, direccion, password: '' }),
+    picked: null as Place | null,
+    wrong: '',
+    note: '',
+  }
+}
+
+let shown: ReturnType<typeof open> | null = null
+
+function show(mode: Mode) {
+  shown = open(mode)
+  redraw()
+}
+
+export function signIn(close: () => void) {
+  shown ??= open('login')
+  return modal({
+    title: `Club ${restaurant().nombre}`,
+    close,
+    body: html`<form class="grid gap-4 pb-5" novalidate @submit=${submits(() => once('club', forms[mode()].send))}>
+      ${forms[mode()].draw()}
+    </form>`,
+  })
+}
+
+const now = () => shown as ReturnType<typeof open>
+const mode = () => now().mode
+
+/** Says what is wrong, on the form that it was typed into. */
+function fail(words: string) {
+  Object.assign(now(), { wrong: words, note: '' })
+  redraw()
+}
+
+async function enter(user: User) {
+  await loadMember(user)
+  shown = null
+}
+
+// ---------------------------------------------------------------- what the forms have in common
+
+const email = () =>
+  text(now().form, 'email', {
+    label: 'Email',
+    type: 'email',
+    autocomplete: 'email',
+    placeholder: 'nombre@ejemplo.com',
+    most: 254,
+  })
+
+const password = (label: string, autocomplete: 'current-password' | 'new-password') =>
+  text(now().form, 'password', { label, type: 'password', autocomplete, most: 200 })
+
+const answer = () => html`
+  ${now().wrong ? html`<p class="alert alert-error alert-soft" role="alert">${now().wrong}</p>` : nothing}
+  ${now().note ? html`<p class="text-success" role="status">${now().note}</p>` : nothing}`
+
+const send = (words: string, doing: string) => html`
+  ${answer()}
+  <button class="btn btn-primary h-12 text-base" aria-busy=${isBusy('club')}>${busyLabel('club', words, doing)}</button>`
+
+const leadTo = (to: Mode, words: string) => html`
+  <button class="btn btn-ghost h-11" type="button" ?disabled=${isBusy('club')} @click=${() => show(to)}>${words}</button>`
+
+const typed = () => {
+  const { nombre, email, telefono, direccion, password } = now().form.values
+  return {
+    nombre: nombre.trim(),
+    email: email.trim(),
+    telefono: telefono.trim(),
+    direccion: direccion.trim(),
+    password,
+  }
+}
+
+// ---------------------------------------------------------------- the three forms
+
+const forms = {
+  login: {
+    draw: () => html`
+      <p>Inicia sesión para ver tus puntos y canjear platos gratis.</p>
+      ${email()} ${password('Contraseña', 'current-password')} ${send('Iniciar sesión', 'Entrando…')}
+      ${leadTo('forgot', '¿Olvidaste tu contraseña?')}
+      <p class="border-t border-base-300 pt-4 text-center">¿Aún no tienes cuenta?</p>
+      <button class="btn h-12 text-base" type="button" ?disabled=${isBusy('club')} @click=${() => show('signup')}>Crear cuenta del Club</button>`,
+    async send() {
+      const { email, password } = typed()
+      if (!email || !password) return fail('Email y contraseña son obligatorios')
+      const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
+      if (error)
+        return fail(error.message.includes('Invalid') ? 'Email o contraseña incorrectos' : error.message)
+      if (data.user) await enter(data.user)
+    },
+  },
+
+  signup: {
+    draw: () => html`
+      <p>Crea tu cuenta del Club para acumular puntos y canjearlos por productos gratis.</p>
+      ${text(now().form, 'nombre', { label: 'Nombre', autocomplete: 'name', capitals: 'words', placeholder: 'Tu nombre', most: 60 })}
+      ${email()}
+      ${text(now().form, 'telefono', { label: 'Teléfono', type: 'tel', autocomplete: 'tel', placeholder: '600 123 456', most: 40 })}
+      ${addressField(now().form, 'direccion', {
+        label: 'Dirección (opcional, para pedidos a domicilio)',
+        placeholder: 'Empieza a escribir y elige del desplegable…',
+        hint: 'Si la guardas, no tendrás que volver a escribirla.',
+        place: now().picked,
+        picked(place) {
+          now().picked = place
+          if (place) now().form.values.direccion = place.formatted
+          redraw()
+        },
+        most: 300,
+      })}
+      ${password('Contraseña (mín. 6)', 'new-password')} ${send('Crear cuenta', 'Creando tu cuenta…')}
+      ${leadTo('login', '¿Ya tienes cuenta? Iniciar sesión')}`,
+    async send() {
+      const { nombre, email, telefono, direccion, password } = typed()
+      if (!nombre || !email || !password) return fail('Nombre, email y contraseña son obligatorios')
+      if (password.length < 6) return fail('La contraseña debe tener al menos 6 caracteres')
+      const { picked } = now()
+      const about: About = { nombre, telefono }
+      if (direccion) about.direccion = { formatted: direccion, ...picked, local_id: page.localId }
+      const metadata = { ...about }
+      const { data, error } = await backendClient.auth.signUp({ email, password, metadata })
+      if (error) return fail(error.message)
+      if (!data.user) return fail('No se pudo crear la cuenta. Intenta más tarde.')
+      if (picked) deliverTo(picked)
+      await enter(data.user)
+    },
+  },
+
+  forgot: {
+    draw: () => html`
+      <p>Te enviaremos un correo con un enlace para restablecer tu contraseña.</p>
+      ${email()} ${send('Enviarme enlace', 'Enviando…')} ${leadTo('login', 'Volver')}`,
+    async send() {
+      const { email } = typed()
+      if (!email) return fail('Introduce tu email')
+      const returnTo = new URL('/admin-panel/reset-password', location.href).href
+      const { error } = await backendClient.auth.resetPassword(email, { returnTo })
+      if (error) return fail(error.message)
+      Object.assign(now(), { wrong: '', note: '✓ Te enviamos un correo. Revisa tu bandeja (y spam).' })
+    },
+  },
+}
