@@ -37,6 +37,15 @@ export default defineConfig({
             { name: 'styles', test: /\.css$/, minShareCount: 2, entriesAware: true, priority: 2 },
             { name: forGuests, debugName: 'guests', minShareCount: 2, priority: 1 },
             { name: forDiners, debugName: 'diners', minShareCount: 2, priority: 0.5 },
+            // what a group's modules import comes along: the offices need these without the pages for orders
+            {
+              name: 'addresses',
+              test: /shared\/addresses\/|domain\/(delivery|service-pauses|web-buttons)/,
+              minShareCount: 2,
+              priority: 0.45,
+            },
+            { name: forOrders, debugName: 'orders', minShareCount: 2, priority: 0.4 },
+            { name: 'club', test: /apps\/shared\/club\//, minShareCount: 2, priority: 0.4 },
             { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 4_000 },
           ],
         },
@@ -56,6 +65,12 @@ function forGuests(id: string, modules: Modules) {
 /** The same for the larger page that diners open at the table. What it loads later is none of it. */
 function forDiners(id: string, modules: Modules) {
   return isUsedBy(/apps\/customer-app\/main\.ts/, id, modules) ? 'diners' : null
+}
+
+/** What the two pages for online orders are made of, without the club that some guests open. */
+function forOrders(id: string, modules: Modules) {
+  const isTheirs = /apps\/pedir-online\/|domain\/web-orders/.test(id)
+  return isTheirs && isUsedBy(/apps\/(llevar|domicilio)\//, id, modules) ? 'orders' : null
 }
 
 interface Modules {

@@ -1,11 +1,10 @@
 /** The club on guests' phones: joining with a mailed code, and spending what a member has from two phones at once. */
-import { readdir, readFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
 import { openDiner } from './support/diner.ts'
+import { mailedCodes } from './support/mail.ts'
 import { testService } from './support/service.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
@@ -29,26 +28,18 @@ const sql = <Row>(text: string) => service.ground.db.withAllRights(query => quer
 const press = (phone: Page, name: string | RegExp) =>
   phone.getByRole('button', { name, exact: true }).last().click()
 
-/** Without a mail server, mails are kept as files. */
-async function mailedCodes() {
-  const folder = join(service.ground.settings.dataDir, 'mail')
-  const mails = await readdir(folder).catch(() => [])
-  const texts = await Promise.all(mails.sort().map(mail => readFile(join(folder, mail), 'utf8')))
-  return texts.map(text => text.match(/^\d{6}$/m)?.[0] ?? '')
-}
-
 async function joinClub(phone: Page) {
   await press(phone, 'Club')
   await press(phone, 'Unirme al Club')
   await phone.getByLabel('Tu email').fill('Eva@casa.es')
-  const before = (await mailedCodes()).length
+  const before = (await mailedCodes(service)).length
   await phone.getByRole('checkbox').check()
   await press(phone, 'Unirme al Club')
   const field = phone.getByLabel('Código')
   await field.fill('x000000')
   await press(phone, 'Verificar')
   await phone.getByText('Código incorrecto o expirado').waitFor()
-  await field.fill((await mailedCodes())[before])
+  await field.fill((await mailedCodes(service))[before])
   await press(phone, 'Verificar')
   await phone.getByText('Saldo disponible').waitFor()
 }

@@ -100,7 +100,7 @@ function prizeCard(prize: Prize, points: number) {
     <div class="flex gap-3">${prizeLook(named, descripcion || about, missing > 0)}</div>
     <div class="flex items-center justify-between gap-3 text-sm">
       <span class="font-medium">${way}</span>
-      <span class="badge shrink-0">${pendiente ? '¡Listo!' : `⭐ ${inSpanish(puntos_coste)} pts`}</span>
+      <span class="badge shrink-0 bg-base-200">${pendiente ? '¡Listo!' : `⭐ ${inSpanish(puntos_coste)} pts`}</span>
     </div>
     ${missing ? bar(Math.round((points / puntos_coste) * 100), 'bg-primary') : nothing}
   </li>`

@@ -1,6 +1,7 @@
 /** The way in: an e-mail address, the code that is mailed to it, and a name for whoever is new here. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
+import { keptMail } from '../shared/club/kept-mail.ts'
 import { redraw } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
 import { busyLabel, isBusy, once } from '../shared/kit/busy.ts'
@@ -47,17 +48,16 @@ export const clubSendOtp = () =>
   once('send', async () => {
     const email = page.email.trim().toLowerCase()
     if (!isEmail(email)) return tell({ wrong: 'Email no válido' })
-    const { error } = await backendClient.auth.sendCode(email)
-    if (error) tell({ wrong: `No se pudo enviar el código: ${error.message}` })
-    else tell({ email, code: '', screen: 'screen-otp' })
+    const { data, error } = await backendClient.auth.sendCode(email)
+    if (error) return tell({ wrong: `No se pudo enviar el código: ${error.message}` })
+    tell({ email, code: '', screen: 'screen-otp', note: data.enviado ? '' : keptMail })
   })
 
 export const clubResendOtp = () =>
   once('send', async () => {
-    const { error } = await backendClient.auth.sendCode(page.email)
-    tell(
-      error ? { wrong: `Error al reenviar: ${error.message}` } : { note: `Código reenviado a ${page.email}` },
-    )
+    const { data, error } = await backendClient.auth.sendCode(page.email)
+    if (error) return tell({ wrong: `Error al reenviar: ${error.message}` })
+    tell({ code: '', note: data.enviado ? `Código reenviado a ${page.email}` : keptMail })
   })
 
 export const clubVerifyOtp = () =>

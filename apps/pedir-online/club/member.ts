@@ -1,5 +1,6 @@
 /** The member who is signed in, as the restaurant's card knows them. */
 import type { Place } from '../../../domain/delivery.ts'
+import type { Functions } from '../../../domain/rows.ts'
 import type { User } from '../../shared/backend/auth.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -17,6 +18,8 @@ export interface About {
   telefono?: string
   direccion?: Pick<Place, 'formatted'> & Partial<Place> & { local_id: string }
 }
+
+type Card = Functions['claim_cliente_row']['answer'][number]
 
 /** A card is made for who has none here yet. Nobody has one before the e-mail address is confirmed. */
 export async function loadMember({ email, metadata }: User) {
@@ -41,15 +44,16 @@ export async function loadMember({ email, metadata }: User) {
   values.nombre ||= page.cliente.nombre
   values.email ||= member?.email ?? email ?? ''
   values.telefono ||= member?.telefono ?? telefono ?? ''
-  if (member?.direccion_lat && member.direccion_lng && !page.delivery.picked)
-    deliverTo({
-      lat: member.direccion_lat,
-      lng: member.direccion_lng,
-      formatted: member.direccion_normalizada || member.direccion || '',
-      place_id: null,
-    })
+  if (member) bringHome(member)
   keepCart()
   redraw()
+}
+
+/** To the saved address, unless the guest has chosen another one. */
+function bringHome({ direccion_lat: lat, direccion_lng: lng, direccion_normalizada, direccion }: Card) {
+  const { picked } = page.delivery
+  if (lat === null || lng === null || (picked && (picked.lat !== lat || picked.lng !== lng))) return
+  deliverTo({ lat, lng, formatted: direccion_normalizada || direccion || '', place_id: null })
 }
 
 /** An address that the member has given to keep needs no second look. */

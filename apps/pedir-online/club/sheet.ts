@@ -2,6 +2,7 @@
 import { html } from 'lit-html'
 import { groupBy } from '../../../domain/group-by.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { keptMail } from '../../shared/club/kept-mail.ts'
 import { prizeLook } from '../../shared/club/prize.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, dialogBox, less, more, once, openLayer } from '../../shared/kit/index.ts'
@@ -119,20 +120,21 @@ function add(product: Product) {
 }
 
 /** Points are shown to nobody before the address is known to be theirs. */
-const withoutCard = () => html`
-  <section class="grid justify-items-center gap-4 py-12 text-center">
-    <span class="text-5xl" aria-hidden="true">${card.missing === 'unread' ? '📡' : '📬'}</span>
-    <p>
-      ${
-        card.missing === 'unread'
-          ? 'No se han podido leer tus puntos. Comprueba la conexión.'
-          : 'Confirma tu correo para ver y usar tus puntos: te hemos enviado un enlace. Mira también en spam.'
-      }
-    </p>
-    <button class="btn btn-primary h-12 text-base" @click=${readAgain}>
-      ${busyLabel(readAgain, card.missing === 'unread' ? 'Reintentar' : 'Ya lo he confirmado', 'Un momento…')}
-    </button>
-  </section>`
+function withoutCard() {
+  const [sign, words, again] =
+    card.missing === 'unread'
+      ? ['📡', 'No se han podido leer tus puntos. Comprueba la conexión.', 'Reintentar']
+      : ['📬', `Confirma tu correo para ver y usar tus puntos. ${mailed()}`, 'Ya lo he confirmado']
+  return html`
+    <section class="grid justify-items-center gap-4 py-12 text-center">
+      <span class="text-5xl" aria-hidden="true">${sign}</span>
+      <p>${words}</p>
+      <button class="btn btn-primary h-12 text-base" @click=${readAgain}>${busyLabel(readAgain, again, 'Un momento…')}</button>
+    </section>`
+}
+
+const mailed = () =>
+  backendClient.settings.sendsMail ? 'Te hemos enviado un enlace: mira también en spam.' : keptMail
 
 const readAgain = () =>
   once(readAgain, async () => {

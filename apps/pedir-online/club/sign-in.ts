@@ -4,6 +4,7 @@ import type { Place } from '../../../domain/delivery.ts'
 import { addressField } from '../../shared/addresses/index.ts'
 import type { User } from '../../shared/backend/auth.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { keptMail } from '../../shared/club/kept-mail.ts'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, isBusy, modal, newForm, once, submits, text } from '../../shared/kit/index.ts'
 import { form as guest, page, restaurant } from '../state.ts'
@@ -155,9 +156,10 @@ const forms = {
       const { email } = typed()
       if (!email) return fail('Introduce tu email')
       const returnTo = new URL('/admin-panel/reset-password', location.href).href
-      const { error } = await backendClient.auth.resetPassword(email, { returnTo })
+      const { data, error } = await backendClient.auth.resetPassword(email, { returnTo })
       if (error) return fail(error.message)
-      Object.assign(now(), { wrong: '', note: '✓ Te enviamos un correo. Revisa tu bandeja (y spam).' })
+      const sent = '✓ Te enviamos un correo. Revisa tu bandeja (y spam).'
+      Object.assign(now(), { wrong: '', note: data.enviado ? sent : keptMail })
     },
   },
 }

@@ -1,0 +1,107 @@
+/** The club away from the table: joining with a mailed code, and prizes in an order from home. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { mailedCodes } from './support/mail.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  restaurant = await open('Casa Paca')
+  await sql(`with menu as (insert into categorias (local_id, nombre) select id, 'Platos' from locales returning id, local_id)
+    insert into productos (local_id, categoria_id, nombre, precio_base, es_premio, puntos_coste)
+    select local_id, id, dish.* from menu, (values ('Arroz', 20, false, null), ('Flan', 4, true, 100)) dish`)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+
+/** At any hour at which the tests run. */
+async function open(name: string) {
+  const [{ id }] = await sql<{ id: string }>(`insert into locales (nombre, horarios) select '${name}',
+    jsonb_object_agg(day, '{"inicio": "00:00", "fin": "23:59"}'::jsonb)
+    from unnest('{lunes,martes,miercoles,jueves,viernes,sabado,domingo}'::text[]) day returning id`)
+  return id
+}
+
+async function phone(path: string) {
+  const context = await browser.newContext({ viewport: { width: 360, height: 640 } })
+  context.setDefaultTimeout(20_000)
+  const page = await context.newPage()
+  await page.goto(service.url + path)
+  return page
+}
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click()
+const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
+
+async function enterCode(page: Page) {
+  await page.getByLabel('Tu email').fill(' Eva@Casa.es ')
+  await press(page, 'Recibir código')
+  await page.getByLabel('Código').fill('x00000')
+  await press(page, 'Verificar')
+  await see(page, 'Código incorrecto o expirado')
+  await page.getByLabel('Código').fill((await mailedCodes(service)).at(-1) as string)
+  await press(page, 'Verificar')
+}
+
+test('a guest joins one restaurant’s club, and is a stranger in another until joining there', async () => {
+  const eva = await phone(`/club/${restaurant}/`)
+  await enterCode(eva)
+  await eva.getByLabel('Tu nombre').fill('Eva')
+  await press(eva, 'Unirme al club')
+  await see(eva, 'Te faltan 100 pts')
+  await sql(`update clientes set puntos = 250`)
+  await eva.goto(`${service.url}/club/?local_id=${restaurant}`)
+  await see(eva, '¡Ya puedes canjearlo!')
+
+  await eva.goto(`${service.url}/club/${await open('Otra')}`)
+  await enterCode(eva)
+  await see(eva, '¡Aún no eres del club!')
+
+  // the same sign-in orders from home
+  await eva.goto(`${service.url}/llevar/?local=${restaurant}`)
+  await press(eva, /^Añadir Arroz/)
+  await press(eva, /Eva/)
+  await press(eva, /^Flan/)
+  await press(eva, 'Añadir otro')
+  expect(await eva.getByRole('button', { name: 'Añadir otro' }).isDisabled()).toBe(true)
+  await eva.reload()
+  await see(eva, '250 pts')
+  await press(eva, 'Ver carrito')
+  await see(eva, 'Flan 🎁')
+  await press(eva, 'Cerrar')
+  await press(eva, /Eva/)
+  await press(eva, 'Cerrar sesión')
+  await press(eva, 'Ver carrito')
+  await see(eva, 'Arroz')
+  expect(await eva.getByText('Flan 🎁').count()).toBe(0)
+})
+
+test('a new account gets no balance before its address is confirmed', async () => {
+  await sql(
+    `insert into clientes (local_id, email, nombre, puntos) values ('${restaurant}', 'luis@casa.es', 'Luis', 500)`,
+  )
+  const luis = await phone(`/llevar/?local=${restaurant}`)
+  await press(luis, 'Iniciar sesión')
+  await press(luis, 'Crear cuenta del Club')
+  for (const [label, typed] of Object.entries({
+    Nombre: 'Luis',
+    Email: 'luis@casa.es',
+    'Contraseña (mín. 6)': '12345',
+  }))
+    await luis.getByLabel(label).fill(typed)
+  await press(luis, 'Crear cuenta')
+  await see(luis, 'La contraseña debe tener al menos 6 caracteres')
+  await luis.getByLabel('Contraseña (mín. 6)').fill('123456')
+  await press(luis, 'Crear cuenta')
+  await see(luis, 'Confirma tu correo')
+  expect(await luis.getByText('500').count()).toBe(0)
+  await sql(`update private.accounts set confirmed_at = now() where email = 'luis@casa.es'`)
+  await press(luis, 'Ya lo he confirmado')
+  await see(luis, '¡Tienes puntos para canjear todo el catálogo!')
+})
