@@ -1,5 +1,6 @@
 /** What the page reads of the restaurant, and of the member who is signed in. */
 import { backendClient } from '../shared/backend/index.ts'
+import type { BackendError } from '../shared/backend/request.ts'
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger } from '../shared/backend/stranger.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
@@ -41,7 +42,7 @@ export async function clubLoadDashboard() {
   ])
   page.client = card.data as Member | null
   page.history = []
-  takePurchases(bought.data)
+  takePurchases(bought)
   if (card.error)
     Object.assign(page, { screen: 'screen-email', wrong: `Error al cargar datos: ${card.error.message}` })
   else page.screen = page.client ? 'screen-dashboard' : 'screen-signup'
@@ -51,19 +52,17 @@ export async function clubLoadDashboard() {
 
 /** The purchases before those that are shown. */
 export async function loadMorePurchases() {
-  const { data, error } = await backendClient.rpc('rpc_mis_compras', {
+  const answer = await backendClient.rpc('rpc_mis_compras', {
     p_local_id: page.localId,
     p_despues_de: page.history.at(-1)?.id,
   })
-  takePurchases(data)
-  return error
+  takePurchases(answer)
 }
 
-function takePurchases(answer: unknown) {
-  const { total, compras } = (answer ?? { total: page.historyTotal, compras: [] }) as {
-    total: number
-    compras: Purchase[]
-  }
+function takePurchases({ data, error }: { data: unknown; error: BackendError | null }) {
+  page.historyWrong = error?.message ?? ''
+  if (!data) return
+  const { total, compras } = data as { total: number; compras: Purchase[] }
   page.history = [...page.history, ...compras]
   page.historyTotal = total
 }

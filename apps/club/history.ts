@@ -7,23 +7,20 @@ import { type Purchase, page } from './state.ts'
 
 const signs: Record<string, string> = { Mesa: '🍽️', Domicilio: '🛵', 'Para Llevar': '🛍️' }
 
-let wrong = ''
-
-const showMore = () =>
-  once('history', async () => {
-    wrong = (await loadMorePurchases())?.message ?? ''
-  })
+const showMore = () => once('history', loadMorePurchases)
 
 export function history() {
-  if (!page.history.length) return html`<p class="opacity-75">Aún no tienes compras registradas.</p>`
-  const left = page.historyTotal - page.history.length
+  const { history, historyTotal, historyWrong } = page
+  if (!history.length && !historyWrong)
+    return html`<p class="opacity-75">Aún no tienes compras registradas.</p>`
+  const left = historyTotal - history.length
   return html`
-    <ul class="divide-y divide-base-300">${page.history.map(entry)}</ul>
-    ${wrong ? html`<p class="text-sm text-error" role="alert">${wrong}</p>` : nothing}
+    <ul class="divide-y divide-base-300">${history.map(entry)}</ul>
+    ${historyWrong ? html`<p class="text-sm text-error" role="alert">${historyWrong}</p>` : nothing}
     ${
-      left > 0
+      left > 0 || historyWrong
         ? html`<button class="btn h-11" ?disabled=${isBusy('history')} @click=${showMore}>
-            ${busyLabel('history', `Ver más (${left} restantes)`, 'Cargando...')}
+            ${busyLabel('history', historyWrong ? 'Reintentar' : `Ver más (${left} restantes)`, 'Cargando...')}
           </button>`
         : nothing
     }`
@@ -56,7 +53,7 @@ const entry = (order: Purchase) => html`
 
 const most = 6
 
-export function detail({ items }: Pick<Purchase, 'items'>) {
+function detail({ items }: Pick<Purchase, 'items'>) {
   const named = items.slice(0, most).map(({ cantidad, nombre }) => `${cantidad}× ${nombre}`)
   const others = items.length - most
   return named.join(', ') + (others > 0 ? `… y ${others} más` : '')

@@ -44,6 +44,8 @@ export const page = {
   client: null as Member | null,
   history: [] as Purchase[],
   historyTotal: 0,
+  /** Why purchases are missing that there may be. */
+  historyWrong: '',
 }
 
 /** `/club/<id>`, or an id among the questions of the address. */
