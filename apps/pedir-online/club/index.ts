@@ -10,4 +10,4 @@ export const openClubSheet = async () => (await import('./sheet.ts')).openSheet(
  * Takes the member's card, and what it knows of name and address, for whoever is signed in. An address that the member has
  * saved is confirmed: the menu opens at once.
  */
-export const _afterAuthLoadCliente = async (user: User) => (await import('./member.ts')).loadMember(user)
+export const _afterAuthLoadCliente = async (user: User) => (await import('./card.ts')).claimCard(user)

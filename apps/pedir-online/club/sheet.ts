@@ -8,7 +8,7 @@ import { icon } from '../../shared/icon.ts'
 import { busyLabel, dialogBox, less, more, once, openLayer } from '../../shared/kit/index.ts'
 import { addUnit, changeCart, removeFromCart } from '../cart.ts'
 import { type ClubMember, type Product, page, pointsLeft } from '../state.ts'
-import { card, leaveClub, loadMember } from './member.ts'
+import { card, claimCard, leaveClub } from './card.ts'
 import { signIn } from './sign-in.ts'
 
 let isOpen = false
@@ -139,5 +139,5 @@ const mailed = () =>
 const readAgain = () =>
   once(readAgain, async () => {
     const { data } = await backendClient.auth.getSession()
-    if (data?.user) await loadMember(data.user)
+    if (data?.user) await claimCard(data.user)
   })

@@ -8,7 +8,7 @@ import { keptMail } from '../../shared/club/kept-mail.ts'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, isBusy, modal, newForm, once, submits, text } from '../../shared/kit/index.ts'
 import { form as guest, page, restaurant } from '../state.ts'
-import { type About, deliverTo, loadMember } from './member.ts'
+import { type About, claimCard, deliverTo, keepCart } from './card.ts'
 
 type Mode = 'login' | 'signup' | 'forgot'
 
@@ -52,7 +52,8 @@ function fail(words: string) {
 }
 
 async function enter(user: User) {
-  await loadMember(user)
+  await claimCard(user)
+  keepCart()
   shown = null
 }
 

@@ -22,7 +22,7 @@ export interface About {
 type Card = Functions['claim_cliente_row']['answer'][number]
 
 /** A card is made for who has none here yet. Nobody has one before the e-mail address is confirmed. */
-export async function loadMember({ email, metadata }: User) {
+export async function claimCard({ email, metadata }: User) {
   const { nombre, telefono, direccion } = metadata as About
   const address = direccion?.local_id === page.localId ? direccion : null
   const { data, error } = await backendClient.rpc('claim_cliente_row', {
@@ -34,6 +34,8 @@ export async function loadMember({ email, metadata }: User) {
     p_direccion_lng: address?.lng,
   })
   if (error) console.warn('[po] claim_cliente_row error:', error.message)
+  // the card that is known is better than none
+  if (error && page.cliente?.id) return
   const member = data?.[0]
   card.missing = member ? null : error ? 'unread' : 'unconfirmed'
   page.cliente = member
@@ -44,27 +46,30 @@ export async function loadMember({ email, metadata }: User) {
   values.nombre ||= page.cliente.nombre
   values.email ||= member?.email ?? email ?? ''
   values.telefono ||= member?.telefono ?? telefono ?? ''
-  if (member) bringHome(member)
-  keepCart()
+  if (member && isDelivery()) bringHome(member)
   redraw()
 }
 
 /** To the saved address, unless the guest has chosen another one. */
 function bringHome({ direccion_lat: lat, direccion_lng: lng, direccion_normalizada, direccion }: Card) {
-  const { picked } = page.delivery
-  if (lat === null || lng === null || (picked && (picked.lat !== lat || picked.lng !== lng))) return
-  deliverTo({ lat, lng, formatted: direccion_normalizada || direccion || '', place_id: null })
+  const formatted = direccion_normalizada || direccion || ''
+  const { from, picked } = page.delivery
+  if (!from) form.values.direccion ||= formatted
+  else if (lat !== null && lng !== null && (!picked || (picked.lat === lat && picked.lng === lng)))
+    deliverTo({ lat, lng, formatted, place_id: null })
 }
 
-/** An address that the member has given to keep needs no second look. */
+/**
+ * An address that the member has given to keep needs no second look. Where postcodes decide, it is only the text that the
+ * guest may write anew.
+ */
 export function deliverTo(place: Place) {
-  if (!isDelivery()) return
   form.values.direccion = place.formatted
-  Object.assign(page.delivery, { picked: place, isConfirmed: true })
+  if (page.delivery.from) Object.assign(page.delivery, { picked: place, isConfirmed: true })
 }
 
 /** While nothing is sold, the cart of before stays on the phone as it is. */
-const keepCart = () => page.motivoCierre === null && saveCart()
+export const keepCart = () => page.motivoCierre === null && saveCart()
 
 /** Prizes are the member's: they leave the cart too. */
 export async function leaveClub() {
