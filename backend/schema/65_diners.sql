@@ -59,6 +59,21 @@ create function public.rpc_carta_mesa() returns jsonb
   from public.mesas m, public.get_public_local(m.local_id) l where m.id = access.table_id()
 $$;
 
+/** Guests who only looked at the menu leave without a word. Their cart is not for those who sit down there hours later. */
+create function private.clear_forgotten(table_id uuid) returns void language plpgsql set search_path = '' as $$
+declare at_table public.mesas;
+begin
+  select * into at_table from public.mesas where id = table_id for no key update;
+  if at_table.pax is null
+    and exists (select from public.comensales where sesion_id = at_table.sesion_actual_id)
+    and not exists (select from public.comensales
+      where sesion_id = at_table.sesion_actual_id and ultima_conexion > now() - interval '3 hours')
+    and not exists (select from public.comandas where sesion_id = at_table.sesion_actual_id)
+  then
+    update public.mesas set estado = 'libre' where id = table_id;
+  end if;
+end $$;
+
 /**
  * Registers this phone's diner under a name, and seats the first one. Asked for again, it is the same diner. Answers the
  * diner's id.
@@ -76,6 +91,7 @@ begin
     raise 'Por favor, dime tu nombre para el ticket.';
   end if;
   perform private.must_serve_guests(at_table.local_id);
+  perform private.clear_forgotten(at_table.id);
   seating := private.seat(at_table.id, at_table.local_id);
   select count(*) into others from public.comensales where sesion_id = seating and device_id is distinct from p_device_id;
   if others >= 60 then

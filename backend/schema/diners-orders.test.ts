@@ -131,6 +131,20 @@ test('while every till is closed nobody sits down with a phone or orders with it
   expect(await sendAll()).toBe('OK')
 })
 
+test('what guests left in the cart who went hours ago is not for the next ones, unless they had ordered', async () => {
+  const leave = () => sql(`update comensales set ultima_conexion = now() - interval '4 hours'`)
+  await choose(await join('Ana'), { nombre: 'Arroz' })
+  await leave()
+  await choose(await join('Luis'), { nombre: 'Pulpo' })
+  await join('Eva')
+  expect(await sendAll()).toBe('OK')
+  expect(await ordered()).toEqual(['Luis: Pulpo en_cocina'])
+  const before = await seating()
+  await leave()
+  await join('Pepe')
+  expect(await seating()).toBe(before)
+})
+
 test('who has joined at two tables is one diner once they are joined, and keeps the cart of both', async () => {
   const waiter = await staff(db, restaurant, 'Camarero')
   const there = randomUUID()

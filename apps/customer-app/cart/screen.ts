@@ -54,7 +54,7 @@ function list(close: () => void) {
       ${groupStatus()}
       ${
         diners.length
-          ? html`<p class="mb-2 px-1 text-sm wrap-anywhere opacity-75">Cosas por pedir (Draft): ${diners.map(([id]) => dinerOf(id).nombre).join(', ')}</p>`
+          ? html`<p class="mb-2 line-clamp-2 px-1 text-sm wrap-anywhere opacity-75">Cosas por pedir (Draft): ${diners.map(([id]) => dinerOf(id).nombre).join(', ')}</p>`
           : nothing
       }
       ${repeat(diners, ([id]) => id, dishesOf)}
