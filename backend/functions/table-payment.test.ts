@@ -272,6 +272,28 @@ test('a discount on dishes of several orders leaves none of these below zero', a
   ).toEqual([{ total: 0 }, { total: 45.9 }, { total: 18 }])
 })
 
+test('a phone that has joined at two tables pays the dishes of both once these are put together', async () => {
+  const ana = await diner('Ana', 10)
+  const { sesion_id } = await billOf()
+  const token = randomUUID()
+  const atOther = { ...nobody, tableToken: token }
+  const [{ id: other }] = await all<{ id: string }>(
+    `insert into mesas (local_id, numero_mesa, qr_code_data) values ('${restaurant}', '8', '${token}') returning id::text`,
+  )
+  await callFunction(db, atOther, 'rpc_unirse_mesa', { p_nombre: 'Ana', p_device_id: ana })
+  await all(`insert into comandas (local_id, mesa_id, items)
+    values ('${restaurant}', '${other}', '[{"nombre": "Flan", "precio_unitario": 4, "comensal_nombre": "Ana"}]')`)
+  await callFunction(db, await staff(db, restaurant, 'Camarero'), 'rpc_cambiar_mesa', {
+    p_mesa_origen: table,
+    p_mesa_destino: other,
+    p_juntar: true,
+  })
+  expect(
+    await callFunction(db, atTable, 'rpc_despedida', { p_sesion_id: sesion_id, p_device_id: ana }),
+  ).toEqual({ estado: 'movida', token })
+  expect(await pay((await open(ana, 'mine', 14, {}, atOther)).session_id)).toMatchObject({ estado: 'pagado' })
+})
+
 test('a member earns with what the own phone has paid, the table’s member with the rest', async () => {
   const members = await all<{ id: string }>(
     `insert into clientes (local_id, nombre, email) select '${restaurant}', name, name || '@paca.test'

@@ -169,19 +169,22 @@ create function private.move_diners(from_seating uuid, to_table uuid, to_seating
 declare twice record;
 begin
   for twice in
-    select c.id, there.id as known, there.nombre from public.comensales c
-    join public.comensales there on there.sesion_id = to_seating and there.device_id = c.device_id
-    where c.sesion_id = from_seating
+    select here.id, here.cliente_id, there.id as known from public.comensales here
+      join public.comensales there on there.sesion_id = to_seating and there.device_id = here.device_id
+    where here.sesion_id = from_seating
   loop
+    update public.comensales set cliente_id = twice.cliente_id where id = twice.known and cliente_id is null;
     update public.carrito_compartido set comensal_id = twice.known,
-      item_data = item_data || jsonb_build_object('comensal_id', twice.known, 'comensal_nombre', twice.nombre)
-    where comensal_id = twice.id;
+      item_data = item_data || jsonb_build_object('comensal_id', twice.known) where comensal_id = twice.id;
+    update private.unpaid_orders set items = replace(items::text, twice.id::text, twice.known::text)::jsonb
+    where mesa_id = to_table and items @> jsonb_build_array(jsonb_build_object('comensal_id', twice.id));
+    update public.pagos set datos_cliente = datos_cliente || jsonb_build_object('comensal_id', twice.known)
+    where mesa_sesion_id = to_seating and datos_cliente ->> 'comensal_id' = twice.id::text;
     update public.pending_table_payments set comensal_id = twice.known where comensal_id = twice.id;
     delete from public.comensales where id = twice.id;
   end loop;
   update public.comensales set sesion_id = to_seating where sesion_id = from_seating;
   update public.carrito_compartido set mesa_id = to_table, sesion_id = to_seating where sesion_id = from_seating;
-  update private.cart_lines set sesion_id = to_seating where sesion_id = from_seating;
 end $$;
 
 -- What the diners had not sent goes with their seating.
