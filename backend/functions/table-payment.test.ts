@@ -260,6 +260,15 @@ test('dishes whose discount has gone while their card page was open are paid wit
   expect(await standing()).toMatchObject({ paid: 9, due: 21 })
 })
 
+test('who is on the card page for the own dishes when the others divide the bill pays a part of it', async () => {
+  const [ana, luis] = [await diner('Ana', 10), await diner('Luis', 20)]
+  const { session_id } = await open(ana, 'mine', 10)
+  await callFunction(db, atTable, 'rpc_dividir_entre_comensales', { p_device_id: luis, p_partes: 2 })
+  expect(await confirm(session_id)).toMatchObject({ estado: 'pendiente' })
+  expect(await pay(session_id)).toMatchObject({ estado: 'pagado', importe: 10 })
+  expect((await billOf()).division?.partes.map(({ importe }) => importe)).toEqual([10, 10])
+})
+
 test('a discount on dishes of several orders leaves none of these below zero', async () => {
   const ana = await diner('Ana', 1)
   await order([50], { comensal_nombre: 'Ana' })

@@ -73,6 +73,7 @@ end $$;
  * Charges lines of a table's bill. `p_lineas` are the lines as the person saw them:
  * [{"comanda_id", "position", "line", "unidades"}]. Any dish of a set menu stands for the whole menu, also for its dishes
  * in other orders. `p_descuento` is their share of the table's discount. When nothing is left to pay, the table is free.
+ * A refusal with the detail "a cuenta" says that the lines are still owed.
  */
 create function private.charge_lines(
   p_mesa_id uuid, p_sesion_id uuid, p_lineas jsonb, p_importe numeric, p_metodo_pago text, p_idempotency_key text,
@@ -102,9 +103,6 @@ begin
 
   select * into at_table from public.mesas where id = p_mesa_id;
   before := private.bill_of(at_table);
-  if private.orders_divided(at_table.split_config) && before.orders then
-    raise 'La cuenta está dividida por personas. Termina de cobrar las partes o quita la división.';
-  end if;
   mark := jsonb_build_object('pagado_el', now(), 'metodo_pago_item', p_metodo_pago);
   menus := array(select line -> 'line' ->> 'parent_menu_id' from jsonb_array_elements(p_lineas) line);
   payment.items := '[]';
@@ -126,6 +124,8 @@ begin
   bill := private.bill_of(at_table);
   if orders is null or before.total - bill.total - coalesce(p_descuento, 0) <> payment.importe then
     raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+  elsif private.orders_divided(at_table.split_config) && before.orders then
+    raise 'La cuenta está dividida por personas. Termina de cobrar las partes o quita la división.' using detail = 'a cuenta';
   elsif payment.importe > before.due then
     raise 'La mesa solo debe ya %. Cobra la cuenta entera.', before.due;
   end if;
@@ -144,8 +144,8 @@ begin
   end if;
   select * into at_table from public.mesas where id = p_mesa_id;
   if abs(before.due - payment.importe - (private.bill_of(at_table)).due) > 1.5 * 10.0 ^ -decimals and p_descuento is not null then
-    -- the lines are there, but the discount is another one than that of the phone
-    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'descuento';
+    -- they have another discount now
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'a cuenta';
   end if;
 
   payment.comanda_id := orders[1];

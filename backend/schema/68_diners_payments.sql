@@ -115,9 +115,9 @@ begin
   return private.charge_as_wanted(wanted);
 exception when raise_exception then
   get stacked diagnostics reason = pg_exception_detail;
-  -- What counts for the whole bill: dishes whose discount has changed, and a part that nobody has paid, of a division that was
-  -- taken back.
-  if reason = 'descuento' or wanted ? 'p_parte' and not exists (select from public.mesas
+  -- What counts for the whole bill: dishes whose discount has changed or whose bill was divided meanwhile, and a part that nobody
+  -- has paid, of a division that was taken back.
+  if reason = 'a cuenta' or wanted ? 'p_parte' and not exists (select from public.mesas
       where id = (wanted ->> 'p_mesa_id')::uuid and split_config ->> 'id' = wanted ->> 'p_division')
     and not exists (select from public.pagos where mesa_sesion_id = (wanted ->> 'p_sesion_id')::uuid
       and estado = 'confirmado' and datos_cliente ->> 'division' = wanted ->> 'p_division'
