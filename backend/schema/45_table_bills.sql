@@ -91,7 +91,8 @@ declare
   total numeric := division -> 'total';
   parts integer := division -> 'partes';
   decimals integer := (select private.decimals(config_fiscal) from public.locales where id = at_table.local_id);
-  due numeric := (private.bill_of(at_table, private.orders_divided(division))).due;
+  -- cashback that came later lies in an order of its own
+  due numeric := least((private.bill_of(at_table, private.orders_divided(division))).due, (private.bill_of(at_table)).due);
 begin
   return query
   with announced as (

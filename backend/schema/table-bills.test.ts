@@ -316,6 +316,18 @@ test('what is ordered between two parts changes none of them and stays open afte
   expect(await money()).toEqual({ taken: 27, sold: 27 })
 })
 
+test('parts that are still to be paid become smaller when something is taken off in a later order', async () => {
+  await order([dish('Paella', 30)])
+  await chargePart(await divide(await read(), 3), 1)
+  await all(`insert into comandas (local_id, mesa_id, items) values ($1::text::uuid, '${table}',
+    '[{"nombre": "Cashback", "precio_unitario": -4, "es_descuento": true}]')`)
+  const less = await read()
+  expect(amounts(less)).toEqual([10, 8, 8])
+  await chargePart(less, 2)
+  await chargePart(less, 3)
+  expect(await money()).toEqual({ taken: 26, sold: 26 })
+})
+
 test('a part stays sold when all that the table had ordered is deleted', async () => {
   const id = await order([dish('Paella', 30)])
   await chargePart(await divide(await read(), 3), 1)
