@@ -43,10 +43,12 @@ begin
   update public.pending_table_payments set sobra = true, preguntar_el = now()
   where comensal_id = diner and estado = 'pendiente' and not sobra;
 
-  select * into at_table from public.mesas where id = (wanted ->> 'p_mesa_id')::uuid;
+  -- from here on the guests stay where they are
+  select * into at_table from public.mesas where id = (wanted ->> 'p_mesa_id')::uuid for no key update;
   bill := private.bill_of(at_table);
   if (bill.total, bill.discount) is distinct from
-    ((seen ->> 'total')::numeric, coalesce((seen -> 'descuento' ->> 'importe')::numeric, 0)) then
+    ((seen ->> 'total')::numeric, coalesce((seen -> 'descuento' ->> 'importe')::numeric, 0))
+    or not exists (select from public.comensales where id = diner) then
     raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
   end if;
   wanted := wanted || jsonb_build_object('p_idempotency_key', checkout_id, 'p_metodo_pago', 'Tarjeta (QR)');
