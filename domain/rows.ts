@@ -1933,6 +1933,14 @@ export interface Functions {
       pedidos: boolean
     }[]
   }
+  regalar_menu_cliente: {
+    args: {
+      p_cliente_id: string | null
+      p_clave: string | null
+      p_menu_id: string | null
+    }
+    answer: Rows['menu_loyalty_cards']
+  }
   resolver_match_pendiente: {
     args: {
       p_match_id: string | null
@@ -2446,6 +2454,29 @@ export interface Functions {
       p_value: boolean | null
     }
     answer: null
+  }
+  socios_club: {
+    args: {
+      p_local_id: string | null
+      p_orden?: string | null
+      p_buscar?: string | null
+      p_cuantos?: number | null
+      p_cliente_id?: string | null
+    }
+    answer: {
+      id: string
+      nombre: string
+      email: string
+      telefono: string
+      puntos: number
+      saldo_cashback: number
+      visitas: number
+      total_gastado: number
+      creado_el: string
+      segmento: string
+      puesto: number
+      total: number
+    }[]
   }
   sumar_saldo_cliente: {
     args: {

@@ -1,6 +1,7 @@
 /** What stands around every view: the sidebar, the header, and on a phone the bar at the foot. */
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
+import { ref } from 'lit-html/directives/ref.js'
 import { toggleFullScreen } from '../shared/full-screen.ts'
 import { icon } from '../shared/icon.ts'
 import { openDialog } from '../shared/modal.ts'
@@ -99,15 +100,22 @@ const navigation = (leave = () => {}) => html`
 /** Of the open view. */
 function partsOf(entry: ViewEntry, leave: () => void) {
   if (!isOpen(entry) || !entry.parts) return nothing
-  return Object.entries(entry.parts).map(
-    ([part, label]) => html`<a
-      class="ml-8 flex min-h-10 items-center rounded-field px-3 ${part === page.tab ? 'font-semibold text-primary' : 'hover:bg-base-200'}"
-      href="#${entry.key}/${part}"
-      aria-current=${part === page.tab ? 'true' : nothing}
-      @click=${leave}
-    >${label}</a>`,
-  )
+  return html`<div class="mb-2 ml-8 grid" ${ref(showWhole)}>
+    ${Object.entries(entry.parts).map(([part, label]) => {
+      const isShown = part === page.tab
+      return html`<a
+        class="flex min-h-10 items-center rounded-field px-3 ${isShown ? 'font-semibold text-primary' : 'hover:bg-base-200'}"
+        href="#${entry.key}/${part}"
+        aria-current=${isShown ? 'true' : nothing}
+        @click=${leave}
+      >${label}</a>`
+    })}
+  </div>`
 }
+
+/** The menu may be longer than the window. */
+const showWhole = (parts?: Element) =>
+  requestAnimationFrame(() => parts?.scrollIntoView({ block: 'nearest' }))
 
 function waiting(entry: ViewEntry) {
   const count = entry.waiting?.()

@@ -63,6 +63,12 @@ create table private.balance_changes (
   customer uuid references public.clientes on delete cascade,
   key text,
   at timestamptz not null default now(),
+  points integer,
+  cashback numeric,
+  -- a set menu that was given for free
+  menu text,
+  -- the employee or the account; null for the master PIN, and for guests
+  made_by uuid,
   primary key (customer, key)
 );
 comment on table private.balance_changes is 'Each change of a balance has a key and is made once, however often it is asked for.';
@@ -72,7 +78,8 @@ create function private.change_balance(customer uuid, key text, points integer, 
   returns public.clientes language plpgsql set search_path = '' as $$
 declare changed public.clientes;
 begin
-  insert into private.balance_changes (customer, key) values (customer, key) on conflict do nothing;
+  insert into private.balance_changes (customer, key, points, cashback, made_by)
+  values (customer, key, points, cashback, coalesce(access.employee(), access.account())) on conflict do nothing;
   if found then
     update public.clientes
     set puntos = greatest(puntos + points, 0), saldo_cashback = greatest(saldo_cashback
@@ -104,7 +111,8 @@ create table public.config_marketing (
   premio_inactividad text,
   devolver_puntos_al_caducar boolean not null default false
 );
-comment on table public.config_marketing is 'The club''s rules. Null or 0 means the default that its readers know.';
+comment on table public.config_marketing is
+  'The club''s rules. Null means the default that its readers know, and so does 0, but for the cashback: 0 gives none.';
 
 alter table public.config_marketing enable row level security;
 grant select, insert, update on public.config_marketing to zantivo_account, zantivo_staff;

@@ -85,7 +85,7 @@ begin
   select * into rules from public.config_marketing where local_id = payment.local_id;
   perform private.earn(payment.id, member, spent => amount,
     points => round(amount * coalesce(nullif(rules.puntos_por_euro, 0), 10))::integer,
-    cashback => round(amount * coalesce(nullif(rules.porcentaje_cashback, 0), 5) / 100, decimals));
+    cashback => round(amount * coalesce(rules.porcentaje_cashback, 5) / 100, decimals));
   if is_visit then
     -- apart: it may outlast this payment
     perform private.earn(payment.id, member, visits => 1);

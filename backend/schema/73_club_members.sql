@@ -54,3 +54,66 @@ begin
   from private.club_segments(p_local_id) join public.clientes c on c.id = cliente_id;
 end $$;
 grant execute on function public.resumen_club to zantivo_account, zantivo_staff;
+
+/** For searching: "Jamón" is found by "jamon". */
+create function private.folded(words text) returns text language sql immutable as $$
+  -- accents that are letters of their own go: some phones write them so
+  select translate(lower(words), 'áàâäãåéèêëíìîïóòôöõúùûüñç' || U&'\0300\0301\0302\0303\0308\0327', 'aaaaaaeeeeiiiiooooouuuunc')
+$$;
+
+/**
+ * Members by what they have most of: 'puntos', 'visitas', 'gasto' or 'cashback'. `puesto` is their place among all, `total`
+ * how many fit what is looked for: a part of a name or an e-mail, or a single member.
+ */
+create function public.socios_club(p_local_id uuid, p_orden text default 'puntos', p_buscar text default '',
+    p_cuantos integer default 100, p_cliente_id uuid default null)
+  returns table (id uuid, nombre text, email text, telefono text, puntos integer, saldo_cashback numeric, visitas integer,
+    total_gastado numeric, creado_el timestamptz, segmento text, puesto integer, total integer)
+  language plpgsql stable security definer set search_path = '' as $$
+#variable_conflict use_column
+declare wanted text := private.folded(trim(p_buscar));
+begin
+  perform access.must_work_for(p_local_id, 'Manager');
+  return query
+  with ranked as (
+    select *, row_number() over (order by
+      case p_orden when 'visitas' then visitas when 'gasto' then total_gastado when 'cashback' then saldo_cashback
+        else puntos end desc, puntos desc, creado_el, id)::integer as place
+    from public.clientes where local_id = p_local_id
+  ), found as (
+    select *, count(*) over ()::integer as matching from ranked
+    where (p_cliente_id is null or id = p_cliente_id)
+      and (wanted = '' or strpos(private.folded(nombre), wanted) > 0 or strpos(private.folded(email), wanted) > 0)
+    order by place limit least(p_cuantos, 1000)
+  )
+  select id, nombre, email, telefono, puntos, saldo_cashback, visitas, total_gastado, creado_el, segmento, place, matching
+  from found join private.club_segments(p_local_id) on cliente_id = id order by place;
+end $$;
+grant execute on function public.socios_club to zantivo_account, zantivo_staff;
+
+/** Fills a member's stamp card for a set menu, which is then free. `p_clave` names the gift, which is given once. */
+create function public.regalar_menu_cliente(p_cliente_id uuid, p_clave text, p_menu_id uuid)
+  returns public.menu_loyalty_cards language plpgsql security definer set search_path = '' as $$
+declare
+  member public.clientes;
+  gift public.menus;
+  card public.menu_loyalty_cards;
+begin
+  select * into member from public.clientes where id = p_cliente_id for no key update;
+  perform access.must_work_for(member.local_id, 'Manager');
+  select * into gift from public.menus where id = p_menu_id and local_id = member.local_id;
+  if not found then
+    raise no_data_found using message = 'Ese menú ya no existe.';
+  end if;
+  insert into private.balance_changes (customer, key, menu, made_by)
+  values (member.id, p_clave, gift.nombre, coalesce(access.employee(), access.account())) on conflict do nothing;
+  if found then
+    insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre, current_stamps)
+    values (member.id, member.local_id, gift.id, gift.nombre, 10)
+    on conflict (customer_id, restaurant_id, menu_id)
+      do update set current_stamps = 10, menu_nombre = gift.nombre, updated_at = now();
+  end if;
+  select * into card from public.menu_loyalty_cards where customer_id = member.id and menu_id = gift.id;
+  return card;
+end $$;
+grant execute on function public.regalar_menu_cliente to zantivo_account, zantivo_staff;

@@ -196,6 +196,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
     return JSON.stringify({ local_id: bodega, tipo: 'Para Llevar', items: [{ nombre: 'Robado' }] })
   if (name === 'p_match_id') return some('factura_linea_matches_pendientes')
   if (name === 'p_producto_id') return some('productos_catalogo')
+  if (name === 'p_menu_id') return some('menus')
   if (name === 'p_menu')
     return JSON.stringify({ id: await some('menus'), local_id: bodega, nombre: 'Robado', menu_pases: [] })
   if (type === 'uuid') throw new Error(`${called}: say here which thing of the restaurant ${name} means`)

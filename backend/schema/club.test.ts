@@ -219,7 +219,7 @@ test('a payment earns once, however often it is asked for, and the next guests e
   expect(await balance()).toMatchObject({ puntos: 300 })
 })
 
-test('a divided bill is one visit for all of it; lines paid apart are one each', async () => {
+test('a divided bill is one visit for all of it; lines paid apart are one each; 0 % give no cashback', async () => {
   await sql(`insert into config_marketing (local_id, puntos_por_euro, porcentaje_cashback)
     values ('${restaurant}', 1, 0)`)
   await order([dish('Paella', 30), dish('Vino', 10)])
@@ -230,7 +230,7 @@ test('a divided bill is one visit for all of it; lines paid apart are one each',
     p_importe: 10,
     p_lineas: [{ comanda_id: id, position: 1, line: items[1], unidades: 1 }],
   })
-  expect(await balance()).toEqual({ puntos: 110, cashback: 12.5, visitas: 1 })
+  expect(await balance()).toEqual({ puntos: 110, cashback: 12, visitas: 1 })
   const { division } = await call<TableBill>('rpc_dividir_cuenta', {
     p_mesa_id: table,
     p_sesion_id: bill.sesion_id,
@@ -238,7 +238,7 @@ test('a divided bill is one visit for all of it; lines paid apart are one each',
   })
   for (const p_parte of [1, 2])
     await call('rpc_cobrar_parte', { ...checkout(bill), p_importe: 15, p_division: division?.id, p_parte })
-  expect(await balance()).toEqual({ puntos: 140, cashback: 14, visitas: 2 })
+  expect(await balance()).toEqual({ puntos: 140, cashback: 12, visitas: 2 })
 })
 
 test.each<[string, number, Partial<OrderLine>[]]>([

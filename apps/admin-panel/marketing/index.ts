@@ -5,11 +5,21 @@ import { heading } from '../heading.ts'
 import type { View } from '../views.ts'
 import { campaigns } from './campaigns/index.ts'
 import { type MarketingPart, marketingParts } from './parts.ts'
+import { poster } from './poster.ts'
+import { prizes } from './prizes.ts'
+import { topClients } from './ranking.ts'
+import { rules } from './rules.ts'
+import { segmentsPart } from './segments.ts'
 import { summary } from './summary.ts'
 
-const parts: Partial<Record<MarketingPart, View>> = {
+const parts: Record<MarketingPart, View> = {
   resumen: summary,
+  'top-clientes': topClients,
+  segmentos: segmentsPart,
+  premios: prizes,
   campanas: campaigns,
+  reglas: rules,
+  'qr-portal': poster,
 }
 
 const lastPart = 'zv_marketing_sub'
@@ -27,7 +37,7 @@ function open(key: string) {
   // the address then says where one is, and leads here again
   if (part !== key) return location.replace(`#marketing/${part}`)
   localStorage.setItem(lastPart, part)
-  return parts[part]?.open(part)
+  return parts[part].open(part)
 }
 
 export const marketing: View = {
@@ -41,6 +51,6 @@ export const marketing: View = {
         'Configura recompensas, puntos y automatizaciones para tus clientes.',
       )}
       <div class="mb-5 lg:hidden">${tabs('marketing', marketingParts, part)}</div>
-      ${parts[part]?.draw(part)}`
+      ${parts[part].draw(part)}`
   },
 }

@@ -5,7 +5,8 @@ import { floor, type Piece, piecesOf } from '../../shared/floor-plan/floor.ts'
 import { isWall } from '../../shared/floor-plan/look.ts'
 import { once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import { pictureName, pngOf, qrPicture } from './qr.ts'
+import { pngOf } from '../code-picture.ts'
+import { pictureName, qrPicture } from './qr.ts'
 
 export function exportSalonQrZip() {
   const tables = piecesOf(floor.roomId).filter(piece => !isWall(piece))

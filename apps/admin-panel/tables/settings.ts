@@ -21,9 +21,10 @@ import {
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, choices, openDialog, text } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
+import { pngOf } from '../code-picture.ts'
 import { copyBeside, isCopied } from '../copy-field.ts'
 import { deleteTable } from './delete.ts'
-import { dinerLink, pictureName, pngOf, qrPicture } from './qr.ts'
+import { dinerLink, pictureName, qrPicture } from './qr.ts'
 
 /** The picture of the open table's code. */
 let code: HTMLCanvasElement | undefined

@@ -118,3 +118,6 @@ create table private.mails_of_day (
   primary key (local_id, day)
 );
 insert into private.bucket_paths (bucket, path, roles) values ('regalos', 'campanas/campana_<local>_%', '{}');
+
+-- Who gave what to a member.
+alter table private.balance_changes add points integer, add cashback numeric, add menu text, add made_by uuid;

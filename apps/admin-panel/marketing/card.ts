@@ -1,0 +1,115 @@
+/** All there is to know of one member, and what can be given by hand. */
+import { html, nothing } from 'lit-html'
+import type { Rows } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
+import { openDialog } from '../../shared/kit/index.ts'
+import { page } from '../state.ts'
+import { failed } from './failed.ts'
+import { type Gift, gifts, give } from './gifts.ts'
+import { avatar, nameOf, segmentBadge } from './looks.ts'
+import { loadRanking, type Member } from './members.ts'
+
+type Order = Pick<Rows['comandas'], 'id' | 'tipo' | 'total' | 'creado_el'>
+
+interface Card {
+  member: Member
+  /** The last ones that were paid; null until they are here. */
+  orders: Order[] | null
+  failure: string
+}
+
+/** With a gift, its form lies open over the card. */
+export function openClientCard(member: Member, gift?: Gift) {
+  const card: Card = { member, orders: null, failure: '' }
+  readCard(card)
+  openDialog(close => ({ title: nameOf(card.member), size: 'drawer', close, body: sheet(card) }))
+  if (gift) giveFrom(card, gift)
+}
+
+async function giveFrom(card: Card, gift: Gift) {
+  if (await give(card.member, gift)) await Promise.all([readCard(card), loadRanking()])
+}
+
+async function readCard(card: Card) {
+  const [members, orders] = await Promise.all([
+    backendClient.rpc('socios_club', { p_local_id: page.adminLocalId, p_cliente_id: card.member.id }),
+    backendClient
+      .from('comandas')
+      .select('id, tipo, total, creado_el')
+      .eq('local_id', page.adminLocalId)
+      .eq('cliente_id', card.member.id)
+      .eq('estado', 'pagada')
+      .order('creado_el', { ascending: false })
+      .limit(10),
+  ])
+  if (members.data?.length) card.member = members.data[0] as Member
+  if (orders.data) card.orders = orders.data
+  card.failure = (members.error ?? orders.error)?.message ?? ''
+  redraw()
+}
+
+const dated = (moment: string, parts: Intl.DateTimeFormatOptions) =>
+  new Date(moment).toLocaleString('es-ES', parts)
+
+const sheet = (card: Card) => {
+  const { member, orders, failure } = card
+  return html`
+    <div class="flex items-center gap-4 pb-4">
+      ${avatar(member, 'size-16 text-3xl')}
+      <div class="min-w-0 flex-1">
+        <p class="wrap-anywhere">
+          ${member.email || 'Sin email'}
+          ${member.telefono ? html`· <span class="whitespace-nowrap">${member.telefono}</span>` : nothing}
+        </p>
+        <p class="mt-1 flex flex-wrap items-center gap-2 text-sm">
+          ${segmentBadge(member)}
+          <span class="opacity-75">
+            Miembro desde ${dated(member.creado_el, { day: 'numeric', month: 'short', year: 'numeric' })}
+          </span>
+        </p>
+      </div>
+    </div>
+    <dl class="grid grid-cols-2 gap-2">
+      ${figure('Puntos', member.puntos)} ${figure('Cashback', formatPrice(member.saldo_cashback))}
+      ${figure('Visitas', member.visitas)} ${figure('Gasto Total', formatPrice(member.total_gastado))}
+    </dl>
+    <div class="my-4 grid grid-cols-2 gap-2">
+      ${Object.entries(gifts).map(
+        ([gift, [sign, words]]) => html`<button
+          class="btn btn-lg justify-start gap-2 px-3 text-sm whitespace-nowrap sm:text-base"
+          @click=${() => giveFrom(card, gift as Gift)}
+        >
+          <span aria-hidden="true">${sign}</span> ${words}
+        </button>`,
+      )}
+    </div>
+    <h3 class="mb-2 font-semibold">Actividad Reciente</h3>
+    ${failed('No se ha podido leer la ficha.', failure, () => readCard(card))}
+    ${
+      orders
+        ? orders.length
+          ? html`<ul class="grid gap-2 pb-4">${orders.map(activity)}</ul>`
+          : html`<p class="pb-4 opacity-75">Sin actividad registrada</p>`
+        : failure || html`<div class="skeleton h-24" aria-busy="true"></div>`
+    }`
+}
+
+const figure = (label: string, value: unknown) => html`
+  <div class="min-w-0 rounded-field bg-base-200 p-3">
+    <dt class="text-sm opacity-75">${label}</dt>
+    <dd class="money text-2xl wrap-anywhere">${value}</dd>
+  </div>`
+
+const signOf = (tipo = '') =>
+  tipo.toLowerCase() === 'domicilio' ? '🚵' : tipo.toLowerCase().includes('llevar') ? '🥡' : '🍽️'
+
+const activity = ({ tipo, total, creado_el }: Order) => html`
+  <li class="flex items-center gap-3">
+    <span aria-hidden="true">${signOf(tipo ?? undefined)}</span>
+    <span class="min-w-0 flex-1">${tipo || 'Mesa'} — <b class="money">${formatPrice(total)}</b></span>
+    <time class="text-sm opacity-75" datetime=${creado_el}>
+      ${dated(creado_el, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' })}
+    </time>
+  </li>`
