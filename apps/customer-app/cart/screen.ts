@@ -90,7 +90,7 @@ function foot() {
   const line = (id: string, words: string, amount: string) =>
     html`<p id=${id} class="flex justify-between text-sm"><span>${words}</span><span>${amount}</span></p>`
   return html`
-    <footer class="border-t border-base-300 bg-base-100 px-4 pt-2 pb-[max(0.75rem,env(safe-area-inset-bottom))]">
+    <footer class="border-t border-base-300 bg-base-100 px-4 pt-2 pb-[max(0.75rem,env(safe-area-inset-bottom))] sideways:grid sideways:grid-cols-2 sideways:items-center sideways:gap-4">
       <div class=${isStoring() ? 'opacity-50' : ''} aria-busy=${isStoring()}>
         ${line('cart-subtotal', 'Subtotal', formatPrice(subtotal))}
         ${descuento ? line('cart-discount-row', 'Descuento aplicado', `-${formatPrice(descuento)}`) : nothing}

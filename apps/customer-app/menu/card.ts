@@ -24,7 +24,7 @@ export const dishCard = (product: Product, isFound: boolean, addedBy: string | u
         ${isWeighed(product) && product.activo ? html`<small class="block text-sm font-medium">Pídelo al camarero</small>` : nothing}
       </p>
     </div>
-    ${dishPhoto(product, `rounded-field ${product.imagen_url ? 'h-full w-30' : 'h-14 w-14'}`)}
+    ${dishPhoto(product, `rounded-field ${product.imagen_url ? 'h-full w-[min(7.5rem,36%)]' : 'h-14 w-14'}`)}
     ${product.activo ? (isWeighed(product) ? nothing : addButton(product)) : soldOut}
   </li>`
 

@@ -49,7 +49,7 @@ export function showProductDetails(id: string) {
           @click=${() => close()}
         >${icon('close')}</button>
         <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain">
-          ${dishPhoto(product, product.imagen_url ? 'h-[clamp(8rem,26dvh,16rem)] w-full' : 'h-24 w-full')}
+          ${dishPhoto(product, product.imagen_url ? 'h-[clamp(5rem,26dvh,16rem)] w-full' : 'h-24 w-full')}
           <div class="grid gap-5 p-5">
             ${about(now)} ${isOrdered ? choice.groups.map(group => options(choice, group)) : nothing}
           </div>
@@ -130,10 +130,10 @@ function order(choice: Choice, close: () => void) {
     choice.quantity += by
     redraw()
   }
-  return html`<footer class="grid gap-3 border-t border-base-300 px-5 pt-3 pb-[max(1rem,env(safe-area-inset-bottom))]">
-    <div class="flex items-center justify-between gap-3">
+  return html`<footer class="grid grid-cols-1 gap-3 border-t border-base-300 px-5 pt-3 pb-[max(1rem,env(safe-area-inset-bottom))] sideways:grid-cols-[1fr_auto]">
+    <div class="flex flex-wrap items-center justify-between gap-x-3">
       <div class="flex items-center gap-2" role="group" aria-label="Cantidad">
-        <span class="max-[22rem]:sr-only">Cantidad:</span>
+        <span class="max-[22rem]:sr-only sideways:sr-only">Cantidad:</span>
         ${less({ words: 'Uno menos', take: change(-1), closed: quantity === 1 })}
         <output class="min-w-7 text-center text-xl font-bold">${quantity}</output>
         ${more({ words: 'Uno más', take: change(1), closed: quantity === 99 })}
