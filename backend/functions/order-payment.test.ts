@@ -197,3 +197,47 @@ test('members pay with points and cashback, and have them again when the order i
   await callFunction(db, cashier, 'rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: true })
   expect(await balance()).toEqual({ puntos: 150, cashback: 30 })
 })
+
+test('a member has again what the till takes off: the points of a prize, and cashback beyond what is left to pay', async () => {
+  const eva = await account(db, 'eva@casa.test')
+  await all(`insert into clientes (local_id, nombre, email, puntos, saldo_cashback, auth_user_id)
+    select '${restaurant}', 'Eva', email, 300, 30, id from private.accounts where email = 'eva@casa.test'`)
+  // what it earns is another matter
+  await all(`insert into config_marketing (local_id, puntos_por_euro, porcentaje_cashback) values ('${restaurant}', 0.001, 0.001)
+    on conflict (local_id) do update set puntos_por_euro = 0.001, porcentaje_cashback = 0.001`)
+  const items = [
+    { producto_id: dish, cantidad: 2, es_canje: false },
+    { producto_id: prize, cantidad: 3, es_canje: true },
+  ]
+  const session = sessionOf(await send({ items, cashback: 15, total: 5 }, eva))
+  await onCardPage(session, 'PUT')
+  await confirm(session)
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const read = async () =>
+    (
+      await all<{ order: { id: string; items: { cantidad: number }[] }; balance: number[]; total: number }>(
+        `select to_jsonb(o) as order, o.total::float, jsonb_build_array(c.puntos, c.saldo_cashback) as balance
+         from comandas o join clientes c on c.id = o.cliente_id where o.local_id = '${restaurant}'`,
+      )
+    )[0]
+  const leave = async (dishes: number, prizes: number) => {
+    const { order } = await read()
+    const lines = [dishes, prizes].flatMap((cantidad, place) =>
+      cantidad ? [{ ...order.items[place], cantidad }] : [],
+    )
+    await callFunction(db, cashier, 'rpc_guardar_pedido', {
+      p_pedido: { ...order, items: lines },
+      p_clave: randomUUID(),
+    })
+    return read()
+  }
+  // the till may add one for nothing: it gives no points for it later
+  expect(await leave(2, 4)).toMatchObject({ total: 5, balance: [0, 15] })
+  expect(await leave(2, 2)).toMatchObject({ total: 5, balance: [100, 15] })
+  expect(await leave(1, 0)).toMatchObject({ total: 0, balance: [300, 20] })
+  const { order } = await leave(2, 0)
+  expect(order).toMatchObject({ total: 10, datos_cliente: { por_cobrar: 10 } })
+  await callFunction(db, cashier, 'rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
+  expect((await read()).balance).toEqual([300, 30])
+  await expect.poll(() => onCardPage(session), { timeout: 8000 }).toMatchObject({ returned: 5 })
+})

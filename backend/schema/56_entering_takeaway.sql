@@ -156,6 +156,9 @@ begin
     raise insufficient_privilege using message = 'Los pedidos online solo llegan por la página web del restaurante.';
   end if;
   placed.items := private.with_menu_prices(placed.items, '{}');
+  if stored.datos_cliente ->> 'canal_reparto' = 'web' and stored.datos_cliente ?| '{puntos_consumidos,cashback_consumido}' then
+    placed := private.with_benefits_left(placed, stored);
+  end if;
   placed.total := private.total_of_order(placed);
   placed.datos_cliente := private.with_amounts(placed, stored);
   placed.urgente := coalesce((p_pedido ->> 'urgente')::boolean, stored.urgente, false);
@@ -208,6 +211,9 @@ begin
       kds_archivada = false, impresa = impresa and not is_reprinted,
       impresa_en = case when is_reprinted then '{}' else impresa_en end
     where id = placed.id returning * into placed;
+    if placed.datos_cliente ->> 'canal_reparto' = 'web' then
+      perform private.return_unspent(placed);
+    end if;
     if difference > 0 and private.is_of_platform(placed) then
       placed := private.pay_by_platform(placed);
       difference := 0;

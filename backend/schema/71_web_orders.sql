@@ -46,6 +46,54 @@ create trigger return_web_benefits after update of estado on public.comandas for
     and new.datos_cliente ?| '{puntos_consumidos,cashback_consumido}')
   execute function private.return_web_benefits();
 
+/**
+ * An order that the till has changed, with what it still spends of its member's balances: prizes may have gone, and cashback pays
+ * for no more than the products.
+ */
+create function private.with_benefits_left(placed public.comandas, stored public.comandas) returns public.comandas
+  language plpgsql stable set search_path = '' as $$
+declare
+  decimals integer := (select private.decimals(config_fiscal) from public.locales where id = placed.local_id);
+  points numeric;
+begin
+  placed.items := (
+    select jsonb_agg(case when prize.points is null then line
+      else line || jsonb_build_object('puntos_canjeados', round(prize.points * coalesce(private.as_number(line -> 'cantidad'), 1))) end order by place)
+    from jsonb_array_elements(placed.items) with ordinality all_lines (line, place) left join lateral (
+      select private.as_number(before -> 'puntos_canjeados') / private.as_number(before -> 'cantidad') as points
+      from jsonb_array_elements(stored.items) before
+      where line -> 'es_canje' = 'true' and before -> 'es_canje' = 'true' and before -> 'producto_id' = line -> 'producto_id'
+      limit 1) prize on true);
+  select coalesce(sum(private.as_number(line -> 'puntos_canjeados')), 0) into points
+  from jsonb_array_elements(placed.items) line where line -> 'es_canje' = 'true';
+  placed.datos_cliente := placed.datos_cliente || jsonb_build_object(
+    'puntos_consumidos', least(private.extra(stored, 'puntos_consumidos'), points),
+    'cashback_consumido', least(private.extra(stored, 'cashback_consumido'), round(
+      private.total_of(placed.items, decimals) * (1 - private.extra(placed, 'descuento_pct') / 100), decimals)));
+  return placed;
+end $$;
+
+/** Gives the member back what a changed order does not spend any more. */
+create function private.return_unspent(placed public.comandas) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  left_points integer := private.extra(placed, 'puntos_consumidos');
+  left_cashback numeric := private.extra(placed, 'cashback_consumido');
+  benefit private.club_benefits;
+begin
+  -- the member first, as whoever spends or loses a balance does
+  perform from public.clientes where id in (select customer from private.club_benefits where key = placed.idempotency_key::uuid)
+  for no key update;
+  select * into benefit from private.club_benefits
+  where key = placed.idempotency_key::uuid and returned_at is null and (points > left_points or cashback > left_cashback);
+  if not found then
+    return;
+  end if;
+  update private.club_benefits set points = left_points, cashback = left_cashback where key = benefit.key;
+  perform private.change_balance(benefit.customer, format('web %s queda en %s y %s', benefit.key, left_points, left_cashback),
+    benefit.points - left_points, benefit.cashback - left_cashback);
+end $$;
+
 /** Makes the order that a checkout has paid, with its payment. */
 create function private.place_web_order(checkout public.pending_table_payments) returns public.pagos
   language plpgsql set search_path = '' as $$
