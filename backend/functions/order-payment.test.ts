@@ -241,3 +241,21 @@ test('a member has again what the till takes off: the points of a prize, and cas
   expect((await read()).balance).toEqual([300, 30])
   await expect.poll(() => onCardPage(session), { timeout: 8000 }).toMatchObject({ returned: 5 })
 })
+
+test('of an order that was never paid nothing is known after a day', async () => {
+  const [old, fresh] = [await send(), await send()]
+  const wanted = () =>
+    all(
+      `select estado, pedido is null as forgotten from pending_table_payments where local_id = '${restaurant}' order by creado_el`,
+    )
+  await all(
+    `update pending_table_payments set creado_el = creado_el - interval '25 hours' where session_id = '${sessionOf(old)}'`,
+  )
+  await confirm(sessionOf(old))
+  await all('select private.forget_unmade_orders()')
+  expect(await wanted()).toEqual([
+    { estado: 'caducado', forgotten: true },
+    { estado: 'pendiente', forgotten: false },
+  ])
+  expect(await onCardPage(sessionOf(fresh))).toMatchObject({ state: 'open' })
+})

@@ -41,6 +41,7 @@ create index on public.pending_table_payments (local_id) where estado = 'pendien
 create index on public.pending_table_payments (mesa_id) where estado = 'pendiente';
 create index on public.pending_table_payments (preguntar_el) where preguntar_el is not null;
 create index on public.pending_table_payments (pago_id);
+create index on public.pending_table_payments (creado_el) where pedido is not null and pago_id is null;
 
 alter table public.pending_table_payments enable row level security;
 grant select (id, local_id, estado, creado_el, mesa_id, importe) on public.pending_table_payments to zantivo_account, zantivo_staff;

@@ -151,3 +151,9 @@ begin
   where id = checkout_id returning * into checkout;
   return checkout;
 end $$;
+
+/** What guests have typed for an order that was never made is nobody's any more after a day. What became of its money stays. */
+create function private.forget_unmade_orders() returns void language sql set search_path = '' as $$
+  update public.pending_table_payments set pedido = null, cliente_id = null
+  where pedido is not null and pago_id is null and preguntar_el is null and creado_el < now() - interval '1 day'
+$$;

@@ -1,6 +1,7 @@
 /**
  * What is done on time, whether or not somebody is there: orders for later go to the kitchen, expenses that come back are
- * entered, and automatic campaigns find their customers. Every process on the database looks; the database lets one of them do each.
+ * entered, automatic campaigns find their customers, and orders that were never made are forgotten. Every process on the database
+ * looks; the database lets one of them do each.
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Database } from './database/index.ts'
@@ -10,6 +11,7 @@ const works = [
   { name: 'pedidos programados', task: 'private.send_due_orders()', every: 10_000 },
   { name: 'gastos recurrentes', task: 'private.enter_due_expenses()', every: 600_000 },
   { name: 'campañas automáticas', task: 'private.launch_due_campaigns()', every: 300_000 },
+  { name: 'pedidos sin pagar', task: 'private.forget_unmade_orders()', every: 600_000 },
 ]
 
 export function sendWhenDue(db: Database) {

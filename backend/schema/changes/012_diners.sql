@@ -36,6 +36,7 @@ alter table public.pending_table_payments
 create index on public.pending_table_payments (mesa_id) where estado = 'pendiente';
 create index on public.pending_table_payments (preguntar_el) where preguntar_el is not null;
 create index on public.pending_table_payments (pago_id);
+create index on public.pending_table_payments (creado_el) where pedido is not null and pago_id is null;
 
 -- A prize that leaves its bill is its member's again.
 alter table private.club_benefits add reward uuid references public.recompensas_clientes on delete set null;
