@@ -212,13 +212,20 @@ declare
   diner public.comensales;
   seating public.mesa_sesiones;
   restaurant public.locales;
+  moved_to text;
 begin
   select * into diner from public.comensales where sesion_id = p_sesion_id and device_id = p_device_id;
   if diner.id is null then
-    return (select jsonb_build_object('estado', 'movida', 'token', m.qr_code_data)
-      from public.comensales c join public.mesas m on m.sesion_actual_id = c.sesion_id
-      where c.device_id = p_device_id and m.id <> access.table_id() and m.qr_code_data is not null
-      order by c.ultima_conexion desc limit 1);
+    -- the guests have moved, and may have paid and gone since
+    select c.* into diner
+    from public.mesas m
+      join public.mesa_sesiones s on s.mesa_id = m.id and s.creado_el > now() - interval '1 day'
+      join public.comensales c on c.sesion_id = s.id and c.device_id = p_device_id
+    where m.local_id = access.table_restaurant() order by c.ultima_conexion desc limit 1;
+    select qr_code_data into moved_to from public.mesas where sesion_actual_id = diner.sesion_id and id <> access.table_id();
+    if moved_to is not null then
+      return jsonb_build_object('estado', 'movida', 'token', moved_to);
+    end if;
   end if;
   select * into seating from public.mesa_sesiones where id = diner.sesion_id and creado_el > now() - interval '1 day';
   if seating.id is null or not exists (select from public.mesas where sesion_actual_id = seating.id)

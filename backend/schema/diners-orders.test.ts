@@ -162,8 +162,11 @@ test('who has joined at two tables is one diner once they are joined, and keeps 
   expect(
     await sql(`select comensal_id, mesa_id from carrito_compartido where local_id = '${restaurant}'`),
   ).toEqual([{ comensal_id: ana, mesa_id: p_mesa_destino }])
-  expect(await callFunction(db, guests, 'rpc_despedida', { p_sesion_id: left, p_device_id })).toEqual({
-    estado: 'movida',
-    token: there,
-  })
+  const farewell = () => callFunction(db, guests, 'rpc_despedida', { p_sesion_id: left, p_device_id })
+  expect(await farewell()).toEqual({ estado: 'movida', token: there })
+  // the phone slept until all was over
+  await sql(`insert into comandas (local_id, mesa_id, items)
+    values ('${restaurant}', '${p_mesa_destino}', '[{"nombre": "Arroz"}]')`)
+  await sql(`select private.free_table('${p_mesa_destino}')`)
+  expect(await farewell()).toMatchObject({ estado: 'cancelada' })
 })
