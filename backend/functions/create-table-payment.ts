@@ -210,5 +210,6 @@ async function note(db: Database, caller: Caller, payer: Payer, id: string, want
 function forDiners(message: string) {
   if (/datáfono/.test(message)) return 'Te están cobrando esta mesa con el datáfono. Pregunta al camarero.'
   if (/caja/.test(message)) return 'Ahora no se puede pagar desde el móvil. Avisa al camarero.'
-  return message.replace('vuelve a cobrar', 'vuelve a pagar')
+  if (/dividida/.test(message)) return 'La cuenta se ha dividido entre todos. Paga tu parte.'
+  return message.replace('vuelve a cobrar', 'vuelve a pagar').replace('Cobra la', 'Paga la')
 }
