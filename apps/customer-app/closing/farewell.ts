@@ -6,7 +6,7 @@ import { closeDialogs } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable } from '../data.ts'
 import { forget, keep, kept } from '../device.ts'
-import { page, tableNumber } from '../state.ts'
+import { me, page, tableNumber } from '../state.ts'
 import { show } from '../visit.ts'
 
 /** As `rpc_despedida` answers. */
@@ -107,7 +107,9 @@ function goTo(token: string) {
 function arrive() {
   history.replaceState(history.state, '', location.pathname + location.search)
   show('open')
-  showToast(`Ahora estás en la Mesa ${tableNumber()}. Tu pedido sigue aquí.`, 'info', 6000)
+  // perhaps on the card page, while the others moved
+  const stays = me()?.ha_pagado ? 'Tu pago está registrado.' : 'Tu pedido sigue aquí.'
+  showToast(`Ahora estás en la Mesa ${tableNumber()}. ${stays}`, 'info', 8000)
 }
 
 const isSeen = () => seat?.isSeen === true
