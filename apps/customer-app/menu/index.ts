@@ -5,9 +5,10 @@ import { ref } from 'lit-html/directives/ref.js'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, once } from '../../shared/kit/index.ts'
 import logo from '../../shared/logo.svg'
-import { loadMenu } from '../data.ts'
+import { loadMenu, menusOfferedNow } from '../data.ts'
 import { closed } from '../join.ts'
 import { bottomNav } from '../nav.ts'
+import { openDynamicMenu } from '../set-menus/index.ts'
 import { type Product, page, tableNumber } from '../state.ts'
 import { addedByOthers, dishCard, dishToCome, featuredCard } from './card.ts'
 import { categoryPills, follow } from './categories.ts'
@@ -125,12 +126,17 @@ const nothingFound = () => html`
     <button class="btn btn-lg border-base-300 bg-base-100" @click=${clearSearch}>Ver toda la carta</button>
   </div>`
 
+/** Some restaurants serve set menus only. */
 const emptyMenu = () => html`
   <div class="grid justify-items-center gap-4 px-6 py-24 text-center">
-    <p class="text-lg">Ahora mismo no hay platos en la carta.</p>
-    <button class="btn btn-lg border-base-300 bg-base-100" @click=${() => once('menu', loadMenu)}>
-      ${busyLabel('menu', 'Volver a cargar', 'Cargando Menú...')}
-    </button>
+    ${
+      menusOfferedNow().length
+        ? html`<button class="btn btn-primary btn-xl" @click=${() => openDynamicMenu()}>Elige tu menú</button>`
+        : html`<p class="text-lg">Ahora mismo no hay platos en la carta.</p>
+            <button class="btn btn-lg border-base-300 bg-base-100" @click=${() => once('menu', loadMenu)}>
+              ${busyLabel('menu', 'Volver a cargar', 'Cargando Menú...')}
+            </button>`
+    }
   </div>`
 
 const footer = () => html`
