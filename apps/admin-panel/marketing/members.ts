@@ -38,8 +38,9 @@ export const ranking = {
   shown: atOnce,
   /** Null until they are here. A failed reading leaves them as they are. */
   members: null as Member[] | null,
-  /** What has been looked for to find them. */
+  /** What has been looked for to find them, and their order. */
   found: '',
+  by: 'puntos' as keyof typeof metrics,
   failure: '',
 }
 
@@ -51,7 +52,7 @@ export const loadRanking = oneAtATime(async () => {
     p_buscar: search,
     p_cuantos: shown,
   })
-  if (data) Object.assign(ranking, { members: data, found: search.trim() })
+  if (data) Object.assign(ranking, { members: data, found: search.trim(), by: metric })
   ranking.failure = error?.message ?? ''
   redraw()
 })

@@ -68,7 +68,7 @@ function list(members: Member[]) {
     }`
 }
 
-const shownValue = (member: Member) => metrics[ranking.metric].value(member)
+const shownValue = (member: Member) => metrics[ranking.by].value(member)
 
 // ---------------------------------------------------------------- the first three
 
@@ -102,7 +102,7 @@ const table = (members: Member[]) => html`
           <th class="w-20 max-sm:hidden">#</th>
           <th>Cliente</th>
           <th class="w-32 max-md:hidden">Rango</th>
-          <th class="w-28 text-right">${metrics[ranking.metric].header}</th>
+          <th class="w-28 text-right">${metrics[ranking.by].header}</th>
           <th class="w-36 text-right max-sm:hidden">Saldo Cashback</th>
           <th class="w-56 text-right max-lg:hidden">Acciones</th>
         </tr>

@@ -1,0 +1,79 @@
+/** The loyalty club in the back office, in a real browser. */
+import type { Browser, Page } from 'playwright-core'
+import decodeQR from 'qr/decode.js'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { newRestaurant, openOffice } from './support/office.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const sql = <Row extends object>(text: string, ...values: string[]) =>
+  service.ground.db.withAllRights(query => query<Row>(text, values))
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test('two managers give points to one member at the same time, and a lost answer gives none twice', async () => {
+  const id = await newRestaurant(service)
+  await sql(`insert into clientes (local_id, nombre, puntos) values ($1::text::uuid, 'Eva', 100)`, id)
+  const pages = await Promise.all(
+    (['office', 'handset'] as const).map(size =>
+      openOffice({ service, browser }, '#marketing/top-clientes', { id, size }),
+    ),
+  )
+  for (const page of pages) {
+    await page.getByRole('button', { name: 'Eva' }).click()
+    await press(page, 'Añadir Puntos')
+    await press(page, 'Confirmar')
+    await page.getByText('Introduce una cantidad valida.').waitFor()
+    await page.getByPlaceholder('Cantidad de puntos').fill('10')
+  }
+  // it is stored, and nobody hears of it
+  await pages[0].route(/sumar_saldo_cliente/, async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await Promise.all(pages.map(page => press(page, 'Confirmar')))
+  await pages[0].getByText('Error al guardar').waitFor()
+  await pages[0].unroute(/sumar_saldo_cliente/)
+  await press(pages[0], 'Confirmar')
+  await Promise.all(pages.map(page => page.getByText('Actualizado correctamente').waitFor()))
+  await pages[0].getByRole('dialog').getByText('120', { exact: true }).waitFor()
+  expect(await sql('select puntos from clientes where local_id = $1::text::uuid', id)).toEqual([
+    { puntos: 120 },
+  ])
+})
+
+test('the view opens where it was left, and the code on the poster leads to the club', async () => {
+  const id = await newRestaurant(service, 'Café Olé')
+  const page = await openOffice({ service, browser }, '#marketing/qr-portal', { id })
+  const code = page.getByAltText('QR Portal Cliente')
+  await code.waitFor()
+  await page.goto(`${service.url}/admin-panel/index#employees`)
+  await page.reload()
+  await page.getByRole('link', { name: 'Marketing y Fidelidad' }).click()
+  const { width, height, data } = await code.evaluate(async (image: HTMLImageElement) => {
+    await image.decode()
+    const { naturalWidth: width, naturalHeight: height } = image
+    const paper = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')
+    paper?.drawImage(image, 0, 0)
+    return { width, height, data: [...(paper?.getImageData(0, 0, width, height).data ?? [])] }
+  })
+  expect(new URL(decodeQR({ width, height, data: new Uint8Array(data) })).pathname).toBe(`/club/${id}`)
+  for (const [button, file] of [
+    ['Descargar PNG', 'qr-club-caf-ol-.png'],
+    ['Descargar PDF imprimible', 'qr-club-caf-ol-.pdf'],
+  ]) {
+    const [download] = await Promise.all([
+      page.waitForEvent('download'),
+      page.getByRole('button', { name: button }).click(),
+    ])
+    expect(download.suggestedFilename()).toBe(file)
+  }
+})
