@@ -36,7 +36,7 @@ export default defineConfig({
           groups: [
             { name: 'styles', test: /\.css$/, minShareCount: 2, entriesAware: true, priority: 2 },
             { name: forGuests, debugName: 'guests', minShareCount: 2, priority: 1 },
-            { name: forDiners, debugName: 'diners', minShareCount: 2, priority: 0.5 },
+            { name: forOneGuestPage, debugName: 'guest page', minShareCount: 2, priority: 0.5 },
             // what a group's modules import comes along: the offices need these without the pages for orders
             {
               name: 'addresses',
@@ -46,7 +46,15 @@ export default defineConfig({
             },
             { name: forOrders, debugName: 'orders', minShareCount: 2, priority: 0.4 },
             { name: 'club', test: /apps\/shared\/club\//, minShareCount: 2, priority: 0.4 },
-            { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 4_000 },
+            {
+              name: 'shared',
+              // an app's own code would take along what it needs itself, to all pages that share something with it
+              test: /apps\/shared|domain|node_modules/,
+              // what only two share is no reason for either to load a file that belongs to others
+              minShareCount: 3,
+              entriesAware: true,
+              entriesAwareMergeThreshold: 4_000,
+            },
           ],
         },
       },
@@ -55,16 +63,26 @@ export default defineConfig({
 })
 
 /**
- * Guests open their pages once, on any network: what these share with other pages comes in one file of its own, without
- * anything that only the others use.
+ * Guests open their pages once, on any network: what several of these share comes in one file, and what one of them
+ * shares with the staff in another, each without anything that only the others use. What a page loads later is in none.
  */
 function forGuests(id: string, modules: Modules) {
-  return isUsedBy(/apps\/(reservar|factura)\//, id, modules) ? 'guests' : null
+  return guestPagesWith(id, modules).length > 1 ? 'guests' : null
 }
 
-/** The same for the larger page that diners open at the table. What it loads later is none of it. */
-function forDiners(id: string, modules: Modules) {
-  return isUsedBy(/apps\/customer-app\/main\.ts/, id, modules) ? 'diners' : null
+function forOneGuestPage(id: string, modules: Modules) {
+  const [page] = guestPagesWith(id, modules)
+  // the staff's pages need only what is not the diners' own
+  return page === 'diners' && !id.includes('apps/customer-app/') ? 'common' : page
+}
+
+function guestPagesWith(id: string, modules: Modules) {
+  const pages = {
+    bookings: /apps\/reservar\//,
+    invoice: /apps\/factura\//,
+    diners: /apps\/customer-app\/main\.ts/,
+  }
+  return Object.entries(pages).flatMap(([name, page]) => (isUsedBy(page, id, modules) ? name : []))
 }
 
 /** What the two pages for online orders are made of, without the club that some guests open. */

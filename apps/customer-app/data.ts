@@ -1,6 +1,6 @@
 /** What the page reads: the menu once, the table whenever something changes there. */
 import type { Rows } from '../../domain/rows.ts'
-import { isOffered } from '../../domain/set-menus/index.ts'
+import { isOffered } from '../../domain/set-menus/menu.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
 import type { Change, Channel } from '../shared/backend/channel.ts'
 import { backendClient } from '../shared/backend/index.ts'

@@ -1,5 +1,5 @@
 /** Puts the texts of the menu into the language in which the diner reads it. */
-import { isLater } from '../../domain/set-menus/index.ts'
+import { isLater } from '../../domain/set-menus/menu.ts'
 import { type OfferedMenu, page } from './state.ts'
 
 interface Row {

@@ -30,7 +30,8 @@
  * `pickFromCourse` (a dish of another course). `takeBackDish` undoes the last tap on a dish. A dessert left for later:
  * `startDessert`, then `chooseDessert` of `domain/orders` with the `chosenDessert`.
  *
- * Guests put menus together on their phones: `composeForGuest` makes them of what a phone names.
+ * Guests put menus together on their phones: `composeForGuest` makes them of what a phone names. Their first screen only
+ * asks `menu.ts`, by itself: it is not to bring the rest over a poor network.
  */
 export * from './composition.ts'
 export * from './guest-menus.ts'

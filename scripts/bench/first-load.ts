@@ -1,8 +1,9 @@
-/** What each staff app brings over the line until its first screen stands, as a device does that has never been there. */
+/** What each app brings over the line until its first screen stands, as a device does that has never been there. */
 import type { Page } from 'playwright-core'
-import type { pins } from '../../backend/demo/restaurant.ts'
+import { tableToken } from '../../backend/demo/floor.ts'
+import { type pins, restaurantId } from '../../backend/demo/restaurant.ts'
 import type { Figure } from './figures.ts'
-import { openBrowser, openPage } from './pages.ts'
+import { openBrowser, openPage, sizes } from './pages.ts'
 import { fullHouse } from './restaurant.ts'
 import { startService } from './service.ts'
 
@@ -15,6 +16,12 @@ const apps: [path: string, who: keyof typeof pins][] = [
   ['/admin-panel/', 'master'],
 ]
 
+/** Guests open theirs once, on any network: these do not grow. */
+const guestPages: [path: string, most: number][] = [
+  [`/customer-app/?token=${tableToken('1')}`, 85],
+  [`/llevar/?local=${restaurantId}`, 70],
+]
+
 export async function measureFirstLoad(): Promise<Figure[]> {
   const service = await startService(await fullHouse())
   const browser = await openBrowser()
@@ -23,6 +30,12 @@ export async function measureFirstLoad(): Promise<Figure[]> {
     const page = await openPage(browser, service.url, who)
     const measured = (await transferred(page, service.url + path)) / 1000
     figures.push({ what: `Primera carga de ${path}`, measured, most: 150, unit: 'kB' })
+    await page.context().close()
+  }
+  for (const [path, most] of guestPages) {
+    const page = await browser.newPage({ viewport: sizes.handset })
+    const measured = (await transferred(page, service.url + path)) / 1000
+    figures.push({ what: `Primera carga de ${path.split('?')[0]}`, measured, most, unit: 'kB' })
     await page.context().close()
   }
   await browser.close()
@@ -48,7 +61,7 @@ async function transferred(page: Page, address: string) {
   await page.goto(address, { waitUntil: 'commit' })
   const stands = await page.waitForFunction(
     () =>
-      document.querySelector('#app > *') &&
+      document.querySelector('#app > :not([role=status])') &&
       // what lies further down is read when somebody gets there
       ![...document.querySelectorAll('.skeleton, .loading, [aria-busy=true]')].some(
         waiting => waiting.getBoundingClientRect().top < innerHeight,
