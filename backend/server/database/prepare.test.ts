@@ -75,7 +75,8 @@ test.each(releases)('data as of release %s come to the schema that new ones have
     'left over': found.filter(line => !wanted.includes(line)),
   }
   expect(differences, help).toEqual({ missing: [], 'left over': [] })
-})
+  // each builds the whole schema three times
+}, 180_000)
 
 test('a change that fails leaves everything as it was; one that mends the rows lets live orders go on', async () => {
   const { driver, dataDir } = await database(first)
