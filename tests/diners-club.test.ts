@@ -100,8 +100,9 @@ test('a guest joins with a code, and two phones spend one balance once', async (
   await expect.poll(member).toMatchObject({ puntos: 50, cashback: 12 })
   await expect.poll(() => sql(`select estado from recompensas_clientes`)).toEqual([{ estado: 'Pendiente' }])
 
-  // at the next visit the phone knows its member, who sits down with it
+  // at the next visit the phone knows its member, who sits down with it and wants no more mails
   await sql(`update mesas set estado = 'libre'`)
+  await sql(`update clientes set acepta_marketing = false`)
   const later = await one.context().newPage()
   const [{ token }] = await sql<{ token: string }>(
     `select qr_code_data as token from mesas where numero_mesa = '2'`,
@@ -114,6 +115,7 @@ test('a guest joins with a code, and two phones spend one balance once', async (
   expect(
     await sql(`select estado, cliente_id is not null as has_member from mesas where numero_mesa = '2'`),
   ).toEqual([{ estado: 'ocupada', has_member: true }])
+  expect(await member()).toMatchObject({ acepta_marketing: false })
 })
 
 test('who joins with a Google account comes back to the own table', async () => {

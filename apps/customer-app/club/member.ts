@@ -60,6 +60,8 @@ export async function enterClub() {
     p_acepta_marketing: kept(consent) === 'true',
   })
   if (error) return error.message
+  // given once: whoever takes it back later is not asked for it again by coming in
+  forget(consent)
   await refreshTable()
   visit = page.now.sesion?.id
   take(data)
