@@ -309,14 +309,16 @@ test('a member earns with what the own phone has paid, the table’s member with
      from unnest(array['ana', 'luis']) name returning id::text`,
   )
   const ana = await diner('Ana', 10)
-  await diner('Luis', 20)
+  const luis = await diner('Luis', 20)
   await all(`update mesas set cliente_id = '${members[1].id}' where id = '${table}'`)
   const { claims } = await account(db, 'ana@paca.test')
   await all(`update clientes set auth_user_id = (select account_id from private.sign_ins where id = '${claims.session}')
     where id = '${members[0].id}'`)
   const { session_id } = await open(ana, 'mine', 10, {}, { ...atTable, claims })
   await pay(session_id)
-  await payInCash()
+  // signed in to another restaurant's club: nobody joins by paying
+  const elsewhere = { ...atTable, claims: (await account(db, 'luis@casa.test')).claims }
+  await pay((await open(luis, 'mine', 20, {}, elsewhere)).session_id)
   expect(await all('select nombre, puntos, visitas from clientes order by nombre')).toEqual([
     { nombre: 'ana', puntos: 100, visitas: 1 },
     { nombre: 'luis', puntos: 200, visitas: 1 },

@@ -9,8 +9,8 @@ declare
 begin
   return jsonb_build_object(
     'comensal', jsonb_build_object('id', diner.id, 'nombre', diner.nombre),
-    'cliente_id', coalesce(diner.cliente_id,
-      case when access.email() is not null then (private.claim_member(at_table.local_id)).id end),
+    -- nobody becomes a member by paying
+    'cliente_id', coalesce(diner.cliente_id, (private.known_member(at_table.local_id)).id),
     'local_id', at_table.local_id,
     'mesa', at_table.numero_mesa,
     'decimales', (select private.decimals(config_fiscal) from public.locales where id = at_table.local_id),
