@@ -61,22 +61,26 @@ const versionIn = async (driver: Driver) => {
   return version
 }
 
-test.each(releases)('data as of release %s come to the schema that new ones have', async release => {
-  const help = 'Old data lack a change. What to write where: backend/schema/changes/README.md'
-  const { driver, dataDir } = await database(release)
-  await expect(prepareDatabase(driver, dataDir), help).resolves.toBeUndefined()
-  const found = await describeSchema(driver)
-  await empty(driver)
-  await prepareDatabase(driver, dataDir)
-  const wanted = await describeSchema(driver)
+test.each(releases)(
+  'data as of release %s come to the schema that new ones have',
+  async release => {
+    const help = 'Old data lack a change. What to write where: backend/schema/changes/README.md'
+    const { driver, dataDir } = await database(release)
+    await expect(prepareDatabase(driver, dataDir), help).resolves.toBeUndefined()
+    const found = await describeSchema(driver)
+    await empty(driver)
+    await prepareDatabase(driver, dataDir)
+    const wanted = await describeSchema(driver)
 
-  const differences = {
-    missing: wanted.filter(line => !found.includes(line)),
-    'left over': found.filter(line => !wanted.includes(line)),
-  }
-  expect(differences, help).toEqual({ missing: [], 'left over': [] })
-  // each builds the whole schema three times
-}, 180_000)
+    const differences = {
+      missing: wanted.filter(line => !found.includes(line)),
+      'left over': found.filter(line => !wanted.includes(line)),
+    }
+    expect(differences, help).toEqual({ missing: [], 'left over': [] })
+    // each builds the whole schema three times
+  },
+  180_000,
+)
 
 test('a change that fails leaves everything as it was; one that mends the rows lets live orders go on', async () => {
   const { driver, dataDir } = await database(first)
