@@ -141,12 +141,22 @@ test('neither a trembling finger nor lost answers make two of one dish', async (
 
 test('what is sold out is refused by its name; what has a new price says so', async () => {
   const ana = await openDiner(browser, service, '4', 'Ana')
-  await sql(`update productos set precio_base = 2.5 where nombre = 'Caña'`)
+  /** The phone's question is on its way already. */
+  const meanwhile = (change: string) =>
+    ana.route(
+      '**/functions/add-to-cart',
+      async route => {
+        await sql(change)
+        await route.continue()
+      },
+      { times: 1 },
+    )
+  await meanwhile(`update productos set precio_base = 2.5 where nombre = 'Caña'`)
   await add(ana, 'Caña')
   await ana.getByText('«Caña» cuesta ahora 2.50€.').waitFor()
   expect((await cartAt('4')).map(({ lineas }) => lineas[0].precio_unitario)).toEqual([2.5])
 
-  await sql(`update productos set activo = false where nombre = 'Flan'`)
+  await meanwhile(`update productos set activo = false where nombre = 'Flan'`)
   await add(ana, 'Flan')
   await ana.getByText('«Flan» se ha agotado.').waitFor()
   await ana.getByRole('button', { name: 'Añadir Flan' }).waitFor({ state: 'hidden' })
