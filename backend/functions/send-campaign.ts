@@ -2,7 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { campaignMail, fillIn, sampleReader } from '../../domain/campaigns.ts'
 import { campaignOf, withWholeAddresses } from '../outside/campaign-mails.ts'
-import { cleanMarkup } from '../outside/clean-markup.ts'
+import { cleanMail } from '../outside/clean-markup.ts'
 import { plainName } from '../outside/mail.ts'
 import type { Caller } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
@@ -84,9 +84,8 @@ async function test(asked: Test, caller: Caller, { db, mail, settings }: Ground)
   if (!place) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
   const to = emailOf(String(asked.test_email))
   const subject = String(asked.email_asunto ?? '').slice(0, 320)
-  const body = cleanMarkup(String(asked.email_html ?? ''))
-  if (!subject.trim() || !body.trim())
-    throw new RequestError(400, 'empty', 'Escribe asunto y contenido primero')
+  const body = cleanMail(asked.email_html)
+  if (!subject.trim() || !body) throw new RequestError(400, 'empty', 'Escribe asunto y contenido primero')
   // anybody can open a restaurant, and write to any address from here
   const [{ may }] = await db.withAllRights(query =>
     query<{ may: boolean }>(

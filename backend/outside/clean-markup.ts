@@ -1,5 +1,6 @@
 /** Markup of a mail, whoever wrote it, without what runs, asks for input or reaches out of its place. */
 import sanitize from 'sanitize-html'
+import { RequestError } from '../server/errors.ts'
 
 const looks = ['style', 'align', 'valign', 'width', 'height', 'bgcolor', 'title', 'dir', 'lang']
 
@@ -70,6 +71,22 @@ const rules: sanitize.IOptions = {
 }
 
 export const cleanMarkup = (markup: string) => sanitize(markup, rules)
+
+/** Mail programs cut a longer mail off, or take it for an advertisement. */
+const longest = 200_000
+
+/** The same for what somebody has written, who hears of what cannot be in a mail. */
+export function cleanMail(given: unknown) {
+  const markup = typeof given === 'string' ? given : ''
+  if (/<img[^>]{0,200}\ssrc="data:/i.test(markup))
+    throw new RequestError(
+      400,
+      'pasted_picture',
+      'Las imágenes pegadas no llegan en un email. Quítala y añádela en «Generar con IA».',
+    )
+  if (markup.length > longest) throw new RequestError(400, 'too_long', 'El email es demasiado largo.')
+  return cleanMarkup(markup).trim()
+}
 
 /** The same words for programs that show no markup. Links keep their address. */
 export const asPlainText = (markup: string) =>

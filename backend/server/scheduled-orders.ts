@@ -10,7 +10,7 @@ import { asTold } from './errors.ts'
 const works = [
   { name: 'pedidos programados', task: 'private.send_due_orders()', every: 10_000 },
   { name: 'gastos recurrentes', task: 'private.enter_due_expenses()', every: 600_000 },
-  { name: 'campañas automáticas', task: 'private.launch_due_campaigns()', every: 300_000 },
+  { name: 'campañas automáticas', task: 'private.launch_due_campaigns()', every: 60_000 },
   { name: 'pedidos sin pagar', task: 'private.forget_unmade_orders()', every: 600_000 },
 ]
 

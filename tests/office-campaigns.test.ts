@@ -1,0 +1,61 @@
+/** The owner writes to the restaurant's customers: from a template to the mail, and to the customer who has had enough. */
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { newRestaurant, openOffice } from './support/office.ts'
+import { testService } from './support/service.ts'
+
+let service: Service
+let browser: Browser
+let id: string
+
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  id = await newRestaurant(service)
+  await service.ground.db.withAllRights(query =>
+    query(
+      `with dish as (insert into productos (local_id, nombre, es_premio) values ($1::text::uuid, 'Flan', true))
+       insert into clientes (local_id, nombre, email, acepta_marketing) values ($1::text::uuid, 'Ana', 'ana@casa.es', true)`,
+      [id],
+    ),
+  )
+})
+afterAll(async () => {
+  await browser?.close()
+  await service?.close()
+})
+
+test('a campaign from a template reaches a customer, who then leaves the list', async () => {
+  const page = await openOffice({ service, browser }, '#marketing/campanas', { id })
+  await page.getByText('Recoge tu pedido listo').waitFor()
+  await page.getByRole('button', { name: 'Nueva Campaña' }).click()
+  const editor = page.getByRole('dialog', { name: 'Nueva Campaña' })
+  await editor.getByLabel('Nombre').fill('Un flan')
+  await editor.getByText('Tu decides cuando lanzarla').click()
+  await editor.getByText(/Inactivo \(1\)/).click()
+  await editor.getByLabel('Asunto').fill('Para ti, {{nombre}}')
+  await editor.getByRole('button', { name: 'Plantilla Regalo' }).click()
+  const writing = editor.frameLocator('iframe').locator('body')
+  await writing.getByText('¡Tienes un postre gratis!').waitFor()
+
+  // a code for no dish is no gift
+  await editor.getByRole('button', { name: 'Lanzar Campaña' }).click()
+  await editor.getByText('no dice de qué plato').waitFor()
+  await editor.getByLabel('Plato').selectOption({ label: 'Flan (0.00€)' })
+  await editor.getByRole('button', { name: 'Lanzar Campaña' }).click()
+  await page.getByText('🚀 Campaña enviada a 1 clientes.').waitFor()
+  await page.getByRole('button', { name: 'Aceptar' }).click()
+  await page.getByText('Aperturas: 0 (0%)').waitFor()
+
+  const folder = join(service.ground.settings.dataDir, 'mail')
+  const [name] = (await readdir(folder)).filter(file => file.endsWith('.html'))
+  expect(name).toContain('ana@casa.es Para ti Ana')
+  const mail = await readFile(join(folder, name), 'utf8')
+  expect(mail).toMatch(/REG-\w{4}-\w{4}/)
+  await page.goto(mail.match(/http[^"]*baja\?c=[\w-]+/)?.[0] ?? '')
+  await page.getByRole('button', { name: 'Darse de baja' }).click()
+  await page.getByText('Casa Paca no te enviará más emails.').waitFor()
+}, 90_000)
