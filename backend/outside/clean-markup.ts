@@ -4,59 +4,11 @@ import { RequestError } from '../server/errors.ts'
 
 const looks = ['style', 'align', 'valign', 'width', 'height', 'bgcolor', 'title', 'dir', 'lang']
 
+const tags = `div p span br hr h1 h2 h3 h4 h5 h6 center font blockquote pre code section header footer article
+  b strong i em u s small big sub sup mark a img ul ol li table caption thead tbody tfoot tr td th`
+
 const rules: sanitize.IOptions = {
-  allowedTags: [
-    ...[
-      'div',
-      'p',
-      'span',
-      'br',
-      'hr',
-      'h1',
-      'h2',
-      'h3',
-      'h4',
-      'h5',
-      'h6',
-      'center',
-      'font',
-      'blockquote',
-      'pre',
-      'code',
-    ],
-    ...[
-      'b',
-      'strong',
-      'i',
-      'em',
-      'u',
-      's',
-      'small',
-      'big',
-      'sub',
-      'sup',
-      'mark',
-      'a',
-      'img',
-      'ul',
-      'ol',
-      'li',
-    ],
-    ...[
-      'table',
-      'thead',
-      'tbody',
-      'tfoot',
-      'tr',
-      'td',
-      'th',
-      'caption',
-      'section',
-      'header',
-      'footer',
-      'article',
-    ],
-  ],
+  allowedTags: tags.split(/\s+/),
   allowedAttributes: {
     '*': looks,
     a: ['href'],
@@ -84,20 +36,39 @@ export function cleanMail(given: unknown) {
       'pasted_picture',
       'Las imágenes pegadas no llegan en un email. Quítala y añádela en «Generar con IA».',
     )
-  if (markup.length > longest) throw new RequestError(400, 'too_long', 'El email es demasiado largo.')
+  if (markup.length > longest || nestsTooDeep(markup))
+    throw new RequestError(400, 'too_long', 'El email es demasiado largo.')
   return cleanMarkup(markup).trim()
 }
 
-/** The same words for programs that show no markup. Links keep their address. */
-export const asPlainText = (markup: string) =>
-  sanitize(
-    markup
-      .replace(/<(head|title)[\s>].*?<\/\1>/gis, '')
-      .replace(/<a [^>]*href="(http[^"]*)"[^>]*>(.*?)<\/a>/gis, '$2 ($1)')
-      .replace(/<br[^>]*>|<\/(p|div|h\d|tr|li)>/gi, '\n'),
-    { allowedTags: [], allowedAttributes: {} },
-  )
+/** No mail has hundreds of things one inside the other, and reading thousands of them takes the service seconds. */
+function nestsTooDeep(markup: string) {
+  let depth = 0
+  for (const [, end, name] of markup.matchAll(/<(\/?)([a-z]\w*)/gi)) {
+    if (/^(br|hr|img|input|meta|link|col|wbr)$/i.test(name)) continue
+    depth += end ? -1 : 1
+    if (depth > 500) return true
+  }
+  return false
+}
+
+/** The words of a whole mail for programs that show no markup. Links keep their address. */
+export function asPlainText(mail: string) {
+  let address = ''
+  const body = mail
+    .slice(mail.indexOf('<body'))
+    .replace(/<a [^<>]*>|<\/a>/g, tag => {
+      const before = address
+      address = tag.match(/href="(http[^"]*)"/)?.[1] ?? ''
+      return tag === '</a>' && before ? ` (${before}) ` : ''
+    })
+    .replace(/<br[^<>]*>|<\/(p|div|h\d|tr|li)>/gi, '\n')
+  return sanitize(body, { allowedTags: [], allowedAttributes: {} })
     .replace(/&#(\d+);/g, (_, code) => String.fromCodePoint(Number(code)))
-    .replace(/&(amp|lt|gt|quot);/g, (_, name: 'amp') => ({ amp: '&', lt: '<', gt: '>', quot: '"' })[name])
-    .replace(/[ \t]*\n\s*/g, '\n')
+    .replace(/&(amp|lt|gt|quot);/g, (_, name: keyof typeof signs) => signs[name])
+    .replace(/[^\S\n]+/g, ' ')
+    .replace(/\s*\n\s*/g, '\n')
     .trim()
+}
+
+const signs = { amp: '&', lt: '<', gt: '>', quot: '"' }
