@@ -91,6 +91,11 @@ test('who turns back at the card page loses nothing; what is paid is at the till
   const page = await openPage('llevar')
   await press(page, 'Añadir Croquetas de jamón')
   await press(page, 'Ver carrito')
+  // the phone's way back leads to the menu, not away
+  await page.waitForFunction(() => history.state?.within)
+  await page.goBack()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await press(page, 'Ver carrito')
   await press(page, 'Continuar')
   await page.getByLabel('Nombre').fill('Eva Soler')
   await page.getByLabel('Teléfono').fill('600 111 222')

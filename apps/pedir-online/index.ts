@@ -6,6 +6,7 @@ import '../shared/no-tap-zoom.ts'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
+import { keepStepsBack } from '../shared/step-back.ts'
 import { loadCart } from './cart.ts'
 import { decideClosure, loadMenu } from './data.ts'
 import { view } from './frame.ts'
@@ -31,6 +32,7 @@ async function start() {
     if (isThere) await open()
   }
   startDrawing(view)
+  keepStepsBack()
   if (page.localData) handlePaymentReturn(new URLSearchParams(location.search))
 }
 

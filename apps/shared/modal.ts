@@ -108,8 +108,8 @@ export function openLayer<Answer = void>(
     redraw()
   }
   open = [...open, layer]
-  if (place) redraw()
-  else afterDrawing(drawLayers)
+  if (!place) afterDrawing(drawLayers)
+  redraw()
   return close
 }
 
