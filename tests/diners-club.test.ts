@@ -39,7 +39,14 @@ async function joinClub(phone: Page) {
   await field.fill('x000000')
   await press(phone, 'Verificar')
   await phone.getByText('Código incorrecto o expirado').waitFor()
+  // closed by mistake, and the table does not answer at first: the code is still good
+  await press(phone, 'Cerrar')
+  await press(phone, 'Club')
+  await press(phone, 'Unirme al Club')
   await field.fill((await mailedCodes(service))[before])
+  await phone.route('**/rpc_entrar_club', route => route.abort(), { times: 1 })
+  await press(phone, 'Verificar')
+  await phone.getByText('Error al acceder al club').waitFor()
   await press(phone, 'Verificar')
   await phone.getByText('Saldo disponible').waitFor()
 }

@@ -1,6 +1,7 @@
 /** Joining the club: an e-mail address, and the code that is mailed to it. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
+import { keptMail } from '../../shared/club/kept-mail.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isEmail } from '../../shared/is-email.ts'
 import { busyLabel, isBusy, once, openDialog, submits } from '../../shared/kit/index.ts'
@@ -8,10 +9,13 @@ import { shell, wayToGoogle } from '../../shared/shell.ts'
 import { forget, keep } from '../device.ts'
 import { enterClub, keepConsent } from './member.ts'
 
+const begun = () => ({ step: 'email' as 'email' | 'code', email: '', agreed: false, code: '' })
+
+/** Outlives the sheet: a tap beside it, or a look at the mail, must not cost another code. */
+let typed = begun()
+
 /** Answers true once the guest is a member at this table. */
 export function openSignIn() {
-  const typed = { email: '', agreed: false, code: '' }
-  let step: 'email' | 'code' = 'email'
   let wrong = ''
   let note = ''
 
@@ -19,12 +23,12 @@ export function openSignIn() {
     once('club code', async () => {
       if (!isEmail(typed.email) || !typed.agreed) return
       keepConsent()
-      const { error } = await backendClient.auth.sendCode(typed.email.trim())
+      const { data, error } = await backendClient.auth.sendCode(typed.email.trim())
       wrong = error ? `Error al enviar el código: ${error.message}` : ''
       if (error) return
-      note = step === 'code' ? 'Te hemos enviado otro código.' : ''
-      Object.assign(typed, { code: '' })
-      step = 'code'
+      const sent = typed.step === 'code' ? 'Te hemos enviado otro código.' : ''
+      note = data.enviado ? sent : keptMail
+      Object.assign(typed, { step: 'code', code: '' })
     })
 
   /** Leaves the page, which finds its table again by the kept address. Inside the app it stays. */
@@ -42,7 +46,13 @@ export function openSignIn() {
     const verify = () =>
       once('club code', async () => {
         if (typed.code.length < 6) return
-        const { error } = await backendClient.auth.verifyCode({ email: typed.email.trim(), code: typed.code })
+        const email = typed.email.trim().toLowerCase()
+        const { data: signIn } = await backendClient.auth.getSession()
+        // a code is good for once, and the table may have failed to answer after it
+        const isIn = signIn?.user?.email === email
+        const { error } = isIn
+          ? { error: null }
+          : await backendClient.auth.verifyCode({ email, code: typed.code })
         const refused = error && 'Código incorrecto o expirado. Inténtalo de nuevo.'
         const failed = error ? null : await enterClub()
         wrong =
@@ -50,7 +60,9 @@ export function openSignIn() {
             ? error.message
             : (refused ?? (failed ? `Error al acceder al club de fidelidad: ${failed}` : ''))
         note = ''
-        if (!wrong) close(true)
+        if (wrong) return
+        typed = begun()
+        close(true)
       })
     const type = (field: 'email' | 'code', change: (text: string) => string) => (event: Event) => {
       const input = event.target as HTMLInputElement
@@ -121,8 +133,8 @@ export function openSignIn() {
             class="btn btn-ghost"
             type="button"
             @click=${() => {
-              step = 'email'
-              wrong = ''
+              typed.step = 'email'
+              wrong = note = ''
               redraw()
             }}
           >Cambiar email</button>
@@ -137,7 +149,7 @@ export function openSignIn() {
         <p class="pb-4">Acumula puntos y cashback en cada visita</p>
         ${wrong ? html`<p class="alert alert-error alert-soft mb-4" role="alert">${wrong}</p>` : nothing}
         ${note ? html`<p class="pb-4 text-success" role="status">${note}</p>` : nothing}
-        <div class="pb-4">${step === 'email' ? emailStep() : codeStep()}</div>`,
+        <div class="pb-4">${typed.step === 'email' ? emailStep() : codeStep()}</div>`,
     }
   })
 }
