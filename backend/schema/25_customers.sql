@@ -96,6 +96,12 @@ create function public.sumar_saldo_cliente(
   returns public.clientes language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.clientes where id = p_cliente_id), 'Manager');
+  if exists (select from private.balance_changes
+    where customer = p_cliente_id and key = p_clave and (points, cashback) <> (p_puntos, p_cashback))
+  then
+    -- its first answer was lost, and the amount was typed anew
+    raise exception 'La cantidad anterior ya se había guardado. Cierra y mira el saldo.';
+  end if;
   return private.change_balance(p_cliente_id, p_clave, p_puntos, p_cashback);
 end $$;
 grant execute on function public.sumar_saldo_cliente to zantivo_account, zantivo_staff;

@@ -32,6 +32,7 @@ test('a balance changes once for each key, never below 0, and only by a function
     )[0]
   await add('a', 100, 2.5)
   expect(await add('a', 100, 2.5)).toEqual({ puntos: 100, saldo_cashback: '2.50' })
+  await expect(add('a', 200, 2.5)).rejects.toThrow('ya se había guardado')
   expect(await add('b', -30, -9)).toEqual({ puntos: 70, saldo_cashback: '0' })
   await expect(add('c', 1000, 0, cashier)).rejects.toThrow('No tienes permiso')
   await expect(db.as(manager, query => query('update clientes set puntos = 1000'))).rejects.toThrow(
