@@ -172,7 +172,10 @@ declare
   reason text := 'Descuento: ' || at_table.valor_descuento_actual;
 begin
   if bill.due = 0 then
-    perform private.settle(bill.orders, payment, bill.parts, reason);
+    -- where all has been deleted, freeing the table settles what was paid
+    if bill.orders is not null then
+      perform private.settle(bill.orders, payment, bill.parts, reason);
+    end if;
     perform private.free_table(at_table.id);
     return;
   end if;

@@ -333,6 +333,7 @@ test('a part stays sold when all that the table had ordered is deleted', async (
   await chargePart(await divide(await read(), 3), 1)
   await all(`update comandas set estado = 'cancelada' where id = '${id}'`)
   await call('rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'estricto' })
+  expect(await state()).toBe('libre')
   expect(await money()).toEqual({ taken: 10, sold: 10 })
 })
 
@@ -419,6 +420,7 @@ test('a table without orders is cancelled as well, and one whose lines are all p
   await chargeLines(await read(), ['Vino'])
   await all(`update comandas set items = items - 0 where id = '${id}'`)
   await call('rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'estricto' })
+  expect(await state()).toBe('libre')
   expect(await money()).toEqual({ taken: 10, sold: 10 })
 
   await order([dish('Caña', 3, { cantidad: 2 }), dish('Pan', 1)])
