@@ -29,7 +29,9 @@ export function openClientCard(member: Member, gift?: Gift) {
 }
 
 async function giveFrom(card: Card, gift: Gift) {
-  if (await give(card.member, gift)) await Promise.all([readCard(card), loadRanking()])
+  await give(card.member, gift)
+  // also when it was left: what was refused may be stored, its answer lost on the way
+  await Promise.all([readCard(card), loadRanking()])
 }
 
 async function readCard(card: Card) {

@@ -46,7 +46,6 @@ export const gifts = {
 }
 export type Gift = keyof typeof gifts
 
-/** Answers whether something was given. */
 export const give = (member: Member, gift: Gift) =>
   gift === 'gift-menu' ? giveMenu(member) : giveAmount(member, amounts[gift])
 
@@ -76,7 +75,6 @@ async function giveAmount(member: Member, { title, placeholder, whole, change }:
       }),
   })
   if (isGiven) showToast('Actualizado correctamente')
-  return isGiven
 }
 
 async function giveMenu(member: Member) {
@@ -85,7 +83,7 @@ async function giveMenu(member: Member) {
     .select('id, nombre, precio_base, activo')
     .eq('local_id', page.adminLocalId)
     .order('nombre')
-  if (error) return void showToast(`Error al regalar menu: ${error.message}`, 'error')
+  if (error) return showToast(`Error al regalar menu: ${error.message}`, 'error')
   const menus = data.filter(({ activo }) => activo !== false)
   const form = newForm('gift', { menu: '' })
   const isGiven = await openForm(form, {
@@ -116,5 +114,4 @@ async function giveMenu(member: Member) {
   })
   const menu = menus.find(({ id }) => id === form.values.menu)
   if (isGiven) showToast(`Menu "${menu?.nombre}" regalado al cliente`)
-  return isGiven
 }
