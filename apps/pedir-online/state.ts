@@ -83,6 +83,9 @@ export const form = newForm('pedido', {
 export const isDelivery = () => page.orderType === 'Domicilio'
 export const service = (): WebService => (isDelivery() ? 'domicilio' : 'llevar')
 
+/** Where guests come back to who leave the page for a payment or a mail. */
+export const pageAddress = () => `${location.origin}${location.pathname}?local=${page.localId}`
+
 /** The restaurant, on everything that is shown once there is one. */
 export const restaurant = () => page.localData as Restaurant
 

@@ -7,7 +7,7 @@ import { loadMenu } from './data.ts'
 import { loadMember } from './member.ts'
 import { showOutcome } from './outcome.ts'
 import { askStanding, keepSent, sentOrder } from './sent-order.ts'
-import { cashbackSpent, form, isDelivery, page, total } from './state.ts'
+import { cashbackSpent, form, isDelivery, page, pageAddress, total } from './state.ts'
 
 export const cancelled = 'Pago cancelado. Puedes volver a intentarlo.'
 
@@ -62,7 +62,7 @@ export async function submitOrder(): Promise<string> {
       ...order,
       id,
       anterior,
-      return_url: `${location.origin}${location.pathname}?local=${page.localId}`,
+      return_url: pageAddress(),
     },
   )
   if (error?.code === 'over') {

@@ -3,10 +3,13 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Service } from '../../backend/server/server.ts'
 
-/** The codes in them, oldest first; a mail without one gives an empty text. */
-export async function mailedCodes({ ground }: Service) {
+/** Oldest first. */
+export async function mails({ ground }: Service) {
   const folder = join(ground.settings.dataDir, 'mail')
-  const mails = await readdir(folder).catch(() => [])
-  const texts = await Promise.all(mails.sort().map(mail => readFile(join(folder, mail), 'utf8')))
-  return texts.map(text => text.match(/^\d{6}$/m)?.[0] ?? '')
+  const names = await readdir(folder).catch(() => [])
+  return Promise.all(names.sort().map(name => readFile(join(folder, name), 'utf8')))
 }
+
+/** The codes in them; a mail without one gives an empty text. */
+export const mailedCodes = async (service: Service) =>
+  (await mails(service)).map(text => text.match(/^\d{6}$/m)?.[0] ?? '')

@@ -17,13 +17,19 @@ const page = {
   done: false,
 }
 
+/** The page of this site on which a guest asked for the mail; null for staff. */
+const guestsPage = (() => {
+  const asked = new URLSearchParams(location.search).get('volver') ?? ''
+  return URL.canParse(asked) && new URL(asked).origin === location.origin ? asked : null
+})()
+
 const view = () => (page.done ? frame(success) : frame(form(), wayBack))
 
 const form = () => html`
   <form class="flex flex-col gap-4" novalidate @submit=${savePassword}>
     <div>
       <h2 class="text-xl font-bold">Nueva contraseña</h2>
-      <p class="mt-1 text-sm opacity-75">Introduce tu nueva contraseña para acceder al panel.</p>
+      <p class="mt-1 text-sm opacity-75">Introduce tu nueva contraseña para ${guestsPage ? 'entrar en el Club' : 'acceder al panel'}.</p>
     </div>
     <input class="-mt-2 truncate font-medium" name="email" autocomplete="username" aria-label="Email" readonly .value=${page.email ?? ''} ?hidden=${!page.email} />
     ${answerLines(page)}
@@ -50,14 +56,16 @@ const form = () => html`
     }
   </form>`
 
-const wayBack = html`<a class="link link-hover self-center p-3 text-sm" href="login">← Volver al inicio de sesión</a>`
+const wayBack = html`<a class="link link-hover self-center p-3 text-sm" href=${guestsPage ?? 'login'}>
+  ← ${guestsPage ? 'Volver al restaurante' : 'Volver al inicio de sesión'}
+</a>`
 
 const success = html`
   <div class="flex flex-col gap-4 text-center" role="status">
     <p class="text-5xl" aria-hidden="true">🎉</p>
     <h2 class="text-xl font-bold">Contraseña actualizada</h2>
     <p class="text-sm">Ya puedes acceder con tu nueva contraseña.</p>
-    <a class="btn btn-primary btn-lg btn-block" href="login">Ir al login</a>
+    <a class="btn btn-primary btn-lg btn-block" href=${guestsPage ?? 'login'}>${guestsPage ? 'Volver al restaurante' : 'Ir al login'}</a>
   </div>`
 
 async function savePassword(event: SubmitEvent) {

@@ -7,7 +7,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { keptMail } from '../../shared/club/kept-mail.ts'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, isBusy, modal, newForm, once, submits, text } from '../../shared/kit/index.ts'
-import { form as guest, page, restaurant } from '../state.ts'
+import { form as guest, page, pageAddress, restaurant } from '../state.ts'
 import { type About, claimCard, deliverTo, keepCart } from './card.ts'
 
 type Mode = 'login' | 'signup' | 'forgot'
@@ -106,7 +106,11 @@ const forms = {
     async send() {
       const { email, password } = typed()
       if (!email || !password) return fail('Email y contraseña son obligatorios')
-      const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
+      const { data, error } = await backendClient.auth.signInWithPassword({
+        email,
+        password,
+        returnTo: pageAddress(),
+      })
       if (error)
         return fail(error.message.includes('Invalid') ? 'Email o contraseña incorrectos' : error.message)
       if (data.user) await enter(data.user)
@@ -141,7 +145,12 @@ const forms = {
       const about: About = { nombre, telefono }
       if (direccion) about.direccion = { formatted: direccion, ...picked, local_id: page.localId }
       const metadata = { ...about }
-      const { data, error } = await backendClient.auth.signUp({ email, password, metadata })
+      const { data, error } = await backendClient.auth.signUp({
+        email,
+        password,
+        metadata,
+        returnTo: pageAddress(),
+      })
       if (error) return fail(error.message)
       if (!data.user) return fail('No se pudo crear la cuenta. Intenta más tarde.')
       if (picked) deliverTo(picked)
@@ -156,7 +165,7 @@ const forms = {
     async send() {
       const { email } = typed()
       if (!email) return fail('Introduce tu email')
-      const returnTo = new URL('/admin-panel/reset-password', location.href).href
+      const returnTo = `${location.origin}/admin-panel/reset-password?${new URLSearchParams({ volver: pageAddress() })}`
       const { data, error } = await backendClient.auth.resetPassword(email, { returnTo })
       if (error) return fail(error.message)
       const sent = '✓ Te enviamos un correo. Revisa tu bandeja (y spam).'

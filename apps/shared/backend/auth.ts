@@ -196,11 +196,20 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
 
     renew,
 
-    signInWithPassword: (given: { email: string; password: string }) => enter('sign-in', given),
+    /** The mail that asks to confirm the address leads back to `returnTo`, or else to the start of the site. */
+    signInWithPassword: ({ returnTo, ...given }: { email: string; password: string; returnTo?: string }) =>
+      enter('sign-in', { ...given, return_to: returnTo }),
 
     /** `metadata` stays with the account, such as { nombre, telefono }. The new account is signed in at once. */
-    signUp: (given: { email: string; password: string; metadata?: Record<string, unknown> }) =>
-      enter('sign-up', given),
+    signUp: ({
+      returnTo,
+      ...given
+    }: {
+      email: string
+      password: string
+      metadata?: Record<string, unknown>
+      returnTo?: string
+    }) => enter('sign-up', { ...given, return_to: returnTo }),
 
     /** Leaves for Google, or lets `openPage` show its page; the way back brings a code to `returnTo`. */
     async signInWithGoogle({

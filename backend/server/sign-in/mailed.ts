@@ -86,18 +86,20 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
   }
 
   // Mail programs open links to look at them, so the address is confirmed by a button, not by opening the page.
-  app.get<{ Querystring: { token?: string } }>('/confirm', async (request, reply) => {
-    const token = encodeURIComponent(request.query.token ?? '')
+  app.get<{ Querystring: { token?: string; volver?: string } }>('/confirm', async (request, reply) => {
+    const { token = '', volver = '' } = request.query
     return sendPage(
       reply,
       'Confirma tu correo',
       `<p>¿Has creado tú la cuenta de Zantivo con este correo? Confírmalo y tendrás también los permisos que te den
        con él. Si no ha sido cosa tuya, cierra esta página.</p>
-       <form method="post" action="/auth/confirm?token=${token}" enctype="text/plain"><button>Confirmar mi correo</button></form>`,
+       <form method="post" action="/auth/confirm?${new URLSearchParams({ token, volver })}" enctype="text/plain"><button>Confirmar mi correo</button></form>`,
     )
   })
 
-  app.post<{ Querystring: { token?: string } }>('/confirm', async (request, reply) => {
+  app.post<{ Querystring: { token?: string; volver?: string } }>('/confirm', async (request, reply) => {
+    const { volver } = request.query
+    const page = volver ? pageOfOurs(request, settings, volver).href.replaceAll('&', '&amp;') : '/'
     const account = await spend('confirm', request.query.token ?? '')
     if (!account)
       return sendPage(
@@ -114,7 +116,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
     return sendPage(
       reply,
       'Correo confirmado',
-      '<p>Gracias. Ya puedes seguir en Zantivo.</p><a href="/">Ir a Zantivo</a>',
+      `<p>Gracias. Ya puedes seguir en Zantivo.</p><a href="${page}">${volver ? 'Seguir donde estaba' : 'Ir a Zantivo'}</a>`,
     )
   })
 }
@@ -123,7 +125,11 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
  * Mails the link that confirms an address, unless one is still on its way. Nobody waits for it: when the mail server
  * does not take it, the next sign-in sends another.
  */
-export async function askToConfirm(ground: Ground, { id, email }: { id: string; email: string }) {
+export async function askToConfirm(
+  ground: Ground,
+  { id, email }: { id: string; email: string },
+  page: URL | null,
+) {
   const { db, mail, settings } = ground
   try {
     const token = await db.withAllRights(async query => {
@@ -134,14 +140,13 @@ export async function askToConfirm(ground: Ground, { id, email }: { id: string; 
       return sent ? null : newLink(query, id, 'confirm', '7 days')
     })
     if (!token) return
-    await mail
-      .send(confirmMail(email, `${settings.siteUrl}/auth/confirm?token=${token}`))
-      .catch(async error => {
-        await db.withAllRights(query =>
-          query('delete from private.codes where hash = private.hash($1)', [token]),
-        )
-        throw error
-      })
+    const link = new URLSearchParams(page ? { token, volver: page.href } : { token })
+    await mail.send(confirmMail(email, `${settings.siteUrl}/auth/confirm?${link}`)).catch(async error => {
+      await db.withAllRights(query =>
+        query('delete from private.codes where hash = private.hash($1)', [token]),
+      )
+      throw error
+    })
   } catch (error) {
     console.error('[sign-in] confirmation mail', error)
   }

@@ -8,6 +8,7 @@ import { RequestError } from '../errors.ts'
 import { callerOf, type Ground, sourceOf } from '../ground.ts'
 import { askToConfirm } from './mailed.ts'
 import { countTry, emailOf, forgiveTry, texts } from './requests.ts'
+import { pageOfOurs } from './return-address.ts'
 import { type Person, personOf, signedOut, startSignIn } from './sign-ins.ts'
 
 interface Account {
@@ -17,15 +18,21 @@ interface Account {
   confirmed: boolean
 }
 
+/** `return_to` is the page to which the mail about the address leads back. */
+const withPassword = { ...texts('email', 'password', 'return_to'), required: ['email', 'password'] }
+
 export default async function passwords(app: FastifyInstance, { ground }: { ground: Ground }) {
   const { db } = ground
+  const cameFrom = (request: FastifyRequest<{ Body: { return_to?: string } }>) =>
+    request.body.return_to ? pageOfOurs(request, ground.settings, request.body.return_to) : null
 
-  app.post<{ Body: { email: string; password: string; metadata?: object } }>(
+  app.post<{ Body: { email: string; password: string; metadata?: object; return_to?: string } }>(
     '/sign-up',
-    { schema: { body: texts('email', 'password') } },
+    { schema: { body: withPassword } },
     async request => {
       const { password, metadata = {} } = request.body
       const email = emailOf(request.body.email)
+      const page = cameFrom(request)
       refuseShort(password)
       const about = JSON.stringify(metadata)
       if (about.length > 4000)
@@ -46,16 +53,17 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
           'user_exists',
           'Ya hay una cuenta con este correo (User already registered).',
         )
-      askToConfirm(ground, { id: account.id, email })
+      askToConfirm(ground, { id: account.id, email }, page)
       return startSignIn(ground, { account: account.id })
     },
   )
 
-  app.post<{ Body: { email: string; password: string } }>(
+  app.post<{ Body: { email: string; password: string; return_to?: string } }>(
     '/sign-in',
-    { schema: { body: texts('email', 'password') } },
+    { schema: { body: withPassword } },
     async request => {
       const email = emailOf(request.body.email)
+      const page = cameFrom(request)
       await countTry(ground, request, 'password', email)
       const [account] = await db.withAllRights(query =>
         query<Account>(
@@ -74,7 +82,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
       if (!account?.password_hash || !right)
         throw new RequestError(400, 'invalid_credentials', 'Invalid login credentials')
       await forgiveTry(ground, request, 'password', email)
-      if (!account.confirmed) askToConfirm(ground, account)
+      if (!account.confirmed) askToConfirm(ground, account, page)
       return startSignIn(ground, { account: account.id })
     },
   )

@@ -170,6 +170,18 @@ describe('mail', () => {
     expect((await fetch(link, button)).status).toBe(400)
   })
 
+  test('the mail leads guests back to the page that they came from, and to no other site', async () => {
+    const join = (return_to: string) => ask('/auth/sign-up', { email: 'guest@casa.es', password, return_to })
+    expect(await join('https://example.org/')).toMatchObject({ code: 'invalid_return_address' })
+    await join(`${service.url}/llevar/?local=1&x="><b>`)
+    await expect.poll(() => mailTo('guest@casa.es')).toContain('/auth/confirm')
+    const link = /http\S+/.exec(mailTo('guest@casa.es'))?.[0] as string
+    const [, action] = /action="([^"]+)"/.exec(await (await fetch(link)).text()) ?? []
+    const button = { method: 'POST', headers: { 'content-type': 'text/plain' } }
+    const done = await (await fetch(service.url + action, button)).text()
+    expect(/<a href="([^"]+)">/.exec(done)?.[1]).toMatch(/\/llevar\/\?local=1&amp;x=%22%3E%3Cb%3E$/)
+  })
+
   test('a password link signs in once, within its hour', async () => {
     await signUp('forgot@casa.es')
     const token = await recoveryToken('forgot@casa.es')
