@@ -3,7 +3,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
-import { mailedCodes } from './support/mail.ts'
+import { mailedCodes, mails } from './support/mail.ts'
 import { testService } from './support/service.ts'
 
 let service: Service
@@ -80,6 +80,30 @@ test('a guest joins one restaurant’s club, and is a stranger in another until 
   await press(eva, 'Ver carrito')
   await see(eva, 'Arroz')
   expect(await eva.getByText('Flan 🎁').count()).toBe(0)
+
+  // who has only had codes so far gets a password by mail, and comes back with it
+  await press(eva, 'Cerrar')
+  await press(eva, 'Iniciar sesión')
+  await press(eva, 'Crear cuenta del Club')
+  await eva.getByLabel('Nombre').fill('Eva')
+  await eva.getByLabel('Email').fill('eva@casa.es')
+  await eva.getByLabel('Contraseña (mín. 6)').fill('ensaladilla')
+  await press(eva, 'Crear cuenta')
+  await see(eva, 'Ya hay una cuenta con este email')
+  await press(eva, '¿Ya tienes cuenta? Iniciar sesión')
+  await press(eva, '¿Olvidaste tu contraseña?')
+  await press(eva, 'Enviarme enlace')
+  await see(eva, 'Este servicio todavía no envía correos')
+  await eva.goto((await mails(service)).at(-1)?.match(/http\S+/)?.[0] as string)
+  await eva.getByLabel('Nueva contraseña', { exact: true }).fill('ensaladilla')
+  await eva.getByLabel('Confirmar contraseña').fill('ensaladilla')
+  await press(eva, 'Guardar nueva contraseña')
+  await eva.getByRole('link', { name: 'Volver al restaurante' }).click()
+  await press(eva, 'Iniciar sesión')
+  await eva.getByLabel('Email').fill('eva@casa.es')
+  await eva.getByLabel('Contraseña').fill('ensaladilla')
+  await press(eva, 'Iniciar sesión')
+  await see(eva, 'Hola Eva')
 })
 
 test('a new account gets no balance before its address is confirmed', async () => {

@@ -12,12 +12,13 @@ import { type About, claimCard, deliverTo, keepCart } from './card.ts'
 
 type Mode = 'login' | 'signup' | 'forgot'
 
-/** Each form begins with what the guest has told the page already. */
-function open(mode: Mode) {
+/** Each form begins with what the guest has told the page already, and with the address that was `sent` with another form. */
+function open(mode: Mode, sent = '') {
   const { nombre, email, telefono, direccion } = guest.values
   return {
     mode,
-    form: newForm('club', { nombre, email, telefono, direccion, password: '' }),
+    sent,
+    form: newForm('club', { nombre, email: sent || email, telefono, direccion, password: '' }),
     picked: null as Place | null,
     wrong: '',
     note: '',
@@ -27,7 +28,7 @@ function open(mode: Mode) {
 let shown: ReturnType<typeof open> | null = null
 
 function show(mode: Mode) {
-  shown = open(mode)
+  shown = open(mode, shown?.sent)
   redraw()
 }
 
@@ -36,7 +37,10 @@ export function signIn(close: () => void) {
   return modal({
     title: `Club ${restaurant().nombre}`,
     close,
-    body: html`<form class="grid gap-4 pb-5" novalidate @submit=${submits(() => once('club', forms[mode()].send))}>
+    body: html`<form class="grid gap-4 pb-5" novalidate @submit=${submits(() => {
+      now().sent = typed().email
+      return once('club', forms[mode()].send)
+    })}>
       ${forms[mode()].draw()}
     </form>`,
   })
@@ -151,6 +155,11 @@ const forms = {
         metadata,
         returnTo: pageAddress(),
       })
+      // an account that joined with a mailed code has no password yet
+      if (error?.code === 'user_exists')
+        return fail(
+          'Ya hay una cuenta con este email. Inicia sesión con ella. Si no tienes contraseña o no la recuerdas, pide una nueva en «¿Olvidaste tu contraseña?».',
+        )
       if (error) return fail(error.message)
       if (!data.user) return fail('No se pudo crear la cuenta. Intenta más tarde.')
       if (picked) deliverTo(picked)
