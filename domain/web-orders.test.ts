@@ -196,6 +196,15 @@ describe('when an order can be ready', () => {
   ])('at %s the kitchen opens again: %j', (time, opens) => {
     expect(opensAgain(restaurant(), 'llevar', at(time))).toEqual(opens)
   })
+
+  test.each([
+    ['23:59', null],
+    ['00:59', null],
+    ['01:00', { fecha: today, hora: '20:15' }],
+  ])('at %s of a night that ends at one: %j', (time, opens) => {
+    const late = restaurant({ horarios: everyDay({ inicio: '20:00', fin: '01:00' }) })
+    expect(opensAgain(late, 'llevar', at(time))).toEqual(opens)
+  })
 })
 
 test('a delivery costs what its zone says, and without zones the same for all', () => {

@@ -116,7 +116,7 @@ export function windowOn(rules: WebRules, service: WebService, fecha: string, no
 function openOn(rules: WebRules, service: WebService, fecha: string): Span[] {
   const closed = closedDay(rules, fecha)
   if (closed?.cerrado_completo) return []
-  const shifts = shiftsOn(rules, service, fecha)
+  const shifts = shiftsOn(rules, service, fecha).map(untilMidnight)
   if (!closed?.desde || !closed.hasta) return shifts
   const [from, to] = [minutesOf(closed.desde), minutesOf(closed.hasta)]
   return shifts
@@ -141,13 +141,12 @@ function shiftsOn(rules: WebRules, service: WebService, fecha: string): Span[] {
   ]
 }
 
+const span = (begin: string, end: string): Span => [minutesOf(begin), minutesOf(end)]
+
 const lastMinute = 24 * 60 - 1
 
-/** A shift that ends after midnight takes orders until then: later ones would be of the next day. */
-function span(begin: string, end: string): Span {
-  const [from, to] = [minutesOf(begin), minutesOf(end)]
-  return [from, to < from ? lastMinute : to]
-}
+/** A shift that ends after midnight takes orders for a time until then: later ones would be of the next day. */
+const untilMidnight = ([from, to]: Span): Span => [from, to < from ? lastMinute : to]
 
 const timeOf = (minutes: number) =>
   [Math.floor(minutes / 60), minutes % 60].map(part => String(part).padStart(2, '0')).join(':')
@@ -185,10 +184,21 @@ export function wrongTime(
 
 /** From when an order "as soon as possible" is made, where the kitchen is closed now; null while it is open. */
 export function opensAgain(rules: WebRules, service: WebService, now: Moment) {
-  const minute = minutesOf(now.time)
-  if (openOn(rules, service, now.date).some(([from, to]) => from <= minute && minute < to)) return null
+  if (isOpen(rules, service, now)) return null
   const [fecha] = daysOffered(rules, service, now)
   return fecha ? { fecha, hora: (windowOn(rules, service, fecha, now) as Window).min } : null
+}
+
+function isOpen(rules: WebRules, service: WebService, { date, time }: Moment) {
+  const minute = minutesOf(time)
+  const isWithin = ([from, to]: Span) => from <= minute && (minute < to || to === lastMinute)
+  if (openOn(rules, service, date).some(isWithin)) return true
+  // the evening before may not be over yet
+  const before = daysAfter(date, -1)
+  return (
+    !closedDay(rules, before) &&
+    shiftsOn(rules, service, before).some(([from, to]) => to < from && minute < to)
+  )
 }
 
 // ---------------------------------------------------------------- what it costs besides the products

@@ -64,7 +64,7 @@ export async function obstacleTo(
     if (!windowOn(rules, service, day, now)) return 'El restaurante cierra ese día.'
   } else {
     // a pause may be over by then
-    const ahead = Math.max(0, minutesOf(time) - minutesOf(now.time))
+    const ahead = day < now.date ? 0 : Math.max(0, minutesOf(time) - minutesOf(now.time))
     // whether cards are taken is no longer the question: this one has been, or will be
     const closure = closureOf({ ...rules, config_impresoras: {} }, service, {
       now: ahead ? { ...now, time } : now,
