@@ -23,7 +23,7 @@ import rows from './rows/index.ts'
 import { sendWhenDue } from './scheduled-orders.ts'
 import { type Settings, SettingsError } from './settings.ts'
 import signIn from './sign-in/index.ts'
-import site from './site.ts'
+import site, { protectPages } from './site.ts'
 import { limitStrangers } from './strangers.ts'
 import { openTokens } from './tokens.ts'
 import { boundTraffic } from './traffic.ts'
@@ -74,6 +74,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     return db.close()
   })
   boundTraffic(app, ground, longestBody)
+  await protectPages(app, settings)
   readJson(app)
   if (terminal?.page) await app.register(terminal.page, { prefix: '/datafono/cobros' })
   if (payments.page) await app.register(payments.page, { prefix: '/tarjeta/pagos' })

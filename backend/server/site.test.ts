@@ -16,6 +16,7 @@ test.each([
   ['/waiter-panel/', 200, 'Panel de Camarero'],
   ['/waiter-panel/index', 200, 'Panel de Camarero'],
   ['/nada', 404, 'Esta página no existe'],
+  ['/tarjeta/pagos/', 404, ''],
   ['/..%2f..%2fpackage.json', 404, ''],
 ])('%s answers %i', async (path, status, text) => {
   const answer = await get(path)

@@ -18,9 +18,11 @@ interface Source {
   sendFile(path: string, request: FastifyRequest, reply: FastifyReply): boolean
 }
 
-export default async function site(app: FastifyInstance, { ground, dev }: { ground: Ground; dev: boolean }) {
-  await app.register(helmet, { ...protection(ground.settings), global: false })
+/** Lets every answer, also that nothing is there, protect the page that shows it: `reply.helmet()`. */
+export const protectPages = (app: FastifyInstance, settings: Settings) =>
+  app.register(helmet, { ...protection(settings), global: false })
 
+export default async function site(app: FastifyInstance, { ground, dev }: { ground: Ground; dev: boolean }) {
   app.get('/settings.json', async (_request, reply) => {
     reply.header('cache-control', 'no-cache')
     return publicSettings(ground)
