@@ -1,5 +1,6 @@
 /** Sends the order, and leads the guest to the card payment. */
 import { backendClient } from '../shared/backend/index.ts'
+import { formatPrice } from '../shared/currency.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
 import { loadCart } from './cart.ts'
 import { openingShown } from './checkout/when.ts'
@@ -74,11 +75,17 @@ export async function submitOrder(): Promise<string> {
     // the cart takes on what the restaurant sells now, and for how much
     if (await loadMenu()) loadCart()
     await loadMember()
-    return error.message
+    return `${error.message} ${whatIsLeft(order.total)}`.trim()
   }
   if (error) return error.code === 'network' ? `Error de conexión: ${error.message}` : error.message
   const address = data.redirect_url ?? data.url
   return address ? leaveFor(address) : 'Error al crear el pago'
+}
+
+/** Whoever pays again knows how much: on a small phone the sum lies further down. */
+function whatIsLeft(before: number) {
+  if (!page.cart.length) return 'Elige otra cosa de la carta.'
+  return total() === before ? '' : `Ahora son ${formatPrice(total())}.`
 }
 
 /** Some browsers keep the page as it was, and show it again when the guest goes back. */
