@@ -41,11 +41,7 @@ export function guestLine(
   if (product.precio_tipo === 'peso') return { refusal: `«${nombre}» se vende al peso: pídelo al camarero.` }
 
   const offered = groups.filter(({ id }) => product.modificadores_ids.includes(id))
-  const options = offered.flatMap(group =>
-    group.opciones
-      .filter(option => opciones.some(one => one.grupo === group.id && one.nombre === option.nombre))
-      .map(option => ({ grupo: group.id, nombre: option.nombre, precio: Number(option.precio) || 0 })),
-  )
+  const options = pricedOptions(offered, opciones)
   const gone = opciones.find(
     one => !options.some(({ grupo, nombre }) => grupo === one.grupo && nombre === one.nombre),
   )
@@ -80,6 +76,14 @@ export function guestLine(
     },
   }
 }
+
+/** The chosen options as the menu has them now; without those that it has no more. */
+export const pricedOptions = (groups: Pick<Group, 'id' | 'opciones'>[], chosen: GuestChoice['opciones']) =>
+  groups.flatMap(({ id, opciones }) =>
+    opciones
+      .filter(({ nombre }) => chosen.some(one => one.grupo === id && one.nombre === nombre))
+      .map(({ nombre, precio }) => ({ grupo: id, nombre, precio: Number(precio) || 0 })),
+  )
 
 /** Whether a line of the cart is this very choice: it then takes more units. */
 export const isSameChoice = (

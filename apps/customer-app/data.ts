@@ -7,7 +7,15 @@ import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
-import { type ClubRules, type MenuCourse, me, page, type Restaurant, type TableNow } from './state.ts'
+import {
+  type ClubRules,
+  type MenuCourse,
+  me,
+  type OfferedMenu,
+  page,
+  type Restaurant,
+  type TableNow,
+} from './state.ts'
 import { inOwnLanguage, ownTranslations, translated, withCoursesTranslated } from './translated.ts'
 
 /** Answers whether there is such a table. */
@@ -87,11 +95,13 @@ export async function loadSetMenus() {
   for (const listen of menuListeners) listen()
 }
 
-/** Lunch begins and ends while the page is open. */
-export function menusOfferedNow() {
+/** Those in their hours: lunch begins and ends while the page is open. */
+export function servedNow(menus: OfferedMenu[]) {
   const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
-  return page.setMenus.filter(menu => isOffered(menu.franjas_horarias, now))
+  return menus.filter(({ franjas_horarias }) => isOffered(franjas_horarias, now))
 }
+
+export const menusOfferedNow = () => servedNow(page.setMenus)
 
 /** A dish that sells out stays where it is and says so: nothing moves under a finger. A new one comes last. */
 function hearProduct({ event, new: now, old }: Change<Rows['productos']>) {

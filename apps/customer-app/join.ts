@@ -10,13 +10,13 @@ import { me, page } from './state.ts'
 const why = 'Introduce tu nombre para identificar tus platos en la mesa.'
 
 /** For guests who come while nobody serves. */
-export const closed = 'Ahora mismo no se puede pedir desde el móvil, pero puedes ver la carta.'
+export const closedNotice = 'Ahora mismo no se puede pedir desde el móvil, pero puedes ver la carta.'
 
 /** Answers whether this phone's diner has a name. Who has none yet is asked for it: `if (!(await hasName(…))) return`. */
 export async function hasName(words = why): Promise<boolean> {
   if (me()) return true
   if (page.now.cerrado) {
-    showToast(closed, 'info', 5000)
+    showToast(closedNotice, 'info', 5000)
     return false
   }
   const form = newForm('guest', { nombre: kept('guest_name') ?? '' })

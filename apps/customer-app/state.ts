@@ -144,6 +144,10 @@ export const page = {
   present: new Set<string>(),
 }
 
+/** What a line of an order or a dish of a set menu is in the menu. */
+export const productOf = ({ producto_id }: { producto_id?: string | null }) =>
+  page.products.find(({ id }) => id === producto_id)
+
 /** This phone's diner; none before a name was given. */
 export const me = () => page.now.comensales.find(({ id }) => id === page.now.yo)
 

@@ -1,7 +1,7 @@
 /** Moves the page from one screen to the next. */
 import { redraw } from '../shared/draw.ts'
-import { remindOfDessert } from './cart/index.ts'
 import { hasName } from './join.ts'
+import { showDessertPopup } from './set-menus/index.ts'
 import { page } from './state.ts'
 
 export function show(screen: typeof page.screen, words = '') {
@@ -13,5 +13,5 @@ export function show(screen: typeof page.screen, words = '') {
 export async function enter() {
   show('open')
   if (!page.now.cerrado) await hasName()
-  remindOfDessert()
+  showDessertPopup()
 }

@@ -3,7 +3,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { once } from '../../shared/kit/index.ts'
 import { menusOfferedNow } from '../data.ts'
-import { type MenuDish, page } from '../state.ts'
+import { type MenuDish, page, productOf } from '../state.ts'
 
 export interface Said {
   role: 'user' | 'ai'
@@ -71,5 +71,4 @@ const offer = () => ({
 
 export const orderedAlone = () => page.products.filter(({ activo, solo_menus }) => activo && !solo_menus)
 
-const dishName = (dish: MenuDish) =>
-  dish.nombre_libre || page.products.find(({ id }) => id === dish.producto_id)?.nombre || []
+const dishName = (dish: MenuDish) => dish.nombre_libre || productOf(dish)?.nombre || []

@@ -1,30 +1,26 @@
 /** Puts a dish into the table's cart. */
-import { type GuestChoice, isSameChoice } from '../../../domain/guest-lines.ts'
+import { type GuestChoice, isSameChoice, pricedOptions } from '../../../domain/guest-lines.ts'
 import { sumMoney } from '../../../domain/money.ts'
-import { formatPrice } from '../../shared/currency.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { showToast } from '../../shared/toast.ts'
 import { loadMenu } from '../data.ts'
 import { hasName } from '../join.ts'
-import { page, tableNumber } from '../state.ts'
-import { cartRows, changeRow, isBenefit, isOwn, putRow } from './rows.ts'
+import { page, productOf, tableNumber } from '../state.ts'
+import { cartRows, changeInCart, isBenefit, isOwn, putInCart } from './rows.ts'
 
 /** Answers whether the dish is in the cart. Its line is seen at once, and the diner is told what was refused. */
 export async function addToSharedCart(choice: GuestChoice): Promise<boolean> {
   const why = `¿Cómo te llamas? (Para identificar tus platos en la Mesa ${tableNumber()})`
   if (!(await hasName(why))) return false
-  const product = page.products.find(({ id }) => id === choice.producto_id)
+  const product = productOf(choice)
   if (!product) {
     showToast('Ese plato ya no está en la carta.', 'error')
     return false
   }
-  const options = page.modifierGroups.flatMap(({ id, opciones }) =>
-    opciones
-      .filter(({ nombre }) => choice.opciones.some(one => one.grupo === id && one.nombre === nombre))
-      .map(({ nombre, precio }) => ({ grupo: id, nombre, precio: Number(precio) || 0 })),
-  )
-  const price = sumMoney([product.precio_base, ...options.map(({ precio }) => precio)])
+  const options = pricedOptions(page.modifierGroups, choice.opciones)
+  const price = sumMoney([product.precio_base, ...options.map(({ precio }) => precio)], currency().decimals)
   const alike = cartRows().find(
     row =>
       isOwn(row) &&
@@ -32,10 +28,10 @@ export async function addToSharedCart(choice: GuestChoice): Promise<boolean> {
       row.item_data.precio_unitario === price &&
       isSameChoice(row.item_data, choice),
   )
-  if (alike) return changeRow(alike, { cantidad: alike.cantidad + choice.cantidad })
+  if (alike) return changeInCart(alike, { cantidad: alike.cantidad + choice.cantidad })
 
   const id = idempotencyKey()
-  const isThere = await putRow(
+  const isThere = await putInCart(
     {
       id,
       comensal_id: page.now.yo as string,

@@ -3,7 +3,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { confirmDelete, longText, newForm, openForm } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import type { CartRow } from '../state.ts'
-import { amountOf, cartRows, changeRow, isBenefit, isOwn } from './rows.ts'
+import { amountOf, cartRows, changeInCart, isBenefit, isOwn } from './rows.ts'
 
 const givesBack =
   'Vas a quitar este ítem. Si es un premio o descuento, se te devolverá a tu cuenta. ¿Continuar?'
@@ -11,7 +11,7 @@ const givesBack =
 export async function updateQty(row: CartRow, change: number) {
   const cantidad = Math.max(0, row.cantidad + change)
   if (isBenefit(row) && (cantidad > 0 || !(await confirmDelete(givesBack, '🎁', 'Continuar')))) return
-  const isStored = await changeRow(row, { cantidad })
+  const isStored = await changeInCart(row, { cantidad })
   if (isStored && row.item_data.is_cashback)
     showToast(`💰 ${formatPrice(-amountOf(row))} devueltos a tu saldo`, 'note', 2600)
 }
@@ -29,11 +29,11 @@ export async function addNote(row: CartRow) {
         most: 240,
       }),
   })
-  if (isWritten) changeRow(row, { nota: form.values.nota.trim() })
+  if (isWritten) changeInCart(row, { nota: form.values.nota.trim() })
 }
 
 export async function clearOwn() {
   const words = '¿Estás seguro de que quieres vaciar (solo) tus platos?'
   if (!(await confirmDelete(words, '🗑️', 'Vaciar'))) return
-  for (const row of cartRows().filter(isOwn)) changeRow(row, { cantidad: 0 })
+  for (const row of cartRows().filter(isOwn)) changeInCart(row, { cantidad: 0 })
 }

@@ -1,5 +1,5 @@
 /** The cart that all diners of the table fill together. */
-import { hasPendingDessert, showDessertPopup } from '../set-menus/index.ts'
+import { showDessertPopup } from '../set-menus/index.ts'
 import { cartRows } from './rows.ts'
 import { openCart } from './screen.ts'
 
@@ -8,5 +8,3 @@ export const unitsInCart = () => cartRows().reduce((sum, { cantidad }) => sum + 
 export async function openCartOrDessert() {
   if (!(await showDessertPopup())) openCart()
 }
-
-export const remindOfDessert = () => hasPendingDessert() && showDessertPopup()

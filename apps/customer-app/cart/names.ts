@@ -1,14 +1,14 @@
 /** What lines are called in the language in which the diner reads the menu; the kitchen and the tills have them in Spanish. */
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { courseNameOf } from '../../../domain/orders/readers.ts'
-import { page } from '../state.ts'
+import { page, productOf } from '../state.ts'
 
 const coursesOf = (line: OrderLine) => page.setMenus.find(({ id }) => id === line.menu_id)?.menu_pases ?? []
 
 export function nameOf(line: OrderLine) {
   const menu = line.isMenuHeader && page.setMenus.find(({ id }) => id === line.menu_id)
   if (menu) return `${line.isHalfMenu ? 'MEDIO ' : ''}MENÚ: ${menu.nombre}`
-  const product = page.products.find(({ id }) => id === line.producto_id)
+  const product = productOf(line)
   if (product) return product.nombre
   // its id holds that of the dish, whichever way it was chosen
   const dish = coursesOf(line)
@@ -17,5 +17,5 @@ export function nameOf(line: OrderLine) {
   return dish?.nombre_libre || line.nombre
 }
 
-export const courseOf = (line: OrderLine) =>
+export const nameOfCourse = (line: OrderLine) =>
   coursesOf(line).find(({ id }) => id === line.menu_pase_id)?.nombre ?? courseNameOf(line)

@@ -6,7 +6,7 @@ import { isDish, isToBeChosen } from '../../../domain/orders/readers.ts'
 import { stateOf } from '../../../domain/orders/states.ts'
 import { page } from '../state.ts'
 import { nameOf } from './names.ts'
-import { dishPicture } from './picture.ts'
+import { linePicture } from './picture.ts'
 
 const standing: Record<LineState, string> = {
   en_espera: 'Saldrá después',
@@ -29,7 +29,7 @@ export function orderedDishes() {
 
 const orderedLine = (line: OrderLine) => html`
   <li class="flex items-center gap-3 py-2.5">
-    <span class="opacity-60 grayscale">${dishPicture(line)}</span>
+    <span class="opacity-60 grayscale">${linePicture(line)}</span>
     <div class="min-w-0 flex-1">
       <p class="leading-snug wrap-anywhere line-through opacity-70">${nameOf(line)}</p>
       <p class="text-sm wrap-anywhere opacity-75">Ya pedido por ${line.comensal_nombre || 'Mesa'}</p>

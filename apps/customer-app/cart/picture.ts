@@ -3,13 +3,10 @@ import { html } from 'lit-html'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { photo } from '../../shared/kit/index.ts'
 import logo from '../../shared/logo.svg'
-import { page } from '../state.ts'
+import { page, productOf } from '../state.ts'
 
-export function dishPicture(line: OrderLine) {
-  const pictures = [line, ...(line.subItems ?? [])].map(
-    ({ producto_id }) => page.products.find(({ id }) => id === producto_id)?.imagen_url,
-  )
-  const picture = pictures.find(Boolean)
+export function linePicture(line: OrderLine) {
+  const picture = [line, ...(line.subItems ?? [])].map(one => productOf(one)?.imagen_url).find(Boolean)
   return html`<span class="relative block size-12 shrink-0 overflow-hidden rounded-field bg-base-200">
     ${photo(picture || page.restaurant?.logo_url || logo)}
   </span>`

@@ -7,8 +7,8 @@ import { icon } from '../../shared/icon.ts'
 import { less, more } from '../../shared/kit/index.ts'
 import type { CartRow } from '../state.ts'
 import { addNote, updateQty } from './edit.ts'
-import { courseOf, nameOf } from './names.ts'
-import { dishPicture } from './picture.ts'
+import { nameOf, nameOfCourse } from './names.ts'
+import { linePicture } from './picture.ts'
 import { amountOf, isBenefit, isOwn } from './rows.ts'
 
 export function cartRow(row: CartRow) {
@@ -16,7 +16,7 @@ export function cartRow(row: CartRow) {
   const options = optionNames(line).join(', ')
   return html`<li class="py-3">
     <div class="flex items-start gap-3">
-      ${dishPicture(line)}
+      ${linePicture(line)}
       <div class="min-w-0 flex-1">
         <p class="leading-snug font-semibold wrap-anywhere" dir="auto">${nameOf(line)}</p>
         ${options ? html`<p class="text-sm wrap-anywhere opacity-75">${options}</p>` : nothing}
@@ -41,7 +41,7 @@ const dishes = (subItems: OrderLine[]) => html`
     <dl class="grid gap-1 pb-1">
       ${subItems.map(
         dish => html`<div>
-          <dt class="text-xs opacity-75">${courseOf(dish)}</dt>
+          <dt class="text-xs opacity-75">${nameOfCourse(dish)}</dt>
           <dd class="wrap-anywhere">${dish.nota === laterNote ? 'Por pedir más tarde...' : nameOf(dish)}</dd>
         </div>`,
       )}

@@ -58,7 +58,7 @@ export const allStored = () => Promise.all([...changes.values()].map(({ work }) 
 // ---------------------------------------------------------------- changing
 
 /** Puts a new line into the cart. Answers whether it is there. */
-export const putRow = (row: CartRow, choice: GuestChoice) =>
+export const putInCart = (row: CartRow, choice: GuestChoice) =>
   start({ row, stored: wishOf(row), done: false }, () =>
     backendClient.functions.invoke(
       'add-to-cart',
@@ -68,7 +68,7 @@ export const putRow = (row: CartRow, choice: GuestChoice) =>
   )
 
 /** Answers whether the table has it so. */
-export function changeRow(row: CartRow, wish: Partial<Wish>): Promise<boolean> {
+export function changeInCart(row: CartRow, wish: Partial<Wish>): Promise<boolean> {
   const underWay = changes.get(row.id)
   const before = underWay?.row ?? row
   const { cantidad, nota } = { ...wishOf(before), ...wish }

@@ -48,8 +48,8 @@ const tellSoldOut = (outcome: string) =>
     8000,
   )
 
-/** Whoever hears nothing asks again: what the first call has sent is not sent twice. */
-async function surely<Answer extends { error: { inDoubt?: true } | null }>(ask: () => PromiseLike<Answer>) {
+/** Without an answer the order is sent once more: what the first call has sent is not sent twice. */
+async function askTwice<Answer extends { error: { inDoubt?: true } | null }>(ask: () => PromiseLike<Answer>) {
   const answer = await ask()
   return answer.error?.inDoubt ? ask() : answer
 }
@@ -63,7 +63,7 @@ export const sendGroupOrder = () =>
     sent = false
     const fromCart = isCartOpen()
     const close = openLayer(overlay)
-    const { data: outcome, error } = await surely(() =>
+    const { data: outcome, error } = await askTwice(() =>
       backendClient.rpc('confirmar_pedido_grupal', {
         p_mesa_id: page.table?.id as string,
         p_sesion_id: seating,
@@ -110,7 +110,7 @@ export async function sendIndividualOrder() {
 async function sendOwn() {
   await allStored()
   const wanted = ownRows().map(({ id }) => id)
-  const { data: outcome, error } = await surely(() =>
+  const { data: outcome, error } = await askTwice(() =>
     backendClient.rpc('confirmar_pedido_individual', {
       p_mesa_id: page.table?.id as string,
       p_sesion_id: page.now.sesion?.id as string,

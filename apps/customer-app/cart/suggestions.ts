@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { isBusy, once, openDialog } from '../../shared/kit/index.ts'
-import { isWeighed } from '../menu/product.ts'
+import { canBeOrdered } from '../menu/product.ts'
 import { type Product, page } from '../state.ts'
 import { addToSharedCart } from './add.ts'
 import { cartRows, isOwn } from './rows.ts'
@@ -15,9 +15,7 @@ export function pickUpsellProducts(): Product[] {
       .filter(isOwn)
       .map(({ item_data }) => item_data.producto_id),
   )
-  const offered = page.products.filter(
-    product => product.activo && !product.solo_menus && !isWeighed(product) && !own.has(product.id),
-  )
+  const offered = page.products.filter(product => canBeOrdered(product) && !own.has(product.id))
   const dessert = page.categories.find(({ nombre }) => /postre|dessert/i.test(nombre))?.id
   const hasDessert = page.products.some(({ id, categoria_id }) => own.has(id) && categoria_id === dessert)
   const desserts =

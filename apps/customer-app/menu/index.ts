@@ -6,7 +6,7 @@ import { redraw } from '../../shared/draw.ts'
 import { busyLabel, once } from '../../shared/kit/index.ts'
 import logo from '../../shared/logo.svg'
 import { loadMenu, menusOfferedNow } from '../data.ts'
-import { closed } from '../join.ts'
+import { closedNotice } from '../join.ts'
 import { bottomNav } from '../nav.ts'
 import { openDynamicMenu } from '../set-menus/index.ts'
 import { type Product, page, tableNumber } from '../state.ts'
@@ -21,7 +21,7 @@ export function menuScreen() {
   return html`
     <div class="mx-auto max-w-5xl pb-28">
       ${header()}
-      ${page.now.cerrado ? html`<p class="mx-4 mb-3 rounded-box bg-info/15 px-4 py-3" role="status">${closed}</p>` : nothing}
+      ${page.now.cerrado ? html`<p class="mx-4 mb-3 rounded-box bg-info/15 px-4 py-3" role="status">${closedNotice}</p>` : nothing}
       <main>
         ${shown.length ? [featured(), bar(shown), dishes(shown)] : emptyMenu()}
       </main>

@@ -14,6 +14,9 @@ import { dishPhoto } from './photo.ts'
 /** Its price is known once it has been weighed: the waiter takes the order. */
 export const isWeighed = ({ precio_tipo }: Product) => precio_tipo === 'peso'
 
+/** Diners order it from their phones, by itself. */
+export const canBeOrdered = (product: Product) => product.activo && !product.solo_menus && !isWeighed(product)
+
 export const priceOf = (product: Product) =>
   isWeighed(product)
     ? `${formatPrice(product.precio_por_kg)}/${product.unidad_peso || 'kg'}`
@@ -39,7 +42,7 @@ export function showProductDetails(id: string) {
     // it may sell out, or cost more, while the diner chooses
     const now = page.products.find(one => one.id === id) ?? product
     choice.product = now
-    const isOrdered = now.activo && !isWeighed(now) && !now.solo_menus
+    const isOrdered = canBeOrdered(now)
     return dialogBox(
       { title: product.nombre, close, look: 'modal modal-bottom sm:modal-middle', id: 'product-modal' },
       html`<div class="modal-box flex max-h-[94dvh] flex-col p-0 sm:max-w-lg">

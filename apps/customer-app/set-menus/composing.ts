@@ -2,19 +2,16 @@
 import {
   type Composition,
   composeForGuest,
-  isOffered,
   type Larder,
   namesOf,
   openCourses,
   priceSoFar,
 } from '../../../domain/set-menus/index.ts'
-import { momentOf } from '../../../domain/wall-clock.ts'
-import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { showToast } from '../../shared/toast.ts'
-import { menusOfferedNow, onSetMenus } from '../data.ts'
+import { menusOfferedNow, onSetMenus, servedNow } from '../data.ts'
 import { type OfferedMenu, page } from '../state.ts'
 import type { WaitingDessert } from './dessert.ts'
 
@@ -67,9 +64,8 @@ export function keepUp() {
   const { composition: before, close } = atHand
   const menu = menusOfferedNow().find(({ id }) => id === before.menu.id)
   if (!menu) {
-    const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
     // whoever has begun in time may finish
-    if (!isOffered((before.menu as OfferedMenu).franjas_horarias, now)) return
+    if (!servedNow([before.menu as OfferedMenu]).length) return
     close()
     return void showToast(`«${before.menu.nombre}» ya no está disponible.`, 'warning', 6000)
   }
@@ -82,9 +78,9 @@ export function keepUp() {
       pick => !Object.values(composition.picks).some(picks => picks.some(one => one.nombre === pick.nombre)),
     )
     .map(pick => pick.nombre)
-  const isDearer = priceSoFar(composition, currency().decimals) !== priceSoFar(before, currency().decimals)
+  const hasNewPrice = priceSoFar(composition, currency().decimals) !== priceSoFar(before, currency().decimals)
   changeMenus(() => composition)
   if (names.length) showToast(`Ya no se puede elegir: ${[...new Set(names)].join(', ')}.`, 'warning', 6000)
-  else if (lost.length || isDearer)
+  else if (lost.length || hasNewPrice)
     showToast('El restaurante acaba de cambiar este menú. Revísalo, por favor.', 'warning', 6000)
 }

@@ -22,8 +22,8 @@ import { less, more } from '../../shared/kit/index.ts'
 import { changeMenus } from './composing.ts'
 import { dishCard } from './dish.ts'
 import { openDmPickCustomizer } from './dish-options.ts'
-import { changeUnits } from './dishes.ts'
 import { openCrossModal } from './other-courses.ts'
+import { changeUnits } from './take-dish.ts'
 
 export function courseSection(composition: Composition, course: MenuCourse) {
   const picks = picksOf(composition, course.id)

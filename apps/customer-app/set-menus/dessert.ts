@@ -23,8 +23,6 @@ function waitingLine() {
   )
 }
 
-export const hasPendingDessert = () => waitingLine() !== undefined
-
 /** Reminds of it. Answers whether the diner chooses it now: whoever does not goes on with what the tap was for. */
 export async function showDessertPopup(): Promise<boolean> {
   const waiting = waitingLine()

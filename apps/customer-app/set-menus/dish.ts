@@ -16,13 +16,11 @@ import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { less, more, openDialog, photo } from '../../shared/kit/index.ts'
 import { showProductDetails } from '../menu/product.ts'
-import { page } from '../state.ts'
+import { productOf } from '../state.ts'
 import { changeMenus, larder } from './composing.ts'
 import { openDmPickCustomizer } from './dish-options.ts'
-import { takeDish } from './dishes.ts'
 import { openProducts } from './products.ts'
-
-export const productOf = ({ producto_id }: MenuDish) => page.products.find(({ id }) => id === producto_id)
+import { takeDish } from './take-dish.ts'
 
 /** A tap anywhere on the card takes the dish, as its button does. */
 export function dishCard(composition: Composition, course: MenuCourse, dish: MenuDish) {

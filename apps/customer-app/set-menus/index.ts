@@ -4,6 +4,7 @@
  *
  *   composing.ts       the menus at hand: what is remembered of them, and how their dishes change
  *   builder.ts         the screen; course.ts draws a course, dish.ts a dish
+ *   take-dish.ts       dishes go into a course, and out of it again; scrolling.ts leads from course to course
  *   dish-options.ts    options of one dish; products.ts, other-courses.ts: dishes chosen in a sheet of their own
  *   review.ts          what has been chosen, and its way into the cart
  *   dessert.ts         the dessert left for later
@@ -14,13 +15,13 @@ import { openDialog } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { loadSetMenus, menusOfferedNow } from '../data.ts'
 import type { OfferedMenu } from '../state.ts'
-import { hasPendingDessert, showDessertPopup } from './dessert.ts'
+import { showDessertPopup } from './dessert.ts'
 
-export { hasPendingDessert, showDessertPopup }
+export { showDessertPopup }
 
 /** Without a menu the diner chooses one, where several are offered. */
 export async function openDynamicMenu(menu?: OfferedMenu) {
-  if (!menu && hasPendingDessert() && (await showDessertPopup())) return
+  if (!menu && (await showDessertPopup())) return
   const chosen = menu ?? (await pickMenu())
   if (!chosen) return
   const { openBuilder } = await import('./builder.ts')

@@ -12,10 +12,11 @@ import {
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { less, more, openDialog } from '../../shared/kit/index.ts'
+import { productOf } from '../state.ts'
 import { composing, larder } from './composing.ts'
-import { dishPicture, productOf } from './dish.ts'
+import { dishPicture } from './dish.ts'
 import { openDmPickCustomizer } from './dish-options.ts'
-import { changeUnits, takeDish } from './dishes.ts'
+import { changeUnits, takeDish } from './take-dish.ts'
 
 export function openCrossModal(courseId: string) {
   const menus = composing()

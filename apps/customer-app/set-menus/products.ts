@@ -10,10 +10,10 @@ import {
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { newForm, openDialog, openForm } from '../../shared/kit/index.ts'
-import { page } from '../state.ts'
+import { productOf } from '../state.ts'
 import { composing, larder } from './composing.ts'
 import { optionFields } from './dish-options.ts'
-import { takeDish } from './dishes.ts'
+import { takeDish } from './take-dish.ts'
 
 /** Stays open until the course is full. */
 export function openProducts(course: string, dish: MenuDish) {
@@ -36,7 +36,7 @@ export function openProducts(course: string, dish: MenuDish) {
       body: html`<p class="pb-3">Elige ${quotaOf(composition, course) - pickedIn(composition, course)}</p>
         <div class="grid gap-2 pb-5">
           ${dish.opciones_productos?.map(({ producto_id, suplemento }) => {
-            const product = page.products.find(({ id }) => id === producto_id)
+            const product = productOf({ producto_id })
             return product?.activo
               ? html`<button
                   class="btn btn-lg h-auto min-h-14 justify-between gap-3 py-2 text-start leading-tight"
@@ -60,7 +60,7 @@ async function takeProduct(course: string, dish: string, product: string) {
     'product',
     Object.fromEntries(groups.map(({ id }) => [id, []])),
   )
-  const title = page.products.find(({ id }) => id === product)?.nombre ?? ''
+  const title = productOf({ producto_id: product })?.nombre ?? ''
   const isChosen =
     !groups.length ||
     (await openForm(form, { title, button: 'Añadir', fields: () => optionFields(form, groups) }))
