@@ -4,8 +4,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
-import { callFunction, nobody } from './support/callers.ts'
-import { openDiner } from './support/diner.ts'
+import { callFunction } from './support/callers.ts'
+import { openDiner, sendCartAt, tableOf } from './support/diner.ts'
 import { testService } from './support/service.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
@@ -38,20 +38,6 @@ const cartAt = (table: string) =>
      where mesa_id = (select id from mesas where numero_mesa = $1) order by created_at`,
     [table],
   )
-
-/** The order goes to the kitchen from another phone. */
-async function sendCartAt(table: string) {
-  const [at] = await sql<{ token: string; p_mesa_id: string; p_sesion_id: string }>(
-    `select qr_code_data as token, id::text as p_mesa_id, sesion_actual_id::text as p_sesion_id from mesas where numero_mesa = $1`,
-    [table],
-  )
-  const { token, ...ids } = at
-  const caller = { ...nobody, tableToken: token }
-  expect(await callFunction(service.ground.db, caller, 'confirmar_pedido_grupal', ids)).toBe('OK')
-  return callFunction<{ pendiente: number }>(service.ground.db, caller, 'rpc_cuenta_mesa', {
-    p_mesa_id: ids.p_mesa_id,
-  })
-}
 
 test('two phones fill one cart, and its total is what the bill says', async () => {
   await sql(
@@ -86,7 +72,10 @@ test('two phones fill one cart, and its total is what the bill says', async () =
     ['Luis', 1, ''],
     ['Ana', 1, ''],
   ])
-  expect((await sendCartAt('1')).pendiente).toBe(32.3)
+  await sendCartAt(service, '1')
+  const { caller, id } = await tableOf(service, '1')
+  const bill = await callFunction(service.ground.db, caller, 'rpc_cuenta_mesa', { p_mesa_id: id })
+  expect(bill).toMatchObject({ pendiente: 32.3 })
   await luis.getByRole('button', { name: 'La Cuenta' }).waitFor()
   await add(luis, 'Flan')
   await openCart(luis)
@@ -98,12 +87,11 @@ test('a phone changes no line of another one', async () => {
   await add(luis, 'Flan')
   await openDiner(browser, service, '2', 'Eva')
   await expect.poll(() => cartAt('2')).toHaveLength(1)
-  const [{ token, device, row }] = await sql<{ token: string; device: string; row: string }>(
-    `select m.qr_code_data as token, d.device_id as device, c.id::text as row
-     from carrito_compartido c join mesas m on m.id = c.mesa_id join comensales d on d.sesion_id = c.sesion_id
-     where d.nombre = 'Eva'`,
+  const { caller } = await tableOf(service, '2')
+  const [{ device, row }] = await sql<{ device: string; row: string }>(
+    `select d.device_id as device, c.id::text as row
+     from carrito_compartido c join comensales d on d.sesion_id = c.sesion_id where d.nombre = 'Eva'`,
   )
-  const caller = { ...nobody, tableToken: token }
   for (const [name, given] of [
     ['rpc_cantidad_en_carrito', { p_cantidad: 0 }],
     ['rpc_anotar_en_carrito', { p_nota: 'quemado' }],
@@ -128,7 +116,7 @@ test('neither a trembling finger nor lost answers make two of one dish', async (
     '**/functions/add-to-cart',
     async route => {
       await route.fetch()
-      await sendCartAt('3')
+      await sendCartAt(service, '3')
       await route.abort()
     },
     { times: 1 },
@@ -160,4 +148,14 @@ test('what is sold out is refused by its name; what has a new price says so', as
   await add(ana, 'Flan')
   await ana.getByText('«Flan» se ha agotado.').waitFor()
   await ana.getByRole('button', { name: 'Añadir Flan' }).waitFor({ state: 'hidden' })
+})
+
+test('where prices have no decimals, a dish taken twice is one line and costs what the menu said', async () => {
+  await sql(`update locales set config_fiscal = config_fiscal || '{"moneda_decimales": 0}'`)
+  const ana = await openDiner(browser, service, '5', 'Ana')
+  await add(ana, 'Croquetas')
+  await expect.poll(() => cartAt('5')).toHaveLength(1)
+  await add(ana, 'Croquetas')
+  await expect.poll(async () => (await cartAt('5')).map(({ cantidad }) => cantidad)).toEqual([2])
+  expect(await ana.getByText('cuesta ahora').count()).toBe(0)
 })

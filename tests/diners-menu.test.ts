@@ -3,7 +3,7 @@ import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
-import { openDiner } from './support/diner.ts'
+import { openDiner, tableOf } from './support/diner.ts'
 import { testService } from './support/service.ts'
 
 let service: Service
@@ -83,10 +83,15 @@ test('the menu follows the scrolling, and a search leaves what it finds', async 
   await expect.poll(current).toBe('Postres')
   const heading = page.getByRole('heading', { name: 'Postres' })
   await expect.poll(async () => Math.round((await heading.boundingBox())?.y ?? 0)).toBeLessThan(100)
-  await page.waitForTimeout(900)
-  await page.getByRole('heading', { name: 'Carnes' }).scrollIntoViewIfNeeded()
-  await page.mouse.wheel(0, 40)
-  await expect.poll(current).not.toBe('Postres')
+  // right after the tap the scrolling does not count yet
+  const scrollTo = (name: string) => page.getByRole('heading', { name }).evaluate(it => it.scrollIntoView())
+  await expect
+    .poll(async () => {
+      await scrollTo('Postres')
+      await scrollTo('Carnes')
+      return current()
+    })
+    .toBe('Carnes')
 
   await bar.getByRole('button', { name: 'Buscar platos' }).click()
   await page.keyboard.type('CROQUETAS DE JAMON')
@@ -115,9 +120,7 @@ test('the assistant names dishes that open, and is told of the menu in the langu
     where nombre = 'Croquetas de jamón'`)
   const context = await browser.newContext({ viewport: { width: 360, height: 640 } })
   const page = await context.newPage()
-  const [{ token }] = await sql<{ token: string }>(
-    "select qr_code_data as token from mesas where numero_mesa = '5'",
-  )
+  const { token } = await tableOf(service, '5')
   await page.goto(`${service.url}/customer-app/?token=${token}`)
   await page.getByRole('button', { name: 'English' }).click()
   await page.getByRole('button', { name: 'VER LA CARTA' }).click()

@@ -6,8 +6,8 @@ import addMenusToCart from '../backend/functions/add-menus-to-cart.ts'
 import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { openBrowser } from './support/browser.ts'
-import { account, callFunction, nobody } from './support/callers.ts'
-import { openDiner } from './support/diner.ts'
+import { account, callFunction } from './support/callers.ts'
+import { openDiner, sendCartAt, tableOf } from './support/diner.ts'
 import { testService } from './support/service.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
@@ -64,20 +64,6 @@ const choose = async (phone: Page, ...names: string[]) => {
   for (const name of names) await press(phone, `Añadir ${name}`)
 }
 
-async function tableOf(number: string) {
-  const [at] = await sql<{ token: string; id: string; seating: string }>(
-    `select qr_code_data as token, id::text, sesion_actual_id::text as seating from mesas where numero_mesa = $1`,
-    [number],
-  )
-  return { caller: { ...nobody, tableToken: at.token }, ...at }
-}
-
-async function sendCartAt(number: string) {
-  const { caller, id, seating } = await tableOf(number)
-  const sent = { p_mesa_id: id, p_sesion_id: seating }
-  expect(await callFunction(service.ground.db, caller, 'confirmar_pedido_grupal', sent)).toBe('OK')
-}
-
 async function kitchenHas(number: string) {
   const orders = await sql<{ items: OrderLine[]; total: number }>(
     `select items, total::float from comandas where mesa_id = (select id from mesas where numero_mesa = $1)`,
@@ -121,7 +107,7 @@ test('menus of every kind reach the kitchen once, course by course, and a desser
   await press(phone, /Pedido completo.*14\.50€/)
   await press(phone, 'Añadir al pedido')
   await phone.getByText('1 menú añadido al carrito').waitFor()
-  await sendCartAt('1')
+  await sendCartAt(service, '1')
   const menus = (
     firstDessert: unknown[],
     secondDessert: unknown[],
@@ -212,7 +198,7 @@ const order = {
 }
 
 async function put(number: string, wanted: object, bearer?: string) {
-  const { caller } = await tableOf(number)
+  const { caller } = await tableOf(service, number)
   await callFunction(service.ground.db, caller, 'rpc_unirse_mesa', {
     p_nombre: 'Eva',
     p_device_id: 'movil-de-eva',
@@ -257,7 +243,7 @@ test('a menu is ordered in its hours only', async () => {
   expect(await put('3', {})).toBe(200)
 
   // another one of it costs what it costs by then
-  const { caller } = await tableOf('3')
+  const { caller } = await tableOf(service, '3')
   const [{ id }] = await sql<{ id: string }>(
     'select c.id::text from carrito_compartido c join mesas m on m.id = mesa_id where numero_mesa = $1',
     ['3'],
@@ -277,7 +263,7 @@ test('a menu is ordered in its hours only', async () => {
 
 test('a full stamp card pays for one of the menus that its member orders', async () => {
   const { ground } = service
-  const { caller, id } = await tableOf('4')
+  const { caller, id } = await tableOf(service, '4')
   const { claims } = await account(ground.db, 'eva@casa.es')
   const eva = { ...caller, claims }
   const device_id = 'movil-de-eva'

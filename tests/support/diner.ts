@@ -1,13 +1,31 @@
-/** A guest's phone at a table: the diners' page, opened with the QR code. */
+/** A guest's phone at a table: the diners' page, opened with the QR code, and what a phone asks of the service. */
 import type { Browser } from 'playwright-core'
+import { expect } from 'vitest'
 import type { Service } from '../../backend/server/server.ts'
+import { callFunction, nobody } from './callers.ts'
 import { followFeeds } from './waiter.ts'
+
+/** A table by its number, its seating, and as `caller` whoever has scanned its QR code. */
+export async function tableOf({ ground }: Service, number: string) {
+  const [table] = await ground.db.withAllRights(query =>
+    query<{ token: string; id: string; seating: string }>(
+      `select qr_code_data as token, id::text, sesion_actual_id::text as seating from mesas where numero_mesa = $1`,
+      [number],
+    ),
+  )
+  return { ...table, caller: { ...nobody, tableToken: table.token } }
+}
+
+/** Sends the table's cart to the kitchen from another phone. */
+export async function sendCartAt(service: Service, number: string) {
+  const { caller, id, seating } = await tableOf(service, number)
+  const sent = { p_mesa_id: id, p_sesion_id: seating }
+  expect(await callFunction(service.ground.db, caller, 'confirmar_pedido_grupal', sent)).toBe('OK')
+}
 
 /** `table` is its number. Past the welcome; without a name the guest has not joined yet. */
 export async function openDiner(browser: Browser, service: Service, table: string, name?: string) {
-  const [{ token }] = await service.ground.db.withAllRights(query =>
-    query<{ token: string }>('select qr_code_data as token from mesas where numero_mesa = $1', [table]),
-  )
+  const { token } = await tableOf(service, table)
   const context = await browser.newContext({
     viewport: { width: 360, height: 640 },
     hasTouch: true,
