@@ -38,6 +38,11 @@ begin
   return diner;
 end $$;
 
+/** The phone was heard of a moment ago. Nobody waits for one that was put away. */
+create function private.is_awake(diner public.comensales) returns boolean language sql stable as $$
+  select coalesce(diner.ultima_conexion > now() - interval '30 seconds', false)
+$$;
+
 /** Nobody serves while every till is closed: a QR code that was photographed opens no table at night. */
 create function private.must_serve_guests(restaurant uuid) returns void language plpgsql stable set search_path = '' as $$
 begin
@@ -129,7 +134,7 @@ begin
       from public.mesa_sesiones where id = at_table.sesion_actual_id),
     'yo', diner.id,
     'comensales', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'nombre', nombre, 'listo', listo,
-        'color_asignado', color_asignado, 'activo', coalesce(ultima_conexion > now() - interval '30 seconds', false),
+        'color_asignado', color_asignado, 'activo', private.is_awake(c),
         'ha_pagado', exists (select from public.pagos where mesa_sesion_id = c.sesion_id and estado = 'confirmado'
           and datos_cliente ->> 'comensal_id' = c.id::text))
         order by es_anfitrion desc, id), '[]')

@@ -6,7 +6,8 @@ create function private.is_benefit(item jsonb) returns boolean language sql immu
   select 'true' in (item -> '_prize', item -> 'is_cashback', item -> '_loyalty_free')
 $$;
 
-create function private.is_not_ready(diner uuid) returns void language sql set search_path = '' as $$
+/** The diner has changed something, or has to: the order waits until the diner is ready again. */
+create function private.take_back_ready(diner uuid) returns void language sql set search_path = '' as $$
   update public.comensales set listo = false where id = diner and listo
 $$;
 
@@ -31,7 +32,7 @@ begin
   insert into public.carrito_compartido (id, local_id, mesa_id, sesion_id, comensal_id, cantidad, item_data, lineas)
   values (row_id, diner.local_id, access.table_id(), diner.sesion_id, diner.id, quantity,
     item || jsonb_build_object('comensal_id', diner.id, 'comensal_nombre', diner.nombre), lines);
-  perform private.is_not_ready(diner.id);
+  perform private.take_back_ready(diner.id);
 end $$;
 
 /** The same order lines for so many units. Another set menu has dishes of its own. */
@@ -88,7 +89,7 @@ begin
   else
     update public.carrito_compartido set cantidad = p_cantidad, lineas = private.lines_for(lineas, p_cantidad) where id = p_id;
   end if;
-  perform private.is_not_ready(diner.id);
+  perform private.take_back_ready(diner.id);
 end $$;
 
 /** Writes the diner's note on a line. In the order's lines, on every dish of a set menu, it stands before the options. */
@@ -110,7 +111,7 @@ begin
           when before = '' then dish ->> 'notas' else substr(dish ->> 'notas', length(before) + 4) end, ''))) order by place)
       from jsonb_array_elements(lineas) with ordinality all_lines (dish, place))
   where id = p_id;
-  perform private.is_not_ready(diner.id);
+  perform private.take_back_ready(diner.id);
 end $$;
 
 grant execute on function public.rpc_cantidad_en_carrito, public.rpc_anotar_en_carrito to zantivo_anon;

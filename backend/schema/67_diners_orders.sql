@@ -44,7 +44,7 @@ begin
     raise 'La cuenta de esta mesa ya se ha cerrado.';
   end if;
   for wanted in
-    select c.id, c.lineas, d as diner, coalesce(d.ultima_conexion > now() - interval '30 seconds', false) as awake, array(
+    select c.id, c.lineas, d as diner, private.is_awake(d) as awake, array(
       select distinct p.nombre from jsonb_array_elements(c.lineas) line
         join public.productos p on p.id = (line ->> 'producto_id')::uuid where not p.activo) as missing
     from public.carrito_compartido c join public.comensales d on d.id = c.comensal_id
@@ -57,7 +57,7 @@ begin
       senders := senders || (wanted.diner).nombre;
     elsif wanted.awake then
       sold_out := sold_out || wanted.missing;
-      update public.comensales set listo = false where id = (wanted.diner).id;
+      perform private.take_back_ready((wanted.diner).id);
     else
       left_waiting := left_waiting || wanted.missing;
     end if;

@@ -1,4 +1,4 @@
--- The dessert of a set menu that a diner has left for later: its line waits among those of an order.
+-- The set menus that diners put together, and the dessert that is left for later: its line waits among those of an order.
 
 /** A set menu with its courses and dishes, as pages read it. */
 create function private.whole_menu(menu uuid) returns jsonb
