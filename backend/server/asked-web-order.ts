@@ -135,6 +135,7 @@ export async function workOut(
   if (points > (member?.puntos ?? 0))
     throw refused(
       `Te faltan puntos para canjear estos productos. Tienes ${member?.puntos ?? 0} y necesitas ${points}.`,
+      'changed',
     )
   const cashback = roundMoney(Math.max(0, Number(asked.cashback) || 0), decimals)
   if (cashback > mostCashback(member?.saldo_cashback ?? 0, products))
