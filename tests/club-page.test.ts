@@ -128,4 +128,17 @@ test('a new account gets no balance before its address is confirmed', async () =
   await sql(`update private.accounts set confirmed_at = now() where email = 'luis@casa.es'`)
   await press(luis, 'Ya lo he confirmado')
   await see(luis, '¡Tienes puntos para canjear todo el catálogo!')
+
+  // a sign-in that has ended elsewhere takes its prizes along, and the order can still be paid
+  await press(luis, /^Flan/)
+  await press(luis, 'Volver')
+  await sql(`delete from private.sign_ins`)
+  await press(luis, /^Añadir Arroz/)
+  await press(luis, 'Ver carrito')
+  await press(luis, 'Continuar')
+  await luis.getByLabel('Teléfono').fill('600 111 222')
+  await press(luis, 'Pagar con tarjeta')
+  await see(luis, 'Tu sesión ha terminado. Vuelve a entrar.')
+  await press(luis, 'Pagar con tarjeta')
+  await luis.waitForURL(/tarjeta/)
 })

@@ -7,6 +7,9 @@ import { page } from './state.ts'
 export async function loadMember() {
   const { data } = await backendClient.auth.getSession()
   if (data?.user) await _afterAuthLoadCliente(data.user).catch(error => console.warn('[club]', error))
-  // a sign-in may end while the page is closed; its prizes are nobody's
-  else page.cart = page.cart.filter(line => !line._canje)
+  else {
+    // a sign-in may end in another tab, or while the page is closed; its prizes are nobody's
+    page.cliente = null
+    page.cart = page.cart.filter(line => !line._canje)
+  }
 }

@@ -70,7 +70,8 @@ export async function submitOrder(): Promise<string> {
     keepSent(null)
     return submitOrder()
   }
-  if (error?.code === 'changed') {
+  // or the member's sign-in has ended: guests can order without it
+  if (error?.code === 'changed' || error?.code === '28000') {
     keepSent(null)
     // the cart takes on what the restaurant sells now, and for how much
     if (await loadMenu()) loadCart()

@@ -34,6 +34,8 @@ export async function claimCard({ email, metadata }: User) {
     p_direccion_lng: address?.lng,
   })
   if (error) console.warn('[po] claim_cliente_row error:', error.message)
+  // ended elsewhere, as when the address was confirmed with a code
+  if (error?.code === '28000') return leaveClub()
   // the card that is known is better than none
   if (error && page.cliente?.id) return
   const member = data?.[0]

@@ -139,5 +139,5 @@ const mailed = () =>
 const readAgain = () =>
   once(readAgain, async () => {
     const { data } = await backendClient.auth.getSession()
-    if (data?.user) await claimCard(data.user)
+    await (data?.user ? claimCard(data.user) : leaveClub())
   })
