@@ -861,7 +861,6 @@ export interface NewRows {
     direccion_normalizada?: string | null
     is_vip?: boolean
     tags?: string[]
-    acepta_marketing?: boolean
   }
   cobros_datafono: Record<string, never>
   comandas: {
@@ -1234,7 +1233,6 @@ export interface Changes {
     direccion_normalizada?: string | null
     is_vip?: boolean
     tags?: string[]
-    acepta_marketing?: boolean
   }
   cobros_datafono: Record<string, never>
   comandas: {

@@ -13,6 +13,7 @@ create table public.clientes (
   direccion_normalizada text,
   is_vip boolean not null default false,
   tags text[] not null default '{}',
+  -- only the customers themselves say so, and only for the e-mail that they have shown to be theirs
   acepta_marketing boolean not null default false,
   auth_user_id uuid references private.accounts on delete set null,
   creado_el timestamptz not null default now(),
@@ -40,17 +41,20 @@ create index on public.clientes (auth_user_id);
 alter table public.clientes enable row level security;
 grant select,
   insert (id, local_id, nombre, email, telefono, direccion, direccion_lat, direccion_lng, direccion_normalizada,
-    is_vip, tags, acepta_marketing),
+    is_vip, tags),
   update (nombre, email, telefono, direccion, direccion_lat, direccion_lng, direccion_normalizada,
-    is_vip, tags, acepta_marketing)
+    is_vip, tags)
   on public.clientes to zantivo_account, zantivo_staff;
 create policy "cashiers keep them" on public.clientes to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
 
-/** E-mails compare without regard to case, and an empty one is none. */
+/** E-mails compare without regard to case, and an empty one is none. Nobody has accepted mails to an address that was changed. */
 create function private.plain_email() returns trigger language plpgsql set search_path = '' as $$
 begin
   new.email := nullif(lower(trim(new.email)), '');
+  if tg_op = 'UPDATE' and new.email is distinct from old.email then
+    new.acepta_marketing := false;
+  end if;
   return new;
 end $$;
 create trigger plain_email before insert or update of email on public.clientes

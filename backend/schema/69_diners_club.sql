@@ -35,8 +35,9 @@ begin
   if coalesce(member.nombre, '') <> '' and member.nombre not like '%@%' then
     known_as := null;
   end if;
-  if member.auth_user_id is null or known_as is not null then
-    update public.clientes set auth_user_id = access.account(), nombre = coalesce(known_as, nombre)
+  -- at the till somebody else's address may have been put on the card
+  if member.auth_user_id is null or known_as is not null or member.email is distinct from address then
+    update public.clientes set auth_user_id = access.account(), email = address, nombre = coalesce(known_as, nombre)
     where id = member.id returning * into member;
   end if;
   return member;
