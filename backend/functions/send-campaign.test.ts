@@ -179,6 +179,9 @@ test('an automatic campaign goes by day to whom it has missed, and not again bef
   const boss = await staff(db, place, 'Manager')
   await customer(db, place, 'hace-dias@casa.es', `now() - interval '31 days'`)
   await customer(db, place, 'hace-poco@casa.es', `now() - interval '29 days'`)
+  // the same person came yesterday, and left another phone
+  await customer(db, place, 'hace-nada@casa.es', `now() - interval '31 days'`)
+  await customer(db, place, 'hace-nada@casa.es', `now() - interval '1 day'`)
   await saved(ground, boss, {
     local_id: place,
     tipo: 'automatica',
@@ -303,6 +306,65 @@ test('strangers and waiters launch nothing, and a mail without what it promises 
   await expect(
     saved(ground, manager, { local_id: restaurant, email_html: '{{codigo_regalo}}' }),
   ).rejects.toThrow('de qué plato')
+})
+
+test('nobody gets mails for somebody else who accepted them, nor because the staff says so', async () => {
+  const { db } = service.ground
+  const place = await aRestaurant(db)
+  const boss = await staff(db, place, 'Manager')
+  await customer(db, place, 'ana@casa.es')
+  const change = (set: string) => db.as(boss, query => query(`update clientes set ${set}`))
+  const state = () =>
+    sql(db, 'select email, acepta_marketing as reads from clientes where local_id = $1::text::uuid', place)
+  await change(`email = 'ANA@casa.es', telefono = '600 000 000'`)
+  expect(await state()).toEqual([{ email: 'ana@casa.es', reads: true }])
+  // a booking from the same phone, with the address of whoever books
+  await change(`email = 'eva@casa.es'`)
+  expect(await state()).toEqual([{ email: 'eva@casa.es', reads: false }])
+  await expect(change('acepta_marketing = true')).rejects.toThrow('permission denied')
+})
+
+test('what a colleague has launched is not launched again by an editor that was open', async () => {
+  const { ground } = service
+  const place = await aRestaurant(ground.db)
+  const boss = await staff(ground.db, place, 'Manager')
+  const id = await saved(ground, boss, { local_id: place, estado: 'borrador' })
+  const read = () =>
+    ground.db.as(boss, query =>
+      query<{ row: object }>('select to_jsonb(c) as row from campanas c where id = $1::text::uuid', [id]),
+    )
+  const [{ row: opened }] = await read()
+  await saveCampaign({ ...opened, estado: 'enviada' }, boss, ground)
+  await expect(saveCampaign({ ...opened, estado: 'enviada' }, boss, ground)).rejects.toThrow(
+    'ahora está enviada',
+  )
+  const [{ row: again }] = await read()
+  await saveCampaign({ ...again, nombre: 'Otra vez' }, boss, ground)
+})
+
+test('an automatic campaign stops with the dish that it gives away', async () => {
+  const { ground } = service
+  const { db } = ground
+  const place = await aRestaurant(db)
+  const boss = await staff(db, place, 'Manager')
+  const [{ id: dish }] = await sql<{ id: string }>(
+    db,
+    `insert into productos (local_id, nombre, es_premio) values ($1::text::uuid, 'Flan', true) returning id::text`,
+    place,
+  )
+  const id = await saved(ground, boss, {
+    local_id: place,
+    tipo: 'automatica',
+    estado: 'activa',
+    email_html: '{{codigo_regalo}}',
+    reward_enabled: true,
+    reward_producto_id: dish,
+    reward_days: 30,
+  })
+  await sql(db, 'delete from productos where id = $1::text::uuid', dish)
+  expect(await sql(db, 'select estado from campanas where id = $1::text::uuid', id)).toEqual([
+    { estado: 'pausada' },
+  ])
 })
 
 test('two people who open the view at once find the same three drafts', async () => {

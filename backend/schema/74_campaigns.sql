@@ -63,6 +63,16 @@ end $$;
 create trigger check_campaign before insert or update of estado, email_asunto, email_html on public.campanas
   for each row execute function private.check_campaign();
 
+/** Nobody is promised a dish that has been deleted. */
+create function private.pause_campaign() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.estado := 'pausada';
+  return new;
+end $$;
+create trigger pause_campaign before update of reward_producto_id on public.campanas for each row
+  when (new.reward_enabled and new.reward_producto_id is null and new.estado = 'activa')
+  execute function private.pause_campaign();
+
 create table public.envios_campana (
   id uuid primary key default gen_random_uuid(),
   campana_id uuid not null references public.campanas on delete cascade,
@@ -165,17 +175,24 @@ end $$;
 grant execute on function public.cifras_campanas, public.audiencia_campanas, public.primeras_campanas
   to zantivo_account, zantivo_staff;
 
-/** Stores what the editor holds, its body cleaned. What is on its way keeps its words: a launched campaign waits for its last mail. */
+/**
+ * Stores what the editor holds, its body cleaned. What is on its way keeps its words: a launched campaign waits for its last
+ * mail. `actualizado_el` is that of the campaign as the editor opened it: a colleague may have changed or launched it since.
+ */
 create function private.save_campaign(wanted jsonb) returns void language plpgsql set search_path = '' as $$
 declare
   c public.campanas := jsonb_populate_record(null::public.campanas, wanted);
+  stored public.campanas;
 begin
   c.reward_producto_nombre := coalesce((select nombre from public.productos
     where id = c.reward_producto_id and local_id = c.local_id), c.reward_producto_nombre);
-  perform from public.campanas where id = c.id for update;
-  if exists (select from public.campanas s join public.envios_campana e on e.campana_id = s.id
-      where s.id = c.id and s.tipo = 'manual' and e.estado in ('pendiente', 'enviando')) then
+  select * into stored from public.campanas where id = c.id and local_id = c.local_id for update;
+  if stored.tipo = 'manual' and exists (select from public.envios_campana
+      where campana_id = c.id and estado in ('pendiente', 'enviando')) then
     raise 'Esta campaña todavía se está enviando. Duplícala para escribir otra.';
+  elsif stored.actualizado_el is distinct from c.actualizado_el and stored.id is not null then
+    raise 'La campaña ha cambiado desde que la abriste, y ahora está %. Pulsa otra vez para poner la tuya en su lugar.',
+      stored.estado using errcode = 'P0409';
   end if;
   insert into public.campanas as s (id, local_id, nombre, tipo, estado, email_asunto, email_html, trigger_tipo, trigger_dias,
     cooldown_dias, audiencia_segmentos, discount_enabled, discount_type, discount_value, discount_days, reward_enabled,

@@ -23,13 +23,19 @@ begin
   where s.segmento = any (c.audiencia_segmentos);
 end $$;
 
-/** Since when a customer has not done what a campaign looks at; whoever never did it, since they are known. */
-create function private.quiet_since(customer public.clientes, what text) returns timestamptz
+/**
+ * Whether a customer has not done what an automatic campaign looks at for long enough; whoever never did it, since they are
+ * known. Another row of the same person may know of a later visit.
+ */
+create function private.is_missed(customer public.clientes, c public.campanas) returns boolean
   language sql stable set search_path = '' as $$
-  select coalesce(case what
-    when 'sin_delivery' then customer.ultima_delivery
-    when 'sin_takeaway' then customer.ultima_takeaway
-    else greatest(customer.ultima_visita, customer.ultima_delivery, customer.ultima_takeaway) end, customer.creado_el)
+  select not exists (select from public.clientes same
+    where same.local_id = customer.local_id and same.email = customer.email
+      and coalesce(case c.trigger_tipo
+        when 'sin_delivery' then same.ultima_delivery
+        when 'sin_takeaway' then same.ultima_takeaway
+        else greatest(same.ultima_visita, same.ultima_delivery, same.ultima_takeaway) end,
+        case same.id when customer.id then same.creado_el end) >= now() - make_interval(days => c.trigger_dias))
 $$;
 
 /** By day, when people read such mails: from 11 to 20 on the restaurant's clock. */
@@ -53,7 +59,7 @@ begin
     continue when not found;
     insert into public.envios_campana (campana_id, cliente_id)
     select c.id, r.id from private.readers(c.local_id) r
-    where private.quiet_since(r, c.trigger_tipo) < now() - make_interval(days => c.trigger_dias)
+    where private.is_missed(r, c)
       and not exists (select from public.envios_campana e join public.clientes same on same.id = e.cliente_id
         where e.campana_id = c.id and same.email = r.email and e.estado <> 'anulado'
           and e.creado_el > now() - make_interval(days => c.cooldown_dias));
@@ -98,7 +104,7 @@ end $$;
 
 /**
  * Takes the next mails out of the line. Whoever gets one sends it: nobody else will, not even after a crash. Customers who
- * have left the list since, and campaigns that were stopped, are passed over.
+ * have left the list or come back since are passed over, and so are campaigns that were stopped, or whose gift is gone.
  */
 create function private.take_campaign_mails(most integer) returns table (id uuid, email text, nombre text,
     restaurante text, asunto text, html text, descuento text, regalo text, salida uuid)
@@ -120,10 +126,13 @@ begin
     select * into customer from public.clientes where id = mail.cliente_id;
     select * into restaurant from public.locales where id = c.local_id;
     if (customer.acepta_marketing and customer.email like '%_@_%' and restaurant.eliminado_el is null
-        and c.estado = case c.tipo when 'manual' then 'enviada' else 'activa' end) is not true then
+        and case c.tipo when 'manual' then c.estado = 'enviada' else c.estado = 'activa' and private.is_missed(customer, c) end
+        and (c.reward_producto_id is not null or not c.reward_enabled)) is not true then
       update public.envios_campana set estado = 'anulado' where id = mail.id;
       continue;
-    elsif c.tipo = 'automatica' and not private.is_time_for_mails(restaurant) then
+    -- what was launched by hand goes at once, and by day when it could not
+    elsif (c.tipo = 'automatica' or mail.creado_el < now() - interval '2 hours')
+        and not private.is_time_for_mails(restaurant) then
       update public.envios_campana set desde = private.next_mail_time(restaurant) where id = mail.id;
       continue;
     elsif not private.may_mail(c.local_id) then

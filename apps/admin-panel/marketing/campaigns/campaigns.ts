@@ -64,9 +64,15 @@ export const rate = (opened: number, sent: number) => (sent ? Math.round((opened
 
 // ---------------------------------------------------------------- from its card
 
-export const toggleCampaignState = (id: string, estado: string) =>
+/** Starts from the state that its card shows: a colleague may have made something else of it. */
+export const toggleCampaignState = ({ id, estado: shown, tipo }: Campaign, estado: string) =>
   once(id, async () => {
-    const { error } = await backendClient.from('campanas').update({ estado }).eq('id', id)
+    const { error } = await backendClient
+      .from('campanas')
+      .update({ estado })
+      .eq('id', id)
+      .eq('estado', shown)
+      .eq('tipo', tipo)
     if (error) return void showToast(`Error al cambiar estado: ${error.message}`, 'error', 8000)
     await loadCampaigns()
   })

@@ -79,9 +79,14 @@ function outcome({ id }: Campaign) {
   </p>`
 }
 
-function stateButton({ id, estado, tipo }: Campaign) {
+function stateButton(campaign: Campaign) {
+  const { estado, tipo } = campaign
+  // the second click of a double one would undo the first
   const to = (next: string, words: string, sign: string) =>
-    html`<button class="btn flex-1" @click=${() => toggleCampaignState(id, next)}>${icon(sign)} ${words}</button>`
+    html`<button
+      class="btn flex-1"
+      @click=${({ detail }: MouseEvent) => detail < 2 && toggleCampaignState(campaign, next)}
+    >${icon(sign)} ${words}</button>`
   if (estado === 'activa') return to('pausada', 'Pausar', 'pause')
   if (estado === 'pausada' || (estado === 'borrador' && tipo === 'automatica'))
     return to('activa', 'Activar', 'play_arrow')

@@ -21,6 +21,8 @@ const blank = {
 export interface Draft {
   form: Form<typeof blank>
   mail: MailField
+  /** When the campaign that is being changed was last stored, as far as this page knows. */
+  seen: string | null
 }
 
 const asTyped = (campaign: Partial<Campaign>) => ({
@@ -34,6 +36,7 @@ const asTyped = (campaign: Partial<Campaign>) => ({
 export const newDraft = (campaign: Partial<Campaign>): Draft => ({
   form: newForm('campaign', blank, asTyped(campaign)),
   mail: newMailField(campaign.email_html),
+  seen: campaign.actualizado_el ?? null,
 })
 
 /** What browsers leave in an empty field is no mail. */

@@ -10,8 +10,11 @@ import { showToast } from '../../../shared/toast.ts'
 import { numberIn } from '../../number-field.ts'
 import { areRight } from '../../restaurant.ts'
 import { page } from '../../state.ts'
-import { loadCampaigns, storeCampaign } from './campaigns.ts'
+import { campaigns, loadCampaigns, storeCampaign } from './campaigns.ts'
 import { type Draft, written } from './draft.ts'
+
+/** A colleague has stored or launched it, or the answer to this page got lost. Whoever has read so may go on. */
+const changedMeanwhile = 'P0409'
 
 /** Answers whether it is stored. */
 export const saveCampaign = (draft: Draft, estado: string) =>
@@ -23,6 +26,10 @@ export const saveCampaign = (draft: Draft, estado: string) =>
     if (error) {
       form.refusal = `Error al guardar campaña: ${error.message}`
       redraw()
+      if (error.code === changedMeanwhile) {
+        await loadCampaigns()
+        draft.seen = campaigns.rows?.find(({ id }) => id === form.id)?.actualizado_el ?? null
+      }
       return false
     }
     if (estado === 'enviada') await launch(form.id)
@@ -33,7 +40,7 @@ export const saveCampaign = (draft: Draft, estado: string) =>
   })
 
 /** A code is part of the campaign as long as its place is in the mail. An empty number has its usual value. */
-function read({ form: { id, values }, mail }: Draft, estado: string) {
+function read({ form: { id, values }, mail, seen }: Draft, estado: string) {
   const email_html = written(mail)
   const hasDiscount = email_html.includes(placeholders.discount)
   const hasGift = email_html.includes(placeholders.gift)
@@ -56,6 +63,7 @@ function read({ form: { id, values }, mail }: Draft, estado: string) {
     reward_enabled: hasGift,
     reward_producto_id: values.reward_producto_id || null,
     reward_days: 30,
+    actualizado_el: seen,
   }
 }
 
