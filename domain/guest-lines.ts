@@ -49,7 +49,7 @@ export function guestLine(
   if (offered.some(({ id, tipo }) => tipo === 'radio' && options.filter(one => one.grupo === id).length > 1))
     return { refusal: `Elige solo una opción de cada grupo para «${nombre}».` }
 
-  const precio_unitario = sumMoney([product.precio_base, ...options.map(({ precio }) => precio)], decimals)
+  const precio_unitario = priceWith(options, product, decimals)
   return {
     refusal: null,
     shown: {
@@ -84,6 +84,13 @@ export const pricedOptions = (groups: Pick<Group, 'id' | 'opciones'>[], chosen: 
       .filter(({ nombre }) => chosen.some(one => one.grupo === id && one.nombre === nombre))
       .map(({ nombre, precio }) => ({ grupo: id, nombre, precio: Number(precio) || 0 })),
   )
+
+/** What one unit of a product costs with its options. */
+export const priceWith = (
+  options: { precio: number }[],
+  { precio_base }: Pick<Product, 'precio_base'>,
+  decimals: number,
+) => sumMoney([precio_base, ...options.map(({ precio }) => precio)], decimals)
 
 /** Whether a line of the cart is this very choice: it then takes more units. */
 export const isSameChoice = (

@@ -150,12 +150,16 @@ test('what is sold out is refused by its name; what has a new price says so', as
   await ana.getByRole('button', { name: 'Añadir Flan' }).waitFor({ state: 'hidden' })
 })
 
-test('where prices have no decimals, a dish taken twice is one line and costs what the menu said', async () => {
+test('where prices have no decimals, a dish taken again is one line and costs what its sheet said', async () => {
   await sql(`update locales set config_fiscal = config_fiscal || '{"moneda_decimales": 0}'`)
   const ana = await openDiner(browser, service, '5', 'Ana')
   await add(ana, 'Croquetas')
   await expect.poll(() => cartAt('5')).toHaveLength(1)
-  await add(ana, 'Croquetas')
-  await expect.poll(async () => (await cartAt('5')).map(({ cantidad }) => cantidad)).toEqual([2])
+  await ana.getByRole('button', { name: 'Croquetas', exact: true }).click()
+  const sheet = ana.getByRole('dialog', { name: 'Croquetas' })
+  await sheet.getByRole('button', { name: 'Uno más' }).click()
+  await sheet.getByText('20€').waitFor()
+  await sheet.getByRole('button', { name: 'Añadir al Carrito' }).click()
+  await expect.poll(async () => (await cartAt('5')).map(({ cantidad }) => cantidad)).toEqual([3])
   expect(await ana.getByText('cuesta ahora').count()).toBe(0)
 })

@@ -1,6 +1,5 @@
 /** Puts a dish into the table's cart. */
-import { type GuestChoice, isSameChoice, pricedOptions } from '../../../domain/guest-lines.ts'
-import { sumMoney } from '../../../domain/money.ts'
+import { type GuestChoice, isSameChoice, pricedOptions, priceWith } from '../../../domain/guest-lines.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
@@ -20,7 +19,7 @@ export async function addToSharedCart(choice: GuestChoice): Promise<boolean> {
     return false
   }
   const options = pricedOptions(page.modifierGroups, choice.opciones)
-  const price = sumMoney([product.precio_base, ...options.map(({ precio }) => precio)], currency().decimals)
+  const price = priceWith(options, product, currency().decimals)
   const alike = cartRows().find(
     row =>
       isOwn(row) &&

@@ -1,4 +1,10 @@
-/** The cart that all diners of the table fill together. */
+/**
+ * The cart that all diners of the table fill together.
+ *
+ *   rows.ts      its lines as this phone has them, and how they change; add.ts and edit.ts: what diners do with them
+ *   screen.ts    the screen; row.ts draws a line, ordered.ts what the kitchen has already, group.ts who is at the table
+ *   ready.ts     the foot of the screen: who is ready; suggestions.ts offers something more, send.ts sends the order
+ */
 import { showDessertPopup } from '../set-menus/index.ts'
 import { cartRows } from './rows.ts'
 import { openCart } from './screen.ts'

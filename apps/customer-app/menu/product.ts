@@ -2,8 +2,9 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { allergenForGuests } from '../../../domain/allergens.ts'
+import { priceWith } from '../../../domain/guest-lines.ts'
 import { roundMoney } from '../../../domain/money.ts'
-import { formatPrice } from '../../shared/currency.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { dialogBox, less, more, openLayer } from '../../shared/kit/index.ts'
@@ -57,7 +58,7 @@ export function showProductDetails(id: string) {
             ${about(now)} ${isOrdered ? choice.groups.map(group => options(choice, group)) : nothing}
           </div>
         </div>
-        ${isOrdered ? order(choice, close) : price(now)}
+        ${isOrdered ? order(choice, close) : notOrdered(now)}
       </div>`,
     )
   })
@@ -121,14 +122,16 @@ function options(choice: Choice, group: ModifierGroup) {
 
 const chosenOptions = ({ groups, places }: Choice) =>
   groups.flatMap(({ id, opciones }) =>
-    opciones.filter((_, place) => places.get(id)?.includes(place)).map(option => ({ ...option, grupo: id })),
+    opciones
+      .filter((_, place) => places.get(id)?.includes(place))
+      .map(({ nombre, precio }) => ({ grupo: id, nombre, precio: Number(precio) || 0 })),
   )
 
 // ---------------------------------------------------------------- the foot
 
 function order(choice: Choice, close: () => void) {
   const { product, quantity } = choice
-  const extra = chosenOptions(choice).reduce((sum, { precio }) => sum + (Number(precio) || 0), 0)
+  const price = priceWith(chosenOptions(choice), product, currency().decimals)
   const change = (by: number) => () => {
     choice.quantity += by
     redraw()
@@ -143,7 +146,7 @@ function order(choice: Choice, close: () => void) {
       </div>
       <p class="text-end">
         <span class="block text-sm leading-none opacity-75">Total</span>
-        <output class="text-xl font-bold">${formatPrice(roundMoney((product.precio_base + extra) * quantity))}</output>
+        <output class="text-xl font-bold">${formatPrice(roundMoney(price * quantity))}</output>
       </p>
     </div>
     <button
@@ -161,7 +164,7 @@ function order(choice: Choice, close: () => void) {
   </footer>`
 }
 
-const price = (product: Product) => html`
+const notOrdered = (product: Product) => html`
   <footer class="flex items-center justify-between gap-3 border-t border-base-300 px-5 pt-4 pb-5">
     <span>${!product.activo ? 'Agotado' : isWeighed(product) ? 'Pídelo al camarero' : 'Se sirve dentro del menú'}</span>
     ${isWeighed(product) ? html`<strong class="text-xl">${priceOf(product)}</strong>` : nothing}
