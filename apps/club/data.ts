@@ -61,6 +61,8 @@ export async function loadMorePurchases() {
 
 function takePurchases({ data, error }: { data: unknown; error: BackendError | null }) {
   page.historyWrong = error?.message ?? ''
+  // the sign-in has ended elsewhere: asking again is no use
+  if (error?.code === '28000') Object.assign(page, { screen: 'screen-email', wrong: error.message })
   if (!data) return
   const { total, compras } = data as { total: number; compras: Purchase[] }
   page.history = [...page.history, ...compras]
