@@ -136,7 +136,8 @@ export const saveCustomer = (entry: Entry) =>
 async function store(entry: Entry) {
   const { form, place } = entry
   const { nombre, telefono, email } = form.values
-  if (!nombre.trim()) return
+  // what somebody typed on the web page changes no customer's card
+  if (!nombre.trim() || entry.order?.datos_cliente.canal_reparto === 'web') return
   // neither the name nor the number is that of the customer who was chosen: somebody else calls
   if (entry.client && entry.client.nombre !== nombre && entry.client.telefono !== telefono)
     entry.client = null
