@@ -90,6 +90,7 @@ test('an order for later is for a day and a time of the restaurant', async () =>
 test('who turns back at the card page loses nothing; what is paid is at the till, and its customer hears when it is ready', async () => {
   const page = await openPage('llevar')
   await press(page, 'Añadir Croquetas de jamón')
+  await press(page, 'Añadir Croquetas de jamón')
   await press(page, 'Ver carrito')
   // the phone's way back leads to the menu, not away
   await page.waitForFunction(() => history.state?.within)
@@ -116,6 +117,12 @@ test('who turns back at the card page loses nothing; what is paid is at the till
   await press(till, 'Llevar')
   const order = till.getByRole('article', { name: /Eva Soler/ })
   expect(await order.textContent()).toContain('Pagado')
+  // the card has its money back without the cashier
+  await order.getByRole('button', { name: 'Editar' }).click()
+  await press(till, 'Menos Croquetas de jamón')
+  await press(till, 'GUARDAR PEDIDO')
+  await see(till, 'Vuelve solo a la tarjeta del cliente')
+  await press(till, 'Entendido')
   await order.getByRole('button', { name: 'Marcar Listo' }).click()
   await expect
     .poll(() => readdirSync(join(service.ground.settings.dataDir, 'mail')).join(), { timeout: 10_000 })

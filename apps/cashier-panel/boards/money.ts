@@ -10,6 +10,7 @@ import { orders } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { confirmDelete, once, openDialog } from '../../shared/kit/index.ts'
+import { backByItself } from '../../shared/sales/consequences.ts'
 import { patiently } from '../../shared/toast.ts'
 import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
@@ -119,7 +120,9 @@ ${isWithRider(order) ? `\n⚠️ El cliente ya ha pagado ${formatPrice(dueFor(or
       linesOf(order).filter(line => !isDone(line)),
     )
   if (!order.pagado) return
-  const back = done.datos_cliente.devuelto?.map(({ metodo, importe }) => `${formatPrice(importe)} ${metodo}`)
+  const back = done.datos_cliente.devuelto?.map(({ metodo, importe }) =>
+    `${backByItself(metodo)} ${formatPrice(importe)} ${metodo}`.trim(),
+  )
   const words = ['✅ Pedido cancelado y cobro anulado (devolución)', ...(back ?? [])]
   mostrarNotificacion(words.join(' · '), 'success', 8000)
 }

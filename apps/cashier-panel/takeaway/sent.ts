@@ -5,6 +5,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { handleAutoPrint } from '../../shared/dining-room/print-order.ts'
 import { openDialog } from '../../shared/kit/index.ts'
+import { backByItself } from '../../shared/sales/consequences.ts'
 import { chargesOf } from '../boards/charges.ts'
 import { codeOf, isSettled } from '../boards/life.ts'
 import { mostrarNotificacion } from '../notice.ts'
@@ -69,17 +70,20 @@ function printReceipt(order: Stored) {
 }
 
 /** A paid order that costs less by now: the customer gets the difference. */
-export const tellRefund = ({ datos_cliente: { devuelto = [] } }: Stored) =>
-  openDialog(close => ({
-    title: 'Hay que devolver dinero',
+export function tellRefund({ datos_cliente: { devuelto = [] } }: Stored) {
+  const isByHand = devuelto.some(({ metodo }) => !backByItself(metodo))
+  return openDialog(close => ({
+    title: isByHand ? 'Hay que devolver dinero' : 'No tienes que devolver nada',
     size: 'small',
     close,
     body: html`
-      <p>El pedido ya estaba pagado y ahora cuesta menos. Devuelve al cliente:</p>
+      <p>El pedido ya estaba pagado y ahora cuesta menos.</p>
       ${devuelto.map(
         ({ metodo, importe }) => html`<p class="py-4 text-center text-lg">
+          ${backByItself(metodo) || 'Devuelve al cliente:'}
           <b class="money block text-6xl">${formatPrice(importe)}</b> ${metodo}
         </p>`,
       )}`,
-    actions: html`<button class="btn btn-primary btn-xl btn-block" @click=${() => close()}>Devuelto</button>`,
+    actions: html`<button class="btn btn-primary btn-xl btn-block" @click=${() => close()}>${isByHand ? 'Devuelto' : 'Entendido'}</button>`,
   }))
+}

@@ -17,7 +17,7 @@ const isTakenAlong = ({ comanda_id, tipo, numero_mesa }: Sale) =>
   !!comanda_id && !numero_mesa && ['Para Llevar', 'Domicilio'].includes(tipo)
 
 type Payment = Pick<Rows['pagos'], 'importe' | 'metodo_pago' | 'tipo_pago' | 'comanda_id'> & {
-  customer: CustomerBag & { tarjeta_regalo?: string; stripe_session_id?: string }
+  customer: CustomerBag
 }
 
 export async function consequencesOf(sale: Sale, ticket: Rows['tickets_fiscales']) {
@@ -52,17 +52,17 @@ export async function consequencesOf(sale: Sale, ticket: Rows['tickets_fiscales'
 const tipOf = (sale: Sale, { customer }: Payment) => (isTakenAlong(sale) ? 0 : (customer.propina ?? 0))
 
 function moneyBack(sale: Sale, payment: Payment) {
-  const { importe, metodo_pago: method, customer } = payment
+  const { importe, metodo_pago: method } = payment
   const tip = tipOf(sale, payment)
   const amount = amountIn(sale, importe + tip) + (tip ? ` (con ${amountIn(sale, tip)} de propina)` : '')
-  const byItself = customer.tarjeta_regalo
-    ? 'Vuelve al saldo de la tarjeta regalo:'
-    : method === 'Plataforma'
-      ? 'Lo devuelve la plataforma:'
-      : customer.stripe_session_id
-        ? 'Vuelve solo a la tarjeta del cliente:'
-        : ''
-  return { amount, method, byItself }
+  return { amount, method, byItself: backByItself(method) }
+}
+
+/** What nobody has to hand out, by the way in which it was paid. */
+export function backByItself(method: string) {
+  if (method === 'Tarjeta Regalo') return 'Vuelve al saldo de la tarjeta regalo:'
+  if (method === 'Plataforma') return 'Lo devuelve la plataforma:'
+  return ['Tarjeta (Web)', 'Tarjeta (QR)'].includes(method) ? 'Vuelve solo a la tarjeta del cliente:' : ''
 }
 
 function whatBecomesOf(
