@@ -333,11 +333,13 @@ test('what a colleague has launched is not launched again by an editor that was 
     ground.db.as(boss, query =>
       query<{ row: object }>('select to_jsonb(c) as row from campanas c where id = $1::text::uuid', [id]),
     )
+  await customer(ground.db, place, 'ana@casa.es')
   const [{ row: opened }] = await read()
-  await saveCampaign({ ...opened, estado: 'enviada' }, boss, ground)
-  await expect(saveCampaign({ ...opened, estado: 'enviada' }, boss, ground)).rejects.toThrow(
-    'ahora está enviada',
-  )
+  const sent = { ...opened, estado: 'enviada' }
+  // its first answer is lost on the way
+  for (let time = 0; time < 2; time++) await saveCampaign(sent, boss, ground)
+  expect(await launch(ground, boss, id)).toMatchObject({ sent: 1 })
+  await expect(saveCampaign(sent, boss, ground)).rejects.toThrow('ahora está enviada')
   const [{ row: again }] = await read()
   await saveCampaign({ ...again, nombre: 'Otra vez' }, boss, ground)
 })
@@ -385,13 +387,13 @@ test('without a mail server each mail is kept to be looked at', async () => {
   const mail = {
     test_email: 'yo@casa.es',
     local_id: place,
-    email_asunto: '[PRUEBA] Hola',
+    email_asunto: 'Hola',
     email_html: '<p>{{nombre}}: {{codigo_descuento}}</p>',
   }
   await sendCampaign(mail, boss, trial.ground)
   const folder = join(settings.dataDir, 'mail')
   const files = await readdir(folder)
-  const page = files.find(name => name.endsWith('.html')) ?? ''
+  const page = files.find(name => name.endsWith('PRUEBA Hola.html')) ?? ''
   expect(await readFile(join(folder, page), 'utf8')).toContain('Cliente de Prueba: DTO-DEMO42')
   await trial.close()
 })

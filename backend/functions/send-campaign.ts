@@ -83,9 +83,13 @@ async function test(asked: Test, caller: Caller, { db, mail, settings }: Ground)
   )
   if (!place) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
   const to = emailOf(String(asked.test_email))
-  const subject = String(asked.email_asunto ?? '').slice(0, 320)
+  const given = String(asked.email_asunto ?? '')
+    .trim()
+    .slice(0, 320)
+  // whoever gets it sees what it is, whatever program has sent it
+  const subject = given.startsWith('[PRUEBA]') ? given : `[PRUEBA] ${given}`
   const body = cleanMail(asked.email_html)
-  if (!subject.trim() || !body) throw new RequestError(400, 'empty', 'Escribe asunto y contenido primero')
+  if (!given || !body) throw new RequestError(400, 'empty', 'Escribe asunto y contenido primero')
   // anybody can open a restaurant, and write to any address from here
   const [{ may }] = await db.withAllRights(query =>
     query<{ may: boolean }>(

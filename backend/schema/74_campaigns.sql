@@ -183,6 +183,7 @@ create function private.save_campaign(wanted jsonb) returns void language plpgsq
 declare
   c public.campanas := jsonb_populate_record(null::public.campanas, wanted);
   stored public.campanas;
+  times constant text[] := '{creado_el,actualizado_el}';
 begin
   c.reward_producto_nombre := coalesce((select nombre from public.productos
     where id = c.reward_producto_id and local_id = c.local_id), c.reward_producto_nombre);
@@ -190,7 +191,10 @@ begin
   if stored.tipo = 'manual' and exists (select from public.envios_campana
       where campana_id = c.id and estado in ('pendiente', 'enviando')) then
     raise 'Esta campaña todavía se está enviando. Duplícala para escribir otra.';
-  elsif stored.actualizado_el is distinct from c.actualizado_el and stored.id is not null then
+  -- the same once more, as its first answer was lost, is no change; but nobody gets it twice for that
+  elsif stored.actualizado_el is distinct from c.actualizado_el and stored.id is not null
+      and (to_jsonb(stored) - times <> to_jsonb(c) - times or exists (select from public.envios_campana
+        where campana_id = c.id and c.tipo = 'manual' and creado_el >= stored.actualizado_el)) then
     raise 'La campaña ha cambiado desde que la abriste, y ahora está %. Pulsa otra vez para poner la tuya en su lugar.',
       stored.estado using errcode = 'P0409';
   end if;

@@ -10,7 +10,7 @@ export const avatar = ({ nombre, puesto }: Member, size = 'size-10 text-lg') => 
   class="grid ${size} shrink-0 place-items-center rounded-field font-display font-bold text-white"
   style="background: ${colours[(puesto - 1) % colours.length]}"
   aria-hidden="true"
->${[...(nombre ?? '?')][0]?.toUpperCase()}</span>`
+>${[...(nombre || '?')][0]?.toUpperCase()}</span>`
 
 export const segmentBadge = ({ segmento }: Member, words: unknown = segments[segmento].label) => html`<span
   class="badge border-0 font-medium"

@@ -13,7 +13,7 @@ import { page } from '../../state.ts'
 import { campaigns, loadCampaigns, storeCampaign } from './campaigns.ts'
 import { type Draft, written } from './draft.ts'
 
-/** A colleague has stored or launched it, or the answer to this page got lost. Whoever has read so may go on. */
+/** A colleague has stored or launched it. Whoever has read so may go on. */
 const changedMeanwhile = 'P0409'
 
 /** Answers whether it is stored. */
@@ -92,6 +92,9 @@ async function launch(id: string) {
     pendientes
       ? `Otros ${pendientes} emails están en camino: la tarjeta de la campaña dice cuántos quedan.`
       : '',
+    sent || pendientes || fallidos
+      ? ''
+      : 'No hay nadie a quien escribir en los segmentos elegidos. Edita la campaña, elige otros y lánzala de nuevo.',
     fallidos ? `${fallidos} emails no se han podido entregar: su dirección no existe o no los acepta.` : '',
     backendClient.settings.sendsMail === false
       ? 'Este servidor no tiene correo: los emails quedan guardados en él, y nadie los recibe.'
