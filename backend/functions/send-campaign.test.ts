@@ -303,9 +303,12 @@ test('strangers and waiters launch nothing, and a mail without what it promises 
     const mail = { test_email: 'x@casa.es', local_id: restaurant, email_asunto: 'a', email_html: 'b' }
     await expect(sendCampaign(mail, caller, ground)).rejects.toThrow()
   }
-  await expect(
-    saved(ground, manager, { local_id: restaurant, email_html: '{{codigo_regalo}}' }),
-  ).rejects.toThrow('de qué plato')
+  for (const [changes, refusal] of [
+    [{ email_html: '{{codigo_regalo}}' }, 'de qué plato'],
+    [{ email_html: 'Hola, {{<b>nombre</b>}}' }, 'pone {{nombre}}'],
+    [{ email_asunto: '{{nombre}}, tu código: {{codigo_descuento}}' }, 'pone {{codigo_descuento}}'],
+  ] as const)
+    await expect(saved(ground, manager, { local_id: restaurant, ...changes })).rejects.toThrow(refusal)
 })
 
 test('nobody gets mails for somebody else who accepted them, nor because the staff says so', async () => {

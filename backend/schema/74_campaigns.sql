@@ -45,6 +45,12 @@ create policy "managers keep them" on public.campanas to zantivo_account, zantiv
 
 /** What goes out is whole: nobody gets an empty mail, or one with a placeholder where a code should be. */
 create function private.check_campaign() returns trigger language plpgsql set search_path = '' as $$
+declare
+  -- what would reach people with its braces: a slip, or a letter of it in bold
+  unknown text := substring(
+    regexp_replace(new.email_asunto, '{{nombre}}', '', 'g')
+      || regexp_replace(new.email_html, '{{(nombre|codigo_descuento|codigo_regalo)}}', '', 'g')
+    from '{{.{0,60}?}}');
 begin
   if new.estado in ('activa', 'enviada') then
     if trim(new.email_asunto) = '' or regexp_replace(new.email_html, '<(?!img)[^>]*>|&nbsp;|\s', '', 'gi') = '' then
@@ -55,6 +61,9 @@ begin
     elsif new.email_html like '%{{codigo\_regalo}}%'
         and (new.reward_enabled and new.reward_producto_id is not null and new.reward_days > 0) is not true then
       raise 'El email lleva un código de regalo, pero no dice de qué plato. Elígelo debajo del contenido, o quita {{codigo_regalo}}.';
+    elsif unknown is not null then
+      raise 'En el email pone %, y así lo leerían tus clientes. Escribe {{nombre}}, o en el contenido {{codigo_descuento}} o {{codigo_regalo}}, sin espacios ni formato dentro.',
+        regexp_replace(unknown, '<[^>]*>', '', 'g');
     end if;
   end if;
   new.actualizado_el := now();
