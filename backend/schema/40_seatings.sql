@@ -55,7 +55,7 @@ begin
   return seating;
 end $$;
 
-/** Frees a table whose lock is held. Whatever is still unpaid there is cancelled; what was paid of it stays sold. */
+/** Frees a table that is locked with its orders. Whatever is still unpaid there is cancelled; what was paid of it stays sold. */
 create function private.free_table(table_id uuid) returns void language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
@@ -133,6 +133,8 @@ begin
     raise 'Modo desconocido: %', p_modo;
   end if;
   perform private.must_sit_there(p_sesion_id, p_mesa_id);
+  -- whoever is just adding or deleting a dish goes first: what is still owed, and what was sold, depends on it
+  perform from private.unpaid_orders where mesa_id = p_mesa_id order by id for no key update;
   -- The empty order that opening a table leaves does not keep it busy, nor does one whose lines were paid on their own.
   if p_modo = 'estricto' and exists (
     select from private.unpaid_orders where mesa_id = p_mesa_id and private.owed_of(items) <> '[]'

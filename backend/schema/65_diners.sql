@@ -75,7 +75,8 @@ begin
       where sesion_id = at_table.sesion_actual_id and ultima_conexion > now() - interval '3 hours')
     and not exists (select from public.comandas where sesion_id = at_table.sesion_actual_id)
   then
-    update public.mesas set estado = 'libre' where id = table_id;
+    -- guests who were moved here may have paid a part of what was deleted since: it stays sold
+    perform private.free_table(table_id);
   end if;
 end $$;
 

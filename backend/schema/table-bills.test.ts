@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
-import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
+import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
@@ -334,6 +334,41 @@ test('a part stays sold when all that the table had ordered is deleted', async (
   await all(`update comandas set estado = 'cancelada' where id = '${id}'`)
   await call('rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'estricto' })
   expect(await state()).toBe('libre')
+  expect(await money()).toEqual({ taken: 10, sold: 10 })
+})
+
+test('a part stays sold when the table is freed while its last order is just being deleted', async () => {
+  const id = await order([dish('Paella', 30)])
+  await chargePart(await divide(await read(), 3), 1)
+  const deleted = db.withAllRights(async query => {
+    await query(`update comandas set estado = 'cancelada' where id = '${id}'`)
+    await query('select pg_sleep(0.3)')
+  })
+  await new Promise(resolve => setTimeout(resolve, 100))
+  await Promise.all([deleted, call('rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'cancelar' })])
+  expect(await money()).toEqual({ taken: 10, sold: 10 })
+})
+
+test('a part stays sold when guests who were moved and whose dishes were deleted leave without a word', async () => {
+  const id = await order([dish('Paella', 30)])
+  await chargePart(await divide(await read(), 3), 1)
+  await all(`update comandas set estado = 'cancelada' where id = '${id}'`)
+  const [{ id: other, token }] = await all<{ id: string; token: string }>(
+    `insert into mesas (local_id, qr_code_data) values ($1::text::uuid, gen_random_uuid()) returning id, qr_code_data as token`,
+  )
+  await call('rpc_cambiar_mesa', { p_mesa_origen: table, p_mesa_destino: other, p_juntar: false })
+  const join = (name: string) =>
+    call(
+      'rpc_unirse_mesa',
+      { p_nombre: name, p_device_id: `phone of ${name}` },
+      { ...nobody, tableToken: token },
+    )
+  await join('Ana')
+  await all(
+    `update comensales set ultima_conexion = now() - interval '4 hours' where local_id = $1::text::uuid`,
+  )
+  await join('Eva')
+  expect(await read(other)).toMatchObject({ pagado: 0, comensales: 1 })
   expect(await money()).toEqual({ taken: 10, sold: 10 })
 })
 
