@@ -39,15 +39,18 @@ begin
 end $$;
 
 /**
- * Takes what was given back for a ticket off its orders, and what these do not bear off the others that its guests have paid:
+ * Takes what was given back off the orders of its ticket, and what these do not bear off the others that its guests have paid:
  * several tickets may name one order.
  */
-create function private.take_off_sold(ticket public.tickets_fiscales, amount numeric, reason text) returns void
+create function private.take_off_sold(payment public.pagos, ticket public.tickets_fiscales, reason text) returns void
   language plpgsql set search_path = '' as $$
 declare
+  amount numeric := payment.importe;
   own numeric := (select coalesce(sum(total), 0) from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada');
+  -- guests who were moved have left behind what had been cancelled
   others uuid[] := array(select id from public.comandas where id <> all (ticket.comandas_ids)
-    and sesion_id in (select sesion_id from public.comandas where id = any (ticket.comandas_ids)));
+    and (sesion_id = payment.mesa_sesion_id
+      or sesion_id in (select sesion_id from public.comandas where id = any (ticket.comandas_ids))));
 begin
   perform private.take_off_orders(ticket.comandas_ids, amount, reason);
   -- once nothing is kept, what was free goes too, whichever ticket named it: the member has the benefit again
@@ -65,8 +68,8 @@ end $$;
 create function private.give_back_at_table(payment public.pagos, ticket public.tickets_fiscales, reason text) returns void
   language plpgsql set search_path = '' as $$
 declare
-  -- of several orders on a ticket some may be settled, and the others not
-  is_open boolean := (payment.comanda_id is null or payment.tipo_pago = 'parcial_por_items')
+  -- A part that has settled nothing yet is in no sale. Of several orders on a ticket some may be settled, and the others not.
+  is_open boolean := payment.comanda_id is null or payment.tipo_pago = 'parcial_por_items'
     and exists (select from private.unpaid_orders where id = any (ticket.comandas_ids));
 begin
   perform private.correct_ticket(ticket, reason);
@@ -76,7 +79,7 @@ begin
     -- every till that shows this bill has to hear of it
     update public.mesas set split_config = split_config where id = payment.mesa_id;
   else
-    perform private.take_off_sold(ticket, payment.importe, reason);
+    perform private.take_off_sold(payment, ticket, reason);
   end if;
   perform private.take_earnings_back(payment);
   -- like that of a free dish, the code of a discount is good again once nothing is left of its bill
@@ -120,7 +123,10 @@ begin
   perform private.pay_into_till(original.local_id);
   perform private.hold_moves(original.local_id);
   -- in the order in which all who charge lock them: the table, its orders, tickets, members, gift cards
-  seatings := array(select sesion_id from public.comandas where id = any (original.comandas_ids) and sesion_id is not null);
+  seatings := array(
+    select sesion_id from public.comandas where id = any (original.comandas_ids) and sesion_id is not null
+    union select mesa_sesion_id from public.pagos where local_id = original.local_id and mesa_sesion_id is not null
+      and private.end_of_number(numero_ticket) = original.numero_ticket::text and ticket_fiscal_id = original.id);
   perform from public.mesas where sesion_actual_id = any (seatings) or id in (
     select mesa_id from public.comandas where id = any (original.comandas_ids)) order by id for no key update;
   perform from public.comandas where id = any (original.comandas_ids) or sesion_id = any (seatings)

@@ -148,6 +148,35 @@ test('one part of a bill: owed again while the guests are there, and later off w
   expect((await told()).bills).toBe(0)
 })
 
+test.each([
+  { when: 'while its guests are still there', haveLeft: false },
+  { when: 'after they have moved and left', haveLeft: true },
+])('a part whose dishes were deleted is taken back $when: their other sale stays', async ({ haveLeft }) => {
+  const table = await aTable(12)
+  const divide = async () => {
+    const { sesion_id: p_sesion_id } = await billOf(table)
+    await call('rpc_dividir_cuenta', { p_mesa_id: table, p_sesion_id, p_partes: 2 })
+  }
+  await divide()
+  await sql(`insert into comandas (local_id, mesa_id, items)
+    values ($here, '${table}', '[{"nombre": "Tarta", "precio_unitario": 20}]')`)
+  await payPart(table, 1)
+  await payPart(table, 2)
+  await divide()
+  const part = await payPart(table, 1)
+  await sql(`update comandas set estado = 'cancelada' where mesa_id = '${table}' and not pagado`)
+  if (haveLeft) {
+    const p_mesa_destino = await idOf(
+      `insert into mesas (local_id, numero_mesa) values ($here, '8') returning id`,
+    )
+    await call('rpc_cambiar_mesa', { p_mesa_origen: table, p_mesa_destino, p_juntar: false })
+    await call('rpc_liberar_mesa', { p_mesa_id: p_mesa_destino, p_modo: 'estricto' })
+  }
+  await takeBack(part.ticket_fiscal_id)
+  const kept = await sql('select sum(total)::float as kept from comandas where local_id = $here and pagado')
+  expect(kept).toEqual([{ kept: 12 }])
+})
+
 test('a dish that was paid apart is owed again, and whoever earned with it loses that', async () => {
   const table = await aTable(20, 10)
   const paid = await payDish(table, 1)
