@@ -15,6 +15,15 @@ export function kept(key: string) {
   }
 }
 
+/** Null also for what cannot be read any more. */
+export function keptObject<Kept>(key: string): Kept | null {
+  try {
+    return JSON.parse(kept(key) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
 /** A private window may keep nothing; the page then works until it is closed. */
 export function keep(key: string, value: string) {
   try {

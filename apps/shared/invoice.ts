@@ -5,7 +5,7 @@ import { download } from './download.ts'
 
 /** `corrected` is the number of the invoice that this one takes back. */
 export async function downloadInvoice(invoice: Invoice, corrected?: string) {
-  const { invoicePdf } = await import('../../domain/invoices/pdf.ts')
+  const { invoicePdf } = await import('../../domain/invoices/invoice-pdf.ts')
   const pdf = new Blob([invoicePdf(invoice, corrected, paintText)], { type: 'application/pdf' })
   download(pdf, `${invoice.numero_factura}.pdf`)
 }

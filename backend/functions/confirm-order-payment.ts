@@ -2,9 +2,10 @@
  * How an order from the web page stands. The page asks on the way back from the card, as often as it likes: the order is made by
  * what the card provider says, never by this question.
  */
-import type { TableCheckout } from '../outside/table-checkouts.ts'
+import type { CardCheckout } from '../outside/card-checkouts.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import { isId } from '../server/guest-texts.ts'
 
 interface Asked {
   /** Of the checkout at the provider, or the id under which the page has sent the order. */
@@ -12,7 +13,7 @@ interface Asked {
   id?: string
 }
 
-const standing: Record<TableCheckout['estado'], 'pendiente' | 'recibido' | 'cancelado' | 'devuelto'> = {
+const standing: Record<CardCheckout['estado'], 'pendiente' | 'recibido' | 'cancelado' | 'devuelto'> = {
   pendiente: 'pendiente',
   registrado: 'recibido',
   caducado: 'cancelado',
@@ -25,8 +26,8 @@ const confirmOrderPayment: HttpFunction<Asked> = async ({ session_id, id }, _cal
   const checkout =
     typeof session_id === 'string'
       ? await checkouts.check(session_id)
-      : /^[\da-f-]{36}$/.test(String(id))
-        ? await checkouts.checkOwn(id as string)
+      : isId(id)
+        ? await checkouts.checkOwn(id)
         : undefined
   if (!checkout?.pedido) throw new RequestError(404, 'not_found', 'No hay ningún pedido así.')
   const [earned] = await db.withAllRights(query =>

@@ -1,5 +1,5 @@
 /** How a diner's checkout stands. It is asked for on the way back from the card page, as often as the page likes. */
-import type { TableCheckout } from '../outside/table-checkouts.ts'
+import type { CardCheckout } from '../outside/card-checkouts.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 
@@ -10,7 +10,7 @@ interface Asked {
   cancel?: boolean
 }
 
-const standing: Record<TableCheckout['estado'], 'pendiente' | 'pagado' | 'cancelado' | 'devuelto'> = {
+const standing: Record<CardCheckout['estado'], 'pendiente' | 'pagado' | 'cancelado' | 'devuelto'> = {
   pendiente: 'pendiente',
   registrado: 'pagado',
   caducado: 'cancelado',

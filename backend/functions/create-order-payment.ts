@@ -2,9 +2,9 @@
  * Takes an order from the restaurant's web page and opens its card payment. The order is kept until the card has paid it, whether
  * or not the guest comes back to the page.
  */
+
+import type { CardCheckout } from '../outside/card-checkouts.ts'
 import { isTooLittle } from '../outside/card-payments.ts'
-import { openCheckout } from '../outside/open-checkout.ts'
-import type { TableCheckout } from '../outside/table-checkouts.ts'
 import { type AskedOrder, type Member, readOrder, refused, workOut } from '../server/asked-web-order.ts'
 import { type Caller, type Database, type Query, turnOf } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
@@ -19,7 +19,7 @@ interface Shop {
   currency: string
 }
 
-type Noted = Pick<TableCheckout, 'estado' | 'session_id' | 'url' | 'importe' | 'motivo'>
+type Noted = Pick<CardCheckout, 'estado' | 'session_id' | 'url' | 'importe' | 'motivo'>
 
 const createOrderPayment: HttpFunction = async (body, caller, ground) => {
   const { db, payments, checkouts } = ground
@@ -40,17 +40,18 @@ const createOrderPayment: HttpFunction = async (body, caller, ground) => {
 
   const account = payments.accountOf(shop.key)
   if (!account) throw refused('Pedidos online temporalmente no disponibles')
-  const { url } = await openCheckout(db, account, shop.key, {
-    reference: asked.id,
-    amount: noted.importe,
-    currency: shop.currency,
-    title: `Pedido en ${shop.nombre}`,
-    paidUrl: wayBack(asked, ground, 'success&session_id={CHECKOUT_SESSION_ID}'),
-    cancelledUrl: wayBack(asked, ground, 'cancelled'),
-  }).catch(error => {
-    throw isTooLittle(error) ? refused('Es muy poco para pagarlo con tarjeta. Añade algo más.') : error
-  })
-  checkouts.wake()
+  const { url } = await checkouts
+    .open(account, shop.key, {
+      reference: asked.id,
+      amount: noted.importe,
+      currency: shop.currency,
+      title: `Pedido en ${shop.nombre}`,
+      paidUrl: wayBack(asked, ground, 'success&session_id={CHECKOUT_SESSION_ID}'),
+      cancelledUrl: wayBack(asked, ground, 'cancelled'),
+    })
+    .catch(error => {
+      throw isTooLittle(error) ? refused('Es muy poco para pagarlo con tarjeta. Añade algo más.') : error
+    })
   return { url }
 }
 

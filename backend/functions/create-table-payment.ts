@@ -2,13 +2,13 @@
 import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
+import type { CardCheckout } from '../outside/card-checkouts.ts'
 import { isTooLittle } from '../outside/card-payments.ts'
-import { openCheckout } from '../outside/open-checkout.ts'
-import type { TableCheckout } from '../outside/table-checkouts.ts'
 import { forDiner } from '../server/at-table.ts'
 import { type Caller, type Database, turnOf } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import { isId } from '../server/guest-texts.ts'
 
 interface Asked {
   /** Made by the page for one checkout: asked for again, it is the same one. */
@@ -44,7 +44,7 @@ interface Shop {
   is_off: boolean
 }
 
-type Noted = Pick<TableCheckout, 'estado' | 'session_id' | 'url' | 'importe'>
+type Noted = Pick<CardCheckout, 'estado' | 'session_id' | 'url' | 'importe'>
 
 const createTablePayment: HttpFunction = async (body, caller, { db, payments, checkouts }) => {
   const asked = read(body)
@@ -68,19 +68,20 @@ const createTablePayment: HttpFunction = async (body, caller, { db, payments, ch
     url.searchParams.set(how, 'true')
     return url.href
   }
-  const { id, url } = await openCheckout(db, account, shop.key, {
-    reference: asked.id,
-    amount: noted.importe,
-    currency: shop.currency,
-    title: ['Mesa', payer.mesa].filter(Boolean).join(' '),
-    paidUrl: back('payment_success'),
-    cancelledUrl: back('payment_cancelled'),
-  }).catch(error => {
-    throw isTooLittle(error)
-      ? refused('Es muy poco para pagarlo con tarjeta. Paga al camarero, por favor.')
-      : error
-  })
-  checkouts.wake()
+  const { id, url } = await checkouts
+    .open(account, shop.key, {
+      reference: asked.id,
+      amount: noted.importe,
+      currency: shop.currency,
+      title: ['Mesa', payer.mesa].filter(Boolean).join(' '),
+      paidUrl: back('payment_success'),
+      cancelledUrl: back('payment_cancelled'),
+    })
+    .catch(error => {
+      throw isTooLittle(error)
+        ? refused('Es muy poco para pagarlo con tarjeta. Paga al camarero, por favor.')
+        : error
+    })
   return { url, session_id: id }
 }
 
@@ -97,10 +98,11 @@ const refused = (message: string) => new RequestError(409, 'bill_changed', messa
 // ---------------------------------------------------------------- what is paid
 
 function read(body: Record<string, unknown>): Asked {
-  const { id, device_id, mode, lines, return_url } = body as unknown as Asked
+  const { id, device_id, mode, lines, amount, return_url } = body as unknown as Asked
   const isAsked =
-    /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(String(id)) &&
+    isId(id) &&
     typeof device_id === 'string' &&
+    typeof amount === 'number' &&
     ['all', 'mine', 'lines', 'part'].includes(mode) &&
     (mode !== 'lines' || (Array.isArray(lines) && lines.length <= 500)) &&
     typeof return_url === 'string' &&

@@ -4,13 +4,13 @@
  */
 import { randomUUID } from 'node:crypto'
 import type { FastifyInstance } from 'fastify'
-import type { CardAccount, Checkout } from './card-payments.ts'
+import type { CardAccount, Checkout, CheckoutState } from './card-payments.ts'
 
 const mostCheckouts = 500
 
-export interface TrialCheckout extends Checkout {
+interface TrialCheckout extends Checkout {
   id: string
-  state: 'open' | 'paid' | 'over'
+  state: CheckoutState['state']
   /** What has been given back of it. */
   returned: number
 }

@@ -3,8 +3,8 @@
  * the card page learns it here alone.
  */
 import type { Database } from '../server/database/index.ts'
+import type { CardCheckout } from './card-checkouts.ts'
 import { type Mailer, plainName } from './mail.ts'
-import type { TableCheckout } from './table-checkouts.ts'
 
 interface News {
   nombre: string
@@ -12,7 +12,7 @@ interface News {
 }
 
 type Told = Pick<
-  TableCheckout,
+  CardCheckout,
   'id' | 'estado' | 'importe' | 'to_return' | 'currency' | 'pedido' | 'motivo' | 'numero_ticket'
 >
 

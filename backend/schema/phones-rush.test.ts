@@ -8,13 +8,13 @@ import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/ca
 import { testService } from '../../tests/support/service.ts'
 import confirmTablePayment from '../functions/confirm-table-payment.ts'
 import createTablePayment from '../functions/create-table-payment.ts'
-import { followCheckouts, type TableCheckouts } from '../outside/table-checkouts.ts'
+import { type CardCheckouts, followCheckouts } from '../outside/card-checkouts.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
 let service: Awaited<ReturnType<typeof testService>>
 let db: Database
 /** Another process on the same database. */
-let neighbour: TableCheckouts
+let neighbour: CardCheckouts
 
 beforeAll(async () => {
   service = await testService()

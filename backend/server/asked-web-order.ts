@@ -23,7 +23,7 @@ import {
 } from '../../domain/web-orders.ts'
 import type { Query } from './database/index.ts'
 import { RequestError } from './errors.ts'
-import { inOneLine, readable } from './guest-texts.ts'
+import { inOneLine, isId, readable } from './guest-texts.ts'
 import { emailOf } from './sign-in/requests.ts'
 import { patience, readProducts, readRules, serviceOf, type WebOrder } from './web-orders.ts'
 
@@ -79,8 +79,6 @@ const longest = {
 /** `changed` tells the page that its menu is no longer the restaurant's. */
 export const refused = (message: string, code: 'invalid_order' | 'changed' = 'invalid_order') =>
   new RequestError(409, code, message)
-
-const isId = (given: unknown) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(String(given))
 
 export function readOrder(body: Record<string, unknown>): AskedOrder {
   const asked = body as unknown as AskedOrder

@@ -3,10 +3,10 @@ import { isIPv6 } from 'node:net'
 import type { FastifyRequest } from 'fastify'
 import type { Ai } from '../outside/ai.ts'
 import type { CampaignMails } from '../outside/campaign-mails.ts'
+import type { CardCheckouts } from '../outside/card-checkouts.ts'
 import type { CardPayments } from '../outside/card-payments.ts'
 import type { CardDesk } from '../outside/card-terminal-desk.ts'
 import type { Mailer } from '../outside/mail.ts'
-import type { TableCheckouts } from '../outside/table-checkouts.ts'
 import type { Caller, Database } from './database/index.ts'
 import type { Settings } from './settings.ts'
 import type { Tokens } from './tokens.ts'
@@ -19,7 +19,7 @@ export interface Ground {
   campaigns: CampaignMails
   cards: CardDesk
   payments: CardPayments
-  checkouts: TableCheckouts
+  checkouts: CardCheckouts
   ai: Ai
 }
 

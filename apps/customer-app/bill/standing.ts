@@ -10,11 +10,11 @@ import { icon } from '../../shared/icon.ts'
 import { showToast } from '../../shared/toast.ts'
 import { showPaid } from '../closing/farewell.ts'
 import { refreshTable } from '../data.ts'
-import { forget, keep, kept } from '../device.ts'
+import { forget, keep, keptObject } from '../device.ts'
 import { page } from '../state.ts'
 
 /** What the phone keeps while its diner is on the card page. */
-export interface Begun {
+interface Begun {
   session_id: string
   url: string
   amount: number
@@ -25,13 +25,7 @@ const place = '_pending_payment'
 
 export const keepPayment = (payment: Begun) => keep(place, JSON.stringify(payment))
 
-export function begunPayment(): Begun | null {
-  try {
-    return JSON.parse(kept(place) ?? 'null')
-  } catch {
-    return null
-  }
-}
+const begunPayment = () => keptObject<Begun>(place)
 
 interface Standing {
   estado: 'pendiente' | 'pagado' | 'cancelado' | 'devuelto'

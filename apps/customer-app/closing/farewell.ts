@@ -5,7 +5,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { closeDialogs } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable } from '../data.ts'
-import { forget, keep, kept } from '../device.ts'
+import { forget, keep, keptObject } from '../device.ts'
 import { me, page, tableNumber } from '../state.ts'
 import { show } from '../visit.ts'
 
@@ -39,15 +39,7 @@ interface Seat {
 const place = 'last_seating'
 
 /** Kept for the page's next start. Until then another page on this phone, at another table, changes nothing here. */
-let seat = keptSeat()
-
-function keptSeat(): Seat | null {
-  try {
-    return JSON.parse(kept(place) ?? 'null')
-  } catch {
-    return null
-  }
-}
+let seat = keptObject<Seat>(place)
 
 function keepSeat(taken: Seat | null) {
   seat = taken

@@ -1,15 +1,22 @@
 /**
- * Follows what guests pay on the card provider's page until it is registered, or has been given back. Every process looks, also
- * after a start of the service; the database lets one of them ask about each checkout.
+ * Opens checkouts on the card provider's page, for tables and for orders from the web page, and follows each until it is registered
+ * or has been given back. Every process looks, also after a start of the service; the database lets one of them ask about each.
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Database } from '../server/database/index.ts'
+import { RequestError } from '../server/errors.ts'
 import { obstacleTo, type WebOrder } from '../server/web-orders.ts'
-import { asProviderError, type CardPayments } from './card-payments.ts'
+import {
+  asProviderError,
+  type CardAccount,
+  type CardPayments,
+  type Checkout,
+  isTooLittle,
+} from './card-payments.ts'
 import type { Mailer } from './mail.ts'
 import { tellCustomer } from './web-order-mails.ts'
 
-export interface TableCheckout {
+export interface CardCheckout {
   id: string
   estado: 'pendiente' | 'registrado' | 'caducado' | 'por_devolver' | 'devuelto' | 'en_caja'
   session_id: string | null
@@ -32,7 +39,7 @@ export interface TableCheckout {
   is_lost: boolean
 }
 
-export type TableCheckouts = ReturnType<typeof followCheckouts>
+export type CardCheckouts = ReturnType<typeof followCheckouts>
 
 const busy = 1500
 const quiet = 10_000
@@ -41,10 +48,10 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
   const closing = new AbortController()
   let waking = new AbortController()
 
-  const read = async (column: 'id' | 'session_id', value: string): Promise<TableCheckout | undefined> =>
+  const read = async (column: 'id' | 'session_id', value: string): Promise<CardCheckout | undefined> =>
     (
       await db.withAllRights(query =>
-        query<TableCheckout>(
+        query<CardCheckout>(
           `select c.id::text, c.estado, session_id, url, c.importe::float, transaccion, p.numero_ticket,
              c.local_id::text, pedido, motivo, private.to_give_back(c)::float as to_return,
              (select coalesce(config_fiscal ->> 'moneda', 'EUR') from locales where id = c.local_id) as currency,
@@ -61,10 +68,42 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
   const change = (sql: string, ...values: (string | null)[]) =>
     db.withAllRights(query => query<{ answer: unknown }>(sql, values))
 
-  const accountOf = ({ is_trial, key }: TableCheckout) =>
+  const accountOf = ({ is_trial, key }: CardCheckout) =>
     is_trial ? payments.accountOf(null) : key ? payments.accountOf(key) : null
 
-  async function settle(checkout: TableCheckout) {
+  /**
+   * Opens one that has been noted, and notes under which name the provider has it. `key` is the restaurant's own there, which may
+   * be another one before this is settled.
+   */
+  async function open(account: CardAccount, key: string | null, checkout: Checkout) {
+    const { id, url } = await account.open(checkout).catch(error => {
+      if (isTooLittle(error)) throw error
+      complain(checkout.reference, error)
+      throw new RequestError(
+        502,
+        'no_checkout',
+        'No se ha podido abrir el pago con tarjeta. Inténtalo de nuevo.',
+      )
+    })
+    await db.withAllRights(async query => {
+      if (key)
+        await query(
+          'insert into private.checkout_keys (checkout, value) values ($1::text::uuid, $2) on conflict do nothing',
+          [checkout.reference, key],
+        )
+      await query('update pending_table_payments set session_id = $2, url = $3 where id = $1::text::uuid', [
+        checkout.reference,
+        id,
+        url,
+      ])
+    })
+    // from now on it is looked after closely
+    lastBusy = Date.now()
+    waking.abort()
+    return { id, url }
+  }
+
+  async function settle(checkout: CardCheckout) {
     const { id, estado, session_id, is_lost, pedido } = checkout
     if (estado !== 'pendiente') return finish(checkout)
     if (!session_id) return is_lost && endUnpaid(id)
@@ -90,9 +129,9 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
     change('select private.web_order_paid($1::text::uuid, $2, $3)', id, transaction, obstacle)
 
   /** What is left to do once it is decided what became of the money. */
-  async function finish(checkout: TableCheckout) {
+  async function finish(checkout: CardCheckout) {
     // a slow mail server keeps nobody waiting
-    if (checkout.pedido) tellCustomer(db, mail, checkout).catch(error => complain(checkout, error))
+    if (checkout.pedido) tellCustomer(db, mail, checkout).catch(error => complain(checkout.id, error))
     if (checkout.estado === 'por_devolver') await giveBack(checkout)
   }
 
@@ -107,7 +146,7 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
       reason,
     )
 
-  async function giveBack(checkout: TableCheckout) {
+  async function giveBack(checkout: CardCheckout) {
     const { id, transaccion, to_return, currency } = checkout
     const outcome = !to_return
       ? 'done'
@@ -124,7 +163,7 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
   const looks = new Map<string, Promise<void>>()
 
   /** Whoever asks while the provider is being asked waits for the same answer. */
-  function look(checkout: TableCheckout | undefined) {
+  function look(checkout: CardCheckout | undefined) {
     if (!checkout) return
     const begun = looks.get(checkout.id) ?? settleOrLater(checkout).finally(() => looks.delete(checkout.id))
     looks.set(checkout.id, begun)
@@ -132,15 +171,15 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
   }
 
   /** What fails on the way is asked again: the money may have been taken. */
-  async function settleOrLater(checkout: TableCheckout) {
+  async function settleOrLater(checkout: CardCheckout) {
     try {
       await settle(checkout)
     } catch (error) {
-      complain(checkout, error)
+      complain(checkout.id, error)
     }
   }
 
-  function complain({ id }: TableCheckout, error: unknown) {
+  function complain(id: string, error: unknown) {
     if (!closing.signal.aborted) console.error(`[pago con móvil] ${id}:`, asProviderError(error))
   }
 
@@ -182,6 +221,7 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
   }
 
   return {
+    open,
     lookAtAll,
     /** Asks the provider now, and answers how the checkout stands. */
     check: (sessionId: string, isGivenUp = false) => check('session_id', sessionId, isGivenUp),
@@ -191,11 +231,6 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
     async placeFree(id: string) {
       await webOrderPaid(id, null, null)
       return check('id', id, false)
-    },
-    /** A checkout has been opened: from now on it is looked after closely. */
-    wake() {
-      lastBusy = Date.now()
-      waking.abort()
     },
     close: () => closing.abort(),
   }
