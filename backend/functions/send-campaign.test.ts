@@ -182,12 +182,15 @@ test('an automatic campaign goes by day to whom it has missed, and not again bef
   // the same person came yesterday, and left another phone
   await customer(db, place, 'hace-nada@casa.es', `now() - interval '31 days'`)
   await customer(db, place, 'hace-nada@casa.es', `now() - interval '1 day'`)
-  await saved(ground, boss, {
-    local_id: place,
-    tipo: 'automatica',
-    estado: 'activa',
-    trigger_tipo: 'inactividad_general',
-  })
+  // one mail a day, however many campaigns miss the same customer
+  for (const trigger_dias of [30, 20])
+    await saved(ground, boss, {
+      local_id: place,
+      tipo: 'automatica',
+      estado: 'activa',
+      trigger_tipo: 'inactividad_general',
+      trigger_dias,
+    })
   const atHour = (hour: number) =>
     sql(
       db,
@@ -211,13 +214,13 @@ test('an automatic campaign goes by day to whom it has missed, and not again bef
   ).toEqual([])
   await atHour(12)
   await Promise.all([look(), look()])
-  await vi.waitFor(() => expect(got()).toEqual(['hace-dias@casa.es']), 5000)
+  await vi.waitFor(() => expect(got().sort()).toEqual(['hace-dias@casa.es', 'hace-poco@casa.es']), 5000)
   await look()
   const mails = await sql(
     db,
     `select from envios_campana e join clientes c on c.id = cliente_id where email like 'hace-%'`,
   )
-  expect(mails).toHaveLength(1)
+  expect(mails).toHaveLength(2)
 })
 
 test('a restart in the middle of a launch leaves nobody out and writes to nobody twice', async () => {

@@ -44,7 +44,10 @@ create function private.is_time_for_mails(restaurant public.locales) returns boo
   select extract(hour from now() at time zone restaurant.zona_horaria) between 11 and 19
 $$;
 
-/** Puts the mails of automatic campaigns in line whose customers have been quiet for long enough. */
+/**
+ * Puts the mails of automatic campaigns in line whose customers have been quiet for long enough. Who is missed by several
+ * campaigns hears from the restaurant once a day, not three times in a minute.
+ */
 create function private.launch_due_campaigns() returns void language plpgsql set search_path = '' as $$
 declare
   due uuid;
@@ -53,6 +56,8 @@ begin
   for due in
     select a.id from public.campanas a join public.locales l on l.id = a.local_id
     where tipo = 'automatica' and estado = 'activa' and l.eliminado_el is null and private.is_time_for_mails(l)
+    -- who has not come at all is told so first
+    order by trigger_tipo, a.creado_el
   loop
     -- another process may be at it
     select * into c from public.campanas where id = due and estado = 'activa' for update skip locked;
@@ -62,7 +67,10 @@ begin
     where private.is_missed(r, c)
       and not exists (select from public.envios_campana e join public.clientes same on same.id = e.cliente_id
         where e.campana_id = c.id and same.email = r.email and e.estado <> 'anulado'
-          and e.creado_el > now() - make_interval(days => c.cooldown_dias));
+          and e.creado_el > now() - make_interval(days => c.cooldown_dias))
+      and not exists (select from public.clientes same join public.envios_campana e on e.cliente_id = same.id
+        where same.local_id = r.local_id and same.email = r.email and e.estado <> 'anulado'
+          and e.creado_el > now() - interval '20 hours');
   end loop;
 end $$;
 
