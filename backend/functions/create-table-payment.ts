@@ -114,28 +114,30 @@ function read(body: Record<string, unknown>): Asked {
 }
 
 /** The payment as the database's functions for charging tables take it. */
-function payment({ comensal, cuenta, decimales }: Payer, asked: Asked) {
-  const wanted = { p_mesa_id: cuenta.mesa_id, p_sesion_id: cuenta.sesion_id }
-  const priced = () => {
-    if (asked.mode === 'all')
-      return { ...wanted, p_comandas: cuenta.comandas.map(({ id }) => id), p_importe: cuenta.pendiente }
-    if (asked.mode === 'part') {
-      const part = cuenta.division?.partes[Number(asked.part) - 1]
-      if (cuenta.division?.id !== asked.division || part?.estado !== 'pendiente') return null
-      return { ...wanted, p_division: asked.division, p_parte: asked.part, p_importe: part.importe }
-    }
-    const picked =
-      asked.mode === 'mine' ? linesOfDiner(cuenta, comensal, decimales) : pickedOf(cuenta, asked, decimales)
-    if (!picked.length) return null
-    const { amount, discount } = priceOfLines(cuenta, picked, decimales)
-    return { ...wanted, p_lineas: linesToPay(picked), p_descuento: discount, p_importe: amount }
-  }
-  if (!cuenta.comandas.length) throw refused('No hay items pendientes de pago.')
-  const found = priced()
+function payment(payer: Payer, asked: Asked) {
+  const { mesa_id, sesion_id, comandas } = payer.cuenta
+  if (!comandas.length) throw refused('No hay items pendientes de pago.')
+  const found = findOnBill(payer, asked)
   if (found && found.p_importe < 0)
     throw refused('Tus descuentos valen más que tus platos. Paga la cuenta entera.')
   if (found?.p_importe !== asked.amount) throw refused('La cuenta ha cambiado. Revísala y vuelve a pagar.')
-  return found
+  return { p_mesa_id: mesa_id, p_sesion_id: sesion_id, ...found }
+}
+
+/** What is wanted of the bill, at its price now. Null when nobody owes it any more. */
+function findOnBill({ comensal, cuenta, decimales }: Payer, asked: Asked) {
+  if (asked.mode === 'all')
+    return { p_comandas: cuenta.comandas.map(({ id }) => id), p_importe: cuenta.pendiente }
+  if (asked.mode === 'part') {
+    const part = cuenta.division?.partes[Number(asked.part) - 1]
+    if (cuenta.division?.id !== asked.division || part?.estado !== 'pendiente') return null
+    return { p_division: asked.division, p_parte: asked.part, p_importe: part.importe }
+  }
+  const picked =
+    asked.mode === 'mine' ? linesOfDiner(cuenta, comensal, decimales) : pickedOf(cuenta, asked, decimales)
+  if (!picked.length) return null
+  const { amount, discount } = priceOfLines(cuenta, picked, decimales)
+  return { p_lineas: linesToPay(picked), p_descuento: discount, p_importe: amount }
 }
 
 /** The lines of the bill that the page has picked. One that is not there, or paid by now, makes the price another. */

@@ -196,6 +196,17 @@ test('members pay with points and cashback, and have them again when the order i
   const [{ id }] = await all<{ id: string }>(`select id::text from comandas where local_id = '${restaurant}'`)
   await callFunction(db, cashier, 'rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: true })
   expect(await balance()).toEqual({ puntos: 150, cashback: 30 })
+
+  // spent elsewhere while the card page was open
+  const session = sessionOf(await send({ items, cashback: 5, total: 15 }, ana))
+  await holdOff()
+  await all(`update clientes set puntos = 50 where local_id = '${restaurant}'`)
+  await onCardPage(session, 'PUT')
+  expect(await confirm(session)).toMatchObject({
+    estado: 'devuelto',
+    motivo: 'Tu saldo del Club ha cambiado mientras pagabas.',
+  })
+  expect(await balance()).toEqual({ puntos: 50, cashback: 30 })
 })
 
 test('a member has again what the till takes off: the points of a prize, and cashback beyond what is left to pay', async () => {

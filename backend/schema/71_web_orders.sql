@@ -29,7 +29,7 @@ begin
   perform from public.clientes where id = placed.cliente_id and puntos >= points and saldo_cashback >= cashback
   for no key update;
   if not found then
-    raise sqlstate 'ZV001';
+    raise sqlstate 'ZV002';
   end if;
   insert into private.club_benefits (key, customer, points, cashback) values (key, placed.cliente_id, points, cashback);
   perform private.change_balance(placed.cliente_id, 'web ' || key, -points, -cashback);
@@ -140,7 +140,7 @@ begin
     begin
       payment := private.place_web_order(checkout);
     exception
-      when sqlstate 'ZV001' then obstacle := 'Tu saldo del Club ha cambiado mientras pagabas.';
+      when sqlstate 'ZV002' then obstacle := 'Tu saldo del Club ha cambiado mientras pagabas.';
       when raise_exception then obstacle := 'El restaurante no ha podido apuntarlo.';
     end;
   end if;

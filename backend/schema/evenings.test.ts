@@ -190,8 +190,8 @@ async function openEvening(seed: number, decimals: number) {
     async cardPage() {
       const waiting = [...cards].filter(([, { state }]) => state !== 'over')
       if (!waiting.length) return
-      const [session_id, paper] = one(waiting)
-      if (often(0.9) && paper.state === 'open') paper.state = 'paid'
+      const [session_id, checkout] = one(waiting)
+      if (often(0.9) && checkout.state === 'open') checkout.state = 'paid'
       const ask = () => confirmTablePayment({ session_id, cancel: often(0.2) }, nobody, service.ground)
       await Promise.all([ask(), ask()])
     },

@@ -87,7 +87,7 @@ function lines(pen: Pen, { items }: PaidTicket, { money, seller }: Wording, top:
 
 function total(pen: Pen, { importe, fiscal }: PaidTicket, { money, seller }: Wording, top: number) {
   const y = top + 60 > lowest ? pen.nextPage() : top
-  const rate = fiscal?.iva_desglose[0]?.tipo ?? 10
+  const rate = fiscal?.iva_desglose[0]?.tipo ?? seller.datos_fiscales.iva
   const tax = fiscal?.cuota_iva ?? importe - importe / (1 + rate / 100)
   pen.rule(left, right, y - 8)
   pen.write('Total Pagado', left, y, { size: 12, bold: true })

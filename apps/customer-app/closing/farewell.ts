@@ -69,7 +69,10 @@ function takeSeat(hadChosen = false) {
   else if (seat?.seating !== seating) keepSeat({ seating })
 }
 
-/** Looks up how the last visit ended. While it goes on, or without an answer, the next reading of the table asks again. */
+/**
+ * Looks up how the last visit ended, and shows it: once, or `again`. While it goes on, or without an answer, the next reading of
+ * the table asks again. `hadChosen`: this phone had dishes in the cart, which are gone.
+ */
 async function showEnd(again = false, hadChosen = false) {
   const seating = seat?.seating
   if (!seating || (isSeen() && !again)) return false
