@@ -42,14 +42,21 @@ export function fillDemo(db: Database, { weeks = true } = {}) {
   })
 }
 
-/** How to get into the demo restaurant, in two lines; none where there is no demo. */
-export async function signInToDemo(db: Database): Promise<[name: string, how: string][]> {
-  const [there] = await db.withAllRights(query =>
-    query('select from public.locales where id = $1::text::uuid', [restaurantId]),
+/** How to get into the demo restaurant, as its guest and as its staff; nothing where there is no demo. */
+export async function signInToDemo(db: Database, siteUrl: string): Promise<[name: string, how: string][]> {
+  const [table] = await db.withAllRights(query =>
+    query<{ number: string; token: string }>(
+      `select numero_mesa as number, qr_code_data as token from public.mesas
+       where local_id = $1::text::uuid and qr_code_data is not null order by estado <> 'libre', numero_mesa limit 1`,
+      [restaurantId],
+    ),
   )
-  if (!there) return []
+  if (!table) return []
   const { master, waiter, kitchen, cashier, rider } = pins
   return [
+    ['Comensales', `${siteUrl}/customer-app/?token=${table.token} (el QR de la mesa ${table.number})`],
+    ['Pedidos', `${siteUrl}/llevar/?local=${restaurantId}`],
+    ['Reservas', `${siteUrl}/reservar/?local=${restaurantId}`],
     ['Cuenta', `${owner.email}, contraseña ${owner.password} (restaurante de demostración)`],
     ['PIN', `${master} encargado · ${waiter} sala · ${kitchen} cocina · ${cashier} caja · ${rider} reparto`],
   ]

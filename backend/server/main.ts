@@ -48,7 +48,7 @@ async function whereEverythingIs({ ground: { settings, db } }: Service) {
       ['Datáfono', `${siteUrl}/datafono/ (el de prueba)`],
     )
   if (!settings.mailUrl) places.push(['Correos', `${join(dataDir, 'mail')} (se guardan, no se envían)`])
-  const lines = [...places, ...(await signInToDemo(db))].map(
+  const lines = [...places, ...(await signInToDemo(db, siteUrl))].map(
     ([name, where]) => `  ${name.padEnd(12)}${where}`,
   )
   return ['Zantivo está en marcha.', ...lines].join('\n')
