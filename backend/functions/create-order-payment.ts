@@ -4,7 +4,7 @@
  */
 
 import type { CardCheckout } from '../outside/card-checkouts.ts'
-import { isTooLittle } from '../outside/card-payments.ts'
+import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
 import { type AskedOrder, type Member, readOrder, refused, workOut } from '../server/asked-web-order.ts'
 import { type Caller, type Database, type Query, turnOf } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
@@ -68,11 +68,9 @@ function answerFor({ estado, url, session_id, motivo }: Noted, asked: AskedOrder
     : refused(motivo ?? 'No se ha podido hacer el pedido.', 'changed')
 }
 
-/** Back to this site's own page, whatever address was sent. A trial may run under any. */
 function wayBack({ tipo, local_id, return_url }: AskedOrder, { settings }: Ground, payment: string) {
-  const { origin } = new URL(settings.trialPrinters ? return_url : settings.siteUrl)
   const page = tipo === 'Domicilio' ? 'domicilio' : 'llevar'
-  return `${origin}/${page}/?local=${local_id}&payment=${payment}`
+  return `${siteOfGuest(return_url, settings)}/${page}/?local=${local_id}&payment=${payment}`
 }
 
 // ---------------------------------------------------------------- what the database says

@@ -3,7 +3,7 @@ import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-l
 import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { CardCheckout } from '../outside/card-checkouts.ts'
-import { isTooLittle } from '../outside/card-payments.ts'
+import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
 import { forDiner } from '../server/at-table.ts'
 import { type Caller, type Database, turnOf } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
@@ -46,7 +46,7 @@ interface Shop {
 
 type Noted = Pick<CardCheckout, 'estado' | 'session_id' | 'url' | 'importe'>
 
-const createTablePayment: HttpFunction = async (body, caller, { db, payments, checkouts }) => {
+const createTablePayment: HttpFunction = async (body, caller, { db, payments, checkouts, settings }) => {
   const asked = read(body)
   const known = await begunBefore(db, asked)
   if (known?.url || (known && known.estado !== 'pendiente')) return answerFor(known)
@@ -64,7 +64,10 @@ const createTablePayment: HttpFunction = async (body, caller, { db, payments, ch
   if (!account || noted.url || noted.estado !== 'pendiente') return answerFor(noted)
 
   const back = (how: string) => {
-    const url = new URL(asked.return_url)
+    const { pathname, search } = new URL(asked.return_url)
+    const url = new URL(siteOfGuest(asked.return_url, settings))
+    url.pathname = pathname
+    url.search = search
     url.searchParams.set(how, 'true')
     return url.href
   }

@@ -4,6 +4,7 @@
  */
 import type { FastifyInstance } from 'fastify'
 import Stripe from 'stripe'
+import { addressForPhones } from '../server/network.ts'
 import type { Settings } from '../server/settings.ts'
 import { trialCardPage } from './card-payments-trial.ts'
 
@@ -43,6 +44,13 @@ export interface CardPayments {
   noticed(body: string, signature: string, secret: string): string | null
   /** What the trial card page asks. */
   page: ((app: FastifyInstance) => Promise<void>) | null
+}
+
+/** This site, as the card page leads back to it, whatever address was sent. A trial may run under any name. */
+export function siteOfGuest(address: string, { trialPrinters, siteUrl }: Settings) {
+  const { origin } = new URL(address)
+  const known = [siteUrl, addressForPhones(siteUrl)].some(own => own && new URL(own).origin === origin)
+  return known || trialPrinters ? origin : new URL(siteUrl).origin
 }
 
 export function openCardPayments({ stripeUrl, trialPrinters }: Settings): CardPayments {
