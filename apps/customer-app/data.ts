@@ -169,10 +169,24 @@ export function followTable() {
   backendClient
     .channel(`mesa-watch-${id}`)
     .onChange({ table: 'mesas', filter: `id=eq.${id}` }, hear)
-    .onChange({ table: 'comensales' }, hear)
     .onChange({ table: 'carrito_compartido', filter: `mesa_id=eq.${id}` }, hear)
     .onChange({ table: 'comandas', filter: `mesa_id=eq.${id}` }, hear)
     .join(status => status === 'SUBSCRIBED' && hear())
+  let diners: Channel | undefined
+  /** Only of the own seating: the phones of all other tables need not be asked about each diner. */
+  const followDiners = () => {
+    const seating = page.now.sesion?.id
+    const name = `diners-watch-${seating}`
+    if (diners?.name === name) return
+    diners?.leave()
+    diners = backendClient.channel(name)
+    if (!seating) return
+    diners
+      .onChange({ table: 'comensales', filter: `sesion_id=eq.${seating}` }, hear)
+      .join(status => status === 'SUBSCRIBED' && hear())
+  }
+  onTable(followDiners)
+  followDiners()
   backendClient
     .channel(`menus-watch-${local}`)
     .onChange({ table: 'menus', filter: `local_id=eq.${local}` }, () => loadSetMenus().then(redraw))
