@@ -2314,6 +2314,7 @@ export interface Functions {
   rpc_mi_mesa: {
     args: {
       p_device_id: string | null
+      p_marca?: string | null
     }
     answer: unknown
   }

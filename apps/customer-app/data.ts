@@ -140,12 +140,16 @@ export function refreshTable(): Promise<void> {
 async function read() {
   do {
     again = false
-    const { data, error } = await backendClient.rpc('rpc_mi_mesa', { p_device_id: page.deviceId })
+    const { data, error } = await backendClient.rpc('rpc_mi_mesa', {
+      p_device_id: page.deviceId,
+      p_marca: page.now.marca,
+    })
     // the table is gone, or has another code: the page without one says what to do
     if (error?.code === '42501') location.replace(location.pathname)
-    if (!data) return
+    if (error) return
     const before = page.now
-    page.now = data as unknown as TableNow
+    // nothing comes while all is as this phone has it
+    if (data) page.now = data as unknown as TableNow
     for (const listen of listeners) listen(before)
     redraw()
   } while (again)

@@ -80,6 +80,8 @@ export interface CartRow {
 
 /** The table as `rpc_mi_mesa` answers it. */
 export interface TableNow {
+  /** By which the backend knows whether this is still all. */
+  marca?: string
   estado: string
   /** No till is open: the menu can be read, and that is all. */
   cerrado: boolean

@@ -113,19 +113,52 @@ begin
   return diner;
 end $$;
 
+/** A diner whose phone has not asked for the table for a while has put it away. */
+create function private.is_awake(diner public.comensales) returns boolean language sql stable as $$
+  select coalesce(diner.ultima_conexion > now() - interval '30 seconds', false)
+$$;
+
+/**
+ * Stands for all that a diner sees of the table: while it is the same, so is that. Every change of a row gives it another
+ * `xmin`; of the diners only what is shown counts, since they are written whenever their phones ask.
+ */
+create function private.mark_of(at_table public.mesas, diner uuid) returns text
+  language plpgsql stable set search_path = '' as $$
+begin
+  return (select md5(concat_ws(' ', diner, private.is_closed(at_table.local_id),
+    (select xmin from public.mesas where id = at_table.id),
+    (select xmin from public.locales where id = at_table.local_id),
+    (select xmin from public.mesa_sesiones where id = at_table.sesion_actual_id),
+    (select string_agg(concat_ws(' ', id, nombre, listo, color_asignado, es_anfitrion, private.is_awake(c)), ',' order by id)
+      from public.comensales c where sesion_id = at_table.sesion_actual_id),
+    '/', (select string_agg(xmin::text, ',' order by id) from public.carrito_compartido
+      where sesion_id = at_table.sesion_actual_id),
+    '/', (select string_agg(xmin::text, ',' order by id) from public.comandas
+      where sesion_id = at_table.sesion_actual_id or mesa_id = at_table.id and not pagado and estado <> 'cancelada'),
+    '/', (select string_agg(xmin::text, ',' order by id) from public.pagos where mesa_sesion_id = at_table.sesion_actual_id))));
+end $$;
+
 /**
  * The table as its diners see it now: its guests, the cart they share, and the bill. A phone asks for it whenever something
- * has changed and every few seconds, and shows by it that its diner is still there.
+ * has changed and every few seconds, and shows by it that its diner is still there. With the mark of what it has, it gets
+ * null while that is still all.
  */
-create function public.rpc_mi_mesa(p_device_id text) returns jsonb
+create function public.rpc_mi_mesa(p_device_id text, p_marca text default null) returns jsonb
   language plpgsql security definer set search_path = '' as $$
 declare
   at_table public.mesas := private.own_table();
   diner public.comensales := private.diner_with(p_device_id);
+  mark text;
 begin
   update public.comensales set ultima_conexion = now()
   where id = diner.id and (ultima_conexion > now() - interval '8 seconds') is not true;
+  -- before all that it stands for: what changes meanwhile is asked for again
+  mark := private.mark_of(at_table, diner.id);
+  if mark = p_marca then
+    return null;
+  end if;
   return jsonb_build_object(
+    'marca', mark,
     'estado', at_table.estado,
     'cerrado', private.is_closed(at_table.local_id),
     'llamada_camarero', at_table.llamada_camarero,

@@ -170,3 +170,61 @@ test('who has joined at two tables is one diner once they are joined, and keeps 
   await sql(`select private.free_table('${p_mesa_destino}')`)
   expect(await farewell()).toMatchObject({ estado: 'cancelada' })
 })
+
+test('a phone hears of all that happens at its table, and of nothing while it is as the phone has it', async () => {
+  const diner = await join('Ana')
+  const ask = (p_marca?: string) =>
+    callFunction<{ marca: string } | null>(db, guests, 'rpc_mi_mesa', {
+      p_device_id: 'movil-de-Ana',
+      ...(p_marca && { p_marca }),
+    })
+  const change = (columns: string) => () => sql(`update mesas set ${columns} where id = '${table}'`)
+  const pay = (columns: string, values: string) =>
+    sql(`insert into pagos (local_id, mesa_id, mesa_sesion_id, metodo_pago, ${columns})
+      select local_id, id, sesion_actual_id, 'Efectivo', ${values} from mesas where id = '${table}'`)
+  const happenings: [string, () => Promise<unknown>][] = [
+    ['another sits down', () => join('Luis')],
+    ['somebody is ready', () => sql(`update comensales set listo = true where id = '${diner}'`)],
+    ['a dish is chosen', () => choose(diner, { nombre: 'Arroz', precio_unitario: 12 })],
+    [
+      'another one instead',
+      () => sql(`update carrito_compartido set cantidad = 2 where mesa_id = '${table}'`),
+    ],
+    ['it is removed', () => sql(`delete from carrito_compartido where mesa_id = '${table}'`)],
+    [
+      'the waiter takes an order',
+      () =>
+        sql(`insert into comandas (local_id, mesa_id, items)
+          values ('${restaurant}', '${table}', '[{"nombre": "Flan", "precio_unitario": 5}]')`),
+    ],
+    [
+      'the kitchen cooks',
+      () =>
+        sql(
+          `update comandas set items = '[{"nombre": "Flan", "precio_unitario": 5.55, "estado_item": "en_pase"}]' where mesa_id = '${table}'`,
+        ),
+    ],
+    ['a discount', change(`descuento_aplicado = true, valor_descuento_actual = '-10%'`)],
+    ['the waiter is called', change('llamada_camarero = true')],
+    ['somebody pays a part', () => pay('tipo_pago, importe', `'parcial_por_partes', 1`)],
+    ['a phone is put away', () => sql(`update comensales set ultima_conexion = null where id <> '${diner}'`)],
+    [
+      'the till closes',
+      () =>
+        sql(`insert into apertura_caja (local_id, fondo_caja, activa) values ('${restaurant}', 0, false)`),
+    ],
+    [
+      'other decimals',
+      () => sql(`update locales set config_fiscal = '{"moneda_decimales": 0}' where id = '${restaurant}'`),
+    ],
+  ]
+  let seen = await ask()
+  for (const [what, happen] of happenings) {
+    expect(await ask(seen?.marca), what).toBeNull()
+    await happen()
+    const news = await ask(seen?.marca)
+    expect(news, what).toEqual(await ask())
+    expect({ ...news, marca: '' }, what).not.toEqual({ ...seen, marca: '' })
+    seen = news
+  }
+})
