@@ -4,6 +4,7 @@ import { measureEvening } from './bench/evening.ts'
 import { measureFeed, measureFeedAmongStrangers } from './bench/feed.ts'
 import { type Figure, isMet } from './bench/figures.ts'
 import { measureFirstLoad } from './bench/first-load.ts'
+import { measureGuests } from './bench/guests.ts'
 import { measureHandset } from './bench/handset.ts'
 import { measureKitchen } from './bench/kitchen.ts'
 import { measurePoll } from './bench/poll.ts'
@@ -16,6 +17,7 @@ import { measureYear } from './bench/year.ts'
 const groups: Record<string, () => Promise<Figure[]>> = {
   feed: measureFeed,
   strangers: measureFeedAmongStrangers,
+  guests: measureGuests,
   poll: measurePoll,
   year: measureYear,
   start: measureStart,

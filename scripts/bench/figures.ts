@@ -3,7 +3,7 @@
 export interface Figure {
   what: string
   measured: number
-  unit: 'ms' | 's' | 'MB' | 'kB' | '/s' | ''
+  unit: 'ms' | 's' | 'MB' | 'kB' | '/s' | '%' | ''
   /** The most that is allowed, or the least. A figure without a target is there to compare. */
   most?: number
   least?: number

@@ -1,7 +1,7 @@
 /** The service as a restaurant runs it: a process of its own, on temporary data. */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
@@ -12,6 +12,8 @@ export interface Service {
   startedIn: number
   /** The most memory that it has taken so far, in MB. */
   memory(): number
+  /** How long its database has worked so far. */
+  databaseSeconds(): number
   /** In order, or as a crash does it. */
   stop(signal?: 'SIGTERM' | 'SIGKILL'): Promise<void>
 }
@@ -50,6 +52,7 @@ export async function startService(data?: string, settings: Record<string, strin
     url: /http:\/\/localhost:\d+/.exec(said)?.[0] as string,
     startedIn,
     memory: () => memoryOf(process_),
+    databaseSeconds: () => databaseSecondsOf(process_),
     stop: signal => stop(process_, folder, signal),
   }
 }
@@ -76,6 +79,20 @@ async function stop(process_: ChildProcess, folder: string, signal: NodeJS.Signa
 function memoryOf({ pid }: ChildProcess) {
   const [, most] = /VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? []
   return (Number(most) * 1024) / 1e6
+}
+
+/** The embedded database is the thread beside the main one that works most. */
+function databaseSecondsOf({ pid }: ChildProcess) {
+  const others = readdirSync(`/proc/${pid}/task`).filter(thread => thread !== String(pid))
+  const worked = others.map(thread => {
+    const [user, system] = readFileSync(`/proc/${pid}/task/${thread}/stat`, 'utf8')
+      .split(') ')[1]
+      .split(' ')
+      .slice(11)
+    return Number(user) + Number(system)
+  })
+  // the system counts in hundredths
+  return Math.max(...worked) / 100
 }
 
 /** The token of whoever has this PIN. */
