@@ -17,7 +17,7 @@ export const placeholders = {
   gift: '{{codigo_regalo}}',
 }
 
-export interface Reader {
+interface Reader {
   name: string
   discount?: string | null
   gift?: string | null
@@ -40,7 +40,7 @@ export const fillIn = (text: string, reader: Reader) =>
 /** A text inside markup, which it cannot change. */
 export const asMarkup = (text: string) => text.replace(/[&<>"']/g, letter => `&#${letter.charCodeAt(0)};`)
 
-interface Sending {
+export interface Sending {
   subject: string
   /** Clean markup. */
   body: string

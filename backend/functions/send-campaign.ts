@@ -1,7 +1,7 @@
 /** Launches a manual campaign, or sends one mail of it to try it out. */
 import { setTimeout as pause } from 'node:timers/promises'
-import { campaignMail, fillIn, sampleReader } from '../../domain/campaigns.ts'
-import { campaignOf, withWholeAddresses } from '../outside/campaign-mails.ts'
+import { sampleReader } from '../../domain/campaigns.ts'
+import { mailTo } from '../outside/campaign-mails.ts'
 import { cleanMail } from '../outside/clean-markup.ts'
 import { plainName } from '../outside/mail.ts'
 import type { Caller } from '../server/database/index.ts'
@@ -99,15 +99,15 @@ async function test(asked: Test, caller: Caller, { db, mail, settings }: Ground)
     ),
   )
   if (!may) throw new RequestError(429, 'too_many', 'Ya se han enviado demasiadas pruebas hoy.')
-  const restaurant = plainName(place.nombre)
-  const html = campaignMail({
+  const site = settings.siteUrl
+  const sending = {
     subject,
-    body: withWholeAddresses(body, settings.siteUrl),
+    body,
     reader: sampleReader,
-    restaurant,
-    wayOut: `${settings.siteUrl}/baja`,
-  })
-  await mail.send(campaignOf({ to, subject: fillIn(subject, sampleReader), restaurant, html })).catch(notSent)
+    restaurant: plainName(place.nombre),
+    wayOut: `${site}/baja`,
+  }
+  await mail.send(mailTo(to, sending, site)).catch(notSent)
 }
 
 function notSent(error: unknown) {

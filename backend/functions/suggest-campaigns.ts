@@ -1,5 +1,4 @@
 /** Asks the restaurant's AI model for three campaigns that suit its customers. It gets figures, and nobody's data. */
-
 import { notUnderstood, objectsIn } from '../outside/ai.ts'
 import { trialSuggestions } from '../outside/ai-trial.ts'
 import { RequestError } from '../server/errors.ts'

@@ -1,5 +1,4 @@
 /** Has a mail to customers written by the restaurant's AI model: its subject, and the message without head and foot. */
-
 import { trialCampaign } from '../outside/ai-trial.ts'
 import { cleanMarkup } from '../outside/clean-markup.ts'
 import { RequestError } from '../server/errors.ts'

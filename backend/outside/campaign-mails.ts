@@ -3,7 +3,7 @@
  * of them, once.
  */
 import { setTimeout as pause } from 'node:timers/promises'
-import { campaignMail, fillIn } from '../../domain/campaigns.ts'
+import { campaignMail, fillIn, type Sending } from '../../domain/campaigns.ts'
 import type { Database } from '../server/database/index.ts'
 import { asTold } from '../server/errors.ts'
 import type { Settings } from '../server/settings.ts'
@@ -27,6 +27,7 @@ export type CampaignMails = ReturnType<typeof sendCampaigns>
 
 /** Mails that are with the mail server at a time. */
 const together = 5
+/** Until somebody looks again whether there are any. */
 const quiet = 10_000
 /** A mail server that takes none is left alone for a while. */
 const patience = 60_000
@@ -96,39 +97,27 @@ export function sendCampaigns(db: Database, mail: Mailer, settings: Settings) {
 function mailFor(waiting: Waiting, site: string): Mail {
   const { id, email, nombre, restaurante, asunto, html, descuento, regalo, salida } = waiting
   // its owner chose the restaurant's name, and strangers their own
-  const restaurant = plainName(restaurante)
-  const reader = { name: plainName(nombre, 'cliente'), discount: descuento, gift: regalo }
-  return campaignOf({
-    to: email,
-    subject: fillIn(asunto, reader),
-    restaurant,
-    html: campaignMail({
-      subject: asunto,
-      body: withWholeAddresses(html, site),
-      reader,
-      restaurant,
-      wayOut: `${site}/baja?c=${salida}`,
-      seen: `${site}/correo/${id}.gif`,
-    }),
-    wayOut: `${site}/correo/baja/${salida}`,
-  })
+  const sending = {
+    subject: asunto,
+    body: html,
+    reader: { name: plainName(nombre, 'cliente'), discount: descuento, gift: regalo },
+    restaurant: plainName(restaurante),
+    wayOut: `${site}/baja?c=${salida}`,
+    seen: `${site}/correo/${id}.gif`,
+  }
+  return mailTo(email, sending, site, `${site}/correo/baja/${salida}`)
 }
 
-/** Pictures that are kept here have no site in their address. */
-export const withWholeAddresses = (html: string, site: string) =>
-  html.replace(/ (src|href)="\/(?!\/)/g, ` $1="${site}/`)
-
-export const campaignOf = ({ to, subject, restaurant, html, wayOut }: CampaignMail): Mail => ({
-  to,
-  subject: subject.replace(/\s+/g, ' ').trim(),
-  text: asPlainText(html),
-  campaign: { from: restaurant, html, wayOut },
-})
-
-interface CampaignMail {
-  to: string
-  subject: string
-  restaurant: string
-  html: string
-  wayOut?: string
+/** `button` is the address behind the way out that mail programs show themselves. */
+export function mailTo(to: string, sending: Sending, site: string, button?: string): Mail {
+  const { subject, body, reader, restaurant } = sending
+  // pictures that are kept here have no site in their address
+  const whole = body.replace(/ (src|href)="\/(?!\/)/g, ` $1="${site}/`)
+  const html = campaignMail({ ...sending, body: whole })
+  return {
+    to,
+    subject: fillIn(subject, reader).replace(/\s+/g, ' ').trim(),
+    text: asPlainText(html),
+    campaign: { from: restaurant, html, wayOut: button },
+  }
 }

@@ -1,5 +1,4 @@
 /** Stores what the editor holds, and launches it. */
-
 import { html } from 'lit-html'
 import { placeholders } from '../../../../domain/campaigns.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
