@@ -113,11 +113,6 @@ begin
   return diner;
 end $$;
 
-/** A diner whose phone has not asked for the table for a while has put it away. */
-create function private.is_awake(diner public.comensales) returns boolean language sql stable as $$
-  select coalesce(diner.ultima_conexion > now() - interval '30 seconds', false)
-$$;
-
 /**
  * Stands for all that a diner sees of the table: while it is the same, so is that. Every change of a row gives it another
  * `xmin`; of the diners only what is shown counts, since they are written whenever their phones ask.
