@@ -8,13 +8,12 @@ export const fullCard = 9
 /** The name of a set menu without "MENÚ:" or "MEDIO MENÚ:" before it. */
 const menuName = (name: string) => name.replace(/^\s*(medio\s+)?men[uú]:/i, '').trim()
 
-interface StampCard {
-  menu_id: string | null
-  menu_nombre: string
-}
-
 /** Whether the menu that a card makes free is among the lines that are still to be paid. */
-export function hasMenuOf(lines: OrderLine[], { menu_id, menu_nombre }: StampCard, name = menu_nombre) {
+export function hasMenuOf(
+  lines: OrderLine[],
+  { menu_id, menu_nombre }: Pick<StampCard, 'menu_id' | 'menu_nombre'>,
+  name = menu_nombre,
+) {
   const names = [name, menu_nombre].map(one => one.toLowerCase())
   return lines.some(
     line =>
@@ -28,6 +27,12 @@ export function hasMenuOf(lines: OrderLine[], { menu_id, menu_nombre }: StampCar
 export interface Stamps {
   current_stamps: number
   total_redeemed_menus: number
+}
+
+export interface StampCard extends Stamps {
+  id: string
+  menu_id: string | null
+  menu_nombre: string
 }
 
 /** All menus that a member has had, by the cards. */

@@ -84,7 +84,7 @@ const weekdayOf = (fecha: string) => weekdayAt(new Date(`${fecha}T00:00Z`).getUT
 /** An order for later is for one of so many days, today included. */
 const daysAhead = 14
 
-export interface Stretch {
+interface Stretch {
   open: string
   close: string
 }

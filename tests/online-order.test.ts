@@ -129,6 +129,18 @@ test('who turns back at the card page loses nothing; what is paid is at the till
     .toMatch(/eva@casa.test Tu pedido está listo/)
 })
 
+test('a dish shows its picture where that of another one could not be loaded', async () => {
+  await service.ground.db.withAllRights(query =>
+    query(`update productos set imagen_url = '/gone.png' where nombre = 'Croquetas de jamón'`),
+  )
+  const page = await openPage('llevar')
+  await see(page, 'Croquetas de jamón')
+  const first = page.locator('#products img').first()
+  await first.waitFor({ state: 'hidden' })
+  await press(page, 'Fríos')
+  await first.waitFor({ state: 'visible' })
+})
+
 test('a paused service says so, and takes nothing', async () => {
   await change(`pausa_servicios = '{"llevar": {"pausado": true, "motivo": "Sin gas", "hasta": null}}'`)
   const page = await openPage('llevar')

@@ -1,22 +1,23 @@
 /** What a member has: level, points and cashback, stamp cards, prizes and purchases. */
 import { html, nothing } from 'lit-html'
 import { clubLevel } from '../../domain/club.ts'
+import type { Member } from '../shared/club/member.ts'
 import { type Prize, prizeLook } from '../shared/club/prize.ts'
 import { stampCard } from '../shared/club/stamp-card.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { clubLogout, logo } from './entering.ts'
 import { history } from './history.ts'
-import { type Member, page } from './state.ts'
+import { page } from './state.ts'
 
 const inSpanish = (points: number) => points.toLocaleString('es-ES')
 
-export const dashboard = (client: Member) => html`
+export const dashboard = (member: Member) => html`
   <div class="mx-auto grid max-w-xl gap-6 p-4 pb-10">
     <header class="flex items-center gap-3">
       ${logo('size-12 shrink-0')}
       <div class="min-w-0 grow">
         <p class="text-sm opacity-75">Mi Club</p>
-        <h1 class="line-clamp-2 text-lg leading-tight font-semibold wrap-anywhere">${page.local?.nombre}</h1>
+        <h1 class="line-clamp-2 text-lg leading-tight font-semibold wrap-anywhere">${page.restaurant?.nombre}</h1>
       </div>
       <button class="btn btn-circle shrink-0" title="Cerrar sesión" aria-label="Cerrar sesión" @click=${clubLogout}>
         <svg class="size-5" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" aria-hidden="true">
@@ -24,18 +25,18 @@ export const dashboard = (client: Member) => html`
         </svg>
       </button>
     </header>
-    ${levelCard(client)}
+    ${levelCard(member)}
     ${section(
       'Sellos de menú',
-      client.tarjetas.length
-        ? client.tarjetas.map(card => stampCard(card))
+      member.tarjetas.length
+        ? member.tarjetas.map(card => stampCard(card))
         : html`<p class="opacity-75">Aún no tienes sellos. Pide un menú para empezar.</p>`,
     )}
     ${
-      client.premios.length
+      member.premios.length
         ? section(
             'Premios disponibles',
-            html`<ul class="grid gap-3">${client.premios.map(prize => prizeCard(prize, client.puntos))}</ul>`,
+            html`<ul class="grid gap-3">${member.premios.map(prize => prizeCard(prize, member.puntos))}</ul>`,
           )
         : nothing
     }

@@ -3,9 +3,10 @@ import { backendClient } from '../shared/backend/index.ts'
 import type { BackendError } from '../shared/backend/request.ts'
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger } from '../shared/backend/stranger.ts'
+import type { Member } from '../shared/club/member.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
-import { type Member, type Purchase, page } from './state.ts'
+import { type Purchase, page } from './state.ts'
 
 export async function loadRestaurant() {
   if (!page.localId)
@@ -20,8 +21,8 @@ export async function loadRestaurant() {
     console.warn('[club] local not found')
     return fail('Restaurante no encontrado', 'El enlace del QR no corresponde a ningún restaurante activo.')
   }
-  page.local = data[0]
-  takeCurrencyOf(page.local.config_fiscal)
+  page.restaurant = data[0]
+  takeCurrencyOf(page.restaurant.config_fiscal)
   return true
 }
 
@@ -40,12 +41,12 @@ export async function clubLoadDashboard() {
     backendClient.rpc('rpc_mi_tarjeta_club', asked),
     backendClient.rpc('rpc_mis_compras', asked),
   ])
-  page.client = card.data as Member | null
+  page.member = card.data as Member | null
   page.history = []
   takePurchases(bought)
   if (card.error)
     Object.assign(page, { screen: 'screen-email', wrong: `Error al cargar datos: ${card.error.message}` })
-  else page.screen = page.client ? 'screen-dashboard' : 'screen-signup'
+  else page.screen = page.member ? 'screen-dashboard' : 'screen-signup'
   redraw()
   scrollTo(0, 0)
 }

@@ -2,9 +2,11 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { keptMail } from '../shared/club/kept-mail.ts'
+import { privacyPolicy } from '../shared/club/privacy-policy.ts'
 import { redraw } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
 import { busyLabel, isBusy, once } from '../shared/kit/busy.ts'
+import { forget, keep, kept } from '../shared/phone-memory.ts'
 import { clubLoadDashboard } from './data.ts'
 import { page } from './state.ts'
 
@@ -13,7 +15,7 @@ const emailKey = () => `club_email_${page.localId}`
 
 /** Whoever entered here before and is still signed in, goes straight to the card. */
 export async function clubEnterAgain() {
-  const email = remembered()
+  const email = kept(emailKey())
   const { data } = await backendClient.auth.getSession()
   if (!email || data?.user?.email !== email) {
     page.screen = 'screen-email'
@@ -21,22 +23,6 @@ export async function clubEnterAgain() {
   }
   page.email = email
   await clubLoadDashboard()
-}
-
-function remembered() {
-  try {
-    return localStorage.getItem(emailKey())
-  } catch {
-    return null
-  }
-}
-
-/** A private window may keep nothing. */
-function remember(email: string | null) {
-  try {
-    if (email) localStorage.setItem(emailKey(), email)
-    else localStorage.removeItem(emailKey())
-  } catch {}
 }
 
 function tell(news: Partial<typeof page>) {
@@ -68,7 +54,7 @@ export const clubVerifyOtp = () =>
     // a code that could not be tried may still be right
     if (error)
       return tell({ wrong: error.code === 'network' ? error.message : 'Código incorrecto o expirado' })
-    remember(page.email)
+    keep(emailKey(), page.email)
     await clubLoadDashboard()
   })
 
@@ -91,13 +77,13 @@ export const clubCompleteSignup = () =>
   })
 
 export async function clubLogout() {
-  remember(null)
+  forget(emailKey())
   tell({
     screen: 'screen-email',
     email: '',
     code: '',
     nombre: '',
-    client: null,
+    member: null,
     history: [],
     historyTotal: 0,
   })
@@ -148,7 +134,7 @@ const button = (what: string, words: string, doing: string) => html`
   <button class="btn btn-primary h-12 text-base" ?disabled=${isBusy(what)}>${busyLabel(what, words, doing)}</button>`
 
 export const logo = (look: string) =>
-  html`<img class="${look} rounded-field object-contain" src=${page.local?.logo_url || '/shared/logo.svg'} alt="">`
+  html`<img class="${look} rounded-field object-contain" src=${page.restaurant?.logo_url || '/shared/logo.svg'} alt="">`
 
 export const emailScreen = () =>
   screen(
@@ -156,7 +142,7 @@ export const emailScreen = () =>
     html`
       ${logo('mx-auto size-20')}
       <div>
-        <h1 class="text-2xl font-bold wrap-anywhere">${page.local?.nombre || 'Mi Club'}</h1>
+        <h1 class="text-2xl font-bold wrap-anywhere">${page.restaurant?.nombre || 'Mi Club'}</h1>
         <p class="mt-1 opacity-75">Consulta tus puntos, cashback y recompensas</p>
       </div>
       ${field('email', 'Tu email', 'text-base', { type: 'email', autocomplete: 'email', placeholder: 'nombre@ejemplo.com', maxLength: 254 })}
@@ -216,11 +202,3 @@ export const signUpScreen = () =>
       <p class="text-sm opacity-75">Al registrarte aceptas la ${privacyPolicy()}</p>
       <button class="btn btn-ghost h-11" type="button" @click=${clubLogout}>← Cambiar email</button>`,
   )
-
-function privacyPolicy() {
-  const words = 'política de privacidad'
-  const address = backendClient.settings.privacyUrl
-  return address
-    ? html`<a class="underline" href=${address} target="_blank" rel="noopener">${words}</a>`
-    : words
-}

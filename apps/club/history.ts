@@ -32,7 +32,7 @@ const dateOf = ({ creado_el }: Purchase) =>
     day: 'numeric',
     month: 'short',
     year: 'numeric',
-    timeZone: page.local?.zona_horaria ?? undefined,
+    timeZone: page.restaurant?.zona_horaria ?? undefined,
   })
 
 const entry = (order: Purchase) => html`

@@ -1,6 +1,7 @@
 /** The club of one restaurant: its members see what they have, and new ones join. */
 import { html, nothing } from 'lit-html'
 import { connectBackend } from '../shared/backend/index.ts'
+import { membersKey } from '../shared/backend/tab-sign-in.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { paint } from '../shared/paint.ts'
@@ -30,9 +31,6 @@ publish({
   clubLoadDashboard,
 })
 
-/** Who orders at this restaurant's web page is signed in there too. */
-const storageKey = 'zantivo-club-token'
-
 const waiting = () =>
   html`<p class="waiting" role="status"><span class="loading loading-spinner loading-lg text-primary"></span>Cargando...</p>`
 
@@ -49,14 +47,14 @@ const screens = {
   'screen-email': emailScreen,
   'screen-otp': codeScreen,
   'screen-signup': signUpScreen,
-  'screen-dashboard': () => (page.client ? dashboard(page.client) : nothing),
+  'screen-dashboard': () => (page.member ? dashboard(page.member) : nothing),
 }
 
 async function clubStart() {
-  const [isThere] = await Promise.all([loadRestaurant(), connectBackend({ storageKey })])
+  const [isThere] = await Promise.all([loadRestaurant(), connectBackend({ storageKey: membersKey })])
   if (isThere) {
-    document.title = `${page.local?.nombre || 'Mi Club'} — Club`
-    paint(page.local?.color_primario ?? null)
+    document.title = `${page.restaurant?.nombre || 'Mi Club'} — Club`
+    paint(page.restaurant?.color_primario ?? null)
     await clubEnterAgain()
   }
   redraw()

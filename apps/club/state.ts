@@ -1,17 +1,6 @@
 /** What the club's page remembers. */
 import type { Functions } from '../../domain/rows.ts'
-import type { Prize } from '../shared/club/prize.ts'
-import type { StampCard } from '../shared/club/stamp-card.ts'
-
-export interface Member {
-  id: string
-  nombre: string | null
-  email: string
-  puntos: number
-  saldo_cashback: number
-  tarjetas: StampCard[]
-  premios: Prize[]
-}
+import type { Member } from '../shared/club/member.ts'
 
 export interface Purchase {
   id: string
@@ -32,7 +21,7 @@ export const page = {
   /** Why there is no club here. */
   fatal: { title: '', message: '', mayRetry: false },
   localId: restaurantIn(location),
-  local: null as Functions['get_public_local']['answer'][number] | null,
+  restaurant: null as Functions['get_public_local']['answer'][number] | null,
   /** As it was typed; the backend compares addresses in lower case. */
   email: '',
   code: '',
@@ -41,7 +30,7 @@ export const page = {
   /** What went wrong with what was typed last, or what came of it. */
   wrong: '',
   note: '',
-  client: null as Member | null,
+  member: null as Member | null,
   history: [] as Purchase[],
   historyTotal: 0,
   /** Why purchases are missing that there may be. */
@@ -49,7 +38,7 @@ export const page = {
 }
 
 /** `/club/<id>`, or an id among the questions of the address. */
-export function restaurantIn({ pathname, search }: Pick<Location, 'pathname' | 'search'>) {
+function restaurantIn({ pathname, search }: Pick<Location, 'pathname' | 'search'>) {
   const [app, id] = pathname.split('/').filter(Boolean)
   const asked = new URLSearchParams(search)
   if (app !== 'club' || !id) return asked.get('local_id') || asked.get('localId') || ''

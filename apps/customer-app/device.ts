@@ -1,38 +1,9 @@
-/** What the phone keeps of its visits to restaurants. */
+/** By which a table knows this phone, also when it comes back. */
 import { idempotencyKey } from '../shared/idempotency-key.ts'
+import { keep, kept } from '../shared/phone-memory.ts'
 
 export function keptDeviceId() {
   const id = kept('app_device_id') || idempotencyKey()
   keep('app_device_id', id)
   return id
-}
-
-export function kept(key: string) {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
-  }
-}
-
-/** Null also for what cannot be read any more. */
-export function keptObject<Kept>(key: string): Kept | null {
-  try {
-    return JSON.parse(kept(key) ?? 'null')
-  } catch {
-    return null
-  }
-}
-
-/** A private window may keep nothing; the page then works until it is closed. */
-export function keep(key: string, value: string) {
-  try {
-    localStorage.setItem(key, value)
-  } catch {}
-}
-
-export function forget(...keys: string[]) {
-  try {
-    for (const key of keys) localStorage.removeItem(key)
-  } catch {}
 }

@@ -2,9 +2,9 @@
 import { html } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { newForm, openForm, text } from '../shared/kit/index.ts'
+import { keep, kept } from '../shared/phone-memory.ts'
 import { showToast } from '../shared/toast.ts'
 import { refreshTable } from './data.ts'
-import { keep, kept } from './device.ts'
 import { me, page } from './state.ts'
 
 const why = 'Introduce tu nombre para identificar tus platos en la mesa.'

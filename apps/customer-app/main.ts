@@ -1,21 +1,21 @@
 /** The page that a diner opens with the QR code of a table: the menu, a cart shared by the table, the bill and the club. */
 import '../shared/confirm.ts'
+import '../shared/late-parts.ts'
 import '../shared/no-tap-zoom.ts'
 import { cleanUpChannels } from '../shared/backend/clean-channels.ts'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { __zvInstallAuthSync } from '../shared/backend/tab-sign-in.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
+import { forget, kept } from '../shared/phone-memory.ts'
 import { hearReturningLinks } from '../shared/shell.ts'
 import { keepStepsBack } from '../shared/step-back.ts'
-import { showToast } from '../shared/toast.ts'
 import { followPayments } from './bill/index.ts'
 import { followReadiness } from './cart/ready.ts'
 import { followOrders } from './cart/send.ts'
 import { followClosing } from './closing/index.ts'
 import { handleAuthDeepLink } from './club/returning.ts'
 import { followTable, loadMenu, openTable, refreshTable } from './data.ts'
-import { forget, kept } from './device.ts'
 import { view } from './frame.ts'
 import { chooseLanguage } from './menu/language.ts'
 import { page } from './state.ts'
@@ -24,9 +24,6 @@ import { show } from './visit.ts'
 
 /** Members of the club stay signed in on their phones: each visit opens the page anew. */
 const memberKey = 'zantivo-auth-club'
-
-// a part of the page that was to come over the line with a tap
-addEventListener('vite:preloadError', () => showToast('No hay conexión. Inténtalo de nuevo.', 'error'))
 
 startDrawing(view)
 keepStepsBack()

@@ -1,5 +1,5 @@
 /** Finds in the page's address the token of the table whose QR code was scanned. */
-import { keep, kept } from './device.ts'
+import { keep, kept } from '../shared/phone-memory.ts'
 
 const names = ['token', 'mesa', 'm', 'q', 'id', 'mesa_id']
 

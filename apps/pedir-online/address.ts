@@ -18,7 +18,7 @@ export const addressGate = () => html`
   <form
     class="mx-auto grid max-w-md gap-4 px-4 py-6"
     novalidate
-    @submit=${submits(() => whereTo().zona && confirmAddress(true))}
+    @submit=${submits(() => whereTo().zona && confirmAddress())}
   >
     <div class="text-center">
       <p class="text-5xl" aria-hidden="true">📍</p>
@@ -44,15 +44,15 @@ export const addressGate = () => html`
   </form>`
 
 /** Any other address is seen with its cost before the menu opens again. */
-export function pickAddress(place: Place | null) {
+function pickAddress(place: Place | null) {
   Object.assign(page.delivery, { picked: place, isConfirmed: false })
   if (place) form.values.direccion = place.formatted
   saveCart()
   redraw()
 }
 
-export function confirmAddress(isConfirmed: boolean) {
-  page.delivery.isConfirmed = isConfirmed
+function confirmAddress() {
+  page.delivery.isConfirmed = true
   redraw()
   scrollTo(0, 0)
 }

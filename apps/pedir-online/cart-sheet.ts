@@ -4,10 +4,9 @@ import { isFree, shortOfFree } from '../../domain/delivery.ts'
 import { roundMoney } from '../../domain/money.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { icon } from '../shared/icon.ts'
-import { less, more, openDialog } from '../shared/kit/index.ts'
+import { less, more, openDialog, photo } from '../shared/kit/index.ts'
 import { amounts } from './amounts.ts'
 import { addUnit, removeFromCart } from './cart.ts'
-import { picture } from './catalogue.ts'
 import { openCheckout } from './checkout/index.ts'
 import {
   type CartLine,
@@ -59,7 +58,7 @@ const content = () => html`
 const row = (line: CartLine) => html`
   <li class="flex items-center gap-3 py-3">
     <span class="relative size-12 shrink-0 rounded-field bg-base-200 max-[22rem]:hidden">
-      ${picture(line.imagen_url, 'absolute inset-0 size-full rounded-field')}
+      ${line.imagen_url ? photo(line.imagen_url) : nothing}
     </span>
     <span class="min-w-0 grow leading-tight">
       <b class="line-clamp-3 font-medium wrap-anywhere">${line.nombre}</b>

@@ -1,5 +1,6 @@
 /** The cart. With what the guest has typed it stays on the phone for a day. */
 import { redraw } from '../shared/draw.ts'
+import { forget, keep, kept } from '../shared/phone-memory.ts'
 import { type CartLine, form, page, pointsLeft, service } from './state.ts'
 
 export function addToCart(id: string) {
@@ -36,21 +37,16 @@ const cartKey = () => `zv_po_cart_${page.localId}_${service()}`
 export function saveCart() {
   const { franjaHoraria, horaProgramada, fechaProgramada, clubOptIn, ...datosCliente } = form.values
   const choices = { franjaHoraria, horaProgramada, fechaProgramada, clubOptIn }
-  const kept = { cart: page.cart, datosCliente, ...choices, picked: page.delivery.picked }
-  try {
-    localStorage.setItem(cartKey(), JSON.stringify({ ...kept, updated_at: Date.now() }))
-  } catch {
-    // a full or closed storage: the cart lasts as long as the page
-  }
+  const { cart, delivery } = page
+  const left = { cart, datosCliente, ...choices, picked: delivery.picked, updated_at: Date.now() }
+  keep(cartKey(), JSON.stringify(left))
 }
 
 /** Takes up a cart that was left here, at the prices of today. */
 export function loadCart() {
   try {
-    const { cart, datosCliente, updated_at, picked, ...choices } = JSON.parse(
-      localStorage.getItem(cartKey()) ?? '{}',
-    )
-    if (!updated_at || Date.now() - updated_at > lifetime) return localStorage.removeItem(cartKey())
+    const { cart, datosCliente, updated_at, picked, ...choices } = JSON.parse(kept(cartKey()) ?? '{}')
+    if (!updated_at || Date.now() - updated_at > lifetime) return forget(cartKey())
     page.cart = (cart as CartLine[]).flatMap(line => {
       const product = page.products.find(({ id }) => id === line.id)
       return product ? [{ ...line, precio: line._canje ? 0 : product.precio_base }] : []
@@ -61,21 +57,13 @@ export function loadCart() {
       if (typeof value === typeof form.values[name as keyof typeof form.values])
         Object.assign(form.values, { [name]: value })
   } catch {
-    forget()
+    forget(cartKey())
   }
 }
 
 /** After an order. What the guest has typed stays for the next one, as long as the page is open. */
 export function clearCart() {
   page.cart = []
-  forget()
+  forget(cartKey())
   redraw()
-}
-
-function forget() {
-  try {
-    localStorage.removeItem(cartKey())
-  } catch {
-    // there is none
-  }
 }

@@ -4,6 +4,7 @@ import { isForSale } from '../../domain/web-orders.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
+import { photo } from '../shared/kit/index.ts'
 import { addToCart } from './cart.ts'
 import { type Category, type Product, page } from './state.ts'
 
@@ -63,24 +64,10 @@ const card = ({ id, nombre, descripcion, precio_base, imagen_url }: Product) => 
       <span class="mt-auto pt-1 font-semibold tabular-nums">${formatPrice(precio_base)}</span>
     </span>
     <span class="relative grid size-20 shrink-0 place-items-center self-center rounded-field bg-base-200">
-      ${icon('restaurant', 'text-3xl opacity-30')} ${picture(imagen_url, 'absolute inset-0 size-full rounded-field')}
+      ${icon('restaurant', 'text-3xl opacity-30')} ${imagen_url ? photo(imagen_url) : nothing}
       <span class="absolute -right-1.5 -bottom-1.5 grid size-9 place-items-center rounded-full bg-primary text-xl text-primary-content shadow">
         ${units ? html`<b class="text-base tabular-nums">${units}</b>` : '+'}
       </span>
     </span>
   </button>`
 }
-
-/** One that cannot be loaded leaves its place free. */
-export const picture = (address: string, look: string) =>
-  address
-    ? html`<img
-        class="${look} object-cover"
-        src=${address}
-        alt=""
-        loading="lazy"
-        @error=${({ target }: Event) => {
-          ;(target as HTMLElement).hidden = true
-        }}
-      >`
-    : nothing

@@ -2,8 +2,10 @@
  * The page on which guests order from home, to pick it up or to have it brought: menu, cart, address, time and card payment.
  * Two pages start it, one for each.
  */
+import '../shared/late-parts.ts'
 import '../shared/no-tap-zoom.ts'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
+import { membersKey } from '../shared/backend/tab-sign-in.ts'
 import { startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
 import { keepStepsBack } from '../shared/step-back.ts'
@@ -22,13 +24,10 @@ export const PedidoOnline = {
 }
 Object.assign(globalThis, { PedidoOnline })
 
-/** The club's members sign in here, whoever else works in this browser. */
-const storageKey = 'zantivo-club-token'
-
 async function start() {
   if (!page.localId) page.failure = 'Enlace no valido'
   else {
-    const [isThere] = await Promise.all([loadMenu(), connectBackend({ storageKey })])
+    const [isThere] = await Promise.all([loadMenu(), connectBackend({ storageKey: membersKey })])
     if (isThere) await open()
   }
   startDrawing(view)

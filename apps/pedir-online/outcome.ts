@@ -20,11 +20,7 @@ export function showOutcome(standing: Standing) {
 }
 
 /** It closes by its button alone. */
-export const showSuccess = ({
-  puntos_ganados: puntos = 0,
-  cashback_ganado: cashback = 0,
-  hora = null,
-}: Partial<Standing> = {}) =>
+const showSuccess = ({ puntos_ganados: puntos, cashback_ganado: cashback, hora }: Standing) =>
   openDialog(close => ({
     title: '¡Pedido recibido!',
     size: 'small',

@@ -3,7 +3,7 @@ import { backendClient } from '../shared/backend/index.ts'
 
 const key = 'zv_pending_order'
 
-export interface SentOrder {
+interface SentOrder {
   /** Sent again after a lost answer, it is the same order. */
   id: string
   /** What was ordered, as text. */

@@ -52,6 +52,8 @@ export const page = {
   cart: [] as CartLine[],
   cliente: null as ClubMember | null,
   cashbackAmount: 0,
+  /** On which day the kitchen opens, as the guest has read it; null when it was open. */
+  openingShown: null as string | null,
   delivery: {
     /** From where the restaurant delivers. Without it postcodes decide, not distances. */
     from: null as Point | null,

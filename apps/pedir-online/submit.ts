@@ -3,7 +3,6 @@ import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
 import { loadCart } from './cart.ts'
-import { openingShown } from './checkout/when.ts'
 import { loadMenu } from './data.ts'
 import { loadMember } from './member.ts'
 import { showOutcome } from './outcome.ts'
@@ -34,7 +33,7 @@ function orderNow() {
     email,
     fecha: isForLater ? fechaProgramada : null,
     hora: isForLater ? horaProgramada : null,
-    abre: isForLater ? null : openingShown,
+    abre: isForLater ? null : page.openingShown,
     ...(isDelivery() && {
       direccion: picked?.formatted ?? direccion,
       punto: picked && { lat: picked.lat, lng: picked.lng },

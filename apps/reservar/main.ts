@@ -19,7 +19,7 @@ publish({ goStep, validateStep1, changeMonth, selectTime, checkAvailability, sub
 const view = () => (page.restaurant ? card(booking(page.restaurant)) : waiting())
 
 const waiting = () => html`
-  <div class="waiting justify-items-center gap-3">
+  <div class="waiting gap-3 opacity-75">
     <p role="status">${page.waiting}</p>
     ${page.mayRetry ? html`<button class="btn h-11" @click=${init}>Reintentar</button>` : nothing}
   </div>`

@@ -7,10 +7,10 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
+import { forget, keep, keptObject } from '../../shared/phone-memory.ts'
 import { showToast } from '../../shared/toast.ts'
 import { showPaid } from '../closing/farewell.ts'
 import { refreshTable } from '../data.ts'
-import { forget, keep, keptObject } from '../device.ts'
 import { page } from '../state.ts'
 
 /** What the phone keeps while its diner is on the card page. */

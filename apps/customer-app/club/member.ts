@@ -1,22 +1,11 @@
 /** The member of the club who is signed in on this phone, as the backend knows the balance now. */
 import { backendClient } from '../../shared/backend/index.ts'
-import type { Prize } from '../../shared/club/prize.ts'
-import type { StampCard } from '../../shared/club/stamp-card.ts'
+import type { Member } from '../../shared/club/member.ts'
 import { redraw } from '../../shared/draw.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
+import { forget, keep, kept } from '../../shared/phone-memory.ts'
 import { refreshTable } from '../data.ts'
-import { forget, keep, kept } from '../device.ts'
 import { page } from '../state.ts'
-
-interface Member {
-  id: string
-  nombre: string | null
-  email: string
-  puntos: number
-  saldo_cashback: number
-  tarjetas: StampCard[]
-  premios: Prize[]
-}
 
 export const club = {
   member: null as Member | null,

@@ -2,11 +2,12 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { keptMail } from '../../shared/club/kept-mail.ts'
+import { privacyPolicy } from '../../shared/club/privacy-policy.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isEmail } from '../../shared/is-email.ts'
 import { busyLabel, isBusy, once, openDialog, submits } from '../../shared/kit/index.ts'
+import { forget, keep } from '../../shared/phone-memory.ts'
 import { shell, wayToGoogle } from '../../shared/shell.ts'
-import { forget, keep } from '../device.ts'
 import { enterClub, keepConsent } from './member.ts'
 
 const begun = () => ({ step: 'email' as 'email' | 'code', email: '', agreed: false, code: '' })
@@ -152,12 +153,4 @@ export function openSignIn() {
         <div class="pb-4">${typed.step === 'email' ? emailStep() : codeStep()}</div>`,
     }
   })
-}
-
-function privacyPolicy() {
-  const words = 'política de privacidad'
-  const address = backendClient.settings.privacyUrl
-  return address
-    ? html`<a class="underline" href=${address} target="_blank" rel="noopener">${words}</a>`
-    : words
 }

@@ -1,7 +1,7 @@
 /** The stamp cards: nine set menus of a kind, and the next one is free. */
 import { html } from 'lit-html'
-import { fullCard, menusEaten } from '../../../domain/club.ts'
-import { type StampCard, stampCard } from '../../shared/club/stamp-card.ts'
+import { fullCard, menusEaten, type StampCard } from '../../../domain/club.ts'
+import { stampCard } from '../../shared/club/stamp-card.ts'
 import { menusOfferedNow } from '../data.ts'
 import { openDynamicMenu } from '../set-menus/index.ts'
 import { club } from './member.ts'

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { menuLanguages } from '../../../domain/menu-languages.ts'
 import { dialogBox, openLayer } from '../../shared/kit/index.ts'
-import { keep, kept } from '../device.ts'
+import { keep, kept } from '../../shared/phone-memory.ts'
 import { page } from '../state.ts'
 
 const offered = () => page.restaurant?.idiomas_carta ?? ['es']

@@ -4,7 +4,7 @@ import { daysOffered, opensAgain, slotsOf, windowOn } from '../../../domain/web-
 import { redraw } from '../../shared/draw.ts'
 import { saveCart } from '../cart.ts'
 import { dayName } from '../day-name.ts'
-import { form, now, restaurant, service } from '../state.ts'
+import { form, now, page, restaurant, service } from '../state.ts'
 import { chip } from './chip.ts'
 
 const days = () => daysOffered(restaurant(), service(), now())
@@ -61,13 +61,10 @@ export function when(label: string) {
   </section>`
 }
 
-/** On which day the kitchen opens, as the guest has read it; null when it was open. */
-export let openingShown: string | null = null
-
 /** Nobody pays for a dinner now and learns afterwards that it comes tomorrow. */
 function waiting() {
   const opens = opensAgain(restaurant(), service(), now())
-  openingShown = opens?.fecha ?? null
+  page.openingShown = opens?.fecha ?? null
   return opens
     ? html`<p class="text-sm font-medium" role="status">Ahora está cerrado. Lo antes posible es: ${dayName(opens.fecha).toLowerCase()} a las ${opens.hora}.</p>`
     : nothing

@@ -6,6 +6,9 @@ import { keep, kept } from './kept-sign-in.ts'
 /** Where pages without a sign-in of their own tab keep theirs. */
 export const sharedKey = 'zantivo-auth-token'
 
+/** Where the club's members keep theirs, whoever else works in this browser: on its own page, and where they order from home. */
+export const membersKey = 'zantivo-club-token'
+
 /**
  * Where this tab keeps its sign-in. A tab without one starts with the sign-in that other pages share,
  * unless `copyShared` is false.

@@ -1,12 +1,6 @@
 /** A stamp card: nine set menus of a kind, and the next one is free. */
 import { html, nothing } from 'lit-html'
-import { fullCard, type Stamps } from '../../../domain/club.ts'
-
-export interface StampCard extends Stamps {
-  id: string
-  menu_id: string | null
-  menu_nombre: string
-}
+import { fullCard, type StampCard } from '../../../domain/club.ts'
 
 /** `use` is the way to the free menu, where there is one. */
 export function stampCard(card: StampCard, use: unknown = nothing) {

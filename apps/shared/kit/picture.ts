@@ -53,7 +53,7 @@ export function chosenFile({ target }: Event): File | undefined {
 
 /** Covers what stands in its box, and lets it be seen when the picture is gone. */
 export const photo = (address: string) => html`<img
-  class="absolute inset-0 size-full object-cover"
+  class="absolute inset-0 size-full rounded-[inherit] object-cover"
   src=${address}
   alt=""
   loading="lazy"
