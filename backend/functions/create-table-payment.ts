@@ -48,7 +48,7 @@ type Noted = Pick<CardCheckout, 'estado' | 'session_id' | 'url' | 'importe'>
 
 const createTablePayment: HttpFunction = async (body, caller, { db, payments, checkouts, settings }) => {
   const asked = read(body)
-  const known = await begunBefore(db, asked)
+  const known = await begunBefore(db, caller, asked)
   if (known?.url || (known && known.estado !== 'pendiente')) return answerFor(known)
 
   const { payer, shop } = await whoPays(db, caller, asked.device_id)
@@ -162,14 +162,16 @@ function pickedOf(bill: TableBill, { lines = [] }: Asked, decimals: number) {
 
 // ---------------------------------------------------------------- what the database says
 
-const begunBefore = async (db: Database, { id, device_id }: Asked) =>
+const begunBefore = async (db: Database, caller: Caller, { id, device_id }: Asked) =>
   (
-    await db.withAllRights(query =>
-      query<Noted>(
-        `select estado, session_id, url, importe::float from pending_table_payments
+    await db.withAllRights(
+      query =>
+        query<Noted>(
+          `select estado, session_id, url, importe::float from pending_table_payments
          where id = $1::text::uuid and comensal_id in (select id from comensales where device_id = $2)`,
-        [id, device_id],
-      ),
+          [id, device_id],
+        ),
+      turnOf(caller),
     )
   )[0]
 

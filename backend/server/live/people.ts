@@ -1,5 +1,5 @@
 /** Who is present in a channel, known to all processes on the database. */
-import type { Database, Query } from '../database/index.ts'
+import { type Database, type Query, turnOf } from '../database/index.ts'
 import { asTold } from '../errors.ts'
 import { Groups, type Listener } from './listener.ts'
 
@@ -25,7 +25,7 @@ export async function openPeople(db: Database): Promise<People> {
 
   async function tell(name: string, watching: { listener: Listener; channel: number }[]) {
     if (!watching.length) return
-    const people = await db.withAllRights(query => present(query, name))
+    const people = await db.withAllRights(query => present(query, name), turnOf(watching[0].listener.caller))
     for (const { listener, channel } of watching)
       listener.tell(JSON.stringify({ type: 'people', channel, people }))
   }
@@ -46,17 +46,19 @@ export async function openPeople(db: Database): Promise<People> {
           [name, listener.id, JSON.stringify(person)],
         )
         await query(`select pg_notify('people', $1)`, [name])
-      }),
+      }, turnOf(listener.caller)),
 
     async hide(listener, name) {
-      await db.withAllRights(query =>
-        query(
-          `with gone as (
+      await db.withAllRights(
+        query =>
+          query(
+            `with gone as (
             delete from private.present where connection = $1::text::uuid and channel = coalesce($2, channel)
             returning channel)
           select pg_notify('people', channel) from gone`,
-          [listener.id, name ?? null],
-        ),
+            [listener.id, name ?? null],
+          ),
+        turnOf(listener.caller),
       )
     },
 
