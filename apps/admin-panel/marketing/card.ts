@@ -66,7 +66,7 @@ const sheet = (card: Card) => {
           ${member.telefono ? html`· <span class="whitespace-nowrap">${member.telefono}</span>` : nothing}
         </p>
         <p class="mt-1 flex flex-wrap items-center gap-2 text-sm">
-          ${segmentBadge(member)}
+          ${segmentBadge(member.segmento)}
           <span class="opacity-75">
             Miembro desde ${dated(member.creado_el, { day: 'numeric', month: 'short', year: 'numeric' })}
           </span>
@@ -89,13 +89,7 @@ const sheet = (card: Card) => {
     </div>
     <h3 class="mb-2 font-semibold">Actividad Reciente</h3>
     ${failed('No se ha podido leer la ficha.', failure, () => readCard(card))}
-    ${
-      orders
-        ? orders.length
-          ? html`<ul class="grid gap-2 pb-4">${orders.map(activity)}</ul>`
-          : html`<p class="pb-4 opacity-75">Sin actividad registrada</p>`
-        : failure || html`<div class="skeleton h-24" aria-busy="true"></div>`
-    }`
+    ${orders ? activities(orders) : failure ? nothing : html`<div class="skeleton h-24" aria-busy="true"></div>`}`
 }
 
 const figure = (label: string, value: unknown) => html`
@@ -104,12 +98,20 @@ const figure = (label: string, value: unknown) => html`
     <dd class="money text-2xl wrap-anywhere">${value}</dd>
   </div>`
 
-const signOf = (tipo = '') =>
-  tipo.toLowerCase() === 'domicilio' ? '🚵' : tipo.toLowerCase().includes('llevar') ? '🥡' : '🍽️'
+function signOf(tipo: string | null) {
+  const kind = tipo?.toLowerCase() ?? ''
+  if (kind === 'domicilio') return '🚵'
+  return kind.includes('llevar') ? '🥡' : '🍽️'
+}
+
+const activities = (orders: Order[]) =>
+  orders.length
+    ? html`<ul class="grid gap-2 pb-4">${orders.map(activity)}</ul>`
+    : html`<p class="pb-4 opacity-75">Sin actividad registrada</p>`
 
 const activity = ({ tipo, total, creado_el }: Order) => html`
   <li class="flex items-center gap-3">
-    <span aria-hidden="true">${signOf(tipo ?? undefined)}</span>
+    <span aria-hidden="true">${signOf(tipo)}</span>
     <span class="min-w-0 flex-1">${tipo || 'Mesa'} — <b class="money">${formatPrice(total)}</b></span>
     <time class="text-sm opacity-75" datetime=${creado_el}>
       ${dated(creado_el, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' })}

@@ -7,10 +7,10 @@ import { campaigns } from './campaigns/index.ts'
 import { type MarketingPart, marketingParts } from './parts.ts'
 import { poster } from './poster.ts'
 import { prizes } from './prizes.ts'
-import { topClients } from './ranking.ts'
 import { rules } from './rules.ts'
 import { segmentsPart } from './segments.ts'
 import { summary } from './summary.ts'
+import { topClients } from './top-clients.ts'
 
 const parts: Record<MarketingPart, View> = {
   resumen: summary,

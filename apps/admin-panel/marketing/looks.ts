@@ -1,6 +1,6 @@
 /** How members look wherever they are shown. */
 import { html } from 'lit-html'
-import { segments } from '../../../domain/segments.ts'
+import { type Segment, segments } from '../../../domain/segments.ts'
 import type { Member } from './members.ts'
 
 const colours = ['#4f46e5', '#0f766e', '#b45309', '#be185d', '#1d4ed8', '#15803d']
@@ -12,9 +12,9 @@ export const avatar = ({ nombre, puesto }: Member, size = 'size-10 text-lg') => 
   aria-hidden="true"
 >${[...(nombre || '?')][0]?.toUpperCase()}</span>`
 
-export const segmentBadge = ({ segmento }: Member, words: unknown = segments[segmento].label) => html`<span
+export const segmentBadge = (segment: Segment, words: unknown = segments[segment].label) => html`<span
   class="badge border-0 font-medium"
-  style="background: ${segments[segmento].colour}; color: ${segments[segmento].ink}"
+  style="background: ${segments[segment].colour}; color: ${segments[segment].ink}"
 >${words}</span>`
 
 export const nameOf = ({ nombre }: Member) => nombre || 'Sin nombre'

@@ -1,9 +1,10 @@
 /** A campaign at a glance. */
 import { html, nothing } from 'lit-html'
 import { type Campaign, triggers } from '../../../../domain/campaigns.ts'
-import { type Segment, segments } from '../../../../domain/segments.ts'
+import type { Segment } from '../../../../domain/segments.ts'
 import { icon } from '../../../shared/icon.ts'
 import { busyLabel } from '../../../shared/kit/index.ts'
+import { segmentBadge } from '../looks.ts'
 import { deleteCampaign, duplicateCampaign, figures, rate, toggleCampaignState } from './campaigns.ts'
 import { openCampaignEditor } from './editor.ts'
 
@@ -17,7 +18,7 @@ export const campaignCard = (campaign: Campaign) => html`
   <article class="card h-full gap-3 bg-base-100 p-4">
     <div class="flex items-center gap-3">
       <span class="grid size-12 shrink-0 place-items-center rounded-field bg-base-200 text-2xl" aria-hidden="true">
-        ${isAutomatic(campaign) ? (triggers[campaign.trigger_tipo ?? '']?.sign ?? '🔄') : '📤'}
+        ${isAutomatic(campaign) ? (triggerOf(campaign)?.sign ?? '🔄') : '📤'}
       </span>
       <div class="min-w-0 flex-1">
         <h2 class="line-clamp-2 text-lg leading-snug font-semibold wrap-anywhere" title=${campaign.nombre}>
@@ -54,20 +55,19 @@ export const campaignCard = (campaign: Campaign) => html`
 
 const isAutomatic = ({ tipo }: Campaign) => tipo === 'automatica'
 
+const triggerOf = ({ trigger_tipo }: Campaign) => triggers[trigger_tipo ?? '']
+
 function about(campaign: Campaign) {
-  const { trigger_dias, trigger_tipo, audiencia_segmentos } = campaign
+  const { trigger_dias, audiencia_segmentos } = campaign
   if (isAutomatic(campaign))
-    return `Se envia cuando el cliente lleva ${trigger_dias} dias sin actividad (${triggers[trigger_tipo ?? '']?.label ?? 'general'})`
+    return `Se envia cuando el cliente lleva ${trigger_dias} dias sin actividad (${triggerOf(campaign)?.label ?? 'general'})`
   return `Campaña manual — ${audiencia_segmentos.join(', ') || 'Sin audiencia'}`
 }
 
 const chips = (campaign: Campaign) =>
   isAutomatic(campaign)
-    ? html`<span class="badge">${triggers[campaign.trigger_tipo ?? '']?.label ?? 'General'}</span>`
-    : campaign.audiencia_segmentos.map(key => {
-        const { label, colour, ink } = segments[key as Segment]
-        return html`<span class="badge border-0" style="background:${colour};color:${ink}">${label}</span>`
-      })
+    ? html`<span class="badge">${triggerOf(campaign)?.label ?? 'General'}</span>`
+    : campaign.audiencia_segmentos.map(segment => segmentBadge(segment as Segment))
 
 function outcome({ id }: Campaign) {
   const { enviados = 0, abiertos = 0, pendientes = 0, fallidos = 0 } = figures.of.get(id) ?? {}
@@ -80,7 +80,7 @@ function outcome({ id }: Campaign) {
 }
 
 function stateButton(campaign: Campaign) {
-  const { estado, tipo } = campaign
+  const { estado } = campaign
   // the second click of a double one would undo the first
   const to = (next: string, words: string, sign: string) =>
     html`<button
@@ -88,7 +88,7 @@ function stateButton(campaign: Campaign) {
       @click=${({ detail }: MouseEvent) => detail < 2 && toggleCampaignState(campaign, next)}
     >${icon(sign)} ${words}</button>`
   if (estado === 'activa') return to('pausada', 'Pausar', 'pause')
-  if (estado === 'pausada' || (estado === 'borrador' && tipo === 'automatica'))
+  if (estado === 'pausada' || (estado === 'borrador' && isAutomatic(campaign)))
     return to('activa', 'Activar', 'play_arrow')
   return nothing
 }

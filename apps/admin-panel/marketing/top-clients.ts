@@ -73,19 +73,23 @@ const shownValue = (member: Member) => metrics[ranking.by].value(member)
 // ---------------------------------------------------------------- the first three
 
 /** The first one stands in the middle, and highest. */
-const steps = ['order-2 h-24', 'order-1 h-16', 'order-3 h-11']
+const steps = [
+  ['order-2', 'h-24'],
+  ['order-1', 'h-16'],
+  ['order-3', 'h-11'],
+]
 
 const podium = (best: Member[]) => html`
   <ol class="mx-auto mb-5 flex max-w-2xl items-end justify-center gap-2 sm:gap-4">
     ${best.map((member, place) => {
-      const [side, height] = steps[place].split(' ')
+      const [side, height] = steps[place]
       return html`<li class="min-w-0 max-w-52 flex-1 ${side}">
         <button class="grid w-full cursor-pointer justify-items-center gap-1 text-center" @click=${() => openClientCard(member)}>
           ${place ? nothing : html`<span class="text-3xl" aria-hidden="true">👑</span>`}
           ${avatar(member, place ? 'size-12 text-xl' : 'size-16 text-3xl')}
           <b class="line-clamp-2 w-full font-semibold wrap-anywhere">${nameOf(member)}</b>
           <span class="w-full truncate text-sm opacity-75 max-sm:hidden">${member.email}</span>
-          ${segmentBadge(member, html`<span class="money">${shownValue(member)}</span>`)}
+          ${segmentBadge(member.segmento, html`<span class="money">${shownValue(member)}</span>`)}
           <span class="money mt-1 grid w-full ${height} place-items-center rounded-t-box bg-base-100 text-2xl">${place + 1}</span>
         </button>
       </li>`
@@ -127,7 +131,7 @@ const row = (member: Member) => html`
         </span>
       </button>
     </td>
-    <td class="max-md:hidden">${segmentBadge(member)}</td>
+    <td class="max-md:hidden">${segmentBadge(member.segmento)}</td>
     <td class="money text-right">${shownValue(member)}</td>
     <td class="money text-right max-sm:hidden">${formatPrice(member.saldo_cashback)}</td>
     <td class="max-lg:hidden">
