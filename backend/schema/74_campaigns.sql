@@ -207,12 +207,8 @@ begin
     raise 'La campaña ha cambiado desde que la abriste, y ahora está %. Pulsa otra vez para poner la tuya en su lugar.',
       stored.estado using errcode = 'P0409';
   end if;
-  insert into public.campanas as s (id, local_id, nombre, tipo, estado, email_asunto, email_html, trigger_tipo, trigger_dias,
-    cooldown_dias, audiencia_segmentos, discount_enabled, discount_type, discount_value, discount_days, reward_enabled,
-    reward_producto_id, reward_producto_nombre, reward_days)
-  values (c.id, c.local_id, c.nombre, c.tipo, c.estado, c.email_asunto, c.email_html, c.trigger_tipo, c.trigger_dias,
-    c.cooldown_dias, c.audiencia_segmentos, c.discount_enabled, c.discount_type, c.discount_value, c.discount_days,
-    c.reward_enabled, c.reward_producto_id, c.reward_producto_nombre, c.reward_days)
+  c.creado_el := now();
+  insert into public.campanas as s values (c.*)
   on conflict (id) do update set (nombre, tipo, estado, email_asunto, email_html, trigger_tipo, trigger_dias,
     cooldown_dias, audiencia_segmentos, discount_enabled, discount_type, discount_value, discount_days, reward_enabled,
     reward_producto_id, reward_producto_nombre, reward_days) = (c.nombre, c.tipo, c.estado, c.email_asunto, c.email_html,

@@ -8,35 +8,6 @@ import { numberIn } from '../number-field.ts'
 import { page } from '../state.ts'
 import type { Member } from './members.ts'
 
-interface Amount {
-  title: string
-  placeholder: () => string
-  /** A part of a point is none. */
-  whole: boolean
-  change: (amount: number) => { p_puntos?: number; p_cashback?: number }
-}
-
-const amounts: Record<string, Amount> = {
-  'add-points': {
-    title: 'Añadir Puntos',
-    placeholder: () => 'Cantidad de puntos',
-    whole: true,
-    change: p_puntos => ({ p_puntos }),
-  },
-  'add-cashback': {
-    title: 'Añadir Cashback',
-    placeholder: () => `Cantidad en ${currency().symbol}`,
-    whole: false,
-    change: p_cashback => ({ p_cashback }),
-  },
-  'remove-points': {
-    title: 'Quitar Puntos',
-    placeholder: () => 'Cantidad de puntos a quitar',
-    whole: true,
-    change: amount => ({ p_puntos: -amount }),
-  },
-}
-
 /** In the order of the card. */
 export const gifts = {
   'add-points': ['💎', 'Añadir Puntos'],
@@ -46,15 +17,41 @@ export const gifts = {
 }
 export type Gift = keyof typeof gifts
 
-export const give = (member: Member, gift: Gift) =>
-  gift === 'gift-menu' ? giveMenu(member) : giveAmount(member, amounts[gift])
+interface Amount {
+  placeholder: () => string
+  /** A part of a point is none. */
+  whole: boolean
+  change: (amount: number) => { p_puntos?: number; p_cashback?: number }
+}
 
-async function giveAmount(member: Member, { title, placeholder, whole, change }: Amount) {
+const amounts: Record<Exclude<Gift, 'gift-menu'>, Amount> = {
+  'add-points': {
+    placeholder: () => 'Cantidad de puntos',
+    whole: true,
+    change: p_puntos => ({ p_puntos }),
+  },
+  'add-cashback': {
+    placeholder: () => `Cantidad en ${currency().symbol}`,
+    whole: false,
+    change: p_cashback => ({ p_cashback }),
+  },
+  'remove-points': {
+    placeholder: () => 'Cantidad de puntos a quitar',
+    whole: true,
+    change: amount => ({ p_puntos: -amount }),
+  },
+}
+
+export const give = (member: Member, gift: Gift) =>
+  gift === 'gift-menu' ? giveMenu(member) : giveAmount(member, gift)
+
+async function giveAmount(member: Member, gift: keyof typeof amounts) {
+  const { placeholder, whole, change } = amounts[gift]
   const form = newForm('gift', { amount: '' })
   const worth = () => (whole ? Math.floor(numberIn(form.values.amount)) : numberIn(form.values.amount))
   const invalid = 'Introduce una cantidad valida.'
   const isGiven = await openForm(form, {
-    title,
+    title: gifts[gift][1],
     quick: true,
     size: 'small',
     button: 'Confirmar',

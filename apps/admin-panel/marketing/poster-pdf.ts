@@ -24,7 +24,7 @@ export function posterPdf(restaurant: string, code: HTMLCanvasElement) {
   const end = pen.column(middle, width - 30, 26, [[restaurant, title]], 'center')
 
   const top = Math.max(56, end + 11)
-  what(doc, top - 5)
+  invitation(doc, top - 5)
   doc.setDrawColor('#e3e7ee').setLineWidth(0.4)
   doc.roundedRect(middle - side / 2 - 2, top - 2, side + 4, side + 4, 4, 4, 'S')
   doc.addImage(code, 'PNG', middle - side / 2, top, side, side)
@@ -37,7 +37,7 @@ export function posterPdf(restaurant: string, code: HTMLCanvasElement) {
 }
 
 /** One line, of which the end is bold. */
-function what(doc: jsPDF, y: number) {
+function invitation(doc: jsPDF, y: number) {
   const parts = [
     ['Consulta tus ', 'normal'],
     ['puntos, cashback y sellos', 'bold'],

@@ -21,8 +21,8 @@ export const campaigns = newList<Campaign>({
 
 export const figures = {
   of: new Map<string, Figures>(),
-  /** Customers who get no mails; null until it is known. */
-  unsubscribed: null as number | null,
+  /** How many customers get no mails. */
+  unsubscribed: 0,
 }
 
 /** A restaurant without campaigns gets some to begin with. */
@@ -44,7 +44,7 @@ export async function loadCampaigns() {
       .is('acepta_marketing', false),
   ])
   if (counted.data) figures.of = new Map(counted.data.map(one => [one.campana_id, one]))
-  figures.unsubscribed = left.count
+  if (!left.error) figures.unsubscribed = left.count ?? 0
   redraw()
   followSending()
 }

@@ -5,10 +5,11 @@ import { backendClient } from '../../../shared/backend/index.ts'
 import { currency, formatPrice } from '../../../shared/currency.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { choice, type Form } from '../../../shared/kit/index.ts'
+import { showToast } from '../../../shared/toast.ts'
 import { numberField } from '../../number-field.ts'
 import { page } from '../../state.ts'
 
-/** The forms that hold them. */
+/** What a form that offers codes holds. */
 export interface Codes {
   discount_type: string
   discount_value: string
@@ -22,13 +23,14 @@ export interface Codes {
 export let prizes: Pick<Rows['productos'], 'id' | 'nombre' | 'precio_base'>[] | null = null
 
 export async function loadPrizes() {
-  const { data } = await backendClient
+  const { data, error } = await backendClient
     .from('productos')
     .select('id, nombre, precio_base')
     .eq('local_id', page.adminLocalId)
     .is('es_premio', true)
     .order('nombre')
   if (data) prizes = data
+  if (error) showToast(`No se han podido leer los premios: ${error.message}`, 'error', 6000)
   redraw()
 }
 

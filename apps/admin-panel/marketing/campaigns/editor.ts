@@ -16,6 +16,7 @@ import {
   openDialog,
   text,
 } from '../../../shared/kit/index.ts'
+import { showToast } from '../../../shared/toast.ts'
 import { numberField } from '../../number-field.ts'
 import { page } from '../../state.ts'
 import { openMailWriter } from './ai-writer.ts'
@@ -29,8 +30,9 @@ import { sender } from './sender.ts'
 let audience: Functions['audiencia_campanas']['answer'] = []
 
 async function loadAudience() {
-  const { data } = await backendClient.rpc('audiencia_campanas', { p_local_id: page.adminLocalId })
+  const { data, error } = await backendClient.rpc('audiencia_campanas', { p_local_id: page.adminLocalId })
   if (data) audience = data
+  if (error) showToast(`No se ha podido contar la audiencia: ${error.message}`, 'error', 6000)
   redraw()
 }
 

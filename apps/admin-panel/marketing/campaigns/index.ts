@@ -67,7 +67,7 @@ function totals() {
   const shown = {
     'Total enviados': sent.toLocaleString(),
     'Tasa apertura': sent ? `${rate(sum('abiertos'), sent)}%` : '—',
-    Bajas: (figures.unsubscribed ?? 0).toLocaleString(),
+    Bajas: figures.unsubscribed.toLocaleString(),
   }
   return html`<dl class="grid grid-cols-3 gap-3 lg:gap-4">
     ${Object.entries(shown).map(

@@ -21,7 +21,7 @@ export const saveCampaign = (draft: Draft, estado: string) =>
     const { form } = draft
     form.refusal = ''
     if (!areRight(form)) return false
-    const { error } = await storeCampaign(read(draft, estado))
+    const { error } = await storeCampaign(campaignIn(draft, estado))
     if (error) {
       form.refusal = `Error al guardar campaña: ${error.message}`
       redraw()
@@ -39,7 +39,7 @@ export const saveCampaign = (draft: Draft, estado: string) =>
   })
 
 /** A code is part of the campaign as long as its place is in the mail. An empty number has its usual value. */
-function read({ form: { id, values }, mail, seen }: Draft, estado: string) {
+function campaignIn({ form: { id, values }, mail, seen }: Draft, estado: string) {
   const email_html = written(mail)
   const hasDiscount = email_html.includes(placeholders.discount)
   const hasGift = email_html.includes(placeholders.gift)
