@@ -110,10 +110,15 @@ begin
   return made;
 end $$;
 
-/**
- * Takes the next mails out of the line. Whoever gets one sends it: nobody else will, not even after a crash. Customers who
- * have left the list or come back since are passed over, and so are campaigns that were stopped, or whose gift is gone.
- */
+/** False once the customer has left the list or come back, the campaign was stopped, or its gift is gone. */
+create function private.is_still_due(c public.campanas, customer public.clientes) returns boolean
+  language sql stable set search_path = '' as $$
+  select coalesce(customer.acepta_marketing and customer.email like '%_@_%'
+    and case c.tipo when 'manual' then c.estado = 'enviada' else c.estado = 'activa' and private.is_missed(customer, c) end
+    and (c.reward_producto_id is not null or not c.reward_enabled), false)
+$$;
+
+/** Takes the next mails out of the line. Whoever gets one sends it: nobody else will, not even after a crash. */
 create function private.take_campaign_mails(most integer) returns table (id uuid, email text, nombre text,
     restaurante text, asunto text, html text, descuento text, regalo text, salida uuid)
   language plpgsql set search_path = '' as $$
@@ -133,9 +138,7 @@ begin
     select * into c from public.campanas where id = mail.campana_id;
     select * into customer from public.clientes where id = mail.cliente_id;
     select * into restaurant from public.locales where id = c.local_id;
-    if (customer.acepta_marketing and customer.email like '%_@_%' and restaurant.eliminado_el is null
-        and case c.tipo when 'manual' then c.estado = 'enviada' else c.estado = 'activa' and private.is_missed(customer, c) end
-        and (c.reward_producto_id is not null or not c.reward_enabled)) is not true then
+    if restaurant.eliminado_el is not null or not private.is_still_due(c, customer) then
       update public.envios_campana set estado = 'anulado' where id = mail.id;
       continue;
     -- what was launched by hand goes at once, and by day when it could not
