@@ -47,7 +47,7 @@ describe('whether orders are taken', () => {
   const whole = { fecha: today, motivo: 'Fiesta', cerrado_completo: true }
   const afternoon = { fecha: today, motivo: '', desde: '16:00', hasta: '18:00' }
   const pause = { pausado: true, motivo: 'Sin gas', hasta: null }
-  const tables: [string, string, object, 'domicilio' | 'llevar', string | null][] = [
+  const cases: [string, string, object, 'domicilio' | 'llevar', string | null][] = [
     ['on any open day, also at night', '03:00', {}, 'llevar', null],
     [
       'a closed day goes before a pause',
@@ -98,7 +98,7 @@ describe('whether orders are taken', () => {
       'Hoy no aceptamos pedidos para llevar',
     ],
   ]
-  test.each(tables)('%s', (_, time, changes, service, reason) => {
+  test.each(cases)('%s', (_, time, changes, service, reason) => {
     const now = { now: at(time), instant: Date.parse('2027-01-01T12:00Z'), takesTrialCards: false }
     expect(closureOf(restaurant(changes), service, now)).toBe(reason)
   })

@@ -191,8 +191,8 @@ export function opensAgain(rules: WebRules, service: WebService, now: Moment) {
 
 function isOpen(rules: WebRules, service: WebService, { date, time }: Moment) {
   const minute = minutesOf(time)
-  const isWithin = ([from, to]: Span) => from <= minute && (minute < to || to === lastMinute)
-  if (openOn(rules, service, date).some(isWithin)) return true
+  const takesOrders = ([from, to]: Span) => from <= minute && (minute < to || to === lastMinute)
+  if (openOn(rules, service, date).some(takesOrders)) return true
   // the evening before may not be over yet
   const before = daysAfter(date, -1)
   return (

@@ -2,7 +2,7 @@
 import { backendClient } from '../shared/backend/index.ts'
 import type { BackendError } from '../shared/backend/request.ts'
 import { callFunction } from '../shared/backend/rows.ts'
-import { asStranger } from '../shared/backend/stranger.ts'
+import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
 import type { Member } from '../shared/club/member.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
@@ -15,8 +15,7 @@ export async function loadRestaurant() {
       'Este enlace no apunta a ningún restaurante. Pídele al local que te facilite el código QR correcto.',
     )
   const { data, error } = await callFunction(asStranger, 'get_public_local', { p_local_id: page.localId })
-  // what is no id at all is none of a restaurant
-  if (error && error.code !== '22P02') return fail('No se ha podido abrir el club', error.message, true)
+  if (error && !isCutOff(error)) return fail('No se ha podido abrir el club', error.message, true)
   if (!data?.[0]) {
     console.warn('[club] local not found')
     return fail('Restaurante no encontrado', 'El enlace del QR no corresponde a ningún restaurante activo.')

@@ -1,6 +1,6 @@
 /** Reads what the link leads to. */
 import { callFunction } from '../shared/backend/rows.ts'
-import { asStranger } from '../shared/backend/stranger.ts'
+import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
 import { redraw } from '../shared/draw.ts'
 import { page } from './state.ts'
 
@@ -17,8 +17,7 @@ async function askForSale() {
   const { data, error } = await callFunction(asStranger, 'get_comanda_para_factura', {
     p_comanda_id: page.id,
   })
-  // a link that has been cut off names no order
-  if (error && error.code !== '22P02') {
+  if (error && !isCutOff(error)) {
     page.error = `Error: ${error.message}`
     page.mayRetry = error.inDoubt === true
   } else if (!data) page.error = 'Pedido no encontrado. El enlace puede haber caducado.'

@@ -29,6 +29,12 @@ export function changeCart(cart: CartLine[]) {
   redraw()
 }
 
+/** Prizes are the member's: they leave the cart too. */
+export function forgetMember() {
+  page.cliente = null
+  page.cart = page.cart.filter(line => !line._canje)
+}
+
 // ---------------------------------------------------------------- on the phone
 
 const lifetime = 24 * 3_600_000

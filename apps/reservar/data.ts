@@ -1,14 +1,13 @@
 /** What the booking page asks of the backend and sends to it. */
 import { request } from '../shared/backend/request.ts'
 import { callFunction } from '../shared/backend/rows.ts'
-import { asStranger } from '../shared/backend/stranger.ts'
+import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
 import { redraw } from '../shared/draw.ts'
 import { page } from './state.ts'
 
 export async function loadRestaurant() {
   const { data, error } = await callFunction(asStranger, 'get_public_reservas', { p_local_id: page.localId })
-  // a link that has been cut off names no restaurant
-  page.mayRetry = error !== null && error.code !== '22P02'
+  page.mayRetry = error !== null && !isCutOff(error)
   page.waiting = page.mayRetry && error ? error.message : 'Restaurante no encontrado'
   if (data?.length) page.restaurant = data[0]
   redraw()

@@ -4,7 +4,7 @@ import type { Functions } from '../../../domain/rows.ts'
 import type { User } from '../../shared/backend/auth.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { saveCart } from '../cart.ts'
+import { forgetMember, saveCart } from '../cart.ts'
 import { form, isDelivery, page } from '../state.ts'
 
 /** Why somebody who is signed in has no card here. */
@@ -73,10 +73,8 @@ export function deliverTo(place: Place) {
 /** While nothing is sold, the cart of before stays on the phone as it is. */
 export const keepCart = () => page.motivoCierre === null && saveCart()
 
-/** Prizes are the member's: they leave the cart too. */
 export async function leaveClub() {
-  page.cliente = null
-  page.cart = page.cart.filter(line => !line._canje)
+  forgetMember()
   keepCart()
   redraw()
   await backendClient.auth.signOut()

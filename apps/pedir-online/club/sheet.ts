@@ -30,7 +30,7 @@ const inSpanish = (points: number) => points.toLocaleString('es-ES')
 /** What can be had for points, the cheapest first. */
 const productosCanje = () =>
   page.products
-    .filter(product => product.es_premio && costOf(product) > 0 && product.activo)
+    .filter(product => product.es_premio && costOf(product) > 0)
     .sort((one, other) => costOf(one) - costOf(other))
 
 const available = () => Math.max(0, pointsLeft())

@@ -38,7 +38,7 @@ export function signIn(close: () => void) {
     title: `Club ${restaurant().nombre}`,
     close,
     body: html`<form class="grid gap-4 pb-5" novalidate @submit=${submits(() => {
-      now().sent = typed().email
+      entry().sent = typed().email
       return once('club', forms[mode()].send)
     })}>
       ${forms[mode()].draw()}
@@ -46,12 +46,12 @@ export function signIn(close: () => void) {
   })
 }
 
-const now = () => shown as ReturnType<typeof open>
-const mode = () => now().mode
+const entry = () => shown as ReturnType<typeof open>
+const mode = () => entry().mode
 
 /** Says what is wrong, on the form that it was typed into. */
 function fail(words: string) {
-  Object.assign(now(), { wrong: words, note: '' })
+  Object.assign(entry(), { wrong: words, note: '' })
   redraw()
 }
 
@@ -64,7 +64,7 @@ async function enter(user: User) {
 // ---------------------------------------------------------------- what the forms have in common
 
 const email = () =>
-  text(now().form, 'email', {
+  text(entry().form, 'email', {
     label: 'Email',
     type: 'email',
     autocomplete: 'email',
@@ -73,11 +73,11 @@ const email = () =>
   })
 
 const password = (label: string, autocomplete: 'current-password' | 'new-password') =>
-  text(now().form, 'password', { label, type: 'password', autocomplete, most: 200 })
+  text(entry().form, 'password', { label, type: 'password', autocomplete, most: 200 })
 
 const answer = () => html`
-  ${now().wrong ? html`<p class="alert alert-error alert-soft" role="alert">${now().wrong}</p>` : nothing}
-  ${now().note ? html`<p class="text-success" role="status">${now().note}</p>` : nothing}`
+  ${entry().wrong ? html`<p class="alert alert-error alert-soft" role="alert">${entry().wrong}</p>` : nothing}
+  ${entry().note ? html`<p class="text-success" role="status">${entry().note}</p>` : nothing}`
 
 const send = (words: string, doing: string) => html`
   ${answer()}
@@ -87,7 +87,7 @@ const leadTo = (to: Mode, words: string) => html`
   <button class="btn btn-ghost h-11" type="button" ?disabled=${isBusy('club')} @click=${() => show(to)}>${words}</button>`
 
 const typed = () => {
-  const { nombre, email, telefono, direccion, password } = now().form.values
+  const { nombre, email, telefono, direccion, password } = entry().form.values
   return {
     nombre: nombre.trim(),
     email: email.trim(),
@@ -124,17 +124,17 @@ const forms = {
   signup: {
     draw: () => html`
       <p>Crea tu cuenta del Club para acumular puntos y canjearlos por productos gratis.</p>
-      ${text(now().form, 'nombre', { label: 'Nombre', autocomplete: 'name', capitals: 'words', placeholder: 'Tu nombre', most: 60 })}
+      ${text(entry().form, 'nombre', { label: 'Nombre', autocomplete: 'name', capitals: 'words', placeholder: 'Tu nombre', most: 60 })}
       ${email()}
-      ${text(now().form, 'telefono', { label: 'Teléfono', type: 'tel', autocomplete: 'tel', placeholder: '600 123 456', most: 40 })}
-      ${addressField(now().form, 'direccion', {
+      ${text(entry().form, 'telefono', { label: 'Teléfono', type: 'tel', autocomplete: 'tel', placeholder: '600 123 456', most: 40 })}
+      ${addressField(entry().form, 'direccion', {
         label: 'Dirección (opcional, para pedidos a domicilio)',
         placeholder: 'Empieza a escribir y elige del desplegable…',
         hint: 'Si la guardas, no tendrás que volver a escribirla.',
-        place: now().picked,
+        place: entry().picked,
         picked(place) {
-          now().picked = place
-          if (place) now().form.values.direccion = place.formatted
+          entry().picked = place
+          if (place) entry().form.values.direccion = place.formatted
           redraw()
         },
         most: 300,
@@ -145,7 +145,7 @@ const forms = {
       const { nombre, email, telefono, direccion, password } = typed()
       if (!nombre || !email || !password) return fail('Nombre, email y contraseña son obligatorios')
       if (password.length < 6) return fail('La contraseña debe tener al menos 6 caracteres')
-      const { picked } = now()
+      const { picked } = entry()
       const about: About = { nombre, telefono }
       if (direccion) about.direccion = { formatted: direccion, ...picked, local_id: page.localId }
       const metadata = { ...about }
@@ -178,7 +178,7 @@ const forms = {
       const { data, error } = await backendClient.auth.resetPassword(email, { returnTo })
       if (error) return fail(error.message)
       const sent = '✓ Te enviamos un correo. Revisa tu bandeja (y spam).'
-      Object.assign(now(), { wrong: '', note: data.enviado ? sent : keptMail })
+      Object.assign(entry(), { wrong: '', note: data.enviado ? sent : keptMail })
     },
   },
 }
