@@ -18,6 +18,7 @@ import {
 } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { numberField } from '../../number-field.ts'
+import { isTypedInto } from '../../restaurant.ts'
 import { page } from '../../state.ts'
 import { openMailWriter } from './ai-writer.ts'
 import { discountFields, giftField, loadPrizes } from './codes.ts'
@@ -42,7 +43,7 @@ export function openCampaignEditor(campaign: Partial<Campaign> = {}) {
   const { form, mail } = draft
   loadAudience()
   loadPrizes()
-  const isChanged = () => JSON.stringify(form.values) !== JSON.stringify(form.first) || isWrittenIn(mail)
+  const isChanged = () => isTypedInto(form) || isWrittenIn(mail)
   const mayLeave = async () =>
     !isChanged() || (await confirmDelete('Hay cambios sin guardar. ¿Salir sin guardarlos?', '✏️', 'Salir'))
   return openDialog(close => ({
