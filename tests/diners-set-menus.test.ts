@@ -129,23 +129,23 @@ test('menus of every kind reach the kitchen once, course by course, and a desser
   expect(await kitchenHas('1')).toEqual([{ total: 51, dishes: menus(waiting, waiting) }])
 
   // chosen before the mains have come, it waits for them
-  await phone.getByRole('button', { name: 'La Cuenta' }).waitFor()
-  await chooseDessert(phone)
+  await chooseDessert(phone, 'La Cuenta')
   const early = ['Flan', 'en_espera', 0]
   expect(await kitchenHas('1')).toEqual([{ total: 51, dishes: menus(early, waiting) }])
 
   await sql(`update comandas set items = (select jsonb_agg(case when line ->> 'nombre' = 'Para más tarde' then line
     else line || '{"estado_item": "servido"}' end order by place) from jsonb_array_elements(items) with ordinality l (line, place))`)
   await loseNextAnswer(phone, '**/functions/choose-menu-dessert')
-  await chooseDessert(phone)
+  await chooseDessert(phone, 'Menú Día')
   const served = ['Flan', 'servido', 0]
   expect(await kitchenHas('1')).toEqual([
     { total: 51, dishes: menus(served, ['Flan', 'en_cocina', 0], 'servido', 'servido') },
   ])
 })
 
-async function chooseDessert(phone: Page) {
-  await press(phone, 'Menú Día')
+/** `tap` is what reminds of it. */
+async function chooseDessert(phone: Page, tap: string) {
+  await press(phone, tap)
   await press(phone, 'Pedir ahora')
   await choose(phone, 'Flan')
   await press(phone, /Pedido completo/)

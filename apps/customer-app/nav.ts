@@ -10,7 +10,7 @@ import { openCartOrDessert, unitsInCart } from './cart/index.ts'
 import { waitingPill } from './cart/ready.ts'
 import { openClub } from './club/index.ts'
 import { menusOfferedNow, refreshTable } from './data.ts'
-import { openDynamicMenu } from './set-menus/index.ts'
+import { openDynamicMenu, showDessertPopup } from './set-menus/index.ts'
 import { page } from './state.ts'
 
 export const bottomNav = () => html`
@@ -41,6 +41,11 @@ const open = (label: string, use: () => unknown) =>
     }
   })
 
+/** A dessert of a set menu that was left for later is not forgotten when its diner is about to pay. */
+async function openBillOrDessert() {
+  if (!(await showDessertPopup())) await openBillModal()
+}
+
 /** The bill takes the place of an empty cart. */
 function centre() {
   const units = unitsInCart()
@@ -49,7 +54,7 @@ function centre() {
     <button
       id="nav-center-btn"
       class="flex h-20 flex-col items-center justify-end gap-1 pb-2.5 text-xs font-semibold"
-      @click=${() => open('centre', isBill ? openBillModal : openCartOrDessert)}
+      @click=${() => open('centre', isBill ? openBillOrDessert : openCartOrDessert)}
     >
       <span class="relative grid size-14 place-items-center rounded-full shadow-lg ${isBill ? 'bg-neutral text-neutral-content' : 'bg-primary text-primary-content'}">
         ${icon(isBill ? 'receipt_long' : 'shopping_bag', 'text-3xl')}
