@@ -4,6 +4,7 @@ import { type BillLine, billLines, linesToPay } from '../../../domain/orders/bil
 import { isOfDiner, linesOfDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
+import { nameOf } from '../cart/names.ts'
 import { me, page } from '../state.ts'
 
 /** As `create-table-payment` takes it. */
@@ -16,6 +17,13 @@ export type Charge = { amount: number } & (
 
 /** The lines of the table's unpaid orders, one for each unit. */
 export const unitsOf = (bill: TableBill) => billLines(bill.comandas, null, currency().decimals)
+
+/** Whoever reads the menu in another language finds the dishes under the names by which they were chosen. */
+export function nameOnBill({ kind, name, seen }: BillLine) {
+  if (page.language === 'es' || !seen || kind === 'discount') return name
+  const { line } = seen
+  return nameOf(kind === 'menu' ? { ...line, isMenuHeader: true, isHalfMenu: line._menu_half } : line)
+}
 
 export const ownerOf = ({ seen }: BillLine) => seen?.line.comensal_nombre || 'Mesa'
 

@@ -6,7 +6,16 @@ import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
-import { type Charge, isPayable, myPart, ownerOf, pickedCharge, unitsOf, wholeBill } from './amounts.ts'
+import {
+  type Charge,
+  isPayable,
+  myPart,
+  nameOnBill,
+  ownerOf,
+  pickedCharge,
+  unitsOf,
+  wholeBill,
+} from './amounts.ts'
 import { endDivision } from './division.ts'
 import { payButton } from './pay-button.ts'
 import { stillPicked, type Unit, unitsWithKeys } from './picks.ts'
@@ -53,7 +62,7 @@ function dishes(bill: TableBill) {
 function unitRow({ line, key }: Unit) {
   const words = html`
     <span class="min-w-0 flex-1 text-left wrap-anywhere">
-      <span class=${line.paid ? 'line-through opacity-60' : 'font-medium'}>${line.name}</span>
+      <span class=${line.paid ? 'line-through opacity-60' : 'font-medium'}>${nameOnBill(line)}</span>
       ${line.paid ? html`<span class="badge badge-success badge-sm">PAGADO</span>` : nothing}
       <span class="block text-sm opacity-70">${ownerOf(line)}</span>
     </span>

@@ -15,6 +15,7 @@ import {
   myCharge,
   myLines,
   myPart,
+  nameOnBill,
   ownerOf,
   sumOf,
   unitsOf,
@@ -82,7 +83,7 @@ function row(lines: BillLine[]) {
   return html`<li class="flex items-start gap-3 py-2">
     <span class="min-w-6 font-semibold text-primary">${line.paid ? icon('check', 'text-success') : `${lines.length * line.units}x`}</span>
     <span class="min-w-0 flex-1 wrap-anywhere">
-      <span class=${line.paid ? 'line-through opacity-60' : ''}>${line.name}</span>
+      <span class=${line.paid ? 'line-through opacity-60' : ''}>${nameOnBill(line)}</span>
       ${line.paid ? html`<span class="badge badge-success badge-sm">PAGADO</span>` : nothing}
       <span class="block text-sm opacity-70">${ownerOf(line)}</span>
     </span>
