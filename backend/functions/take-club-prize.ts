@@ -4,6 +4,7 @@ import type { Rows } from '../../domain/rows.ts'
 import { forDiner } from '../server/at-table.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import { isId } from '../server/guest-texts.ts'
 
 const takeClubPrize: HttpFunction = async (body, caller, { db }) => {
   const { id, device_id, producto_id, recompensa_id } = read(body)
@@ -30,18 +31,21 @@ const takeClubPrize: HttpFunction = async (body, caller, { db }) => {
 
 export default takeClubPrize
 
-const uuid = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+interface Asked {
+  /** Made by the page: a prize that is sent for again, because no answer came, is the same one. */
+  id: string
+  device_id: string
+  producto_id: string
+  /** One that the member has taken before. */
+  recompensa_id: string | null
+}
 
-function read({ id, device_id, producto_id, recompensa_id = null }: Record<string, unknown>) {
-  const areIds = [id, producto_id, recompensa_id ?? id].every(
-    one => typeof one === 'string' && uuid.test(one),
-  )
-  if (!areIds || typeof device_id !== 'string')
-    throw new RequestError(400, 'not_understood', 'Falta decir qué premio se añade.')
-  return { id, device_id, producto_id, recompensa_id } as {
-    id: string
-    device_id: string
-    producto_id: string
-    recompensa_id: string | null
-  }
+function read({ id, device_id, producto_id, recompensa_id = null }: Record<string, unknown>): Asked {
+  const isUnderstood =
+    isId(id) &&
+    isId(producto_id) &&
+    (recompensa_id === null || isId(recompensa_id)) &&
+    typeof device_id === 'string'
+  if (!isUnderstood) throw new RequestError(400, 'not_understood', 'Falta decir qué premio se añade.')
+  return { id, device_id, producto_id, recompensa_id }
 }
