@@ -29,9 +29,9 @@ export async function handlePaymentReturn(params: URLSearchParams) {
   if (data?.estado === 'recibido' || data?.estado === 'devuelto') return showOutcome(data)
   if (data?.estado === 'cancelado') keepSent(null)
   if (payment !== 'cancelled' && data?.estado !== 'pendiente') return
-  showToast(cancelled, 'info', 6000)
-  if (page.motivoCierre !== null || !page.cart.length) return
-  openCartSheet(true)
+  if (page.motivoCierre === null && page.cart.length) openCartSheet(true)
+  // once the checkout stands, or it would lie over the words
+  requestAnimationFrame(() => showToast(cancelled, 'info', 6000))
 }
 
 const cleanAddress = () => history.replaceState(null, '', `${location.pathname}?local=${page.localId}`)
