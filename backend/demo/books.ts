@@ -57,7 +57,7 @@ export function bookOf(day: Day, bills: Bill[], lastNumber: number, difference: 
       orderId,
       seatingId: mesa_id && idOf('seating', orderId),
       shared: { local_id, mesa_id, metodo_pago: bill.metodo },
-      kind: bill.mesa ? 'completo' : bill.cliente.cobrado_por_rider ? 'domicilio' : 'takeaway',
+      kind: { Mesa: 'completo', 'Para Llevar': 'takeaway', Domicilio: 'domicilio' }[bill.tipo],
     }
   })
   const year = Number(day.date.slice(0, 4))

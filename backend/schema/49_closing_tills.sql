@@ -23,7 +23,14 @@ declare
 begin
   with taken as materialized (
     select sign, sign * p.importe as importe, greatest(p.creado_el, anulado_el) as creado_el,
-      coalesce(nullif(tipo_pago, ''), 'Otros') as kind,
+      case
+        when tipo_pago in ('completo', 'parcial_por_items', 'parcial_por_partes') then 'Mesa'
+        when tipo_pago = 'giftcard' then 'Tarjeta Regalo'
+        -- also what was paid before the rider left
+        when tipo_pago = 'domicilio' or exists (select from public.comandas where id = p.comanda_id and tipo = 'Domicilio')
+          then 'Domicilio'
+        when tipo_pago = 'takeaway' then 'Para Llevar'
+        else 'Otros' end as kind,
       case when lower(trim(p.metodo_pago)) = 'efectivo' then 'Efectivo'
         else coalesce(nullif(trim(p.metodo_pago), ''), 'Otros') end as method,
       -- what is taken along is charged with its tip
@@ -49,9 +56,9 @@ begin
       from (select method, sum(importe) as amount, min(creado_el) as first from taken group by method) by_method),
     'por_tipo_venta', (select coalesce(jsonb_agg(jsonb_build_object('nombre', kind, 'importe', amount) order by first), '[]')
       from (select kind, sum(importe) as amount, min(creado_el) as first from taken group by kind) by_kind),
-    'total_mesa', coalesce(sum(importe) filter (where kind in ('completo', 'parcial_por_items', 'parcial_por_partes')), 0),
-    'total_takeaway', coalesce(sum(importe) filter (where kind = 'takeaway'), 0),
-    'total_domicilio', coalesce(sum(importe) filter (where kind = 'domicilio'), 0),
+    'total_mesa', coalesce(sum(importe) filter (where kind = 'Mesa'), 0),
+    'total_takeaway', coalesce(sum(importe) filter (where kind = 'Para Llevar'), 0),
+    'total_domicilio', coalesce(sum(importe) filter (where kind = 'Domicilio'), 0),
     'ventas_efectivo', coalesce(sum(importe) filter (where method = 'Efectivo'), 0),
     'propinas_efectivo', coalesce(sum(tip) filter (where method = 'Efectivo'), 0),
     'base_imponible_total', coalesce(sum(base_imponible), 0),

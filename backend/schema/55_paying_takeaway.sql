@@ -22,7 +22,7 @@ declare
 begin
   payment.local_id := placed.local_id;
   payment.comanda_id := placed.id;
-  -- what the rider brings back has a line of its own in the closing
+  -- says that the rider has brought it back
   payment.tipo_pago := case when placed.datos_cliente -> 'cobrado_por_rider' = 'true' then 'domicilio' else 'takeaway' end;
   payment.importe := amount;
   payment.metodo_pago := method;

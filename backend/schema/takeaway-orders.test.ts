@@ -543,7 +543,7 @@ test('a delivery that is paid at the till on its way still gets to its door; wha
   expect(await sql(`select estado, total::float from comandas where id = '${forgotten.id}'`)).toEqual([
     { estado: 'en_cocina', total: 20 },
   ])
-  expect(await close(till)).toMatchObject({ total_ventas: 42.5, total_domicilio: 2.5 })
+  expect(await close(till)).toMatchObject({ total_ventas: 42.5, total_takeaway: 20, total_domicilio: 22.5 })
 })
 
 test('a delivery whose customer comes by after all waits at the counter, and is no rider’s any more', async () => {

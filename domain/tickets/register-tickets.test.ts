@@ -43,7 +43,7 @@ test('a report in between lists kinds and ways of payment as they are stored', (
     ventas_efectivo: 50,
     total_retiradas: 20,
     efectivo_teorico: 130,
-    por_tipo_venta: [{ nombre: 'parcial_por_items', importe: 94 }],
+    por_tipo_venta: [{ nombre: 'Mesa', importe: 94 }],
     por_metodo: [{ nombre: 'Tarjeta (Datáfono Banco)', importe: 44 }],
     retiradas: [{ importe: 20, motivo: 'Pago al proveedor de las verduras', creado_el: '' }],
     iva_desglose: [{ tipo: 10, base: 85.45, cuota: 8.55 }],
@@ -54,7 +54,7 @@ test('a report in between lists kinds and ways of payment as they are stored', (
   for (const line of [
     /Apertura: 04\/05, 23:05\n/,
     / Tickets emitidos +3\n/,
-    / - parcial_por_items +94\.00 EUR/,
+    / - Mesa +94\.00 EUR/,
     / Tarjeta \(Datáfono Banco\) +44\.00 EUR/,
     / - Pago al proveedor de las ver +20\.00 EUR/,
     / Cuota 10% +8\.55 EUR/,
