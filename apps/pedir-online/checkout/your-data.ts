@@ -58,7 +58,13 @@ const destination = () => {
 const club = () =>
   page.cliente
     ? html`<p class="font-medium">¡Hola ${page.cliente.nombre}! Tienes ${page.cliente.puntos} puntos</p>`
-    : toggle(form, 'clubOptIn', {
+    : html`${toggle(form, 'clubOptIn', {
         label: `Sumar puntos del Club ${restaurant().nombre}`,
         hint: 'Acumula puntos y cashback en cada pedido',
-      })
+      })}
+      ${form.values.clubOptIn ? whoCollects : nothing}`
+
+/** Whoever is no member yet would wait for the points in vain. */
+const whoCollects = html`<p class="text-sm">
+  Van a la tarjeta del Club que tiene tu email o tu teléfono. ¿Aún no eres socio? Hazte antes en «Iniciar sesión», arriba.
+</p>`
