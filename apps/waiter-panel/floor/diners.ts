@@ -3,7 +3,7 @@
 import { html } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { changeDiners } from '../../shared/dining-room/diners.ts'
+import { changeDiners, dinersAt } from '../../shared/dining-room/diners.ts'
 import { clearPax, dinersPad, typedPax } from '../../shared/dining-room/diners-pad.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
@@ -101,7 +101,7 @@ async function storeEmptyOrder(mesa_id: string, sesion_id: string, comensales: n
 export async function editComanderoPax() {
   const table = selectedTable()
   if (!table) return
-  const before = table.pax || 1
+  const before = dinersAt(table) || 1
   const answer = prompt('Numero de comensales:', String(before))
   if (answer === null) return
   const diners = Number.parseInt(answer, 10)

@@ -2,6 +2,7 @@
 
 import { html, nothing } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
+import { dinersAt } from '../../shared/dining-room/diners.ts'
 import { narrow } from '../../shared/dining-room/product-look.ts'
 import type { Category } from '../../shared/dining-room/records.ts'
 import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
@@ -63,7 +64,7 @@ function header() {
         title="Tocar para editar comensales"
         @click=${editComanderoPax}
       >
-        <span class="opacity-70">Pax: ${table?.pax || 1}</span>
+        <span class="opacity-70">Pax: ${(table && dinersAt(table)) || 1}</span>
         ${table?.descuento_aplicado ? html`<span class="badge badge-secondary badge-xs">DESCUENTO</span>` : nothing}
       </button>
     </div>

@@ -5,7 +5,8 @@ import { nextHeldCourse, releaseCourse } from '../../../domain/orders/kitchen-st
 import { tableLabel } from '../../../domain/tables.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import type { Cart } from '../../shared/dining-room/cart-lines.ts'
-import { orders, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
+import { dinersAt } from '../../shared/dining-room/diners.ts'
+import { orders } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import {
   askForNewGuests,
@@ -63,7 +64,10 @@ async function mayBeSent(cart: Cart, table: Table) {
 }
 
 async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
-  const order = { mesa_id: table.id, datos_cliente: { comensales: dinersAt(table), creado_por: sender() } }
+  const order = {
+    mesa_id: table.id,
+    datos_cliente: { comensales: dinersAt(table) || typedDiners(), creado_por: sender() },
+  }
   const storing = storeCart(cart, order, { byCourse: page.sendMode === 'PASES' })
   // whatever becomes of the page: the cart is on its way
   putCartsBy()
@@ -79,12 +83,6 @@ async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
   tellOthers('force_sync', { mesa_id: table.id, comanda: stored.order })
   return stored
 }
-
-/** How many sit at the table: its own number, else that of its orders, else what was typed last. */
-const dinersAt = (table: Table) =>
-  table.pax ||
-  unpaidOrdersOf(table).find(order => order.datos_cliente.comensales)?.datos_cliente.comensales ||
-  typedDiners()
 
 /** Who sends the order, as the kitchen's ticket says it: a name set on the device, else whoever is signed in. */
 function sender() {
