@@ -1,6 +1,7 @@
 /** The page behind the link that the restaurant sends: a guest confirms a booking, or cancels it. */
 import { html, nothing } from 'lit-html'
 import { isOff } from '../../domain/bookings.ts'
+import { dayInWords } from '../../domain/calendar.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { card, detail } from './card.ts'
 
@@ -105,7 +106,7 @@ const theBooking = ({ restaurant, fecha, hora, pax, estado }: Booking) => html`
     <h1 class="text-xl font-semibold">Tu Reserva</h1>
     <p class="wrap-anywhere">${restaurant}</p>
   </div>
-  <dl class="text-left">${detail('📅 Fecha', fecha)} ${detail('🕐 Hora', hora)} ${detail('👥 Personas', pax)}</dl>
+  <dl class="text-left">${detail('📅 Fecha', dayInWords(fecha))} ${detail('🕐 Hora', hora)} ${detail('👥 Personas', pax)}</dl>
   ${page.isWorking ? html`<p class="grid h-12 place-content-center">Procesando...</p>` : actions(estado === 'confirmada')}`
 
 const actions = (isConfirmed: boolean) =>
