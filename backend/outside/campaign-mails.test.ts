@@ -46,28 +46,26 @@ test('an automatic campaign goes by day to whom it has missed, and not again bef
       place,
       String(hour),
     )
+  server.taken.splice(0)
   const got = () => server.taken.filter(({ to }) => to.startsWith('hace-')).map(({ to }) => to)
   const look = async () => {
     await sql(db, 'select private.launch_due_campaigns()')
     ground.campaigns.wake()
   }
+  const mails = () =>
+    sql(
+      db,
+      `select from envios_campana join clientes c on c.id = cliente_id where local_id = $1::text::uuid`,
+      place,
+    )
   await atHour(3)
   await look()
-  expect(
-    await sql(
-      db,
-      `select from envios_campana e join clientes c on c.id = cliente_id where email like 'hace-%'`,
-    ),
-  ).toEqual([])
+  expect(await mails()).toEqual([])
   await atHour(12)
   await Promise.all([look(), look()])
   await vi.waitFor(() => expect(got().sort()).toEqual(['hace-dias@casa.es', 'hace-poco@casa.es']), 5000)
   await look()
-  const mails = await sql(
-    db,
-    `select from envios_campana e join clientes c on c.id = cliente_id where email like 'hace-%'`,
-  )
-  expect(mails).toHaveLength(2)
+  expect(await mails()).toHaveLength(2)
 })
 
 test('a restart in the middle of a launch leaves nobody out and writes to nobody twice', async () => {

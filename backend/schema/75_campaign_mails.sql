@@ -53,13 +53,17 @@ declare
   due uuid;
   c public.campanas;
 begin
+  -- one process at a time: two would each write to a customer whom two campaigns miss
+  if not pg_try_advisory_xact_lock(hashtextextended('campaigns that are due', 0)) then
+    return;
+  end if;
   for due in
     select a.id from public.campanas a join public.locales l on l.id = a.local_id
     where tipo = 'automatica' and estado = 'activa' and l.eliminado_el is null and private.is_time_for_mails(l)
     -- who has not come at all is told so first
     order by trigger_tipo, a.creado_el
   loop
-    -- another process may be at it
+    -- somebody may be changing it
     select * into c from public.campanas where id = due and estado = 'activa' for update skip locked;
     continue when not found;
     insert into public.envios_campana (campana_id, cliente_id)
