@@ -20,6 +20,16 @@ interface Dish {
   productos_relacionados: string[]
 }
 
+/** What the assistant is told of a product. */
+export const asDish = ({
+  id,
+  nombre,
+  precio_base,
+  descripcion,
+  alergenos,
+  productos_relacionados,
+}: Dish): Dish => ({ id, nombre, precio_base, descripcion, alergenos, productos_relacionados })
+
 export interface Offer {
   dishes: Dish[]
   setMenus: { nombre: string; precio: number; pases: string }[]

@@ -4,6 +4,7 @@ import type { Rows } from '../../domain/rows.ts'
 import { forDiner } from '../server/at-table.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import { isId } from '../server/guest-texts.ts'
 
 interface Asked extends GuestChoice {
   /** Made by the page: a line that is sent again, because no answer came, is the same one. */
@@ -53,15 +54,11 @@ const addToCart: HttpFunction = async (body, caller, { db }) => {
 
 export default addToCart
 
-const uuid = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
-
 function read({ id, device_id, producto_id, opciones, nota = '', cantidad }: Record<string, unknown>): Asked {
   const options = Array.isArray(opciones) ? opciones.slice(0, 100) : []
   if (
-    typeof id !== 'string' ||
-    !uuid.test(id) ||
-    typeof producto_id !== 'string' ||
-    !uuid.test(producto_id) ||
+    !isId(id) ||
+    !isId(producto_id) ||
     typeof device_id !== 'string' ||
     typeof nota !== 'string' ||
     !Number.isInteger(cantidad)

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
+import { asDish } from '../../../domain/menu-assistant.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isBusy, once } from '../../shared/kit/index.ts'
@@ -45,16 +46,7 @@ export const sendDemoChatMessage = () =>
           ?.filter(({ id }) => form.values.priority_ids.includes(id))
           .map(({ nombre }) => nombre),
       },
-      menu: products.rows?.map(
-        ({ id, nombre, precio_base, descripcion, alergenos, productos_relacionados }) => ({
-          id,
-          nombre,
-          precio_base,
-          descripcion,
-          alergenos,
-          productos_relacionados,
-        }),
-      ),
+      menu: products.rows?.map(asDish),
     })
     question.isLost = Boolean(error)
     add(

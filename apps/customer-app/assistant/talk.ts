@@ -1,4 +1,5 @@
 /** What diner and assistant have said to each other since the page was opened. */
+import { asDish } from '../../../domain/menu-assistant.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { once } from '../../shared/kit/index.ts'
@@ -51,14 +52,7 @@ const lost =
 
 /** The menu as the diner reads it, so that the answer names the dishes in the same words. */
 const offer = () => ({
-  menu: orderedAlone().map(({ id, nombre, precio_base, descripcion, alergenos, productos_relacionados }) => ({
-    id,
-    nombre,
-    precio_base,
-    descripcion,
-    alergenos,
-    productos_relacionados,
-  })),
+  menu: orderedAlone().map(asDish),
   menus_del_dia: menusOfferedNow().map(({ nombre, precio_base, menu_pases }) => ({
     nombre,
     precio: precio_base,
