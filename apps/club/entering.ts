@@ -1,7 +1,7 @@
 /** The way in: an e-mail address, the code that is mailed to it, and a name for whoever is new here. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
-import { keptMail } from '../shared/club/kept-mail.ts'
+import { mailNote } from '../shared/club/kept-mail.ts'
 import { privacyPolicy } from '../shared/club/privacy-policy.ts'
 import { redraw } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
@@ -36,14 +36,14 @@ export const clubSendOtp = () =>
     if (!isEmail(email)) return tell({ wrong: 'Email no válido' })
     const { data, error } = await backendClient.auth.sendCode(email)
     if (error) return tell({ wrong: `No se pudo enviar el código: ${error.message}` })
-    tell({ email, code: '', screen: 'screen-otp', note: data.enviado ? '' : keptMail })
+    tell({ email, code: '', screen: 'screen-otp', note: mailNote(data, '') })
   })
 
 export const clubResendOtp = () =>
   once('send', async () => {
     const { data, error } = await backendClient.auth.sendCode(page.email)
     if (error) return tell({ wrong: `Error al reenviar: ${error.message}` })
-    tell({ code: '', note: data.enviado ? `Código reenviado a ${page.email}` : keptMail })
+    tell({ code: '', note: mailNote(data, `Código reenviado a ${page.email}`) })
   })
 
 export const clubVerifyOtp = () =>

@@ -120,9 +120,40 @@ begin
   where id = account and confirmed_at is null;
   if found then
     delete from private.sign_ins where account_id = account;
+    delete from private.account_devices where account_id = account;
     perform private.shut_managers_out(account);
   end if;
 end $$;
+
+-- ---------------------------------------------------------------- devices
+
+create table private.account_devices (
+  account_id uuid references private.accounts on delete cascade,
+  -- of a word that the device keeps
+  hash text,
+  used_at timestamptz not null default now(),
+  primary key (account_id, hash)
+);
+create index on private.account_devices (hash);
+comment on table private.account_devices is
+  'Devices on which an account has signed in. Their tries are counted apart, so that strangers lock nobody out there.';
+
+/** The account is signed in on a device. It keeps as many as a person uses. */
+create function private.know_device(account uuid, device text) returns void
+  language sql set search_path = '' as $$
+  insert into private.account_devices (account_id, hash) values (account, private.hash(device))
+  on conflict (account_id, hash) do update set used_at = now();
+  delete from private.account_devices where account_id = account and hash in (
+    select hash from private.account_devices where account_id = account order by used_at desc offset 20)
+$$;
+
+/** By what a device is counted at an account; null for one on which it has never signed in. */
+create function private.known_device(address text, device text) returns text
+  language sql stable set search_path = '' as $$
+  select address || ' ' || d.hash
+  from private.account_devices d join private.accounts a on a.id = d.account_id
+  where a.email = address and d.hash = private.hash(device)
+$$;
 
 -- ---------------------------------------------------------------- codes
 
@@ -134,6 +165,8 @@ create table private.codes (
   expires_at timestamptz not null
 );
 create index on private.codes (account_id);
+-- only the code that was mailed last counts: each further one would make guessing easier
+create unique index one_mailed_code on private.codes (account_id) where purpose = 'email';
 comment on table private.codes is 'Links and codes that sign in once, or confirm an address.';
 
 -- ---------------------------------------------------------------- tries
@@ -172,12 +205,19 @@ create function private.forgive_try(what text, who text) returns void language s
     order by at desc limit 1)
 $$;
 
+/** Whoever has shown to be the account's person begins anew, whatever others have tried meanwhile. */
+create function private.forget_tries(address text) returns void language sql set search_path = '' as $$
+  delete from private.tries
+  where what in ('password', 'code', 'link by mail', 'code by mail') and split_part(who, ' ', 1) = address
+$$;
+
 -- ---------------------------------------------------------------- tidying up
 
 /** Removes what has run out. The server calls it every hour. */
 create procedure private.tidy_sign_ins() language sql as $$
   delete from private.tries where at < now() - case what when 'pin' then interval '30 days' else interval '1 day' end;
   delete from private.codes where expires_at < now();
+  delete from private.account_devices where used_at < now() - interval '1 year';
   delete from private.sign_ins where renewed_at <
     now() - case when account_id is null then interval '30 days' else interval '180 days' end;
   -- signed out, and the last access token has run out too

@@ -1,6 +1,7 @@
 /** Asks for a link by mail with which to set a new password. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
+import { mailNote } from '../../shared/club/kept-mail.ts'
 import { redraw } from '../../shared/draw.ts'
 import { answerLines, backButton, field, sendButton, textsOf } from './fields.ts'
 import { fail, page, show, whileBusy } from './state.ts'
@@ -28,8 +29,6 @@ export function openForgot(event: Event) {
 }
 
 const sent = '✅ Enlace enviado. Revisa tu bandeja de entrada.'
-const kept =
-  'Este servicio todavía no envía correos: el enlace se ha quedado en su servidor. Pídeselo a quien lo administra, está en la carpeta «mail» de los datos.'
 
 async function sendLink(event: SubmitEvent) {
   page.email = textsOf<'email'>(event).email.trim()
@@ -38,7 +37,7 @@ async function sendLink(event: SubmitEvent) {
     const returnTo = new URL('reset-password', location.href).href
     const { data, error } = await backendClient.auth.resetPassword(page.email, { returnTo })
     if (error) return fail('No se pudo enviar el email. Inténtalo de nuevo.')
-    Object.assign(page, { busy: false, notice: data.enviado ? sent : kept })
+    Object.assign(page, { busy: false, notice: mailNote(data, sent) })
     redraw()
   })
 }

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { confirmDelete } from '../../shared/confirm.ts'
+import { deviceWord } from '../../shared/device-word.ts'
 import { redraw } from '../../shared/draw.ts'
 import logo from '../../shared/logo.svg'
 import { paint } from '../../shared/paint.ts'
@@ -152,14 +153,6 @@ export async function checkPin() {
   pad.checking = false
   if (lost) refuse(lost.message)
   else countAttempt()
-}
-
-/** By this word the backend knows a device of the restaurant again, whatever others try over the same network. */
-function deviceWord() {
-  const key = 'zv_device_word'
-  const word = localStorage.getItem(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('-')
-  localStorage.setItem(key, word)
-  return word
 }
 
 function countAttempt() {

@@ -1,7 +1,7 @@
 /** Joining the club: an e-mail address, and the code that is mailed to it. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
-import { keptMail } from '../../shared/club/kept-mail.ts'
+import { mailNote } from '../../shared/club/kept-mail.ts'
 import { privacyPolicy } from '../../shared/club/privacy-policy.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isEmail } from '../../shared/is-email.ts'
@@ -28,7 +28,7 @@ export function openSignIn() {
       wrong = error ? `Error al enviar el código: ${error.message}` : ''
       if (error) return
       const sent = typed.step === 'code' ? 'Te hemos enviado otro código.' : ''
-      note = data.enviado ? sent : keptMail
+      note = mailNote(data, sent)
       Object.assign(typed, { step: 'code', code: '' })
     })
 

@@ -4,7 +4,7 @@ import type { Place } from '../../../domain/delivery.ts'
 import { addressField } from '../../shared/addresses/index.ts'
 import type { User } from '../../shared/backend/auth.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { keptMail } from '../../shared/club/kept-mail.ts'
+import { mailNote } from '../../shared/club/kept-mail.ts'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, isBusy, modal, newForm, once, submits, text } from '../../shared/kit/index.ts'
 import { form as guest, page, pageAddress, restaurant } from '../state.ts'
@@ -178,7 +178,7 @@ const forms = {
       const { data, error } = await backendClient.auth.resetPassword(email, { returnTo })
       if (error) return fail(error.message)
       const sent = '✓ Te enviamos un correo. Revisa tu bandeja (y spam).'
-      Object.assign(entry(), { wrong: '', note: data.enviado ? sent : keptMail })
+      Object.assign(entry(), { wrong: '', note: mailNote(data, sent) })
     },
   },
 }

@@ -1,4 +1,5 @@
 /** Who is signed in on this page: signing in and out, and the token that every request carries. */
+import { deviceWord } from '../device-word.ts'
 import { alone, forget, type KeptSignIn, keep, kept } from './kept-sign-in.ts'
 import { type BackendError, type Connection, request, type Sent } from './request.ts'
 
@@ -20,9 +21,11 @@ export interface SignIn {
 
 export type AuthAnswer<Data> = { data: Data; error: null } | { data: null; error: BackendError }
 
-interface Mailed {
+export interface Mailed {
   /** False when the service has no mail server and only keeps its mails. */
   enviado: boolean
+  /** Enough of them have gone out in the last hour: the newest one still holds. */
+  ya_estaba?: true
 }
 
 export interface AuthOptions {
@@ -55,7 +58,11 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
   }
 
   async function call<Data>(path: string, json?: object, more: Sent = {}): Promise<AuthAnswer<Data>> {
-    const { data, error } = await request(connection, `/auth/${path}`, { method: 'POST', json, ...more })
+    const { data, error } = await request(connection, `/auth/${path}`, {
+      method: 'POST',
+      json: json && { ...json, device: deviceWord() },
+      ...more,
+    })
     return error ? { data: null, error } : { data: data as Data, error: null }
   }
 

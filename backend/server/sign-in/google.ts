@@ -77,18 +77,19 @@ export default async function googleSignIn(app: FastifyInstance, { ground }: { g
   app.post<{ Body: { code: string; proof: string } }>(
     '/code',
     { schema: { body: texts('code', 'proof') } },
-    async ({ body }) => {
+    async request => {
+      const { code, proof } = request.body
       const [found] = await db.withAllRights(query =>
         query<{ account_id: string }>(
           `delete from private.codes where hash = private.hash($1 || ' ' || private.hash($2))
              and purpose = 'google' and expires_at > now()
            returning account_id`,
-          [body.code, body.proof],
+          [code, proof],
         ),
       )
       if (!found)
         throw new RequestError(400, 'invalid_code', 'El acceso con Google ha caducado. Inténtalo de nuevo.')
-      return startSignIn(ground, { account: found.account_id })
+      return startSignIn(ground, request, found.account_id)
     },
   )
 

@@ -17,8 +17,9 @@ export default async function signIn(app: FastifyInstance, { ground }: { ground:
   app.post<{ Body: { refresh_token: string; copied?: boolean } }>(
     '/renew',
     { schema: { body: texts('refresh_token') } },
-    async ({ body }) => {
-      const signIn = await renew(ground, body.refresh_token, body.copied === true)
+    async request => {
+      const { refresh_token, copied } = request.body
+      const signIn = await renew(ground, request, refresh_token, copied === true)
       if (!signIn) throw signedOut()
       return signIn
     },

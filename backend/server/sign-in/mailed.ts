@@ -7,7 +7,7 @@ import { RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
 import { codeMail, confirmMail, noAccountMail, recoveryMail } from './mails.ts'
 import { sendPage } from './page.ts'
-import { countTry, emailOf, forgiveTry, texts } from './requests.ts'
+import { countTry, emailOf, takeMail, texts } from './requests.ts'
 import { pageOfOurs } from './return-address.ts'
 import { startSignIn } from './sign-ins.ts'
 
@@ -21,7 +21,8 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
     async request => {
       const email = emailOf(request.body.email)
       const page = pageOfOurs(request, settings, request.body.return_to)
-      await countTry(ground, request, 'mail', email)
+      const counted = await takeMail(ground, request, 'link by mail', email)
+      if (!counted) return inMailbox(ground)
       const token = await db.withAllRights(async query => {
         const [account] = await query<{ id: string }>('select id from private.accounts where email = $1', [
           email,
@@ -29,25 +30,28 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
         return account && newLink(query, account.id, 'recovery', '1 hour')
       })
       if (token) page.hash = `type=recovery&token=${token}`
-      return mustSend(ground, token ? recoveryMail(email, page.href) : noAccountMail(email, settings.siteUrl))
+      const mail = token ? recoveryMail(email, page.href) : noAccountMail(email, settings.siteUrl)
+      return mustSend(ground, mail, 'link by mail', counted)
     },
   )
 
   app.post<{ Body: { email: string } }>('/send-code', { schema: { body: texts('email') } }, async request => {
     const email = emailOf(request.body.email)
-    await countTry(ground, request, 'mail', email)
+    const counted = await takeMail(ground, request, 'code by mail', email)
+    if (!counted) return inMailbox(ground)
     const code = String(randomInt(1_000_000)).padStart(6, '0')
     await db.withAllRights(async query => {
       await query('insert into private.accounts (email) values ($1) on conflict do nothing', [email])
       await query(
         `insert into private.codes (hash, account_id, purpose, expires_at)
-           select private.hash($1), id, 'email', now() + interval '15 minutes'
+           select private.hash($1), id, 'email', now() + interval '1 hour'
            from private.accounts where email = $2
-           on conflict (hash) do update set expires_at = excluded.expires_at`,
+           on conflict (account_id) where purpose = 'email'
+           do update set hash = excluded.hash, expires_at = excluded.expires_at`,
         [`${email} ${code}`, email],
       )
     })
-    return mustSend(ground, codeMail(email, code))
+    return mustSend(ground, codeMail(email, code), 'code by mail', counted)
   })
 
   /** A mailed code or link signs in once, and shows that the address is the account's. */
@@ -62,16 +66,19 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
           : await spend(type, token)
       if (!account)
         throw new RequestError(400, 'invalid_code', 'El código o el enlace ya no vale. Pide uno nuevo.')
-      await db.withAllRights(query => query('select private.prove_address($1::text::uuid)', [account]))
-      return startSignIn(ground, { account })
+      await db.withAllRights(query =>
+        query(
+          'select private.prove_address(id), private.forget_tries(email) from private.accounts where id = $1::text::uuid',
+          [account],
+        ),
+      )
+      return startSignIn(ground, request, account)
     },
   )
 
   async function withCode(request: FastifyRequest, email: string, code: string) {
     await countTry(ground, request, 'code', email)
-    const account = await spend('email', `${email} ${code}`)
-    if (account) await forgiveTry(ground, request, 'code', email)
-    return account
+    return spend('email', `${email} ${code}`)
   }
 
   async function spend(purpose: string, secret: string): Promise<string | undefined> {
@@ -162,13 +169,18 @@ async function newLink(query: Query, account: string, purpose: string, lasts: st
   return token
 }
 
+/** Enough mails have gone out: the newest one is the answer to this request too. */
+const inMailbox = ({ settings }: Ground) => ({ enviado: settings.mailUrl !== null, ya_estaba: true })
+
 /** For a mail that the person waits for. Without a mail server it is only kept, and the page must not promise it. */
-async function mustSend({ mail, settings }: Ground, message: Mail) {
+async function mustSend({ db, mail, settings }: Ground, message: Mail, kind: string, counted: string) {
   try {
     await mail.send(message)
     return { enviado: settings.mailUrl !== null }
   } catch (error) {
     console.error('[sign-in] mail', error)
+    // it would be taken for one that is in the mailbox
+    await db.withAllRights(query => query('select private.forgive_try($1, $2)', [kind, counted]))
     throw new RequestError(
       503,
       'mail_failed',

@@ -42,7 +42,7 @@ export const codeMail = (to: string, code: string): Mail => ({
   subject: `${code} es tu código de Zantivo`,
   text: `Hola:
 
-Este es tu código para entrar. Vale durante 15 minutos:
+Este es tu código para entrar. Vale una hora, y solo el último que hayas recibido:
 
 ${code}
 

@@ -7,7 +7,7 @@ import { takeTurns } from '../database/turns.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground, sourceOf } from '../ground.ts'
 import { askToConfirm } from './mailed.ts'
-import { countTry, emailOf, forgiveTry, texts } from './requests.ts'
+import { countTry, deviceOf, emailOf, forgiveTry, texts } from './requests.ts'
 import { pageOfOurs } from './return-address.ts'
 import { type Person, personOf, signedOut, startSignIn } from './sign-ins.ts'
 
@@ -37,7 +37,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
       const about = JSON.stringify(metadata)
       if (about.length > 4000)
         throw new RequestError(413, 'too_long', 'Los datos de la cuenta son demasiado largos.')
-      await countTry(ground, request, 'mail', email)
+      await countTry(ground, request, 'sign-up', email)
       const hash = await hashOf(password, sourceOf(request))
       const [account] = await db.withAllRights(query =>
         query<{ id: string }>(
@@ -54,7 +54,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
           'Ya hay una cuenta con este correo (User already registered).',
         )
       askToConfirm(ground, { id: account.id, email }, page)
-      return startSignIn(ground, { account: account.id })
+      return startSignIn(ground, request, account.id)
     },
   )
 
@@ -64,7 +64,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
     async request => {
       const email = emailOf(request.body.email)
       const page = cameFrom(request)
-      await countTry(ground, request, 'password', email)
+      const counted = await countTry(ground, request, 'password', email)
       const [account] = await db.withAllRights(query =>
         query<Account>(
           `select id, email, password_hash, confirmed_at is not null as confirmed
@@ -81,15 +81,15 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
       // pages compare this text word for word
       if (!account?.password_hash || !right)
         throw new RequestError(400, 'invalid_credentials', 'Invalid login credentials')
-      await forgiveTry(ground, request, 'password', email)
+      await forgiveTry(ground, 'password', counted)
       if (!account.confirmed) askToConfirm(ground, account, page)
-      return startSignIn(ground, { account: account.id })
+      return startSignIn(ground, request, account.id)
     },
   )
 
   app.get('/user', async request => userOf(await db.withAllRights(query => signedIn(request, query))))
 
-  /** A new password ends the account's other sign-ins: whoever knew the old one is out. */
+  /** A new password ends the account's other sign-ins, and their devices are strangers' again: whoever knew the old one is out. */
   app.put<{ Body: { password: string } }>('/user', { schema: { body: texts('password') } }, async request => {
     refuseShort(request.body.password)
     // a hash takes its time, and nobody else may ask for one
@@ -106,9 +106,11 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
         person.id,
       ])
       // whoever forgot the password has tried it, and must not be locked out with the new one
-      await query(`delete from private.tries where what = 'password' and split_part(who, ' ', 1) = $1`, [
-        person.email,
-      ])
+      await query('select private.forget_tries($1)', [person.email])
+      await query(
+        'delete from private.account_devices where account_id = $1::text::uuid and hash is distinct from private.hash($2)',
+        [person.id, deviceOf(request)],
+      )
       await query('delete from private.sign_ins where account_id = $1::text::uuid and id <> $2::text::uuid', [
         person.id,
         person.session,

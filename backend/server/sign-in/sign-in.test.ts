@@ -32,6 +32,7 @@ async function ask(
 }
 
 const password = 'abrete sesamo'
+const device = 'a word that the owner’s telephone keeps'
 const signUp = (email: string) => ask('/auth/sign-up', { email, password })
 const signIn = (email: string, typed = password, from?: string) =>
   ask('/auth/sign-in', { email, password: typed }, { from })
@@ -39,15 +40,16 @@ const renew = (refresh_token: string, more = {}) => ask('/auth/renew', { refresh
 const isConfirmed = async (email: string) =>
   (await own('select confirmed_at is not null as yes from private.accounts where email = $1', [email]))[0].yes
 
-/** The newest mail to an address. */
-function mailTo(email: string) {
+/** The mails to an address, the newest last. */
+function mailsTo(email: string) {
   const folder = join(service.ground.settings.dataDir, 'mail')
-  const name = readdirSync(folder)
+  return readdirSync(folder)
     .filter(file => file.includes(` ${email} `))
     .sort()
-    .at(-1)
-  return name ? readFileSync(join(folder, name), 'utf8') : ''
+    .map(name => readFileSync(join(folder, name), 'utf8'))
 }
+
+const mailTo = (email: string) => mailsTo(email).at(-1) ?? ''
 
 async function recoveryToken(email: string) {
   await ask('/auth/recover', { email, return_to: `${service.url}/admin-panel/reset-password` })
@@ -103,6 +105,55 @@ describe('passwords', () => {
     expect((await renew(here.refresh_token)).status).toBe(200)
     expect((await signIn('change@casa.es')).status).toBe(400)
     expect((await signIn('change@casa.es', ' otra cosa ')).status).toBe(200)
+  })
+})
+
+describe('strangers who try at somebody else’s account', () => {
+  const from = (place: number) => ({ from: `10.1.0.${place}` })
+  /** From more places than a person has, until nothing more is let through. */
+  const besiege = (path: string, body: object) =>
+    Promise.all(Array.from({ length: 80 }, (_, n) => ask(path, { ...body, device: `x${n}` }, from(n % 8))))
+
+  test('shut nobody out on a device that has signed in before, and guess no more than they could', async () => {
+    const email = 'besieged@casa.es'
+    const signIn = (more: object) => ask('/auth/sign-in', { email, password, ...more }, from(9))
+    await ask('/auth/sign-up', { email, password, device })
+    const guesses = await besiege('/auth/sign-in', { email, password: 'adivina' })
+    expect(guesses.filter(answer => answer.code === 'invalid_credentials')).toHaveLength(50)
+    expect((await signIn({ device: 'never seen here' })).status).toBe(429)
+    expect((await signIn({ device })).status).toBe(200)
+
+    // whoever finds that telephone has no more tries on it than at home
+    const found = await Promise.all(Array.from({ length: 12 }, () => signIn({ device, password: 'adivina' })))
+    expect(found.filter(answer => answer.status === 429)).toHaveLength(2)
+  })
+
+  test('neither flood a mailbox nor keep its owner from a link or a code', async () => {
+    const email = 'mailbox@casa.es'
+    const return_to = `${service.url}/admin-panel/reset-password`
+    await ask('/auth/sign-up', { email, password, device })
+    await expect.poll(() => mailsTo(email)).toHaveLength(1)
+    await besiege('/auth/recover', { email, return_to })
+    await besiege('/auth/send-code', { email })
+    expect(mailsTo(email)).toHaveLength(1 + 5 + 5)
+
+    // who asks now is told that the mail is there, and it opens the account on a device never seen
+    expect(await ask('/auth/recover', { email, return_to }, from(9))).toMatchObject({ ya_estaba: true })
+    const link = mailsTo(email).findLast(mail => mail.includes('#type=recovery'))
+    const token = /token=(\w+)/.exec(link ?? '')?.[1]
+    expect((await ask('/auth/verify', { type: 'recovery', token }, from(9))).status).toBe(200)
+    // and has new ones sent
+    expect((await ask('/auth/send-code', { email }, from(9))).ya_estaba).toBeUndefined()
+  })
+
+  test('guess at one code, however many were mailed', async () => {
+    const email = 'codes@casa.es'
+    for (let n = 0; n < 3; n++) await ask('/auth/send-code', { email })
+    const codes = mailsTo(email).map(mail => /^\d{6}$/m.exec(mail)?.[0])
+    const answers = []
+    for (const token of codes)
+      answers.push((await ask('/auth/verify', { type: 'email', email, token })).status)
+    expect(answers).toEqual([400, 400, 200])
   })
 })
 

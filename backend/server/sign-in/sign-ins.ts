@@ -1,8 +1,10 @@
 /** What a sign-in answers, and how it goes on. */
+import type { FastifyRequest } from 'fastify'
 import type { Query } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
 import { accessSeconds } from '../tokens.ts'
+import { deviceOf } from './requests.ts'
 
 export interface SignInAnswer {
   access_token: string
@@ -20,34 +22,39 @@ export interface Person {
 
 export const signedOut = () => new RequestError(401, 'signed_out', 'Tu sesión ha terminado. Vuelve a entrar.')
 
-/** Signs an account in, or staff on a device of their restaurant. */
-export function startSignIn(
-  ground: Ground,
-  who: { account: string } | { restaurant: string; employee: string | null },
-): Promise<SignInAnswer> {
-  const [account, restaurant, employee] =
-    'account' in who ? [who.account, null, null] : [null, who.restaurant, who.employee]
+/** Signs an account in. Staff come with a token from their PIN, and renew it. */
+export function startSignIn(ground: Ground, request: FastifyRequest, account: string): Promise<SignInAnswer> {
   return ground.db.withAllRights(async query => {
     const [{ token }] = await query<{ token: string }>(
-      'select private.start_sign_in($1::text::uuid, $2::text::uuid, $3::text::uuid) as token',
-      [account, restaurant, employee],
+      'select private.start_sign_in($1::text::uuid) as token',
+      [account],
     )
-    return (await answerFor(ground, query, token)) as SignInAnswer
+    return (await answerFor(ground, request, query, token)) as SignInAnswer
   })
 }
 
 /** Goes on with a sign-in; null when it has ended, or the person no longer works there. */
-export function renew(ground: Ground, token: string, copied: boolean): Promise<SignInAnswer | null> {
+export function renew(
+  ground: Ground,
+  request: FastifyRequest,
+  token: string,
+  copied: boolean,
+): Promise<SignInAnswer | null> {
   return ground.db.withAllRights(async query => {
     const [renewed] = await query<{ token: string | null }>(
       'select private.renew($1, $2::text::boolean) as token',
       [token, String(copied)],
     )
-    return renewed.token && answerFor(ground, query, renewed.token)
+    return renewed.token && answerFor(ground, request, query, renewed.token)
   }) as Promise<SignInAnswer | null>
 }
 
-async function answerFor({ tokens }: Ground, query: Query, token: string): Promise<SignInAnswer | null> {
+async function answerFor(
+  { tokens }: Ground,
+  request: FastifyRequest,
+  query: Query,
+  token: string,
+): Promise<SignInAnswer | null> {
   const [found] = await query<{ id: string }>(
     'select sign_in_id as id from private.renewal_tokens where hash = private.hash($1)',
     [token],
@@ -55,6 +62,8 @@ async function answerFor({ tokens }: Ground, query: Query, token: string): Promi
   const person = await personOf(query, found.id)
   if (!person) return null
   const { restaurant, employee, roles, ...user } = person
+  const device = deviceOf(request)
+  if (!restaurant && device) await query('select private.know_device($1::text::uuid, $2)', [user.id, device])
   const access_token = await (restaurant
     ? tokens.sign('staff', {
         sub: user.id,
