@@ -591,6 +591,7 @@ export interface Rows {
     pago_id: string | null
     preguntar_el: string | null
     pedido: unknown
+    visitante: string | null
     motivo: string | null
     avisado: boolean
     devuelto: number

@@ -36,7 +36,7 @@ function orderNow() {
     abre: isForLater ? null : page.openingShown,
     ...(isDelivery() && {
       direccion: picked?.formatted ?? direccion,
-      punto: picked && { lat: picked.lat, lng: picked.lng },
+      lugar: picked?.place_id ?? null,
       cp,
       piso,
       notas_reparto: notas_repartidor,

@@ -24,17 +24,21 @@ type Noted = Pick<CardCheckout, 'estado' | 'session_id' | 'url' | 'importe' | 'm
 const createOrderPayment: HttpFunction = async (body, caller, ground) => {
   const { db, payments, checkouts } = ground
   const asked = readOrder(body)
-  const known = await checkouts.checkOwn(asked.id)
-  if (known && (known.url || known.estado !== 'pendiente')) return answerFor(known, asked, ground)
+  const same = await checkouts.checkOwn(asked.id)
+  if (same && (same.url || same.estado !== 'pendiente')) return answerFor(same, asked, ground)
   // nobody pays twice: what was open is closed first, and may turn out to be paid
   const before = asked.anterior && (await checkouts.checkOwn(asked.anterior, true))
   if (before && before.estado === 'registrado') return answerFor(before, asked, ground)
 
-  const member = await whoIs(db, caller, asked.local_id)
+  const visitor = caller.address ?? ''
+  const known = {
+    member: await whoIs(db, caller, asked.local_id),
+    place: asked.lugar ? await findPlace(asked.lugar, visitor, ground) : null,
+    takesTrialCards: payments.accountOf(null) !== null,
+  }
   const { shop, noted } = await db.withAllRights(async query => {
-    const order = await workOut(query, asked, member, payments.accountOf(null) !== null)
-    await countOrder(query, asked, caller.address ?? '')
-    return { shop: await readShop(query, asked.local_id), noted: await note(query, asked, order) }
+    const order = await workOut(query, asked, known)
+    return { shop: await readShop(query, asked.local_id), noted: await note(query, asked, visitor, order) }
   }, turnOf(caller))
   if (!noted.importe) return answerFor((await checkouts.placeFree(asked.id)) ?? noted, asked, ground)
 
@@ -101,28 +105,35 @@ const readShop = async (query: Query, restaurant: string) =>
     )
   )[0]
 
+const tooMany = () =>
+  new RequestError(
+    429,
+    'too_many_orders',
+    'Hay demasiados pedidos seguidos. Llama al restaurante o prueba más tarde.',
+  )
+
+/** Every answer of the maps service costs us something. */
+async function findPlace(id: string, visitor: string, { db, maps }: Ground) {
+  const [{ may }] = await db.withAllRights(query =>
+    query<{ may: boolean }>(`select private.may_try('place', $1, 60, '1 hour') as may`, [visitor]),
+  )
+  if (!may) throw tooMany()
+  return maps.placeOf(id)
+}
+
 /** It costs what the database says, as every order does. */
-async function note(query: Query, { id, local_id, total }: AskedOrder, order: WebOrder) {
+async function note(query: Query, { id, local_id, total }: AskedOrder, visitor: string, order: WebOrder) {
+  const [{ may }] = await query<{ may: boolean }>(`select private.may_order($1::text::uuid, $2) as may`, [
+    local_id,
+    visitor,
+  ])
+  if (!may) throw tooMany()
   const [noted] = await query<Noted>(
     `select estado, session_id, url, importe::float, motivo
-     from private.note_web_order($1::text::uuid, $2::text::uuid, $3::text::jsonb)`,
-    [id, local_id, JSON.stringify(order)],
+     from private.note_web_order($1::text::uuid, $2::text::uuid, $3, $4::text::jsonb)`,
+    [id, local_id, visitor, JSON.stringify(order)],
   )
   if (noted.importe !== total)
     throw refused('Los precios han cambiado. Revisa el total y vuelve a pagar.', 'changed')
   return noted
-}
-
-/** Nobody fills the service with orders that are never paid. */
-async function countOrder(query: Query, { local_id }: AskedOrder, address: string) {
-  const [{ may }] = await query<{ may: boolean }>(
-    `select private.may_try('web order', $1, 60, '1 hour') and private.may_try('web order', $2, 1000, '1 hour') as may`,
-    [`${local_id} ${address}`, local_id],
-  )
-  if (!may)
-    throw new RequestError(
-      429,
-      'too_many_orders',
-      'Hay demasiados pedidos seguidos. Llama al restaurante o prueba más tarde.',
-    )
 }

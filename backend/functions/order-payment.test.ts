@@ -131,6 +131,48 @@ test('nobody sets a price, and nobody pays twice', async () => {
   expect(await orders()).toHaveLength(1)
 })
 
+test('a delivery costs what its zone says, wherever else the page puts the address', async () => {
+  await all(`update locales set delivery_lat = 36.7787, delivery_lng = -6.3536 where id = '${restaurant}'`)
+  await all(`insert into zonas_reparto (local_id, nombre, km_min, km_max, coste_envio) values
+    ('${restaurant}', 'Centro', 0, 1, 1), ('${restaurant}', 'Playa', 1, 3, 4)`)
+  const deliver = (lugar: string | null, total: number) =>
+    send({
+      tipo: 'Domicilio',
+      lugar,
+      total,
+      direccion: 'Calle Ancha 5',
+      punto: { lat: 36.7787, lng: -6.3536 },
+    })
+  await deliver('prueba Calle Ancha 5', 21)
+  await expect(deliver('prueba Avenida de Bajo de Guía 3', 21)).rejects.toThrow('Los precios han cambiado')
+  await deliver('prueba Avenida de Bajo de Guía 3', 24)
+  await expect(deliver('prueba Calle Isaac Peral', 21)).rejects.toThrow('no llegamos a esa dirección')
+  await expect(deliver(null, 21)).rejects.toThrow('Elige una dirección')
+  await expect(deliver('prueba Calle Mayor 1', 21)).rejects.toThrow('Elige una dirección')
+  const sent = await all<{ direccion: string }>(
+    `select pedido -> 'datos_cliente' ->> 'direccion' as direccion from pending_table_payments
+     where local_id = '${restaurant}' order by creado_el`,
+  )
+  expect(sent.map(({ direccion }) => direccion)).toEqual([
+    'Calle Ancha, 5, 11540 Sanlúcar de Barrameda',
+    'Avenida de Bajo de Guía, 3, 11540 Sanlúcar de Barrameda',
+  ])
+})
+
+test('who leaves orders unpaid closes the shop to nobody else, and not for long', async () => {
+  const from = (address: string) => send({}, { ...nobody, address })
+  const sessions = []
+  for (let i = 0; i < 20; i++) sessions.push(sessionOf(await from('10.0.0.1')))
+  await expect(from('10.0.0.1')).rejects.toThrow('demasiados pedidos')
+  await from('10.0.0.2')
+  await onCardPage(sessions[0], 'PUT')
+  await confirm(sessions[0])
+  await from('10.0.0.1')
+  await expect(from('10.0.0.1')).rejects.toThrow('demasiados pedidos')
+  await all(`update pending_table_payments set creado_el = creado_el - interval '11 minutes'`)
+  await from('10.0.0.1')
+})
+
 test('with a closed kitchen an order comes when the guest has read that it does', async () => {
   await all(
     `update locales set horarios = replace(horarios::text, '23:59', '00:02')::jsonb where id = '${restaurant}'`,

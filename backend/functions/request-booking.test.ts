@@ -176,6 +176,21 @@ test('strangers learn how many tables are free around a time, and nothing of who
   )
 })
 
+test('who asks for every table leaves some to others, until the restaurant confirms them', async () => {
+  const restaurant = await aRestaurant(db)
+  await ask(`insert into mesas (local_id) select $1::text::uuid from generate_series(1, 10)`, restaurant)
+  const free = async () => {
+    const given = { p_local_id: restaurant, p_fecha: inDays(7), p_hora: '21:00' }
+    return (await callFunction<{ libres: number }>(db, nobody, 'get_public_mesas_libres', given)).libres
+  }
+  for (let i = 0; i < 9; i++) await send(booking(restaurant, { telefono_cliente: `600 ${i}` }))
+  expect(await free()).toBe(7)
+  await send(booking(restaurant), '10.0.0.2')
+  expect(await free()).toBe(6)
+  await ask(`update reservas set estado = 'confirmada' where local_id = $1::text::uuid`, restaurant)
+  expect(await free()).toBe(0)
+})
+
 test('guests at their table are there for the next hour', async () => {
   const restaurant = await aRestaurant(db)
   await ask(`insert into mesas (local_id, estado) values ($1::text::uuid, 'ocupada')`, restaurant)

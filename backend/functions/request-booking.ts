@@ -42,6 +42,7 @@ const requestBooking: HttpFunction = async (body, caller, { db }) => {
       throw new RequestError(409, 'slot_gone', 'Esa hora ya no está disponible. Elige otra, por favor.')
     await countBooking(query, asked, caller.address ?? '')
     await store(query, asked)
+    await noteVisitor(query, asked, caller.address ?? '')
   }, turnOf(caller))
   return {}
 }
@@ -130,4 +131,16 @@ async function store(query: Query, asked: Asked) {
       'already_answered',
       'El restaurante ya ha atendido tu solicitud anterior. Para cambiarla, llámale por teléfono.',
     )
+}
+
+/** An address is kept no longer than it says something. */
+async function noteVisitor(query: Query, { id }: Asked, address: string) {
+  await query(
+    `delete from private.booking_visitors v using public.reservas b
+     where b.id = v.booking and b.fecha < current_date - 1`,
+  )
+  await query(
+    `insert into private.booking_visitors (booking, visitor) values ($1::text::uuid, $2) on conflict do nothing`,
+    [id, address],
+  )
 }

@@ -20,6 +20,7 @@ create table public.pending_table_payments (
   pago_id uuid references public.pagos on delete set null,
   preguntar_el timestamptz default now(),
   pedido jsonb,
+  visitante text,
   motivo text,
   avisado boolean not null default false,
   devuelto numeric not null default 0
@@ -31,6 +32,7 @@ comment on column public.pending_table_payments.cliente_id is 'The member of the
 comment on column public.pending_table_payments.cobro is 'The payment to register, as the functions that charge tables take it.';
 comment on column public.pending_table_payments.pedido is
   'The order from the web page that is made once it is paid, in the columns of `comandas`. It has no table to charge.';
+comment on column public.pending_table_payments.visitante is 'From where that order came.';
 comment on column public.pending_table_payments.motivo is 'Why that order was not made, in words for its customer.';
 comment on column public.pending_table_payments.avisado is 'That customer has had the mail about it.';
 comment on column public.pending_table_payments.devuelto is 'What has gone back of it: an order may be changed before it is cancelled.';

@@ -26,7 +26,16 @@ create function private.minutes_of(hora text) returns integer language sql immut
   select case when hora ~ '^\d\d?:\d\d' then split_part(hora, ':', 1)::int * 60 + left(split_part(hora, ':', 2), 2)::int end
 $$;
 
-/** About how many tables are free then: each booking counts as one table, whatever its party. */
+create table private.booking_visitors (
+  booking uuid primary key references public.reservas on delete cascade,
+  visitor text not null
+);
+comment on table private.booking_visitors is 'From where guests have asked for a table, until its day is over.';
+
+/**
+ * About how many tables are free then: each booking counts as one table, whatever its party. Of what one visitor asks for and
+ * nobody has confirmed only the first three count: nobody fills an evening alone.
+ */
 create function public.get_public_mesas_libres(p_local_id uuid, p_fecha date, p_hora text)
   returns table (total integer, libres integer)
   language sql stable security definer set search_path = '' as $$
@@ -42,9 +51,12 @@ create function public.get_public_mesas_libres(p_local_id uuid, p_fecha date, p_
     where m.local_id = p_local_id and coalesce(m.forma, '') not like 'wall%'
       and s.es_virtual is not true
   ), booked as (
-    select count(*)::int as tables from public.reservas b, restaurant r
-    where b.local_id = r.id and b.fecha = p_fecha and b.estado in ('pendiente', 'confirmada')
-      and abs(private.minutes_of(b.hora) - private.minutes_of(p_hora)) < r.minutes
+    select count(*)::int as tables from (
+      select b.estado, row_number() over (partition by b.estado, coalesce(v.visitor, b.id::text)) as nth
+      from restaurant r join public.reservas b on b.local_id = r.id left join private.booking_visitors v on v.booking = b.id
+      where b.fecha = p_fecha and b.estado in ('pendiente', 'confirmada')
+        and abs(private.minutes_of(b.hora) - private.minutes_of(p_hora)) < r.minutes) around
+    where estado = 'confirmada' or nth <= 3
   )
   select known.total, greatest(0, known.total - booked.tables
     -- who sits there now is still there within the hour

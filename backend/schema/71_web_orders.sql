@@ -1,16 +1,30 @@
 -- Orders from the restaurant's web page. They wait under their checkout until the card has paid them, and are orders that are
 -- taken along from then on.
 
+/**
+ * Whether a visitor may place another order. Those that wait for their payment count for some minutes and against nobody else: a
+ * whole town may reach us through one address of its network, and nobody closes a restaurant's shop.
+ */
+create function private.may_order(restaurant uuid, visitor text) returns boolean
+  language plpgsql set search_path = '' as $$
+begin
+  -- orders at the same moment wait for each other, or all of them would pass
+  perform pg_advisory_xact_lock(hashtext('web order ' || restaurant || ' ' || visitor));
+  return (select count(*) < 20 from public.pending_table_payments
+    where pedido is not null and pago_id is null and creado_el > now() - interval '10 minutes'
+      and estado in ('pendiente', 'caducado') and local_id = restaurant and visitante = visitor);
+end $$;
+
 /** Notes an order before the card provider hears of it, once under its id. It costs what its lines and its data say. */
-create function private.note_web_order(checkout_id uuid, restaurant uuid, wanted jsonb)
+create function private.note_web_order(checkout_id uuid, restaurant uuid, visitor text, wanted jsonb)
   returns public.pending_table_payments language plpgsql set search_path = '' as $$
 declare
   placed public.comandas := jsonb_populate_record(null::public.comandas, wanted || jsonb_build_object('local_id', restaurant));
   checkout public.pending_table_payments;
 begin
   perform private.check_lines(placed.items);
-  insert into public.pending_table_payments (id, local_id, cliente_id, importe, cobro, pedido)
-  values (checkout_id, restaurant, placed.cliente_id, private.total_of_order(placed), '{}', wanted)
+  insert into public.pending_table_payments (id, local_id, cliente_id, importe, cobro, pedido, visitante)
+  values (checkout_id, restaurant, placed.cliente_id, private.total_of_order(placed), '{}', wanted, visitor)
   on conflict (id) do nothing;
   select * into checkout from public.pending_table_payments where id = checkout_id and pedido is not null;
   return checkout;
@@ -154,6 +168,6 @@ end $$;
 
 /** What guests have typed for an order that was never made is nobody's any more after a day. What became of its money stays. */
 create function private.forget_unmade_orders() returns void language sql set search_path = '' as $$
-  update public.pending_table_payments set pedido = null, cliente_id = null
+  update public.pending_table_payments set pedido = null, cliente_id = null, visitante = null
   where pedido is not null and pago_id is null and preguntar_el is null and creado_el < now() - interval '1 day'
 $$;

@@ -3,7 +3,7 @@ import {
   type DeliveryZone,
   distanceKm,
   findZoneForDistance,
-  type Point,
+  type Place,
   pointOf,
 } from '../../domain/delivery.ts'
 import { guestLine } from '../../domain/guest-lines.ts'
@@ -53,8 +53,8 @@ export interface AskedOrder {
   cp: string
   piso: string
   notas_reparto: string
-  /** Where the map has the address. */
-  punto: Point | null
+  /** The chosen address, by its id at the maps service. */
+  lugar: string | null
   return_url: string
 }
 
@@ -97,7 +97,7 @@ export function readOrder(body: Record<string, unknown>): AskedOrder {
     read.items.every(
       line => isId(line?.producto_id) && Number.isInteger(line.cantidad) && line.cantidad > 0,
     ) &&
-    (!read.punto || (Number.isFinite(read.punto.lat) && Number.isFinite(read.punto.lng))) &&
+    (!read.lugar || (typeof read.lugar === 'string' && read.lugar.length <= 300)) &&
     (!read.hora || /^([01]\d|2[0-3]):[0-5]\d$/.test(read.hora)) &&
     (!read.fecha || new Date(read.fecha).toJSON()?.slice(0, 10) === read.fecha) &&
     URL.canParse(read.return_url)
@@ -109,12 +109,19 @@ export function readOrder(body: Record<string, unknown>): AskedOrder {
   return { ...read, email: emailOf(read.email) }
 }
 
+interface Known {
+  /** Whoever is signed in to the club. */
+  member: Member | null
+  /** What the maps service says of the chosen address. */
+  place: Place | null
+  takesTrialCards: boolean
+}
+
 /** The order as the restaurant gets it, or a refusal in words for the guest. */
 export async function workOut(
   query: Query,
   asked: AskedOrder,
-  member: Member | null,
-  takesTrialCards: boolean,
+  { member, place, takesTrialCards }: Known,
 ): Promise<WebOrder> {
   const rules = await readRules(query, asked.local_id)
   if (!rules) throw refused('Este restaurante ya no acepta pedidos.')
@@ -153,7 +160,7 @@ export async function workOut(
       ...timeOf(rules, asked),
       ...(points > 0 && { puntos_consumidos: points }),
       ...(cashback > 0 && { cashback_consumido: cashback }),
-      ...(asked.tipo === 'Domicilio' && (await deliveryOf(query, rules, asked, products))),
+      ...(asked.tipo === 'Domicilio' && (await deliveryOf(query, rules, asked, place, products))),
     },
   }
 }
@@ -216,15 +223,20 @@ interface DeliveryConfig {
 async function deliveryOf(
   query: Query,
   rules: WebRules,
-  { local_id, direccion, cp, piso, notas_reparto, punto }: AskedOrder,
+  asked: AskedOrder,
+  place: Place | null,
   products: number,
 ): Promise<CustomerBag> {
-  if (!direccion) throw refused('Falta la dirección de entrega')
+  const { local_id, cp, piso, notas_reparto } = asked
   const [config] = await query<DeliveryConfig>('select * from public.get_delivery_config($1::text::uuid)', [
     local_id,
   ])
   const from = config && pointOf(config)
-  const km = from && punto ? distanceKm(from, punto) : null
+  // it goes where the fee was worked out for, whatever else the page says
+  const direccion = from ? place?.formatted : asked.direccion
+  if (!direccion)
+    throw refused(from ? 'Elige una dirección del desplegable de Google' : 'Falta la dirección de entrega')
+  const km = from && place ? distanceKm(from, place) : null
   const zone = findZoneForDistance(km, config?.zonas)
   if (from && !zone)
     throw refused('Lo sentimos, no llegamos a esa dirección. Prueba "Para Llevar" en su lugar.')
@@ -243,10 +255,10 @@ async function deliveryOf(
     ...(piso && { piso }),
     ...(notas_reparto && { notas_reparto }),
     ...(zone &&
-      punto &&
+      place &&
       km !== null && {
-        direccion_lat: punto.lat,
-        direccion_lng: punto.lng,
+        direccion_lat: place.lat,
+        direccion_lng: place.lng,
         direccion_formato: direccion,
         direccion_km: Math.round(km * 1000) / 1000,
         zona_reparto: zone.id,

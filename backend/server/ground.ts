@@ -7,6 +7,7 @@ import type { CardCheckouts } from '../outside/card-checkouts.ts'
 import type { CardPayments } from '../outside/card-payments.ts'
 import type { CardDesk } from '../outside/card-terminal-desk.ts'
 import type { Mailer } from '../outside/mail.ts'
+import type { Maps } from '../outside/maps.ts'
 import type { Caller, Database } from './database/index.ts'
 import type { Settings } from './settings.ts'
 import type { Tokens } from './tokens.ts'
@@ -21,6 +22,7 @@ export interface Ground {
   payments: CardPayments
   checkouts: CardCheckouts
   ai: Ai
+  maps: Maps
 }
 
 const callers = new WeakMap<FastifyRequest, Promise<Caller>>()

@@ -8,6 +8,7 @@ import { openCardPayments } from '../outside/card-payments.ts'
 import { openCardTerminal } from '../outside/card-terminal.ts'
 import { openCardDesk } from '../outside/card-terminal-desk.ts'
 import { openMailer } from '../outside/mail.ts'
+import { openMaps } from '../outside/maps.ts'
 import trialPrinters from '../outside/printer.ts'
 import campaignLinks from './campaign-links.ts'
 import cardNotices from './card-notices.ts'
@@ -46,7 +47,11 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const mail = openMailer(settings)
   const checkouts = followCheckouts(db, payments, mail)
   const campaigns = sendCampaigns(db, mail, settings)
-  const outside = { mail, campaigns, cards, payments, checkouts, ai: openAi(settings, db) }
+  const outside = {
+    ...{ mail, campaigns, cards, payments, checkouts },
+    ai: openAi(settings, db),
+    maps: openMaps(settings),
+  }
   const ground: Ground = { settings, db, tokens: await openTokens(db), ...outside }
   const app: FastifyInstance = fastify({
     bodyLimit: longestBody,

@@ -40,8 +40,9 @@ export interface Settings {
    */
   stripeUrl: string | null
   /**
-   * MAPS_BROWSER_KEY: our key at the maps service, with which pages find streets while somebody types; anybody can read it,
-   * so limit it there to the site's address. Without it some trial streets stand beside the trial printers.
+   * MAPS_BROWSER_KEY: our key at the maps service, with which pages find streets while somebody types, and the service asks
+   * where a chosen one lies; anybody can read it, so limit it there to the site's address (SITE_URL), and to maps and places.
+   * Without it some trial streets stand beside the trial printers.
    */
   mapsBrowserKey: string | null
   /**

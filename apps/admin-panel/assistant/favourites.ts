@@ -1,6 +1,6 @@
 /** The dishes that the assistant likes to recommend: chosen ones first, the others by their name. */
 import { html } from 'lit-html'
-import { fold } from '../../shared/fold.ts'
+import { fold } from '../../../domain/fold.ts'
 import { change, searchField } from '../../shared/kit/index.ts'
 import { products } from '../catalogue.ts'
 import { form } from './settings.ts'

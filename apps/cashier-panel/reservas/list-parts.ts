@@ -1,7 +1,7 @@
 /** What the lists of bookings have in common. */
 import { html, nothing } from 'lit-html'
+import { fold } from '../../../domain/fold.ts'
 import { isInPhone } from '../../shared/customer-search.ts'
-import { fold } from '../../shared/fold.ts'
 import { icon } from '../../shared/icon.ts'
 import type { Booking } from './data.ts'
 import { page } from './state.ts'

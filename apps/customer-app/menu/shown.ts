@@ -1,6 +1,7 @@
 /** What of the menu is shown, and where: the categories with their dishes, and which of them a search finds. */
+
+import { fold } from '../../../domain/fold.ts'
 import { groupBy } from '../../../domain/group-by.ts'
-import { fold } from '../../shared/fold.ts'
 import type { Category, Product } from '../state.ts'
 
 export interface ShownCategory {

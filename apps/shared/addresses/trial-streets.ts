@@ -1,53 +1,13 @@
-/** Stands in for the maps service where there is none: some streets around the demo restaurant, and one too far away. */
+/** Stands in for the maps service on pages, where there is none. */
 import { html, nothing, render } from 'lit-html'
-import { fold } from '../fold.ts'
+import { findTrialPlaces, type TrialPlace } from '../../../domain/trial-streets.ts'
 import { icon } from '../icon.ts'
 import type { MapsService } from './maps-service.ts'
-
-const streets: [street: string, town: string, lat: number, lng: number][] = [
-  ['Calle Ancha', '11540 Sanlúcar de Barrameda', 36.7787, -6.3536],
-  ['Plaza del Cabildo', '11540 Sanlúcar de Barrameda', 36.7796, -6.3541],
-  ['Calle San Juan', '11540 Sanlúcar de Barrameda', 36.7779, -6.3553],
-  ['Calle Banda de la Playa', '11540 Sanlúcar de Barrameda', 36.7817, -6.3527],
-  ['Avenida de la Calzada', '11540 Sanlúcar de Barrameda', 36.7831, -6.3585],
-  ['Avenida de Bajo de Guía', '11540 Sanlúcar de Barrameda', 36.7903, -6.3449],
-  ['Calle El Palomar', '11540 Sanlúcar de Barrameda', 36.7712, -6.3668],
-  ['Camino de La Jara', '11540 Sanlúcar de Barrameda', 36.7683, -6.3952],
-  ['Avenida de Huelva', '11540 Sanlúcar de Barrameda', 36.7641, -6.3302],
-  ['Calle Isaac Peral', '11550 Chipiona', 36.7372, -6.4368],
-]
-
-const mostOffered = 5
-
-interface Found {
-  formattedAddress: string
-  displayName: string
-  location: { lat: number; lng: number }
-  id: string
-}
-
-/** "ancha 5": the number goes into the address, and some metres along the street. */
-function find(text: string): Found[] {
-  const [, name, number = ''] = /^(\D*)(\d*)/.exec(text) ?? []
-  const words = fold(name)
-    .split(/[\s,]+/)
-    .filter(Boolean)
-  if (!words.length) return []
-  return streets
-    .filter(([street, town]) => words.every(word => fold(`${street} ${town}`).includes(word)))
-    .slice(0, mostOffered)
-    .map(([street, town, lat, lng]) => ({
-      formattedAddress: [street, number, town].filter(Boolean).join(', '),
-      displayName: [street, number].filter(Boolean).join(', '),
-      location: { lat, lng: lng + Math.min(Number(number), 200) * 0.00001 },
-      id: `prueba-${fold(street).replaceAll(' ', '-')}-${number || 0}`,
-    }))
-}
 
 /** A field with its list below. Enter takes the first street, Escape closes the list. */
 class TrialPlaceElement extends HTMLElement {
   private text = ''
-  private offered: Found[] = []
+  private offered: TrialPlace[] = []
   private isOpen = false
   placeholder = ''
 
@@ -73,7 +33,7 @@ class TrialPlaceElement extends HTMLElement {
 
   private type(text: string) {
     this.text = text
-    this.offered = find(text)
+    this.offered = findTrialPlaces(text)
     this.isOpen = text.trim().length > 1
     this.draw()
   }
@@ -85,7 +45,7 @@ class TrialPlaceElement extends HTMLElement {
     this.draw()
   }
 
-  private choose(place: Found) {
+  private choose(place: TrialPlace) {
     this.value = place.formattedAddress
     this.dispatchEvent(Object.assign(new Event('gmp-select'), { place }))
   }
@@ -144,7 +104,7 @@ export const trialStreets: MapsService = {
       { address }: { address: string },
       answer: Parameters<InstanceType<MapsService['Geocoder']>['geocode']>[1],
     ) {
-      const [place] = find(address)
+      const [place] = findTrialPlaces(address)
       if (!place) return answer([], 'ZERO_RESULTS')
       const { formattedAddress: formatted_address, location, id: place_id } = place
       answer([{ formatted_address, geometry: { location }, place_id }], 'OK')

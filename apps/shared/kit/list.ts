@@ -1,9 +1,9 @@
 /** A list of rows from the backend: read, searched, put in order, and shown a page at a time. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { fold } from '../../../domain/fold.ts'
 import type { Answer } from '../backend/rows.ts'
 import { redraw } from '../draw.ts'
-import { fold } from '../fold.ts'
 import { icon } from '../icon.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 

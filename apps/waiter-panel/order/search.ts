@@ -2,12 +2,12 @@
 
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { fold } from '../../../domain/fold.ts'
 import { unitsByProduct } from '../../shared/dining-room/cart-lines.ts'
 import { picture, priceOf } from '../../shared/dining-room/product-look.ts'
 import type { Product } from '../../shared/dining-room/records.ts'
 import { categoryOf, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
-import { fold } from '../../shared/fold.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { dialogBox, less, more, openLayer } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'

@@ -1,8 +1,8 @@
 /** A document on its way to an expense: chosen, read, reviewed and stored. */
 import type { ExpenseReading } from '../../../../domain/expense-reading.ts'
+import { fold } from '../../../../domain/fold.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
-import { fold } from '../../../shared/fold.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
 import { change, confirmDelete, inBase64, newForm, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'

@@ -1,8 +1,8 @@
 /** Asks for products of the menu: searched by name, in the order of the categories. */
 import { html, nothing } from 'lit-html'
+import { fold } from '../../../../domain/fold.ts'
 import { groupBy } from '../../../../domain/group-by.ts'
 import { redraw } from '../../../shared/draw.ts'
-import { fold } from '../../../shared/fold.ts'
 import { icon } from '../../../shared/icon.ts'
 import { openDialog } from '../../../shared/kit/index.ts'
 import { categories, type Product, products } from '../../catalogue.ts'
