@@ -2236,6 +2236,12 @@ export interface Functions {
     }
     answer: Rows['tickets_fiscales']
   }
+  rpc_enlace_factura: {
+    args: {
+      p_venta_id: string | null
+    }
+    answer: string
+  }
   rpc_entrar_club: {
     args: {
       p_device_id: string | null

@@ -62,7 +62,7 @@ test('the books of a quarter hold each sale and each document once, and add up t
   for (const importe of [0.05, 19.99, 100.01]) await sell(importe)
   const { id, ticket_fiscal_id } = await sell(50)
   await callFunction(service.ground.db, manager, 'crear_factura_cliente', {
-    p_comanda_id: id,
+    p_comanda_id: await callFunction(service.ground.db, manager, 'rpc_enlace_factura', { p_venta_id: id }),
     p_cliente_nif: 'B87654321',
     p_cliente_nombre: 'Eventos Sol',
   })

@@ -39,6 +39,37 @@ grant select on public.facturas_clientes to zantivo_account, zantivo_staff;
 create policy "managers see them" on public.facturas_clientes for select to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
 
+-- ---------------------------------------------------------------- who may ask for one
+
+create table private.invoice_links (
+  link uuid primary key default gen_random_uuid(),
+  sale uuid not null unique
+);
+comment on table private.invoice_links is
+  'What the code on a receipt says: it is known to who has the receipt, or has paid with the own phone, and to nobody else.';
+comment on column private.invoice_links.sale is
+  'A payment, or an order that is taken along. Receipts of earlier versions say the id of a sale itself, or of an order at its table.';
+
+create function private.invoice_link(sale uuid) returns uuid language sql set search_path = '' as $$
+  insert into private.invoice_links as known (sale) values (invoice_link.sale)
+  on conflict (sale) do update set sale = known.sale returning link
+$$;
+
+/** What the till prints on the receipt of a payment, or of an order that is taken along. Null for what has no invoice. */
+create function public.rpc_enlace_factura(p_venta_id uuid) returns uuid
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform access.must_work_for((
+    select local_id from public.pagos where id = p_venta_id
+    union all select local_id from public.comandas where id = p_venta_id), 'Cajero');
+  if exists (select from public.pagos where id = p_venta_id and tipo_pago = 'giftcard') then
+    return null;
+  end if;
+  return private.invoice_link(p_venta_id);
+end $$;
+
+grant execute on function public.rpc_enlace_factura to zantivo_account, zantivo_staff;
+
 -- ---------------------------------------------------------------- what is billed
 
 /** What the restaurant says of itself on an invoice. */
@@ -77,16 +108,14 @@ create function private.standing_invoice(sale uuid) returns public.facturas_clie
   order by creado_el desc limit 1
 $$;
 
-/**
- * The payment for which a receipt's link stands. The link names an order, and means the payment that settled it; of a bill
- * paid in parts every guest has an own ticket, whose link names the payment itself.
- */
+/** The payment for which a receipt's link stands. Of an order it is the one that settled it. */
 create function private.payment_behind(link uuid) returns public.pagos
   language sql stable set search_path = '' as $$
-  select * from public.pagos where tipo_pago <> 'giftcard' and id = coalesce((
+  select p.* from private.invoice_links l join public.pagos p on p.id = coalesce((
     select (settled.datos_cliente ->> 'pago_id')::uuid from public.comandas named join public.comandas settled
       on settled.id = coalesce((named.datos_cliente ->> 'consolidada_en_master')::uuid, named.id)
-    where named.id = link), link)
+    where named.id = l.sale), l.sale)
+  where l.link = payment_behind.link and tipo_pago <> 'giftcard'
 $$;
 
 /**

@@ -203,11 +203,11 @@ $$;
 
 /**
  * How a seating ended for a phone that sat there, for a day: "pagada" or "cancelada", null while it goes on. With what this
- * diner has paid and earned, and the tickets of the table. Guests who were moved ("movida") get the token of the table where
+ * diner has paid and earned, and the tickets: the own ones with the link to their invoices, and those of the till. Guests who were moved ("movida") get the token of the table where
  * they sit now. Nothing at all when nothing was left to end: they had not ordered.
  */
 create function public.rpc_despedida(p_sesion_id uuid, p_device_id text) returns jsonb
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql security definer set search_path = '' as $$
 declare
   diner public.comensales;
   seating public.mesa_sesiones;
@@ -244,14 +244,15 @@ begin
       'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
         when exists (select from paid) then 'pagada' else 'cancelada' end,
       'pagado', coalesce(sum(importe) filter (where mine), 0),
-      -- with the id comes the right to an invoice: what somebody else paid with the own phone is left without
       'tickets', coalesce(jsonb_agg(jsonb_build_object(
-        'id', case when mine or not paid.datos_cliente ? 'comensal_id' then paid.id end,
+        'factura', case when mine then private.invoice_link(paid.id) end,
         'numero_ticket', paid.numero_ticket, 'importe', importe, 'items', paid.items, 'metodo_pago', paid.metodo_pago,
         'creado_el', paid.creado_el, 'mio', coalesce(mine, false), 'tipo_pago', tipo_pago,
         'fiscal', case when t.id is not null then jsonb_build_object('base_imponible', t.base_imponible,
           'cuota_iva', t.cuota_iva, 'iva_desglose', t.iva_desglose, 'qr_contenido', t.qr_contenido) end)
-        order by paid.creado_el) filter (where paid.numero_ticket is not null), '[]'),
+        order by paid.creado_el)
+        -- what somebody else has paid with the own phone is nobody's business
+        filter (where paid.numero_ticket is not null and (mine or not paid.datos_cliente ? 'comensal_id')), '[]'),
       'vendedor', private.issuer(restaurant, private.tax_rate(restaurant)),
       'ganado', (select jsonb_build_object('puntos', sum(e.points), 'cashback', sum(e.cashback),
           'total_puntos', max(c.puntos))

@@ -174,8 +174,11 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_sesion_id') return some('mesa_sesiones', `estado = 'activa'`)
   if (name === 'p_mesa_destino') return freeTable.id
   if (name === 'p_comandas') return `{${await some('comandas', 'mesa_id is not null and not pagado')}}`
+  if (name === 'p_venta_id') return some('pagos')
   if (name === 'p_comanda_id' && called.includes('factura'))
-    return some('comandas', `datos_cliente ? 'pago_id' and estado = 'pagada'`)
+    return one(
+      `select private.invoice_link(id)::text as id from public.pagos where local_id = $1::text::uuid limit 1`,
+    )
   if (name === 'p_comanda_id')
     return one(`update public.comandas set impresa = false
       where id = (select id from public.comandas where local_id = $1::text::uuid and estado = 'en_cocina' limit 1)
@@ -365,6 +368,7 @@ describe.each([
       'rpc_cobrar_parte',
       'rpc_dividir_cuenta',
       'rpc_emitir_ticket_fiscal',
+      'rpc_enlace_factura',
       'rpc_registrar_pago',
       'rpc_tomar_impresion',
       'rpc_anotar_impresion',

@@ -57,12 +57,20 @@ async function payAll(table: string, percentOff = 0) {
   })
 }
 
-const behind = (link: string | null) =>
+/** As the till prints it on the receipt. */
+const linkOf = (sale: string | null) => call('rpc_enlace_factura', { p_venta_id: sale })
+const behindLink = (link: string | null) =>
   call('get_comanda_para_factura', { p_comanda_id: link }, nobody) as Promise<BehindLink>
-const ask = (link: string | null, name = 'Empresa Ñ, S.L.', email = '') =>
+const behind = async (sale: string | null) => behindLink(await linkOf(sale))
+const ask = async (sale: string | null, name = 'Empresa Ñ, S.L.', email = '') =>
   call(
     'crear_factura_cliente',
-    { p_comanda_id: link, p_cliente_nif: ' B87654321 ', p_cliente_nombre: name, p_cliente_email: email },
+    {
+      p_comanda_id: await linkOf(sale),
+      p_cliente_nif: ' B87654321 ',
+      p_cliente_nombre: name,
+      p_cliente_email: email,
+    },
     nobody,
   )
 const takeBack = (payment: { ticket_fiscal_id: string | null }) =>
@@ -197,5 +205,12 @@ test('a restaurant without a tax id issues none, and nobody gets one without say
   await expect(ask(comanda_id, 'Ana', 'ana@casa.es, eva@casa.es')).rejects.toThrow('El email no es correcto')
   await sql('update locales set nif_fiscal = null where id = $here')
   await expect(ask(comanda_id)).rejects.toThrow('le falta su NIF')
-  expect(await behind(randomUUID())).toBeNull()
+})
+
+test('only the receipt leads to the invoice, not an id that cooks and other phones read', async () => {
+  const { id, comanda_id } = await payAll(await aTable(11))
+  for (const known of [id, comanda_id, randomUUID()]) expect(await behindLink(known)).toBeNull()
+  expect(await behind(id)).toMatchObject({ comanda: { total: 11 } })
+  const cook = await staff(db, restaurant, 'Cocina')
+  await expect(call('rpc_enlace_factura', { p_venta_id: comanda_id }, cook)).rejects.toThrow('permiso')
 })

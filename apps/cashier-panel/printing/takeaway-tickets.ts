@@ -29,7 +29,7 @@ const receiptOf = async (sale: TakeawaySale) =>
       head: letterheadOf(restaurant),
       money: currency(),
       logo: await prepareLogoRaster(restaurant.logoUrl),
-      invoiceAddress: sale.id && invoiceAddressOf(sale.id),
+      invoiceAddress: await invoiceAddressOf(sale.id),
     },
     new Date(serviceTime()),
   )

@@ -15,7 +15,8 @@ export interface Farewell {
   estado: 'pagada' | 'cancelada' | null
   /** With this phone. */
   pagado: number
-  tickets: (PaidTicket & { id: string | null; mio: boolean })[]
+  /** Those paid with this phone, and those of the till. `factura` leads to the invoice, for who has paid. */
+  tickets: (PaidTicket & { factura: string | null; mio: boolean })[]
   vendedor: Issuer
   /** Of a club member who paid. */
   ganado: { puntos: number; cashback: number; total_puntos: number } | null

@@ -52,7 +52,7 @@ function earned(won: Farewell['ganado']) {
 /** The own ones; who has paid nothing with this phone gets those of the till. */
 function tickets({ tickets, vendedor }: Farewell) {
   const own = tickets.filter(({ mio }) => mio)
-  const offered = own.length ? own : tickets.filter(({ id }) => id)
+  const offered = own.length ? own : tickets
   return offered.map(ticket => {
     const download = () =>
       once(ticket, async () => {
@@ -69,9 +69,20 @@ function tickets({ tickets, vendedor }: Farewell) {
       <button class="btn btn-primary btn-lg" @click=${download}>
         ${busyLabel(ticket, html`${icon('download')}Descargar Ticket`, 'Preparando...')}
       </button>
-      <a class="btn btn-soft btn-primary btn-lg" href="../factura/?id=${ticket.id}" target="_blank">${icon('receipt_long')}Solicitar Factura</a>`
+      ${invoiceButton(ticket)}`
   })
 }
+
+const toInvoice = html`${icon('receipt_long')}Solicitar Factura`
+
+/** The invoice is for who has paid: at the till, that is who has the receipt. */
+const invoiceButton = ({ factura }: Farewell['tickets'][number]) =>
+  factura
+    ? html`<a class="btn btn-soft btn-primary btn-lg" href="../factura/?id=${factura}" target="_blank">${toInvoice}</a>`
+    : html`<button
+        class="btn btn-soft btn-primary btn-lg"
+        @click=${() => showToast('Pide la factura con el código QR de tu ticket de caja.', 'info', 6000)}
+      >${toInvoice}</button>`
 
 /** To the page without a table: the next visit begins with its code. */
 const leave = () => location.replace(location.pathname)

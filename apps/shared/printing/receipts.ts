@@ -19,10 +19,10 @@ import { openPaper, printOnPaper } from './paper.ts'
  */
 export async function receiptOf(receipt: Receipt, paidAt = new Date(serviceTime()), money = currency()) {
   const { payment } = receipt
-  const billed = payment && billedAs(payment)
-  const [logo, issued] = await Promise.all([
+  const [logo, issued, invoiceAddress] = await Promise.all([
     prepareLogoRaster(restaurant.logoUrl),
     isProforma(receipt) ? null : fiscalTicket(payment?.ticket_fiscal_id),
+    invoiceAddressOf(payment?.id ?? payment?.comanda_id),
   ])
   return receiptTicket(
     receipt,
@@ -31,20 +31,24 @@ export async function receiptOf(receipt: Receipt, paidAt = new Date(serviceTime(
       money,
       logo,
       issued,
-      invoiceAddress: billed ? invoiceAddressOf(billed) : undefined,
+      invoiceAddress,
     },
     paidAt,
   )
 }
 
-/** Where the customer of an order asks for an invoice. */
-export const invoiceAddressOf = (order: string) => `${location.origin}/factura/?id=${order}`
+/**
+ * Where the customer of a payment, or of an order that is taken along, asks for the invoice. Without an answer the receipt goes
+ * without it: the customer is waiting.
+ */
+export async function invoiceAddressOf(sale: string | null | undefined) {
+  if (!sale) return
+  const { data, error } = await backendClient.rpc('rpc_enlace_factura', { p_venta_id: sale })
+  if (error) console.error('[PRINT] No se ha podido leer el enlace de la factura:', error.message)
+  return data ? `${location.origin}/factura/?id=${data}` : undefined
+}
 
-/** Of a bill paid in parts every guest has an own ticket: not the order stands for it, but its payment. */
-const billedAs = ({ id, tipo_pago, comanda_id }: NonNullable<Receipt['payment']>) =>
-  tipo_pago?.startsWith('parcial_') ? id : comanda_id
-
-/** Without an answer the receipt goes without the tax agency's part: the customer is waiting. */
+/** Without an answer the receipt goes without the tax agency's part. */
 async function fiscalTicket(id: string | null | undefined) {
   if (!id) return null
   const { data, error } = await backendClient.from('tickets_fiscales').select().eq('id', id).maybeSingle()
