@@ -1,5 +1,6 @@
 /** Ready mails for a restaurant's customers, as markup that every mail program shows. */
 import { asMarkup } from './campaigns.ts'
+import { plainName } from './plain-name.ts'
 
 export interface Sender {
   id: string
@@ -19,12 +20,14 @@ const booking = ({ id }: Sender) => `/reservar/?local=${id}`
 const takeaway = ({ id }: Sender) => `/llevar/?local=${id}`
 const delivery = ({ id }: Sender) => `/domicilio/?local=${id}`
 
-const logo = ({ nombre, logo_url }: Sender, look: string) =>
-  `<img src="${asMarkup(logo_url ?? '')}" alt="${asMarkup(nombre)}" style="${look}">`
+const nameOf = ({ nombre }: Sender) => asMarkup(plainName(nombre))
+
+const logo = (sender: Sender, look: string) =>
+  `<img src="${asMarkup(sender.logo_url ?? '')}" alt="${nameOf(sender)}" style="${look}">`
 
 /** The restaurant in a dark band. */
 const darkHead = (sender: Sender) => {
-  const name = asMarkup(sender.nombre)
+  const name = nameOf(sender)
   return `<div style="${width};${font};background:#111827;border-radius:16px 16px 0 0;padding:24px;text-align:center;color:#ffffff">
 ${sender.logo_url ? logo(sender, 'height:50px') : `<b style="font-size:22px">${name}</b>`}
 <div style="margin-top:8px;font-size:12px;color:#9ca3af">${name}</div>
@@ -100,7 +103,7 @@ ${title('¡Tienes un postre gratis!', '#b45309')}
         '#ffffff',
         `<h2 style="margin:0 0 12px">Hola, {{nombre}}</h2>
 <p>Escribe aquí tu mensaje personalizado...</p>
-<p>Un saludo,<br><b>${asMarkup(sender.nombre)}</b></p>`,
+<p>Un saludo,<br><b>${nameOf(sender)}</b></p>`,
         'left',
       ),
   },
@@ -108,8 +111,8 @@ ${title('¡Tienes un postre gratis!', '#b45309')}
 
 /** What an AI has written, between the restaurant's head and the ways to come back to it. */
 export function framed(message: string, sender: Sender, picture = '') {
-  const { nombre, logo_url, direccion, telefono } = sender
-  const name = asMarkup(nombre)
+  const { logo_url, direccion, telefono } = sender
+  const name = nameOf(sender)
   const way = (address: string, words: string, colour: string) =>
     `<a href="${address}" style="display:inline-block;margin:4px;padding:12px 16px;border-radius:10px;background:${colour};color:#ffffff;text-decoration:none;font-weight:bold;font-size:14px">${words}</a>`
   return `<div style="${width};${font};background:#ffffff;padding:24px;text-align:center;border-bottom:1px solid #e5e7eb">

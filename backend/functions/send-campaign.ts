@@ -3,11 +3,11 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { sampleReader } from '../../domain/campaigns.ts'
 import { mailTo } from '../outside/campaign-mails.ts'
 import { cleanMail } from '../outside/clean-markup.ts'
-import { plainName } from '../outside/mail.ts'
-import type { Caller } from '../server/database/index.ts'
+import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 import type { Ground } from '../server/ground.ts'
+import { sendForRestaurant } from '../server/restaurant-mails.ts'
 import { emailOf } from '../server/sign-in/requests.ts'
 
 interface Launch {
@@ -43,7 +43,7 @@ const patience = 15_000
 async function launch(
   { campana_id, clave = crypto.randomUUID() }: Launch,
   caller: Caller,
-  { db, campaigns }: Ground,
+  { db, mail, campaigns }: Ground,
 ) {
   await db.as(caller, query =>
     query(
@@ -51,6 +51,7 @@ async function launch(
       [campana_id ?? null],
     ),
   )
+  if (!mail.isKept) await mustBeKnown(db, campana_id, caller)
   await db.withAllRights(query =>
     query('select private.launch_campaign($1::text::uuid, $2::text::uuid)', [campana_id, clave]),
   )
@@ -71,13 +72,26 @@ async function launch(
   }
 }
 
+/** Or all its mails would wait. */
+async function mustBeKnown(db: Database, campaign: string, { claims }: Caller) {
+  const [{ refusal }] = await db.withAllRights(query =>
+    query<{ refusal: string | null }>(
+      `select private.no_own_words(l, $2::text::uuid) as refusal from public.locales l
+       where id = (select local_id from public.campanas where id = $1::text::uuid)`,
+      [campaign, (claims.session as string) ?? null],
+    ),
+  )
+  if (refusal) throw new RequestError(403, 'not_confirmed', refusal)
+}
+
 // ---------------------------------------------------------------- to one address
 
 /** It shows sample codes, which are worth nothing. */
-async function test(asked: Test, caller: Caller, { db, mail, settings }: Ground) {
+async function test(asked: Test, caller: Caller, ground: Ground) {
+  const { db, settings } = ground
   const [place] = await db.as(caller, query =>
-    query<{ nombre: string }>(
-      `select nombre from public.locales where id = $1::text::uuid and id in (select access.managed())`,
+    query<{ id: string }>(
+      `select id from public.locales where id = $1::text::uuid and id in (select access.managed())`,
       [asked.local_id ?? null],
     ),
   )
@@ -90,27 +104,8 @@ async function test(asked: Test, caller: Caller, { db, mail, settings }: Ground)
   const subject = given.startsWith('[PRUEBA]') ? given : `[PRUEBA] ${given}`
   const body = cleanMail(asked.email_html)
   if (!given || !body) throw new RequestError(400, 'empty', 'Escribe asunto y contenido primero')
-  // anybody can open a restaurant, and write to any address from here
-  const [{ may }] = await db.withAllRights(query =>
-    query<{ may: boolean }>(
-      `select private.may_try('campaign test', $1, 30, interval '1 day')
-         and private.may_try('campaign tests', $2, 30, interval '1 day') as may`,
-      [asked.local_id, to],
-    ),
-  )
-  if (!may) throw new RequestError(429, 'too_many', 'Ya se han enviado demasiadas pruebas hoy.')
   const site = settings.siteUrl
-  const sending = {
-    subject,
-    body,
-    reader: sampleReader,
-    restaurant: plainName(place.nombre),
-    wayOut: `${site}/baja`,
-  }
-  await mail.send(mailTo(to, sending, site)).catch(notSent)
-}
-
-function notSent(error: unknown) {
-  console.error('[send-campaign] mail', (error as { responseCode?: number }).responseCode ?? '')
-  throw new RequestError(502, 'not_sent', 'El servidor de correo no lo ha aceptado.')
+  await sendForRestaurant(ground, { restaurant: place.id, kind: 'campaign test', to, caller }, ({ name }) =>
+    mailTo(to, { subject, body, reader: sampleReader, restaurant: name, wayOut: `${site}/baja` }, site),
+  )
 }

@@ -1,10 +1,10 @@
 /** Mails the books of a quarter to the restaurant's accountant, with the documents that belong to them. */
 import { packageName, packQuarter, type Voucher } from '../../domain/quarter-books/package.ts'
-import { plainName } from '../outside/mail.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 import type { Ground } from '../server/ground.ts'
+import { sendForRestaurant } from '../server/restaurant-mails.ts'
 import { booksOf, type Quarter } from './generate-aeat-book.ts'
 
 /** Most mail servers take 25 MB, and a mail writes a file a third longer. */
@@ -16,55 +16,37 @@ const largest = 18 * 1024 * 1024
  * `faltan` counts the documents that could not be added.
  */
 const sendGestorEmail: HttpFunction<Quarter> = async (quarter, caller, ground) => {
-  const { db, mail, settings } = ground
+  const { db, settings } = ground
   const [restaurant] = await db.as(caller, query =>
-    query<{ nombre: string; email: string | null }>(
-      `select nombre, config_servicio ->> 'gestor_email' as email from public.locales
+    query<{ id: string; to: string | null }>(
+      `select id, config_servicio ->> 'gestor_email' as to from public.locales
        where id = $1::text::uuid and id in (select access.managed())`,
       [quarter.local_id ?? null],
     ),
   )
   if (!restaurant) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
-  const { email } = restaurant
-  if (!email) throw new RequestError(400, 'no_address', 'Falta el email del gestor.')
+  const { to } = restaurant
+  if (!to) throw new RequestError(400, 'no_address', 'Falta el email del gestor.')
   if (!settings.mailUrl) return { enviado: false }
-  const [{ may }] = await db.withAllRights(query =>
-    query<{ may: boolean }>(
-      `select private.may_try('closing mail', $1, 10, interval '1 day')
-         and private.may_try('closing mails', lower($2), 60, interval '1 day') as may`,
-      [quarter.local_id ?? null, email],
-    ),
-  )
-  if (!may)
-    throw new RequestError(429, 'too_many', 'Ya se han enviado demasiados correos hoy. Descarga el ZIP.')
   const { anio = 0, trimestre = 0 } = quarter
-  const name = plainName(restaurant.nombre)
-  const faltan = await oneAtATime(async () => {
-    const { content, missing } = await packed(quarter, caller, ground)
-    const sent = mail.send({
-      to: email,
-      subject: `Cierre Q${trimestre} ${anio} de ${name}`,
-      text: `Hola:
+  let faltan = 0
+  await sendForRestaurant(ground, { restaurant: restaurant.id, kind: 'accountant', to, caller }, ({ name }) =>
+    oneAtATime(async () => {
+      const { content, missing } = await packed(quarter, caller, ground)
+      faltan = missing
+      return {
+        subject: `Cierre Q${trimestre} ${anio} de ${name}`,
+        text: `Hola:
 
 Aquí tienes los libros de IVA de ${name} del trimestre ${trimestre} de ${anio}, con los documentos originales.`,
-      attachments: [{ filename: packageName(anio, trimestre), content }],
-    })
-    await sent.catch(notSent)
-    return missing
-  })
+        attachments: [{ filename: packageName(anio, trimestre), content }],
+      }
+    }),
+  )
   return { enviado: true, faltan }
 }
 
 export default sendGestorEmail
-
-function notSent(error: unknown) {
-  console.error('[send-gestor-email] mail', error)
-  throw new RequestError(
-    502,
-    'not_sent',
-    'El servidor de correo no lo ha aceptado. Descarga el ZIP y envíalo tú.',
-  )
-}
 
 async function packed(quarter: Quarter, caller: Caller, ground: Ground) {
   const { sums, vouchers, books } = await booksOf(quarter, caller, ground)

@@ -1,6 +1,7 @@
 /** Sends a guest the link to the invoice that was just issued. */
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import { sendForRestaurant } from '../server/restaurant-mails.ts'
 
 interface Issued {
   numero_factura: string
@@ -12,31 +13,25 @@ interface Issued {
  * Only who has issued the invoice knows its id. Nobody has confirmed the address that it holds: so the mail has no words
  * of the guest or the restaurant in it, and few are sent in a day.
  */
-const sendInvoice: HttpFunction<{ id?: string }> = async ({ id }, _caller, { db, mail, settings }) => {
-  const { email, numero_factura } = await db.withAllRights(async query => {
-    const [issued] = await query<Issued>(
+const sendInvoice: HttpFunction<{ id?: string }> = async ({ id }, caller, ground) => {
+  const { db, settings } = ground
+  const [issued] = await db.withAllRights(query =>
+    query<Issued>(
       `select numero_factura, local_id, cliente_email as email from public.facturas_clientes
        where id = $1::text::uuid and cliente_email <> '' and rectifica_id is null`,
       [id ?? null],
-    )
-    if (!issued) throw new RequestError(404, 'not_found', 'No hay ninguna factura que enviar.')
-    const [{ may }] = await query<{ may: boolean }>(
-      `select private.may_try('invoice mail', $1, 3, interval '1 day')
-         and private.may_try('invoice mails', $2, 300, interval '1 day') as may`,
-      [id ?? null, issued.local_id],
-    )
-    if (!may) throw new RequestError(429, 'too_many', 'Ya se han enviado demasiados correos hoy.')
-    return issued
-  })
-  await mail.send({
-    to: email,
+    ),
+  )
+  if (!issued) throw new RequestError(404, 'not_found', 'No hay ninguna factura que enviar.')
+  const { local_id: restaurant, email: to, numero_factura } = issued
+  await sendForRestaurant(ground, { restaurant, kind: 'invoice', to, caller }, () => ({
     subject: `Tu factura ${numero_factura}`,
     text: `Hola:
 
 Aquí puedes descargar la factura que has pedido con el QR de tu ticket.
 
 ${settings.siteUrl}/factura/?id=${id}`,
-  })
+  }))
   return { enviado: settings.mailUrl !== null }
 }
 

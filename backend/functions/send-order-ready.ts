@@ -1,9 +1,11 @@
 /** Tells the customer of an online order by mail that it is ready. */
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
+import { sendForRestaurant } from '../server/restaurant-mails.ts'
 
 interface Ready {
   id: string
+  local_id: string
   tipo: string
   email: string
   hora: string
@@ -13,14 +15,11 @@ interface Ready {
  * Only those who work with the order can send it, once, and only to the address that the order holds. The mail has
  * no names in it: whoever opens a restaurant or orders there would choose what strangers read.
  */
-const sendOrderReady: HttpFunction<{ comanda_id?: string }> = async (
-  { comanda_id },
-  caller,
-  { db, mail, settings },
-) => {
+const sendOrderReady: HttpFunction<{ comanda_id?: string }> = async ({ comanda_id }, caller, ground) => {
+  const { db, settings } = ground
   const [order] = await db.as(caller, query =>
     query<Ready>(
-      `select o.id, o.tipo, o.datos_cliente ->> 'email' as email,
+      `select o.id, o.local_id, o.tipo, o.datos_cliente ->> 'email' as email,
          to_char(o.creado_el at time zone l.zona_horaria, 'HH24:MI') as hora
        from public.comandas o join public.locales l on l.id = o.local_id
        where o.id = $1::text::uuid and o.estado = 'listo'
@@ -35,22 +34,20 @@ const sendOrderReady: HttpFunction<{ comanda_id?: string }> = async (
     ]),
   )
   if (!isNews) return { enviado: false }
-  await mail
-    .send({
-      to: order.email,
-      subject: 'Tu pedido está listo',
-      text: `Hola:
+  const { local_id: restaurant, email: to } = order
+  await sendForRestaurant(ground, { restaurant, kind: 'order', to, caller }, () => ({
+    subject: 'Tu pedido está listo',
+    text: `Hola:
 
 El pedido que hiciste a las ${order.hora} está listo. ${order.tipo === 'Domicilio' ? 'Sale enseguida hacia tu dirección.' : 'Ya puedes pasar a recogerlo.'}
 
 ¡Que aproveche!`,
-    })
-    .catch(async error => {
-      await db.withAllRights(query =>
-        query('delete from private.told_ready where comanda_id = $1::text::uuid', [order.id]),
-      )
-      throw error
-    })
+  })).catch(async error => {
+    await db.withAllRights(query =>
+      query('delete from private.told_ready where comanda_id = $1::text::uuid', [order.id]),
+    )
+    throw error
+  })
   return { enviado: settings.mailUrl !== null }
 }
 

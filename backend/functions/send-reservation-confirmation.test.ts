@@ -38,9 +38,7 @@ test('a guest hears of a confirmed booking, from its own restaurant only', async
   // there is no mail server: nothing has reached the guest
   expect(await send(booked, cashier)).toEqual({ success: false, email: 'ana@casa.es' })
   expect(sent[0].to).toBe('ana@casa.es')
-  expect(sent[0].text).toContain(
-    'Casa Paca https gana example está reservada para el sábado, 30 de enero a las 21:30',
-  )
+  expect(sent[0].text).toContain('Casa Paca está reservada para el sábado, 30 de enero a las 21:30')
   expect(sent[0].text).toMatch(/\/confirmar-reserva\?token=\w{64}\n/)
 
   expect(await send(await book('confirmada', ''), cashier)).toEqual({ skipped: true })

@@ -114,7 +114,7 @@ test('a mail server that is away gets the mails later, and their codes wait with
   await away.close()
 })
 
-test('a restaurant that has sent all that it may in a day goes on the next one', async () => {
+test('a new restaurant that has sent all that it may in a day goes on the next one', async () => {
   const { ground } = service
   const { db } = ground
   const place = await aRestaurant(db)
@@ -122,8 +122,7 @@ test('a restaurant that has sent all that it may in a day goes on the next one',
   for (const email of ['uno@casa.es', 'dos@casa.es', 'tres@casa.es']) await customer(db, place, email)
   await sql(
     db,
-    `insert into private.mails_of_day select id, (now() at time zone zona_horaria)::date, 1999 from locales
-     where id = $1::text::uuid`,
+    `insert into private.tries (what, who) select 'campaign mail ' || $1, n || '@casa.es' from generate_series(1, 99) n`,
     place,
   )
   void launch(ground, boss, await saved(ground, boss, { local_id: place })).catch(() => {})

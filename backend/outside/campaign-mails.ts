@@ -4,11 +4,12 @@
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import { campaignMail, fillIn, type Sending } from '../../domain/campaigns.ts'
+import { plainName } from '../../domain/plain-name.ts'
 import type { Database } from '../server/database/index.ts'
 import { asTold } from '../server/errors.ts'
 import type { Settings } from '../server/settings.ts'
 import { asPlainText } from './clean-markup.ts'
-import { failureOf, type Mail, type Mailer, plainName } from './mail.ts'
+import { failureOf, type Mail, type Mailer } from './mail.ts'
 
 interface Waiting {
   id: string
@@ -59,7 +60,7 @@ export function sendCampaigns(db: Database, mail: Mailer, settings: Settings) {
     const mails = await db.withAllRights(query =>
       query<Waiting>(
         `select id::text, email, nombre, restaurante, asunto, html, descuento, regalo, salida::text
-         from private.take_campaign_mails(${together})`,
+         from private.take_campaign_mails(${together}, ${!mail.isKept})`,
       ),
     )
     const taken = await Promise.all(mails.map(send))

@@ -23,12 +23,14 @@ export interface Mail {
 export interface Mailer {
   /** Fails within seconds when the mail server does not take the mail. */
   send(mail: Mail): Promise<void>
+  /** There is no mail server: nobody gets them. */
+  isKept?: boolean
 }
 
 export function openMailer({ mailUrl, mailFrom, campaignFrom, dataDir }: Settings): Mailer {
   const senderOf = ({ campaign }: Mail) =>
     campaign ? { name: campaign.from, address: campaignFrom } : mailFrom
-  if (!mailUrl) return { send: mail => keepAsFile(join(dataDir, 'mail'), senderOf(mail), mail) }
+  if (!mailUrl) return { isKept: true, send: mail => keepAsFile(join(dataDir, 'mail'), senderOf(mail), mail) }
   const patience = { connectionTimeout: 5000, greetingTimeout: 5000, socketTimeout: 10_000 }
   const server = createTransport({ url: mailUrl, ...patience })
   return {
@@ -87,13 +89,6 @@ interface SendingError {
   syscall?: string
   timeoutType?: string
 }
-
-/** Anybody may open a restaurant, or join its club: a name comes without what could make a link of it. */
-export const plainName = (name: string | null, otherwise = 'el restaurante') =>
-  (name ?? '')
-    .replace(/[^\p{L}\p{N} &'’-]+/gu, ' ')
-    .trim()
-    .slice(0, 60) || otherwise
 
 function asHtml(text: string) {
   const paragraphs = text.split(/\n{2,}/).map(paragraph => {

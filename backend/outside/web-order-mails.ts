@@ -2,18 +2,19 @@
  * What customers of the web page hear by mail: that their order is there, or that their money comes back. Who never returns from
  * the card page learns it here alone.
  */
+import { plainName } from '../../domain/plain-name.ts'
 import type { Database } from '../server/database/index.ts'
+import { type Signature, sendForRestaurant } from '../server/restaurant-mails.ts'
 import type { CardCheckout } from './card-checkouts.ts'
-import { type Mailer, plainName } from './mail.ts'
+import type { Mailer } from './mail.ts'
 
 interface News {
-  nombre: string
   is_cancelled: boolean
 }
 
 type Told = Pick<
   CardCheckout,
-  'id' | 'estado' | 'importe' | 'to_return' | 'currency' | 'pedido' | 'motivo' | 'numero_ticket'
+  'id' | 'local_id' | 'estado' | 'importe' | 'to_return' | 'currency' | 'pedido' | 'motivo' | 'numero_ticket'
 >
 
 /** Once for each thing that happens. A mail that fails is tried again for a day. */
@@ -21,15 +22,18 @@ export async function tellCustomer(db: Database, mail: Mailer, checkout: Told) {
   const change = <Row>(sql: string) => db.withAllRights(query => query<Row>(sql, [checkout.id]))
   const [news] = await change<News>(
     `update pending_table_payments c set avisado = true
-     from locales l where l.id = c.local_id and c.id = $1::text::uuid and not avisado
+     where c.id = $1::text::uuid and not avisado
        and c.estado not in ('pendiente', 'caducado')
-     returning l.nombre, exists (
+     returning exists (
        select from pagos p join comandas o on o.id = p.comanda_id where p.id = c.pago_id and o.estado = 'cancelada'
      ) as is_cancelled`,
   )
   const to = checkout.pedido?.datos_cliente.email
   try {
-    if (news && to) await mail.send({ to, ...wordsFor(checkout, news) })
+    if (news && to)
+      await sendForRestaurant({ db, mail }, { restaurant: checkout.local_id, kind: 'order', to }, signature =>
+        wordsFor(checkout, news, signature),
+      )
     // money on its way back is followed until it is there
     await change(
       `update pending_table_payments set preguntar_el = null
@@ -44,11 +48,10 @@ export async function tellCustomer(db: Database, mail: Mailer, checkout: Told) {
   }
 }
 
-function wordsFor(checkout: Told, { nombre, is_cancelled }: News) {
+function wordsFor(checkout: Told, { is_cancelled }: News, { name, isKnown }: Signature) {
   const { estado, importe, to_return, currency, pedido, motivo, numero_ticket } = checkout
   const money = (amount: number) =>
     new Intl.NumberFormat('es-ES', { style: 'currency', currency }).format(amount)
-  const restaurant = plainName(nombre)
   const back = to_return
     ? `Te devolvemos ${money(to_return)} a la tarjeta. Según tu banco, tarda unos días en aparecer.`
     : 'No se te ha cobrado nada.'
@@ -57,16 +60,14 @@ function wordsFor(checkout: Told, { nombre, is_cancelled }: News) {
       subject: 'Hemos recibido tu pedido',
       text: `Hola:
 
-Tu pedido en ${restaurant} está pagado (${money(importe)}) y apuntado. ${whenReady(pedido?.datos_cliente.hora_recogida)}
-
-Tu ticket es el ${numero_ticket}.`,
+Tu pedido en ${name} está pagado (${money(importe)}) y apuntado. ${whenReady(pedido?.datos_cliente.hora_recogida)}${isPlainNumber(numero_ticket) ? `\n\nTu ticket es el ${numero_ticket}.` : ''}`,
     }
   if (motivo)
     return {
       subject: 'No hemos podido hacer tu pedido',
       text: `Hola:
 
-Lo sentimos: tu pedido en ${restaurant} no se ha hecho. ${plainReason(motivo)}
+Lo sentimos: tu pedido en ${name} no se ha hecho. ${isKnown ? plainName(motivo, '', 160) : ''}
 
 ${back}`,
     }
@@ -74,14 +75,14 @@ ${back}`,
     subject: is_cancelled ? 'Tu pedido se ha cancelado' : 'Tu pedido ha cambiado',
     text: `Hola:
 
-${is_cancelled ? `El pedido que hiciste en ${restaurant} se ha cancelado.` : `El pedido que hiciste en ${restaurant} cuesta ahora menos.`}
+${is_cancelled ? `El pedido que hiciste en ${name} se ha cancelado.` : `El pedido que hiciste en ${name} cuesta ahora menos.`}
 
 ${back}`,
   }
 }
 
-/** It may name a dish, or hold what the restaurant has written: nothing in it becomes a link. */
-const plainReason = (reason: string) => reason.replace(/[^\p{L}\p{N} «»,;:'’()-]+/gu, ' ').trim()
+/** The restaurant names the series before the year. */
+const isPlainNumber = (ticket: string | null) => /^[\p{L}\d-]{1,6}-\d{4}\/\d+$/u.test(ticket ?? '')
 
 function whenReady(hour?: string | null) {
   if (!hour) return 'Te avisaremos cuando esté listo.'

@@ -119,13 +119,6 @@ create table private.ways_out (
 comment on table private.ways_out is
   'With this token, which stands in every mail, a customer gets no more of them. It outlives the campaign.';
 
-create table private.mails_of_day (
-  local_id uuid not null references public.locales on delete cascade,
-  day date not null,
-  mails integer not null,
-  primary key (local_id, day)
-);
-
 -- ---------------------------------------------------------------- what the page asks
 
 /** How the campaigns of a restaurant went. */

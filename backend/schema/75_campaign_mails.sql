@@ -87,15 +87,6 @@ $$;
 
 -- ---------------------------------------------------------------- one mail after the other
 
-/** Counts a mail of a restaurant. False when it has sent all that it may in a day: the service's sender has a good name to lose. */
-create function private.may_mail(restaurant uuid) returns boolean language sql set search_path = '' as $$
-  with counted as (
-    insert into private.mails_of_day as d
-    select id, (now() at time zone zona_horaria)::date, 1 from public.locales where id = restaurant
-    on conflict (local_id, day) do update set mails = d.mails + 1 where d.mails < 2000 returning 1)
-  select exists (select from counted)
-$$;
-
 /** A code that one customer redeems at the till, until the end of its last day. */
 create function private.campaign_code(prefix text, days integer, code public.tarjetas_regalo) returns text
   language plpgsql set search_path = '' as $$
@@ -122,8 +113,11 @@ create function private.is_still_due(c public.campanas, customer public.clientes
     and (c.reward_producto_id is not null or not c.reward_enabled), false)
 $$;
 
-/** Takes the next mails out of the line. Whoever gets one sends it: nobody else will, not even after a crash. */
-create function private.take_campaign_mails(most integer) returns table (id uuid, email text, nombre text,
+/**
+ * Takes the next mails out of the line. Whoever gets one sends it: nobody else will, not even after a crash. `is_sent` is false where
+ * no mail server is.
+ */
+create function private.take_campaign_mails(most integer, is_sent boolean) returns table (id uuid, email text, nombre text,
     restaurante text, asunto text, html text, descuento text, regalo text, salida uuid)
   language plpgsql set search_path = '' as $$
 #variable_conflict use_column
@@ -150,7 +144,7 @@ begin
         and not private.is_time_for_mails(restaurant) then
       update public.envios_campana set desde = private.next_mail_time(restaurant) where id = mail.id;
       continue;
-    elsif not private.may_mail(c.local_id) then
+    elsif (select refusal from private.ask_to_mail(c.local_id, 'campaign', customer.email, is_sent)) is not null then
       -- all that waits goes on another day
       update public.envios_campana set desde = private.next_mail_time(restaurant)
       where id in (select w.id from public.envios_campana w join public.campanas o on o.id = w.campana_id

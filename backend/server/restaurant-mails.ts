@@ -1,0 +1,57 @@
+/** The one way out for what restaurants write to people; campaigns, which wait in a line, ask the database in the same place. */
+import { plainName } from '../../domain/plain-name.ts'
+import type { Mail } from '../outside/mail.ts'
+import { type Caller, turnOf } from './database/index.ts'
+import { RequestError } from './errors.ts'
+import type { Ground } from './ground.ts'
+
+interface Wish {
+  restaurant: string
+  /** As `private.mail_kind` lists them. */
+  kind: 'order' | 'booking' | 'invoice' | 'campaign test' | 'accountant' | 'invitation'
+  to: string
+  /** Who sends it, where somebody does. */
+  caller?: Caller
+}
+
+/** As `private.ask_to_mail` answers. */
+interface Answer {
+  refusal: string | null
+  instead: string
+  signature: string | null
+}
+
+/** What of a restaurant's words may stand in its mail. */
+export interface Signature {
+  /** The restaurant's name; "el restaurante" as long as nobody has confirmed who it is. */
+  name: string
+  /** Whether other texts of it may stand there too. */
+  isKnown: boolean
+}
+
+/** Fails with a sentence that says what to do when the mail may not go out. */
+export async function sendForRestaurant(
+  { db, mail }: Pick<Ground, 'db' | 'mail'>,
+  { restaurant, kind, to, caller }: Wish,
+  write: (signature: Signature) => Omit<Mail, 'to'> | Promise<Omit<Mail, 'to'>>,
+) {
+  const [{ refusal, instead, signature }] = await db.withAllRights(
+    query =>
+      query<Answer>(
+        'select * from private.ask_to_mail($1::text::uuid, $2, $3, $4::text::boolean, $5::text::uuid)',
+        [restaurant, kind, to, String(!mail.isKept), (caller?.claims.session as string) ?? null],
+      ),
+    caller && turnOf(caller),
+  )
+  const isKnown = signature !== null
+  if (refusal)
+    throw isKnown
+      ? new RequestError(429, 'too_many', `${refusal} ${instead}`)
+      : new RequestError(403, 'not_confirmed', `${refusal} ${instead}`)
+  const words = await write({ name: plainName(signature), isKnown })
+  await mail.send({ to, ...words }).catch(error => {
+    // its words may hold the address
+    console.error(`[correo] ${kind}:`, error.responseCode ?? error.code ?? '')
+    throw new RequestError(502, 'not_sent', `El servidor de correo no lo ha aceptado. ${instead}`)
+  })
+}
