@@ -1822,6 +1822,7 @@ export interface Functions {
       reparto_activo: boolean
       horario_reparto: WeekHours | null
       config_impresoras: PrinterSettings
+      es_demo: boolean
     }[]
   }
   get_public_mesas_libres: {

@@ -39,7 +39,7 @@ interface Circumstances {
   now: Moment
   /** The same in milliseconds. */
   instant: number
-  /** On a trial, restaurants without a key take cards too. */
+  /** There is a trial card page, for the demo alone. */
   takesTrialCards: boolean
 }
 
@@ -58,7 +58,9 @@ export function closureOf(
   if (isPausaActive(pause, instant)) return pause?.motivo || refusals[service].now
 
   const { stripe_key, stripe_enabled } = rules.config_impresoras.integraciones ?? {}
-  const takesCards = stripe_key ? stripe_enabled : takesTrialCards && stripe_enabled !== false
+  const takesCards = stripe_key
+    ? stripe_enabled
+    : takesTrialCards && rules.es_demo && stripe_enabled !== false
   if (!takesCards) return 'Pedidos online temporalmente no disponibles'
   if (!isSwitchedOn(rules, service)) return refusals[service].now
 

@@ -27,6 +27,7 @@ export const taxRate = 10
 
 const settings = {
   nombre: 'Bodega del Puerto',
+  es_demo: true,
   zona_horaria: 'Europe/Madrid',
   logo_url: '/demo/logo.svg',
   color_primario: '#0b6e99',

@@ -14,6 +14,7 @@ import type { WebOrder } from '../server/web-orders.ts'
 
 interface Shop {
   nombre: string
+  es_demo: boolean
   /** The restaurant's own key at the provider. */
   key: string | null
   currency: string
@@ -34,7 +35,7 @@ const createOrderPayment: HttpFunction = async (body, caller, ground) => {
   const known = {
     member: await whoIs(db, caller, asked.local_id),
     place: asked.lugar ? await findPlace(asked.lugar, visitor, ground) : null,
-    takesTrialCards: payments.accountOf(null) !== null,
+    takesTrialCards: payments.accountOf(null, true) !== null,
   }
   const { shop, noted } = await db.withAllRights(async query => {
     const order = await workOut(query, asked, known)
@@ -42,7 +43,7 @@ const createOrderPayment: HttpFunction = async (body, caller, ground) => {
   }, turnOf(caller))
   if (!noted.importe) return answerFor((await checkouts.placeFree(asked.id)) ?? noted, asked, ground)
 
-  const account = payments.accountOf(shop.key)
+  const account = payments.accountOf(shop.key, shop.es_demo)
   if (!account) throw refused('Pedidos online temporalmente no disponibles')
   const { url } = await checkouts
     .open(account, shop.key, {
@@ -98,7 +99,7 @@ async function whoIs(db: Database, caller: Caller, restaurant: string): Promise<
 const readShop = async (query: Query, restaurant: string) =>
   (
     await query<Shop>(
-      `select nombre, coalesce(config_fiscal ->> 'moneda', 'EUR') as currency,
+      `select nombre, es_demo, coalesce(config_fiscal ->> 'moneda', 'EUR') as currency,
          (select value from private.secrets where local_id = l.id and name = 'stripe_key') as key
        from locales l where id = $1::text::uuid`,
       [restaurant],

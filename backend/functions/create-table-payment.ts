@@ -37,6 +37,7 @@ interface Payer {
 }
 
 interface Shop {
+  es_demo: boolean
   /** The restaurant's own key at the provider. */
   key: string | null
   currency: string
@@ -53,7 +54,7 @@ const createTablePayment: HttpFunction = async (body, caller, { db, payments, ch
 
   const { payer, shop } = await whoPays(db, caller, asked.device_id)
   const wanted = payment(payer, asked)
-  const account = shop.is_off ? null : payments.accountOf(shop.key)
+  const account = shop.is_off ? null : payments.accountOf(shop.key, shop.es_demo)
   if (!account && wanted.p_importe > 0)
     throw new RequestError(
       400,
@@ -180,6 +181,7 @@ const whoPays = async (db: Database, caller: Caller, device: string) =>
     await forDiner(db, caller, query =>
       query<{ payer: Payer; shop: Shop }>(
         `select payer, (select jsonb_build_object(
+             'es_demo', es_demo,
              'key', (select value from private.secrets where local_id = l.id and name = 'stripe_key'),
              'currency', coalesce(config_fiscal ->> 'moneda', 'EUR'),
              'is_off', config_impresoras -> 'integraciones' ->> 'stripe_key' <> ''

@@ -1,7 +1,7 @@
 /** A card on the trial terminal, whose guest is played here. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { aDemo, aRestaurant, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { TrialOrder } from '../outside/card-terminal-trial.ts'
 import type { Caller, Database } from '../server/database/index.ts'
@@ -20,7 +20,7 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 beforeEach(async () => {
-  restaurant = await aRestaurant(db)
+  restaurant = await aDemo(db)
   cashier = await staff(db, restaurant, 'Cajero')
   await set({ mypos_enabled: true, mypos_tid: '80', mypos_wallet: '40', mypos_api_user: 'paca' })
   table = (
@@ -188,6 +188,10 @@ test('no card is charged for a bill that is another by now, by others than cashi
     'No tienes permiso',
   )
   await set({ mypos_enabled: true, mypos_tid: '80' })
+  await expect(ask(now)).rejects.toThrow('Terminal no configurado')
+  // nobody pays a real restaurant at the trial terminal
+  await set({ mypos_enabled: true, mypos_tid: '80', mypos_wallet: '40', mypos_api_user: 'paca' })
+  await all('update locales set es_demo = false where id = $1::text::uuid')
   await expect(ask(now)).rejects.toThrow('Terminal no configurado')
   await onTerminal().toEqual([])
   expect(await standing()).toEqual({ cards: null, paid: 0, table: 'ocupada' })

@@ -15,6 +15,7 @@ interface Asked {
 }
 
 interface Shop {
+  es_demo: boolean
   currency: string | null
   card: { mypos_enabled?: boolean; mypos_tid?: string; mypos_wallet?: string; mypos_api_user?: string } | null
   /** It is on the terminal already, which decides about it, whatever the office has set since. */
@@ -31,7 +32,7 @@ const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller
 
   const [shop] = await db.as(caller, query =>
     query<Shop>(
-      `select config_fiscal ->> 'moneda' as currency, config_impresoras -> 'integraciones' as card,
+      `select es_demo, config_fiscal ->> 'moneda' as currency, config_impresoras -> 'integraciones' as card,
          exists (select from cobros_datafono c where c.id = $2::text::uuid and c.local_id = locales.id) as is_there
        from locales where id = (select local_id from mesas where id = $1::text::uuid)
          and id in (select access.restaurants_as('Cajero'))`,
@@ -45,8 +46,9 @@ const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller
     mypos_wallet: storeId = '',
     mypos_api_user: apiUser = '',
   } = shop.card ?? {}
-  if (!shop.is_there && (mypos_enabled !== true || !tid || !storeId || !apiUser))
-    throw new RequestError(400, 'no_terminal', 'Terminal no configurado.')
+  // at the trial terminal nobody pays with money
+  const hasTerminal = mypos_enabled === true && tid && storeId && apiUser && (shop.es_demo || !cards.isTrial)
+  if (!shop.is_there && !hasTerminal) throw new RequestError(400, 'no_terminal', 'Terminal no configurado.')
 
   const charge = await cards.charge(id, payment, { currency: shop.currency || 'EUR', tid, storeId, apiUser })
   return {

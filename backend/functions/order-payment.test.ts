@@ -1,7 +1,7 @@
 /** Guests order on the restaurant's web page and pay on the trial card page, whose part is played here. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { account, aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
+import { account, aDemo, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import type { Service } from '../server/server.ts'
@@ -20,7 +20,7 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 beforeEach(async () => {
-  restaurant = await aRestaurant(db)
+  restaurant = await aDemo(db)
   const week = 'lunes martes miercoles jueves viernes sabado domingo'.split(' ')
   const hours = Object.fromEntries(week.map(day => [day, { inicio: '00:00', fin: '23:59' }]))
   await all(`update locales set nif_fiscal = 'B12345678', horarios = '${JSON.stringify(hours)}',
@@ -118,6 +118,11 @@ test('what is sold out or paused while the guest types the card number is not ch
   expect(await confirm(late)).toMatchObject({ estado: 'devuelto', motivo: '«Croquetas» se ha agotado.' })
   expect(await onCardPage(late)).toMatchObject({ returned: 20 })
   expect(await orders()).toEqual([])
+})
+
+test('a real restaurant without a key at the card provider takes no orders, whatever the demo does', async () => {
+  await all(`update locales set es_demo = false where id = '${restaurant}'`)
+  await expect(send()).rejects.toThrow('Pedidos online temporalmente no disponibles')
 })
 
 test('nobody sets a price, and nobody pays twice', async () => {

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
-import { account, aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
+import { account, aDemo, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import type { Service } from '../server/server.ts'
@@ -23,7 +23,7 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 beforeEach(async () => {
-  restaurant = await aRestaurant(db)
+  restaurant = await aDemo(db)
   await all(`update locales set nif_fiscal = 'B12345678' where id = '${restaurant}'`)
   const token = randomUUID()
   atTable = { ...nobody, tableToken: token }
@@ -354,6 +354,9 @@ test('no card is charged for another bill, while the till is closed, or without 
     `insert into apertura_caja (local_id, fondo_caja, activa, cerrado_el) values ('${restaurant}', 0, false, now())`,
   )
   await expect(open(ana, 'all', 10)).rejects.toThrow('Ahora no se puede pagar desde el móvil')
+  // nobody pays a real restaurant with trial cards
+  await all(`update locales set es_demo = false where id = '${restaurant}'`)
+  await expect(open(ana, 'all', 10)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })
   await all(`update locales set config_impresoras = '{"integraciones": {"stripe_key": "sk_1", "stripe_enabled": false}}'
     where id = '${restaurant}'`)
   await expect(open(ana, 'all', 10)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })

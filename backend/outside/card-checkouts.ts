@@ -69,7 +69,7 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
     db.withAllRights(query => query<{ answer: unknown }>(sql, values))
 
   const accountOf = ({ is_trial, key }: CardCheckout) =>
-    is_trial ? payments.accountOf(null) : key ? payments.accountOf(key) : null
+    is_trial ? payments.accountOf(null, true) : key ? payments.accountOf(key) : null
 
   /**
    * Opens one that has been noted, and notes under which name the provider has it. `key` is the restaurant's own there, which may

@@ -1,5 +1,5 @@
 /**
- * A trial card page, for restaurants without an account at the provider: whoever is sent there pays, is declined, goes back, or
+ * A trial card page, for the demo: whoever is sent there pays, is declined, goes back, or
  * lets everybody wait. It keeps its checkouts in memory only.
  */
 import { randomUUID } from 'node:crypto'

@@ -1,6 +1,6 @@
 /**
- * Card payments over the internet: the guest pays on a page of the provider, each restaurant on its own account there. Where a
- * restaurant has none, a trial card page stands in beside the trial printers.
+ * Card payments over the internet: the guest pays on a page of the provider, each restaurant on its own account there. For the demo
+ * a trial card page stands in beside the trial printers.
  */
 import type { FastifyInstance } from 'fastify'
 import Stripe from 'stripe'
@@ -38,8 +38,8 @@ export interface CardAccount {
 }
 
 export interface CardPayments {
-  /** The account with this key, or the trial one; null when there is neither. */
-  accountOf(key: string | null): CardAccount | null
+  /** The account with this key, or the demo's trial one; null when there is neither: nobody eats for free elsewhere. */
+  accountOf(key: string | null, isDemo?: boolean): CardAccount | null
   /** Which checkout a notice of the provider tells of; null unless it was signed with the secret. */
   noticed(body: string, signature: string, secret: string): string | null
   /** What the trial card page asks. */
@@ -64,7 +64,7 @@ export function openCardPayments({ stripeUrl, trialPrinters }: Settings): CardPa
   const withKey = (key: string) =>
     new Stripe(key, { ...server, timeout: 10_000, maxNetworkRetries: 1, telemetry: false })
   return {
-    accountOf: key => (key ? overStripe(withKey(key)) : (trial?.account ?? null)),
+    accountOf: (key, isDemo = false) => (key ? overStripe(withKey(key)) : (isDemo && trial?.account) || null),
     noticed(body, signature, secret) {
       try {
         const { type, data } = Stripe.webhooks.constructEvent(body, signature, secret)

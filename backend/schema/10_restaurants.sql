@@ -64,6 +64,8 @@ create table public.locales (
   bot_active boolean not null default true,
   waiter_call_active boolean not null default true
 );
+comment on column public.locales.es_demo is
+  'It is there to be tried out: trial cards pay in it, and nobody gets mails of its own words. Only the service says so.';
 comment on table public.locales is
   'One row a restaurant. It holds no secret: whoever works there reads it whole, and its feed carries whole rows.';
 create index on public.locales (owner_email);

@@ -11,7 +11,8 @@ create function public.get_public_local(p_local_id uuid) returns table (
   id uuid, nombre text, logo_url text, color_primario text, zona_horaria text, config_fiscal jsonb,
   idiomas_carta text[], bot_active boolean, waiter_call_active boolean,
   config_servicio jsonb, horarios jsonb, horarios_servicios jsonb, dias_cerrados jsonb, pausa_servicios jsonb,
-  tiempo_preparacion_min integer, reparto_activo boolean, horario_reparto jsonb, config_impresoras jsonb)
+  tiempo_preparacion_min integer, reparto_activo boolean, horario_reparto jsonb, config_impresoras jsonb,
+  es_demo boolean)
   language sql stable security definer set search_path = '' as $$
   select l.id, l.nombre, l.logo_url, l.color_primario, l.zona_horaria, l.config_fiscal,
     l.idiomas_carta, l.bot_active, l.waiter_call_active,
@@ -21,7 +22,8 @@ create function public.get_public_local(p_local_id uuid) returns table (
     l.tiempo_preparacion_min, l.reparto_activo, l.horario_reparto,
     -- whether cards are taken; of the key there are only dots
     jsonb_build_object('integraciones',
-      private.only_keys(l.config_impresoras -> 'integraciones', 'stripe_enabled', 'stripe_key'))
+      private.only_keys(l.config_impresoras -> 'integraciones', 'stripe_enabled', 'stripe_key')),
+    l.es_demo
   from public.locales l where l.id = p_local_id and l.eliminado_el is null
 $$;
 grant execute on function public.get_public_local to zantivo_anon, zantivo_account, zantivo_staff;

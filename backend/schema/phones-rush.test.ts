@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
-import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
+import { aDemo, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import confirmTablePayment from '../functions/confirm-table-payment.ts'
 import createTablePayment from '../functions/create-table-payment.ts'
@@ -82,7 +82,7 @@ async function payInCash(waiter: Caller, mesa: string) {
 }
 
 test('payments, tickets, sales and what the cards have paid are the same to the cent', async () => {
-  const restaurant = await aRestaurant(db)
+  const restaurant = await aDemo(db)
   const all = <Row>(sql: string) =>
     db.withAllRights(query => query<Row>(sql.replaceAll('$here', `'${restaurant}'::uuid`)))
   await all(`update locales set nif_fiscal = 'B12345678' where id = $here`)

@@ -31,12 +31,12 @@ export interface Settings {
   trialPrinters: boolean
   /**
    * CARD_TERMINAL_URL and CARD_TERMINAL_KEY: the service that drives the restaurants' card terminals, and our key there.
-   * Without them a trial terminal stands beside the trial printers; its guest is whoever opens the page `/datafono`.
+   * Without them the demo has a trial terminal beside the trial printers; its guest is whoever opens the page `/datafono`.
    */
   cardService: CardService | null
   /**
-   * STRIPE_URL: where Stripe answers, for its test servers. Each restaurant has its own key there; beside the trial printers a
-   * trial card page at `/tarjeta` stands in for those without one.
+   * STRIPE_URL: where Stripe answers, for its test servers. Each restaurant has its own key there; for the demo a trial card page
+   * at `/tarjeta` stands in, beside the trial printers.
    */
   stripeUrl: string | null
   /**

@@ -66,7 +66,7 @@ export async function obstacleTo(
     // a pause may be over by then
     const ahead = day < now.date ? 0 : Math.max(0, minutesOf(time) - minutesOf(now.time))
     // whether cards are taken is no longer the question: this one has been, or will be
-    const closure = closureOf({ ...rules, config_impresoras: {} }, service, {
+    const closure = closureOf({ ...rules, config_impresoras: {}, es_demo: true }, service, {
       now: ahead ? { ...now, time } : now,
       instant: Date.now() + ahead * 60_000,
       takesTrialCards: true,

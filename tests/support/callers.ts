@@ -13,6 +13,15 @@ export async function aRestaurant(db: Database, ownerEmail: string | null = null
   return id
 }
 
+/** One where trial cards pay. */
+export async function aDemo(db: Database) {
+  const id = await aRestaurant(db)
+  await db.withAllRights(query =>
+    query('update public.locales set es_demo = true where id = $1::text::uuid', [id]),
+  )
+  return id
+}
+
 /** An employee signed in on a device of the restaurant. */
 export async function staff(db: Database, restaurant: string, roles: string): Promise<Caller> {
   const [{ id }] = await db.withAllRights(query =>
