@@ -20,15 +20,8 @@ interface Dish {
   productos_relacionados: string[]
 }
 
-/** What the assistant is told of a product. */
-export const asDish = ({
-  id,
-  nombre,
-  precio_base,
-  descripcion,
-  alergenos,
-  productos_relacionados,
-}: Dish): Dish => ({ id, nombre, precio_base, descripcion, alergenos, productos_relacionados })
+/** In letters. */
+export const longestQuestion = 500
 
 export interface Offer {
   dishes: Dish[]

@@ -2298,6 +2298,7 @@ export interface Functions {
   rpc_llamar_camarero: {
     args: {
       p_llamar: boolean | null
+      p_device_id?: string | null
     }
     answer: null
   }

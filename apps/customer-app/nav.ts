@@ -79,7 +79,10 @@ const canCall = () =>
 function callButton() {
   const called = page.now.llamada_camarero
   const call = async () => {
-    const { error } = await backendClient.rpc('rpc_llamar_camarero', { p_llamar: !called })
+    const { error } = await backendClient.rpc('rpc_llamar_camarero', {
+      p_llamar: !called,
+      p_device_id: page.deviceId,
+    })
     if (error) return showToast(`Error: ${error.message}`, 'error')
     await refreshTable()
     if (!called) showToast('El camarero ha sido avisado.', 'note', 2600)

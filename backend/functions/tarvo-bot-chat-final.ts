@@ -1,6 +1,9 @@
 /** The restaurant's menu assistant: answers the diners at a table, and the staff who try it out. */
-import { type Assistant, assistantTask, type Offer } from '../../domain/menu-assistant.ts'
+import { type Assistant, assistantTask, longestQuestion, type Offer } from '../../domain/menu-assistant.ts'
+import { isOffered, type TimeBand } from '../../domain/set-menus/index.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
 import { trialChat } from '../outside/ai-trial.ts'
+import { forDiner } from '../server/at-table.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
@@ -12,9 +15,7 @@ interface Asked {
   history?: unknown
   /** In which language the menu is read. */
   lang?: unknown
-  /** The dishes and set menus as the page shows them. */
-  menu?: unknown
-  menus_del_dia?: unknown
+  device_id?: unknown
   local_id?: string
   /** Settings that a manager tries before they are stored. From others they count for nothing. */
   config?: unknown
@@ -27,19 +28,25 @@ interface Stored extends Assistant {
 }
 
 const chat: HttpFunction<Asked> = async (asked, caller, { db, ai }) => {
-  const message = text(asked.message, 1000)
+  const message = text(asked.message, longestQuestion)
+  const language = text(asked.lang, 2) || 'es'
   if (!message) throw new RequestError(400, 'no_question', 'Escribe una pregunta.')
   const { restaurant, manages } = await placeOf(caller, asked.local_id, db)
   const stored = await storedAssistant(restaurant, db)
-  if (caller.tableToken && !stored.isOn) throw closed()
+  if (caller.tableToken) {
+    if (!stored.isOn) throw closed()
+    await forDiner(db, caller, query =>
+      query(`select private.must_be_a_party('preguntas', $1)`, [text(asked.device_id, 100) || null]),
+    )
+  }
   const tried = manages ? triedSettings(asked.config) : {}
   const assistant = { ...stored, ...tried }
-  const offer = offerOf(asked)
+  const offer = await offerOf(restaurant, language, db)
   const answer = await ai
     .ask({
       restaurant,
-      table: caller.tableToken,
-      task: assistantTask(assistant, offer, text(asked.lang, 2) || 'es'),
+      isGuest: !!caller.tableToken,
+      task: assistantTask(assistant, offer, language),
       talk: [...talkBefore(asked.history, message), { role: 'user', text: message }],
       model: assistant.openrouter_model,
       key: tried.key,
@@ -100,6 +107,23 @@ async function storedAssistant(restaurant: string, db: Database) {
   return stored
 }
 
+/** The page knows the dishes that an answer names by their names in the diner's language. */
+async function offerOf(restaurant: string, language: string, db: Database): Promise<Offer> {
+  const [{ menu, zone }] = await db.withAllRights(query =>
+    query<{ menu: { dishes: Offer['dishes']; setMenus: TimedMenu[] }; zone: string }>(
+      `select private.menu_in_words(id, $2) as menu, zona_horaria as zone from public.locales where id = $1::text::uuid`,
+      [restaurant, language],
+    ),
+  )
+  const now = momentOf(new Date(), zone)
+  return {
+    ...menu,
+    setMenus: menu.setMenus.filter(({ franjas_horarias }) => isOffered(franjas_horarias, now)),
+  }
+}
+
+type TimedMenu = Offer['setMenus'][number] & { franjas_horarias: TimeBand[] }
+
 // ---------------------------------------------------------------- what a page sends
 
 const text = (given: unknown, most: number) => (typeof given === 'string' ? given.trim().slice(0, most) : '')
@@ -123,29 +147,14 @@ function triedSettings(given: unknown): Partial<Stored> & { key?: string } {
   }
 }
 
-const offerOf = ({ menu, menus_del_dia }: Asked): Offer => ({
-  dishes: objects(menu, 600).map(dish => ({
-    id: text(dish.id, 36),
-    nombre: text(dish.nombre, 200),
-    precio_base: Number(dish.precio_base) || 0,
-    descripcion: text(dish.descripcion, 200),
-    alergenos: texts(dish.alergenos, 14),
-    productos_relacionados: texts(dish.productos_relacionados, 10),
-  })),
-  setMenus: objects(menus_del_dia, 30).map(menu => ({
-    nombre: text(menu.nombre, 200),
-    precio: Number(menu.precio) || 0,
-    pases: text(menu.pases, 2000),
-  })),
-})
-
-/** The last of it. A page may have put the question itself at its end. */
+/** The last of it, as long as questions and answers are. A page may have put the question itself at its end. */
 function talkBefore(history: unknown, message: string) {
   const talk = objects(Array.isArray(history) ? history.slice(-10) : [], 10).flatMap(
-    ({ role, text: said }) =>
-      text(said, 2000)
-        ? [{ role: role === 'user' ? ('user' as const) : ('assistant' as const), text: text(said, 2000) }]
-        : [],
+    ({ role, text: said }) => {
+      const isAsked = role === 'user'
+      const words = text(said, isAsked ? longestQuestion : 2 * longestQuestion)
+      return words ? [{ role: isAsked ? ('user' as const) : ('assistant' as const), text: words }] : []
+    },
   )
   const last = talk.at(-1)
   return last?.role === 'user' && last.text === message ? talk.slice(0, -1) : talk

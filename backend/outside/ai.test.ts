@@ -1,7 +1,7 @@
 /** A service for AI models as it answers over HTTP, well and badly. */
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Database } from '../server/database/index.ts'
 import { type Ai, objectsIn, openAi, type Question } from './ai.ts'
 
@@ -12,9 +12,10 @@ let ai: Ai
 let restaurants = 0
 
 const says = (content: unknown) => JSON.stringify({ choices: [{ message: { role: 'assistant', content } }] })
-const keys = (value?: string) =>
+/** Stands for the database. */
+const keys = (key?: string, may = true) =>
   ({
-    withAllRights: (work: (query: unknown) => unknown) => work(async () => (value ? [{ value }] : [])),
+    withAllRights: (work: (query: unknown) => unknown) => work(async () => [{ key, may }]),
   }) as Database
 const open = (key?: string, trialPrinters = false) => {
   const { port } = server.address() as AddressInfo
@@ -121,26 +122,6 @@ test('without a key a stand-in answers beside the trial printers; elsewhere it i
   expect(await ask({}, open(undefined, true))).toEqual({ text: 'Prueba', isFree: false, isTrial: true })
   await expect(ask({}, open())).rejects.toThrow('Falta la API Key')
   expect(sent).toEqual([])
-})
-
-test('one table that asks without end uses up neither what others may ask nor the restaurant’s credit', async () => {
-  answer = reply => reply.end(says('Sí.'))
-  const clock = vi.spyOn(Date, 'now')
-  let now = Date.now()
-  const later = () => {
-    now += 301_000
-    clock.mockReturnValue(now)
-  }
-  for (let turn = 0; turn < 5; turn++) {
-    later()
-    for (let times = 0; times < 20; times++) await ask({ table: 'mesa 1' })
-    await expect(ask({ table: 'mesa 1' })).rejects.toMatchObject({ code: 'ai_too_often' })
-  }
-  later()
-  await expect(ask({ table: 'mesa 1' })).rejects.toMatchObject({ code: 'ai_enough' })
-  await ask({ table: 'mesa 2' })
-  await ask()
-  clock.mockRestore()
 })
 
 test.each([

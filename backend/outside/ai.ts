@@ -8,8 +8,8 @@ import type { AiService, Settings } from '../server/settings.ts'
 
 export interface Question {
   restaurant: string
-  /** The diners' table that asks: it has a share of its own. */
-  table?: string
+  /** A diner asks: they have a share of their own. */
+  isGuest?: boolean
   /** What the model is, and how it is to answer. */
   task: string
   talk: Said[]
@@ -47,60 +47,34 @@ export interface Ai {
 
 const patience = 90_000
 const longestAnswer = 400_000
-/** In seconds. */
-const day = 24 * 60 * 60
 
 export function openAi(settings: Pick<Settings, 'ai' | 'trialPrinters'>, db: Database, wait = patience): Ai {
-  const restaurants = atMost(60, 60)
-  const dinersOf = atMost(60, 60)
-  const tables = atMost(20, 300)
-  // whoever has photographed a table's QR code can ask from anywhere, and the restaurant pays
-  const tablesToday = atMost(100, day)
-  const dinersToday = atMost(2000, day)
-
-  async function storedKey(restaurant: string) {
-    const [stored] = await db.withAllRights(query =>
-      query<{ value: string }>(
-        `select value from private.secrets where local_id = $1::text::uuid and name = 'openrouter_api_key'`,
-        [restaurant],
+  /** The restaurant's key, if it may ask once more: it pays for each question. */
+  async function keyFor({ restaurant, isGuest }: Question) {
+    const [{ may, key }] = await db.withAllRights(query =>
+      query<{ may: boolean; key: string | null }>(
+        `select private.may_try($2, $1, 60, '1 minute') as may,
+           (select value from private.secrets where local_id = $1::text::uuid and name = 'openrouter_api_key') as key`,
+        [restaurant, isGuest ? 'ia comensales' : 'ia'],
       ),
     )
-    return stored?.value
+    if (!may) throw new RequestError(429, 'ai_too_often', 'Demasiadas preguntas seguidas. Espera un poco.')
+    return key
   }
 
   return {
     async ask(question) {
-      const { restaurant, table, model = '' } = question
-      const isInTime = table ? tables(table) && dinersOf(restaurant) : restaurants(restaurant)
-      if (!isInTime)
-        throw new RequestError(429, 'ai_too_often', 'Demasiadas preguntas seguidas. Espera un poco.')
-      if (table && !(tablesToday(table) && dinersToday(restaurant)))
-        throw new RequestError(429, 'ai_enough', 'Por hoy ya he contestado mucho. Pregunta a tu camarero.')
-      const key = question.key || (await storedKey(restaurant))
+      const stored = await keyFor(question)
+      const key = question.key || stored
       if (!key && settings.trialPrinters)
         return { text: await question.trial(), isFree: false, isTrial: true }
       if (!key) throw refusals.noKey()
       // something else was pasted, which no request can carry
       if (!/^[!-~]+$/.test(key)) throw refusals.keyRefused()
-      const asked = { ...question, model: model || settings.ai.model }
+      const asked = { ...question, model: question.model || settings.ai.model }
       const text = await answerOf(settings.ai, key, asked, wait)
       return { text, isFree: asked.model.endsWith(':free'), isTrial: false }
     },
-  }
-}
-
-/** Counts how often each may ask within some seconds. */
-function atMost(most: number, seconds: number) {
-  let since = 0
-  let asked = new Map<string, number>()
-  return (who: string) => {
-    if (Date.now() - since > seconds * 1000) {
-      since = Date.now()
-      asked = new Map()
-    }
-    const times = (asked.get(who) ?? 0) + 1
-    asked.set(who, times)
-    return times <= most
   }
 }
 

@@ -174,27 +174,29 @@ comment on table private.codes is 'Links and codes that sign in once, or confirm
 create table private.tries (
   what text not null,
   who text not null,
-  at timestamptz not null default now()
+  at timestamptz not null default now(),
+  units integer not null default 1
 );
 create index on private.tries (what, who, at);
-comment on table private.tries is 'Tries at passwords, PINs and codes, counted for all processes together.';
+comment on table private.tries is
+  'Tries at passwords, PINs and codes, and whatever else has a measure, counted for all processes together.';
 
 /** Where the request comes from, as the server says it. */
 create function private.source() returns text language sql stable set search_path = '' as $$
   select coalesce(current_setting('request.address', true), '')
 $$;
 
-/** Counts a try. False, and not counted, when there were already as many as may be in that time. */
-create function private.may_try(what text, who text, most integer, span interval) returns boolean
+/** Counts a try, or `units` at once. False, and not counted, when that would be more than may be in that time. */
+create function private.may_try(what text, who text, most integer, span interval, units integer default 1) returns boolean
   language plpgsql set search_path = '' as $$
 begin
   -- tries at the same moment wait for each other, or all of them would pass
   perform pg_advisory_xact_lock(hashtext(what || ' ' || who));
-  if (select count(*) >= most from private.tries t
+  if (select coalesce(sum(t.units), 0) + may_try.units > most from private.tries t
       where t.what = may_try.what and t.who = may_try.who and at > now() - span) then
     return false;
   end if;
-  insert into private.tries (what, who) values (what, who);
+  insert into private.tries (what, who, units) values (what, who, units);
   return true;
 end $$;
 

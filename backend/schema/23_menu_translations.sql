@@ -81,3 +81,30 @@ begin
 end $$;
 create trigger forget_trial_translations after insert or update of openrouter_api_key on public.ai_config
   for each row when (new.openrouter_api_key <> '') execute function private.forget_trial_translations();
+
+/** A text of the menu in a language; what nobody has translated stays Spanish. */
+create function private.translated(texts jsonb, language text, field text, spanish text) returns text
+  language sql immutable as $$
+  select coalesce(nullif(texts -> language ->> field, ''), spanish)
+$$;
+
+/** What diners may order, in the language in which they read it: {dishes, setMenus}, also those menus whose hours are over. */
+create function private.menu_in_words(restaurant uuid, language text) returns jsonb
+  language sql stable set search_path = '' as $$
+  select jsonb_build_object(
+    'dishes', (select coalesce(jsonb_agg(jsonb_build_object(
+        'id', id, 'nombre', private.translated(traducciones, language, 'nombre', nombre), 'precio_base', precio_base,
+        'descripcion', left(private.translated(traducciones, language, 'descripcion', descripcion), 200),
+        'alergenos', alergenos, 'productos_relacionados', productos_relacionados) order by nombre, id), '[]')
+      from public.productos where local_id = restaurant and activo and not solo_menus),
+    'setMenus', (select coalesce(jsonb_agg(jsonb_build_object(
+        'nombre', private.translated(traducciones, language, 'nombre', nombre), 'precio', precio_base,
+        'franjas_horarias', franjas_horarias, 'pases', (
+          select string_agg(private.translated(c.traducciones, language, 'nombre', c.nombre) || ': ' || coalesce((
+              select string_agg(coalesce(private.translated(i.traducciones, language, 'nombre_libre', nullif(i.nombre_libre, '')),
+                private.translated(p.traducciones, language, 'nombre', p.nombre)), ', ' order by i.posicion)
+              from public.menu_items i left join public.productos p on p.id = i.producto_id and p.activo
+              where i.pase_id = c.id), ''), ' | ' order by c.orden)
+          from public.menu_pases c where c.menu_id = m.id)) order by orden, creado_el), '[]')
+      from public.menus m where local_id = restaurant and activo and not solo_camarero))
+$$;

@@ -99,6 +99,9 @@ begin
   perform private.must_serve_guests(at_table.local_id);
   perform private.clear_forgotten(at_table.id);
   seating := private.seat(at_table.id, at_table.local_id);
+  if not exists (select from public.comensales where sesion_id = seating and device_id = p_device_id) then
+    perform private.must_be_a_party('mesas', p_device_id);
+  end if;
   select count(*) into others from public.comensales where sesion_id = seating and device_id is distinct from p_device_id;
   if others >= 60 then
     raise 'En esta mesa ya se han unido demasiados móviles. Avisa al camarero.';
@@ -184,12 +187,17 @@ begin
 end $$;
 
 /** Calls the waiter to the table, or takes the call back. */
-create function public.rpc_llamar_camarero(p_llamar boolean) returns void
+create function public.rpc_llamar_camarero(p_llamar boolean, p_device_id text default null) returns void
   language plpgsql security definer set search_path = '' as $$
 declare at_table public.mesas := private.own_table();
 begin
   if at_table.estado = 'libre' then
     perform private.must_serve_guests(at_table.local_id);
+  end if;
+  if at_table.llamada_camarero is not distinct from p_llamar then
+    return;
+  elsif p_llamar then
+    perform private.must_be_a_party('llamadas', p_device_id);
   end if;
   update public.mesas set llamada_camarero = p_llamar where id = at_table.id;
 end $$;

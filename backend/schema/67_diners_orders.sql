@@ -74,6 +74,10 @@ begin
   end if;
 
   perform private.must_serve_guests(at_table.local_id);
+  perform private.must_be_a_party('platos', device_id, units) from (
+    select d.device_id, sum(c.cantidad)::integer as units
+    from public.carrito_compartido c join public.comensales d on d.id = c.comensal_id
+    where c.id = any (sent) group by d.device_id order by d.device_id) chosen;
   insert into public.comandas (local_id, mesa_id, items, datos_cliente)
   values (at_table.local_id, table_id, items, jsonb_build_object(
     'comensales', coalesce(at_table.pax, (select count(*) from public.comensales where sesion_id = seating)),

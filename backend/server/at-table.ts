@@ -8,8 +8,9 @@ export const forDiner = <Result>(
 ): Promise<Result> =>
   db.withAllRights(async query => {
     await query(
-      `select set_config('request.table_token', $1, true), set_config('request.claims', $2, true)`,
-      [caller.tableToken ?? '', JSON.stringify(caller.claims)],
+      `select set_config('request.table_token', $1, true), set_config('request.claims', $2, true),
+         set_config('request.address', $3, true)`,
+      [caller.tableToken ?? '', JSON.stringify(caller.claims), caller.address ?? ''],
     )
     return work(query)
   }, turnOf(caller))

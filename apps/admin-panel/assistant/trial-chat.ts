@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
-import { asDish } from '../../../domain/menu-assistant.ts'
+import { longestQuestion } from '../../../domain/menu-assistant.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isBusy, once } from '../../shared/kit/index.ts'
@@ -46,7 +46,6 @@ export const sendDemoChatMessage = () =>
           ?.filter(({ id }) => form.values.priority_ids.includes(id))
           .map(({ nombre }) => nombre),
       },
-      menu: products.rows?.map(asDish),
     })
     question.isLost = Boolean(error)
     add(
@@ -100,7 +99,7 @@ export const trialChat = () => html`
         placeholder="Escribe algo..."
         aria-label="Escribe algo..."
         autocomplete="off"
-        maxlength="1000"
+        maxlength=${longestQuestion}
         .value=${live(typed)}
         @input=${({ target }: Event) => {
           typed = (target as HTMLInputElement).value

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
+import { longestQuestion } from '../../../domain/menu-assistant.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
@@ -140,7 +141,7 @@ const typingRow = () => html`
       aria-label="Escribe tu duda..."
       autocomplete="off"
       enterkeyhint="send"
-      maxlength="1000"
+      maxlength=${longestQuestion}
       .value=${live(typed)}
       @input=${({ target }: Event) => {
         typed = (target as HTMLInputElement).value

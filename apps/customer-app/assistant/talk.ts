@@ -1,10 +1,8 @@
 /** What diner and assistant have said to each other since the page was opened. */
-import { asDish } from '../../../domain/menu-assistant.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { once } from '../../shared/kit/index.ts'
-import { menusOfferedNow } from '../data.ts'
-import { type MenuDish, page, productOf } from '../state.ts'
+import { page } from '../state.ts'
 
 export interface Said {
   role: 'user' | 'ai'
@@ -34,8 +32,7 @@ export const ask = (question: string, isSpoken = false) =>
       message: question,
       history,
       lang: page.language,
-      ...offer(),
-      local_id: page.restaurant?.id,
+      device_id: page.deviceId,
     })
     if (data?.text) return say('ai', data.isFreeModel ? data.text + freeModelNote : data.text)
     const why = error?.message || data?.error
@@ -50,19 +47,4 @@ const lapse = 'Lo siento, he tenido un pequeño lapsus. ¿Podrías repetirme eso
 const lost =
   'TarvoBot tiene problemas para contactar con la cocina. Por favor, asegúrate de estar usando la URL correcta con el token de mesa.'
 
-/** The menu as the diner reads it, so that the answer names the dishes in the same words. */
-const offer = () => ({
-  menu: orderedAlone().map(asDish),
-  menus_del_dia: menusOfferedNow().map(({ nombre, precio_base, menu_pases }) => ({
-    nombre,
-    precio: precio_base,
-    pases: [...menu_pases]
-      .sort((one, other) => one.orden - other.orden)
-      .map(course => `${course.nombre}: ${(course.menu_items ?? []).flatMap(dishName).join(', ')}`)
-      .join(' | '),
-  })),
-})
-
 export const orderedAlone = () => page.products.filter(({ activo, solo_menus }) => activo && !solo_menus)
-
-const dishName = (dish: MenuDish) => dish.nombre_libre || productOf(dish)?.nombre || []

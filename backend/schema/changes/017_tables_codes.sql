@@ -5,3 +5,6 @@ create table private.invoice_links (
 );
 insert into private.invoice_links (link, sale)
 select id, id from public.comandas where estado <> 'cancelada' union all select id, id from public.pagos;
+
+-- Dishes are counted too, several at once.
+alter table private.tries add units integer not null default 1;
