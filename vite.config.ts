@@ -1,18 +1,13 @@
 /** Builds the site: every page under `apps` into `dist`, at the address that its folder and name give. */
 import { createHash } from 'node:crypto'
-import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import tailwindcss from '@tailwindcss/vite'
 import { defineConfig, type Plugin, type Rolldown } from 'vite'
+import { pages } from './apps/pages.ts'
 import { onlyUsedIcons } from './scripts/icon-font.ts'
 
 const apps = join(import.meta.dirname, 'apps')
-
-/** `waiter-panel/index`, `admin-panel/login`, … */
-const pages = readdirSync(apps, { recursive: true, encoding: 'utf8' })
-  .filter(file => file.endsWith('.html'))
-  .map(file => file.replaceAll('\\', '/').replace(/\.html$/, ''))
 
 export default defineConfig({
   root: apps,

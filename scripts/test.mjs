@@ -2,13 +2,14 @@
  * `npm test`: types, style, and all tests; then the backend's tests once more on a Postgres server,
  * where one is installed. With a path, runs only the tests that match it.
  */
+import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
-import { installPackages, run, stop } from './install.mjs'
+import { installPackages } from './make.mjs'
 import { postgresPrograms, startPostgres } from './postgres.mjs'
 
-installPackages()
+await installPackages()
 const only = process.argv.slice(2)
 const totals = { passed: 0, failed: [] }
 
@@ -34,6 +35,22 @@ if (programs) {
 for (const { name, reason } of totals.failed) console.log(`\n✗ ${name}\n${reason}`)
 console.log(`\n${totals.passed} passed, ${totals.failed.length} failed`)
 process.exit(totals.failed.length || !totals.passed ? 1 : 0)
+
+function run(command, args, options) {
+  const { error, status } = spawnSync(command, args, {
+    cwd: join(import.meta.dirname, '..'),
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+    ...options,
+  })
+  if (error) throw error
+  return status ?? 1
+}
+
+function stop(message) {
+  console.error(message)
+  process.exit(1)
+}
 
 function runTests(paths, settings = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-results-'))

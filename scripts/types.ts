@@ -2,8 +2,10 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { openEmbedded } from '../backend/server/database/embedded.ts'
 import type { Query } from '../backend/server/database/index.ts'
-import { openDatabase } from '../backend/server/database/open.ts'
+import { prepareDatabase } from '../backend/server/database/prepare.ts'
+import { readSchema, schemaFilesThere } from '../backend/server/database/schema.ts'
 import {
   type Catalogue,
   type Column,
@@ -11,7 +13,6 @@ import {
   readCatalogue,
   type Table,
 } from '../backend/server/rows/catalogue.ts'
-import { readSettings } from '../backend/server/settings.ts'
 
 /** What JSON columns hold and JSON functions answer, by types of `domain/`; what is not named here is `unknown`. */
 const shapes: Record<string, string> = {
@@ -198,6 +199,12 @@ ${each(writeChanges)}
 export interface Functions {
 ${functions.map(writeFunction).join('\n')}
 }
+
+/** The files of \`backend/schema\` that say all this. What else may lie there belongs to another version. */
+export const schemaFiles = [
+${schemaFilesThere()
+  .map(file => `  '${file}',\n`)
+  .join('')}]
 `
   return `/** The rows and functions of the database. Written by \`npm run types\`; change \`backend/schema\` instead. */
 ${importsFor(body)}\n${body}`
@@ -221,8 +228,9 @@ function importsFor(body: string) {
 /** The schema is read from a database that lives only as long as this takes. */
 async function main() {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-types-'))
-  const db = await openDatabase(readSettings({ DATA_DIR: folder }))
+  const db = await openEmbedded(folder)
   try {
+    await prepareDatabase(db, null, readSchema(schemaFilesThere()))
     const types = writeTypes(await db.withAllRights(readCatalogue), await db.withAllRights(readWritable))
     writeFileSync(join(import.meta.dirname, '../domain/rows.ts'), types)
   } finally {

@@ -3,9 +3,9 @@ import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { lockFolder } from '../folder-lock.mjs'
 import { SettingsError } from '../settings.ts'
 import { EmbeddedPostgres, Interrupted } from './embedded-postgres.ts'
-import { lockFolder } from './folder-lock.ts'
 import { type Driver, isAway, type Query, type Turn, unhurried, unknownOutcome } from './index.ts'
 import { type Place, takeTurns } from './turns.ts'
 
@@ -26,7 +26,7 @@ const triedAgainAfter = 2000
 export async function openEmbedded(dataDir: string): Promise<Driver> {
   const folder = join(dataDir, 'postgres')
   refuseOtherVersion(folder)
-  const unlock = await lockFolder(dataDir).catch(error => {
+  const unlock = await keepToOurselves(dataDir).catch(error => {
     throw error instanceof SettingsError ? error : cannotOpen(folder, error)
   })
   const listeners = new Map<string, { hear: (payload: string) => void; missed?: () => void }>()
@@ -165,6 +165,21 @@ const secondsSince = (start: number) => (performance.now() - start) / 1000
 
 const tookTooLong = () =>
   Object.assign(new Error('canceling statement due to statement timeout'), { code: '57014' })
+
+/** Two processes on one embedded database would destroy it. */
+async function keepToOurselves(dataDir: string) {
+  const inUse = new SettingsError(
+    `DATA_DIR: otro proceso de Zantivo ya trabaja con la carpeta ${dataDir}. ` +
+      'Detén ese, indica otra carpeta, o usa un servidor Postgres (DATABASE_URL) para varios procesos.',
+  )
+  const lost = () => {
+    console.error(inUse.message)
+    process.exit(1)
+  }
+  const unlock = await lockFolder(dataDir, { lost })
+  if (!unlock) throw inUse
+  return unlock
+}
 
 /** A new database gets its name once it is whole, so that a start that was cut short leaves none behind. */
 async function makeDatabase(folder: string) {

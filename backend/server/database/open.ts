@@ -1,9 +1,11 @@
 /** Opens the database that the settings name, ready for this version. Every question goes under its caller's role. */
+import { schemaFiles } from '../../../domain/rows.ts'
 import type { Settings } from '../settings.ts'
 import { clearOldDemo } from './afresh.ts'
 import { openEmbedded } from './embedded.ts'
 import { type Caller, type Database, turnOf } from './index.ts'
 import { prepareDatabase } from './prepare.ts'
+import { schemaFilesThere } from './schema.ts'
 import { openServer } from './server.ts'
 
 const takeOnRole = ({ role, claims, tableToken, address }: Caller) => ({
@@ -19,6 +21,7 @@ export async function openDatabase(settings: Settings, dev = false): Promise<Dat
   const driver = settings.databaseUrl
     ? await openServer(settings.databaseUrl, { connections: settings.databaseConnections })
     : await openEmbedded(settings.dataDir)
+  tellOfForeignFiles()
   try {
     const dataDir = settings.databaseUrl ? null : settings.dataDir
     if (dev) await clearOldDemo(driver, dataDir)
@@ -41,4 +44,13 @@ export async function openDatabase(settings: Settings, dev = false): Promise<Dat
       }, turnOf(caller)),
     list: (caller, question) => driver.ask(() => [takeOnRole(caller), question()], turnOf(caller, true)),
   }
+}
+
+function tellOfForeignFiles() {
+  const foreign = schemaFilesThere().filter(file => !schemaFiles.includes(file))
+  if (foreign.length)
+    console.warn(
+      `En backend/schema hay archivos de otra versión, que no se usan: ${foreign.join(', ')}. ` +
+        'Si son nuevos, «npm run types» los añade a esta.',
+    )
 }

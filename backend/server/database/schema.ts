@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { schemaFiles } from '../../../domain/rows.ts'
 
 const folder = join(import.meta.dirname, '../../schema')
 
@@ -11,25 +12,29 @@ export interface Schema {
   changes: string[]
 }
 
-export function readSchema(): Schema {
-  const changes = scriptsIn(join(folder, 'changes'))
-  const misplaced = changes.find(({ name }, place) => Number.parseInt(name, 10) !== place + 1)
-  if (misplaced) throw new Error(`${misplaced.name}: two changes have the same number, or one is missing`)
+/** Another version that was unpacked over this one, or under it, has left files of its own there: they are not read. */
+export function readSchema(files = schemaFiles): Schema {
+  const changes = files.filter(file => file.startsWith('changes/'))
+  const misplaced = changes.find((file, place) => Number.parseInt(file.slice(8), 10) !== place + 1)
+  if (misplaced) throw new Error(`${misplaced}: two changes have the same number, or one is missing`)
+  const read = (file: string) => readFileSync(join(folder, file), 'utf8')
   return {
     statements: statementsOf(
-      scriptsIn(folder)
-        .map(({ script }) => script)
+      files
+        .filter(file => !changes.includes(file))
+        .map(read)
         .join('\n'),
     ),
-    changes: changes.map(({ script }) => script),
+    changes: changes.map(read),
   }
 }
 
-const scriptsIn = (folder: string) =>
-  readdirSync(folder)
-    .filter(name => /^\d+_.*\.sql$/.test(name))
+/** All that lie in the folder, in their order. `npm run types` writes them down as this version's. */
+export const schemaFilesThere = () =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map(file => file.replaceAll('\\', '/'))
+    .filter(file => /^(changes\/)?\d+_.*\.sql$/.test(file))
     .sort()
-    .map(name => ({ name, script: readFileSync(join(folder, name), 'utf8') }))
 
 /** For which version data are ready. */
 export interface Version {

@@ -1,26 +1,28 @@
 /**
- * Keeps a data folder to one process: two on one embedded database would destroy it. The process leaves its name in the
- * folder and signs it again and again. Where its number means nothing, in another container or on another machine, only
- * that tells it from one that has died.
+ * Keeps a folder to one process. The process leaves its name in the folder and signs it again and again. Where its number
+ * means nothing, in another container or on another machine, only that tells it from one that has died.
+ * Plain JavaScript, because the first start needs it before anything is installed.
  */
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { SettingsError } from '../settings.ts'
 
 const signedEverySeconds = 1
 const unknown = '-'
 
-/** Answers how to let the folder go. Whoever has not signed for `patience` seconds is dead. */
-export async function lockFolder(folder: string, patience = 5): Promise<() => void> {
+/**
+ * Answers how to let the folder go, or null while another process has it. Whoever has not signed for `patience` seconds is
+ * dead. `lost` is told when this process was paused for so long that another took it for dead.
+ */
+export async function lockFolder(folder, { patience = 5, lost = () => {} } = {}) {
   mkdirSync(folder, { recursive: true })
   const file = join(folder, 'in-use')
   const name = `${placeOfProcesses()} ${process.pid} ${startOf(process.pid)} ${randomUUID()}`
 
   while (!create(file, name)) {
     const owner = read(file)
-    if (!(await isDead(file, owner, patience))) throw inUse(folder)
+    if (!(await isDead(file, owner, patience))) return null
     // somebody else may have found it dead as well: the last one to put a name there has it
     if (read(file) !== owner) continue
     writeFileSync(`${file}.${process.pid}`, name)
@@ -32,43 +34,36 @@ export async function lockFolder(folder: string, patience = 5): Promise<() => vo
   const signing = setInterval(() => {
     const found = read(file)
     if (!found || found.startsWith(name)) return sign(file, `${name} ${++signatures}`)
-    // it was paused for so long that it was taken for dead
-    console.error(inUse(folder).message)
-    process.exit(1)
+    clearInterval(signing)
+    lost()
   }, signedEverySeconds * 1000).unref()
   return () => {
     clearInterval(signing)
-    rmSync(file, { force: true })
+    if (read(file).startsWith(name)) rmSync(file, { force: true })
   }
 }
 
-const inUse = (folder: string) =>
-  new SettingsError(
-    `DATA_DIR: otro proceso de Zantivo ya trabaja con la carpeta ${folder}. ` +
-      'Detén ese, indica otra carpeta, o usa un servidor Postgres (DATABASE_URL) para varios procesos.',
-  )
-
-function sign(file: string, text: string) {
+function sign(file, text) {
   try {
     // written over the old text, so that it also works on a full disk
     writeFileSync(file, text, { flag: existsSync(file) ? 'r+' : 'wx' })
   } catch {
-    // what is wrong with the folder shows in the database
+    // what is wrong with the folder shows in the work that is done there
   }
 }
 
 /** False when there is one already. */
-function create(file: string, text: string) {
+function create(file, text) {
   try {
     writeFileSync(file, text, { flag: 'wx' })
     return true
   } catch (error) {
-    if ((error as { code?: string }).code === 'EEXIST') return false
+    if (error.code === 'EEXIST') return false
     throw error
   }
 }
 
-function read(file: string) {
+function read(file) {
   try {
     return readFileSync(file, 'utf8')
   } catch {
@@ -76,7 +71,7 @@ function read(file: string) {
   }
 }
 
-async function isDead(file: string, owner: string, patience: number) {
+async function isDead(file, owner, patience) {
   const [place, pid, start] = owner.split(' ')
   // a number is given to another program once its own has ended, but not with the same start
   if (place !== unknown && place === placeOfProcesses()) return startOf(Number(pid)) !== start
@@ -98,7 +93,7 @@ function placeOfProcesses() {
   }
 }
 
-function startOf(pid: number) {
+function startOf(pid) {
   // the program's own name, in brackets, may hold anything
   return read(`/proc/${pid}/stat`).split(') ').at(-1)?.split(' ')[19] || unknown
 }

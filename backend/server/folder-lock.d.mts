@@ -1,0 +1,4 @@
+export function lockFolder(
+  folder: string,
+  options?: { patience?: number; lost?: () => void },
+): Promise<(() => void) | null>
