@@ -4,8 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { openEmbedded } from '../backend/server/database/embedded.ts'
 import type { Query } from '../backend/server/database/index.ts'
-import { prepareDatabase } from '../backend/server/database/prepare.ts'
-import { readSchema, schemaFilesThere } from '../backend/server/database/schema.ts'
+import { filesThere, readFiles } from '../backend/server/database/schema-files.ts'
 import {
   type Catalogue,
   type Column,
@@ -202,7 +201,7 @@ ${functions.map(writeFunction).join('\n')}
 
 /** The files of \`backend/schema\` that say all this. What else may lie there belongs to another version. */
 export const schemaFiles = [
-${schemaFilesThere()
+${filesThere()
   .map(file => `  '${file}',\n`)
   .join('')}]
 `
@@ -230,7 +229,7 @@ async function main() {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-types-'))
   const db = await openEmbedded(folder)
   try {
-    await prepareDatabase(db, null, readSchema(schemaFilesThere()))
+    await db.run(`${readFiles(filesThere()).statements.join(';\n')};`)
     const types = writeTypes(await db.withAllRights(readCatalogue), await db.withAllRights(readWritable))
     writeFileSync(join(import.meta.dirname, '../domain/rows.ts'), types)
   } finally {

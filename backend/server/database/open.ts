@@ -5,7 +5,7 @@ import { clearOldDemo } from './afresh.ts'
 import { openEmbedded } from './embedded.ts'
 import { type Caller, type Database, turnOf } from './index.ts'
 import { prepareDatabase } from './prepare.ts'
-import { schemaFilesThere } from './schema.ts'
+import { filesThere } from './schema-files.ts'
 import { openServer } from './server.ts'
 
 const takeOnRole = ({ role, claims, tableToken, address }: Caller) => ({
@@ -47,7 +47,7 @@ export async function openDatabase(settings: Settings, dev = false): Promise<Dat
 }
 
 function tellOfForeignFiles() {
-  const foreign = schemaFilesThere().filter(file => !schemaFiles.includes(file))
+  const foreign = filesThere().filter(file => !schemaFiles.includes(file))
   if (foreign.length)
     console.warn(
       `En backend/schema hay archivos de otra versión, que no se usan: ${foreign.join(', ')}. ` +

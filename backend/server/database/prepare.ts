@@ -5,7 +5,8 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { SettingsError } from '../settings.ts'
 import { putAside, removeCopy, removeOldCopies } from './copies.ts'
 import type { Driver, Query } from './index.ts'
-import { holdsData, readSchema, type Schema, type Version, versionOf } from './schema.ts'
+import { holdsData, readSchema, type Version, versionOf } from './schema.ts'
+import type { Schema } from './schema-files.ts'
 
 /** The first version that was given out did not count its changes yet. */
 const firstRelease = 'd2d2fda9242fc4dd'
