@@ -23,6 +23,13 @@ export type DeliveryZone = Omit<Rows['zonas_reparto'], 'local_id' | 'activo'>
 type Ring = Partial<Pick<Rows['zonas_reparto'], 'km_min' | 'km_max'>>
 type ZoneTerms = Pick<Rows['zonas_reparto'], 'coste_envio' | 'pedido_minimo' | 'envio_gratis_desde'>
 
+/** Whether the restaurant brings orders to its customers. Nobody has said so until one of the office's two switches is on. */
+export const bringsOrders = ({
+  reparto_activo,
+  config_servicio,
+}: Pick<Rows['locales'], 'reparto_activo' | 'config_servicio'>) =>
+  reparto_activo ?? config_servicio.delivery === true
+
 /** From where the restaurant delivers; null until that has been set. */
 export function pointOf(restaurant: {
   delivery_lat: number | null

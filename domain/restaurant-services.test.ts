@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
-import { withServices } from './restaurant-services.ts'
+import { servicesOf, withServices } from './restaurant-services.ts'
 
 const row = {
   horarios: { lunes: { abierto: false }, martes: { abierto: true } },
   config_servicio: { metodos_pago_domicilio: ['Efectivo'], max_pax_reserva: 12 },
   horarios_servicios: {},
   tiempo_preparacion_min: 200,
+  reparto_activo: null,
   dias_cerrados: [
     { fecha: '2027-12-25', motivo: 'Navidad', cerrado_completo: true as const },
     { fecha: '2027-01-06', motivo: '', cerrado_completo: true as const },
@@ -49,4 +50,11 @@ test('bookings and orders that have no hours yet get none on days on which the r
   const { reservas, llevar, domicilio } = withServices(row, { delivery: true }).horarios_servicios
   for (const week of [reservas, llevar, domicilio])
     expect([week?.lunes.abierto, week?.martes.abierto, week?.domingo.abierto]).toEqual([false, true, true])
+})
+
+test('the two switches of the delivery are one', () => {
+  const stored = { ...row, config_servicio: { delivery: true }, reparto_activo: false }
+  expect(servicesOf(stored).delivery).toBe(false)
+  expect(servicesOf({ ...stored, ...withServices(stored, { delivery: true }) }).delivery).toBe(true)
+  expect(withServices(stored, { salon: false }).reparto_activo).toBe(false)
 })

@@ -1,11 +1,17 @@
 /** What a restaurant sells, how it takes bookings and when it is closed: as a form shows it, and as its row holds it. */
 import type { ClosedDay } from './closed-days.ts'
+import { bringsOrders } from './delivery.ts'
 import type { Rows } from './rows.ts'
 import { changedWeek, type WeekValues, weekValues } from './week-hours.ts'
 
 type Row = Pick<
   Rows['locales'],
-  'horarios' | 'config_servicio' | 'horarios_servicios' | 'tiempo_preparacion_min' | 'dias_cerrados'
+  | 'horarios'
+  | 'config_servicio'
+  | 'horarios_servicios'
+  | 'tiempo_preparacion_min'
+  | 'dias_cerrados'
+  | 'reparto_activo'
 >
 
 export type Services = WeekValues<'reservas' | 'llevar' | 'domicilio'> & {
@@ -34,11 +40,11 @@ const weekOf = ({ horarios, horarios_servicios }: Row, service: 'reservas' | 'll
   )
 
 export function servicesOf(row: Row) {
-  const { salon, takeaway, delivery, reservas, max_pax_reserva, duracion_reserva } = row.config_servicio
+  const { salon, takeaway, reservas, max_pax_reserva, duracion_reserva } = row.config_servicio
   return {
     salon: salon !== false,
     takeaway: takeaway !== false,
-    delivery: delivery === true,
+    delivery: bringsOrders(row),
     reservas: reservas !== false,
     max_pax_reserva: String(max_pax_reserva || 8),
     duracion_reserva: String(duracion_reserva || 90),
@@ -65,6 +71,8 @@ export function withServices(row: Row, typed: Partial<Services>): Omit<Row, 'hor
       max_pax_reserva: Number.parseInt(now.max_pax_reserva, 10) || 8,
       duracion_reserva: Number.parseInt(now.duracion_reserva, 10) || 90,
     },
+    // the delivery's own settings have a switch for it too
+    reparto_activo: typed.delivery ?? row.reparto_activo,
     horarios_servicios: {
       reservas: week('reservas'),
       llevar: week('llevar'),

@@ -1823,6 +1823,7 @@ export interface Functions {
       horario_reparto: WeekHours | null
       config_impresoras: PrinterSettings
       es_demo: boolean
+      caja_cerrada: string
     }[]
   }
   get_public_mesas_libres: {

@@ -35,6 +35,7 @@ const restaurant = (changes: object = {}) =>
     tiempo_preparacion_min: 15,
     reparto_activo: null,
     horario_reparto: null,
+    caja_cerrada: null,
     config_impresoras: { integraciones: { stripe_enabled: true, stripe_key: '••••' } },
     ...changes,
   }) as unknown as WebRules
@@ -89,6 +90,8 @@ describe('whether orders are taken', () => {
       'domicilio',
       'Ahora mismo no servimos a domicilio',
     ],
+    ['without either switch there is none', '12:00', {}, 'domicilio', 'Ahora mismo no servimos a domicilio'],
+    ['the older switch', '12:00', { config_servicio: { delivery: true } }, 'domicilio', null],
     ['pick-up knows nothing of it', '12:00', { reparto_activo: false }, 'llevar', null],
     [
       'a weekday off',
@@ -197,6 +200,29 @@ describe('when an order can be ready', () => {
     expect(opensAgain(restaurant(), 'llevar', at(time))).toEqual(opens)
   })
 
+  test.each<[string, object, string, object | null]>([
+    ['as soon as the till is closed', {}, '21:00', { fecha: '2027-01-02', hora: '13:00' }],
+    ['not a minute before', {}, '20:59', null],
+    ['while another is open', { caja_cerrada: null }, '21:00', null],
+    ['from lunch to dinner', { caja_cerrada: `${today}T15:30` }, '15:40', { fecha: today, hora: '20:15' }],
+    ['and at dinner no more', { caja_cerrada: `${today}T15:30` }, '20:00', null],
+    [
+      'in a night that ends at one',
+      { horarios: everyDay({ inicio: '20:00', fin: '01:00' }), caja_cerrada: `${today}T00:10` },
+      '00:15',
+      { fecha: today, hora: '20:15' },
+    ],
+  ])('the kitchen is closed %s', (_, changes, time, opens) => {
+    const closed = restaurant({ caja_cerrada: `${today}T21:00`, ...changes })
+    expect(opensAgain(closed, 'llevar', at(time))).toEqual(opens)
+  })
+
+  test('a restaurant without hours is open when the office shows it open', () => {
+    const fresh = restaurant({ horarios: {} })
+    expect(opensAgain(fresh, 'llevar', at('03:00'))).toEqual({ fecha: today, hora: '13:15' })
+    expect(opensAgain(fresh, 'llevar', at('14:00'))).toBeNull()
+  })
+
   test.each([
     ['23:59', null],
     ['00:59', null],
@@ -217,12 +243,16 @@ test('a delivery costs what its zone says, and without zones the same for all', 
   expect([feeOf(rules, 'llevar', null, 5), leastOrderOf(rules, 'llevar', null)]).toEqual([0, 0])
 })
 
-test('postcodes are served unless others are listed', () => {
-  const listing = (codigos_postales_permitidos: unknown) =>
-    restaurant({ config_servicio: { codigos_postales_permitidos } })
+test('without zones only listed postcodes are delivered to', () => {
+  const listing = (codigos_postales_permitidos?: unknown) =>
+    restaurant({ reparto_activo: true, config_servicio: { codigos_postales_permitidos } })
   expect(isServed(listing(['11540', '']), ' 11540 ')).toBe(true)
-  expect(isServed(listing(['11540']), '28001')).toBe(false)
-  expect(isServed(listing(['']), '28001')).toBe(true)
+  for (const listed of [['11540'], [''], undefined]) expect(isServed(listing(listed), '28001')).toBe(false)
+  const closure = (rules: WebRules, from: { lat: number; lng: number } | null) =>
+    closureOf(rules, 'domicilio', { now: at('12:00'), instant: 0, takesTrialCards: false, from })
+  expect(closure(listing(), null)).toBe('Ahora mismo no servimos a domicilio')
+  expect(closure(listing(['11540']), null)).toBeNull()
+  expect(closure(listing(), { lat: 36, lng: -6 })).toBeNull()
 })
 
 test('cashback pays for products, up to a limit', () => {

@@ -4,7 +4,7 @@
  */
 import { minutesOf } from './bookings.ts'
 import { daysAfter } from './calendar.ts'
-import { type DeliveryZone, deliveryFee } from './delivery.ts'
+import { bringsOrders, type DeliveryZone, deliveryFee, type Point } from './delivery.ts'
 import type { Functions, Rows } from './rows.ts'
 import { isPausaActive } from './service-pauses.ts'
 import type { Moment } from './wall-clock.ts'
@@ -41,13 +41,15 @@ interface Circumstances {
   instant: number
   /** There is a trial card page, for the demo alone. */
   takesTrialCards: boolean
+  /** From where the restaurant delivers, where that is known. */
+  from?: Point | null
 }
 
 /** Why nobody can order now; null when they can. The hours of an open day keep nobody from ordering. */
 export function closureOf(
   rules: WebRules,
   service: WebService,
-  { now, instant, takesTrialCards }: Circumstances,
+  { now, instant, takesTrialCards, from }: Circumstances,
 ): string | null {
   const day = closedDay(rules, now.date)
   if (day?.cerrado_completo) return day.motivo ? `Cerrado: ${day.motivo}` : 'Hoy permanecemos cerrados'
@@ -62,16 +64,15 @@ export function closureOf(
     ? stripe_enabled
     : takesTrialCards && rules.es_demo && stripe_enabled !== false
   if (!takesCards) return 'Pedidos online temporalmente no disponibles'
-  if (!isSwitchedOn(rules, service)) return refusals[service].now
+  const reachesNobody = service === 'domicilio' && from === null && !listedCodes(rules).length
+  if (!isSwitchedOn(rules, service) || reachesNobody) return refusals[service].now
 
   const week = rules.horarios_servicios?.[service] ?? rules.horarios
   return week?.[weekdayOf(now.date)]?.abierto === false ? refusals[service].today : null
 }
 
-const isSwitchedOn = ({ reparto_activo, config_servicio }: WebRules, service: WebService) =>
-  service === 'llevar'
-    ? config_servicio.takeaway !== false
-    : (reparto_activo ?? config_servicio.delivery !== false)
+const isSwitchedOn = (rules: WebRules, service: WebService) =>
+  service === 'llevar' ? rules.config_servicio.takeaway !== false : bringsOrders(rules)
 
 const closedDay = ({ dias_cerrados }: WebRules, fecha: string) =>
   Array.isArray(dias_cerrados) ? dias_cerrados.find(day => day.fecha === fecha) : undefined
@@ -118,7 +119,9 @@ export function windowOn(rules: WebRules, service: WebService, fecha: string, no
 function openOn(rules: WebRules, service: WebService, fecha: string): Span[] {
   const closed = closedDay(rules, fecha)
   if (closed?.cerrado_completo) return []
-  const shifts = shiftsOn(rules, service, fecha).map(untilMidnight)
+  const shifts = shiftsOn(rules, service, fecha)
+    .map(untilMidnight)
+    .map(shift => untilTillClosed(rules, fecha, shift))
   if (!closed?.desde || !closed.hasta) return shifts
   const [from, to] = [minutesOf(closed.desde), minutesOf(closed.hasta)]
   return shifts
@@ -129,10 +132,19 @@ function openOn(rules: WebRules, service: WebService, fecha: string): Span[] {
     .filter(([begin, end]) => begin < end)
 }
 
+/** With the last till closed the shift is over; the next one begins by its hours. */
+function untilTillClosed({ caja_cerrada }: WebRules, fecha: string, [from, to]: Span): Span {
+  const [day, time] = caja_cerrada?.split('T') ?? []
+  return day === fecha && from <= minutesOf(time) ? [from, Math.min(to, minutesOf(time))] : [from, to]
+}
+
+/** Until somebody sets the restaurant's hours it opens when the office shows it open. */
+const usualDay = { inicio: '13:00', fin: '16:00' }
+
 function shiftsOn(rules: WebRules, service: WebService, fecha: string): Span[] {
-  const week: WeekHours | undefined =
-    rules.horario_reparto ?? rules.horarios_servicios?.[service] ?? rules.horarios
-  const day = week?.[weekdayOf(fecha)]
+  const weekday = weekdayOf(fecha)
+  const own: WeekHours | null | undefined = rules.horario_reparto ?? rules.horarios_servicios?.[service]
+  const day: WeekHours[string] | undefined = own ? own[weekday] : (rules.horarios?.[weekday] ?? usualDay)
   if (!day || day.activo === false || day.abierto === false) return []
   const { turno2 } = day
   return [
@@ -197,9 +209,14 @@ function isOpen(rules: WebRules, service: WebService, { date, time }: Moment) {
   if (openOn(rules, service, date).some(takesOrders)) return true
   // the evening before may not be over yet
   const before = daysAfter(date, -1)
+  const { caja_cerrada } = rules
+  const isTillClosed = ([from]: Span) =>
+    caja_cerrada && `${before}T${timeOf(from)}` <= caja_cerrada && caja_cerrada <= `${date}T${time}`
   return (
     !closedDay(rules, before) &&
-    shiftsOn(rules, service, before).some(([from, to]) => to < from && minute < to)
+    shiftsOn(rules, service, before).some(
+      shift => shift[1] < shift[0] && minute < shift[1] && !isTillClosed(shift),
+    )
   )
 }
 
@@ -228,12 +245,14 @@ export function leastOrderOf(
   return zone ? zone.pedido_minimo : numberIn(config_servicio.minimo_delivery)
 }
 
-/** Where there are no zones, a list of postcodes may say where the restaurant delivers. */
-export function isServed({ config_servicio }: Pick<WebRules, 'config_servicio'>, postcode: string) {
+function listedCodes({ config_servicio }: Pick<WebRules, 'config_servicio'>) {
   const listed = config_servicio.codigos_postales_permitidos
-  const served = (Array.isArray(listed) ? listed : []).map(code => String(code).trim()).filter(Boolean)
-  return !served.length || served.includes(postcode.trim())
+  return (Array.isArray(listed) ? listed : []).map(code => String(code).trim()).filter(Boolean)
 }
+
+/** Where there are no zones, the restaurant delivers to the postcodes that it has listed, and nowhere else. */
+export const isServed = (rules: Pick<WebRules, 'config_servicio'>, postcode: string) =>
+  listedCodes(rules).includes(postcode.trim())
 
 /** The most cashback that one order takes. */
 export const cashbackCap = 50

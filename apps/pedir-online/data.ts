@@ -40,6 +40,6 @@ function fail(error: BackendError | null) {
 
 export function decideClosure(takesTrialCards: boolean) {
   if (!page.localData) return
-  const circumstances = { now: now(), instant: serviceTime(), takesTrialCards }
+  const circumstances = { now: now(), instant: serviceTime(), takesTrialCards, from: page.delivery.from }
   page.motivoCierre = closureOf(page.localData, service(), circumstances)
 }

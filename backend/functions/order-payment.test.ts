@@ -24,7 +24,7 @@ beforeEach(async () => {
   const week = 'lunes martes miercoles jueves viernes sabado domingo'.split(' ')
   const hours = Object.fromEntries(week.map(day => [day, { inicio: '00:00', fin: '23:59' }]))
   await all(`update locales set nif_fiscal = 'B12345678', horarios = '${JSON.stringify(hours)}',
-    config_servicio = '{"tarifa_envio": 3, "minimo_delivery": 5}' where id = '${restaurant}'`)
+    config_servicio = '{"delivery": true, "tarifa_envio": 3, "minimo_delivery": 5, "codigos_postales_permitidos": ["11001"]}' where id = '${restaurant}'`)
   ;[{ id: dish }, { id: prize }] = await all<{ id: string }>(
     `insert into productos (local_id, nombre, precio_base, es_premio, puntos_coste, orden)
      values ('${restaurant}', 'Croquetas', 10, false, 0, 1), ('${restaurant}', 'Flan', 4, true, 100, 2) returning id::text`,
@@ -78,9 +78,9 @@ const holdOff = () =>
   )
 
 test('who pays and never comes back has ordered, once, with every till closed', async () => {
-  await all(`insert into apertura_caja (local_id, fondo_caja, activa, abierto_el, cerrado_el)
-    values ('${restaurant}', 100, false, now() - interval '9 hours', now() - interval '1 hour')`)
   const session = sessionOf(await send())
+  await all(`insert into apertura_caja (local_id, fondo_caja, activa, abierto_el, cerrado_el)
+    values ('${restaurant}', 100, false, now() - interval '9 hours', now())`)
   await onCardPage(session, 'PUT')
   const placed = {
     tipo: 'Para Llevar',
@@ -95,6 +95,8 @@ test('who pays and never comes back has ordered, once, with every till closed', 
   const answers = await Promise.all([confirm(session), confirm(session), confirm(session)])
   expect(answers[0]).toMatchObject({ estado: 'recibido', importe: 20 })
   expect(await orders()).toEqual([placed])
+  // nobody cooks any more for those who come later
+  await expect(send()).rejects.toThrow('La cocina ha cerrado')
 
   // the next till that opens counts it, and one that opens beside it does not
   for (const name of ['Caja 1', 'Caja 2'])

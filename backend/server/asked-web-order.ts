@@ -198,7 +198,9 @@ function timeOf(rules: WebRules, { tipo, fecha, hora, abre }: AskedOrder): Custo
   const lately = momentOf(new Date(Date.now() - patience), rules.zona_horaria)
   if (!fecha && !hora) {
     const next = opensAgain(rules, service, momentOf(new Date(), rules.zona_horaria))
-    if (!next || (!abre && !opensAgain(rules, service, lately))) return { franja_horaria: 'asap' }
+    // with the last till closed nobody is there any more
+    const isStillThere = !rules.caja_cerrada && !opensAgain(rules, service, lately)
+    if (!next || (!abre && isStillThere)) return { franja_horaria: 'asap' }
     if (next.fecha !== abre)
       throw refused('La cocina ha cerrado. Mira para cuándo sería tu pedido.', 'changed')
     return { franja_horaria: 'asap', hora_recogida: `${next.fecha}T${next.hora}` }

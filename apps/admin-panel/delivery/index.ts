@@ -3,6 +3,7 @@
  * platforms owe, and how each service is paid. Every tab has a file of its own; "Zonas de Envío" has two.
  */
 import { html } from 'lit-html'
+import { bringsOrders } from '../../../domain/delivery.ts'
 import { publish } from '../../shared/handlers.ts'
 import { closeDialogs, once, storedSwitch, tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'
@@ -24,9 +25,11 @@ import { dcDeleteZone, dcEditZone, zoneList, zones } from './zones.ts'
 const initDeliveryConfig = () =>
   Promise.all([channels.load(), zones.load(), dcLoadLiquidaciones(), loadRestaurant()])
 
+const isOn = () => restaurant.row !== null && bringsOrders(restaurant.row)
+
 /** The other way round than it is shown. */
 function dcToggleReparto() {
-  const reparto_activo = !restaurant.row?.reparto_activo
+  const reparto_activo = !isOn()
   return once('delivery', () => changeRestaurant(() => ({ reparto_activo })))
 }
 
@@ -72,5 +75,5 @@ export const deliveryConfig: View = {
 const ownDelivery = () => html`
   <label class="flex min-h-11 items-center gap-3 font-medium">
     Reparto Propio
-    ${storedSwitch(restaurant.row?.reparto_activo ?? false, { closed: !restaurant.row, turn: dcToggleReparto })}
+    ${storedSwitch(isOn(), { closed: !restaurant.row, turn: dcToggleReparto })}
   </label>`

@@ -19,6 +19,7 @@ const form = newForm<Services>(
     horarios_servicios: {},
     dias_cerrados: [],
     tiempo_preparacion_min: 15,
+    reparto_activo: null,
   }),
 )
 
