@@ -2533,6 +2533,7 @@ export const schemaFiles = [
   '01_ground.sql',
   '02_accounts.sql',
   '03_access.sql',
+  '04_partly_shown.sql',
   '06_files.sql',
   '09_operators.sql',
   '10_restaurants.sql',

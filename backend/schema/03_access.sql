@@ -87,6 +87,19 @@ create function access.owned() returns setof uuid
   select local_id from private.posts() where owns
 $$;
 
+/**
+ * Since when the caller reads what is closed: orders, payments, tickets. Tills and managers read all of it. Others read what
+ * belongs to the service that is running: since the till was opened, and at least this day's, which ends at six in the morning.
+ */
+create function access.reads_since() returns timestamptz
+  language sql stable security definer set search_path = '' as $$
+  -- who does not manage is signed in at one restaurant
+  select case when bool_or(roles && '{Cajero,Manager}') then '-infinity' else min(least(
+    (date_trunc('day', now() at time zone zona_horaria - interval '6 hours') + interval '6 hours') at time zone zona_horaria,
+    (select min(abierto_el) from public.apertura_caja where local_id = l.id and activa))) end
+  from private.posts() p join public.locales l on l.id = p.local_id
+$$;
+
 /** The employee who is signed in here and delivers, or null. */
 create function access.rider() returns uuid
   language sql stable security definer set search_path = '' as $$

@@ -109,7 +109,9 @@ grant update (tipo, estado, items, datos_cliente, cliente_id, urgente, notas_ped
 grant select (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, creado_el, pagado_el, metodo_pago)
   on public.comandas to zantivo_anon;
 create policy "staff see the orders" on public.comandas for select to zantivo_account, zantivo_staff
-  using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina'))
+    and (estado not in ('pagada', 'cancelada')
+      or greatest(creado_el, en_cocina_el, pagado_el) >= (select access.reads_since())));
 -- Their customers' addresses are nobody else's business.
 create policy "riders see their deliveries, and those that nobody has taken" on public.comandas
   for select to zantivo_staff
@@ -125,6 +127,19 @@ create policy "diners see their own orders" on public.comandas for select to zan
   using (mesa_id = (select access.table_id()) and (
     sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id())
     or pagado_el > now() - interval '15 minutes'));
+
+/** Who sees no contact data of a customer writes an order back without them: they stay as they are. */
+create function private.keep_contact() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if new.local_id not in (select access.restaurants_as('Cajero')) then
+    new.datos_cliente := new.datos_cliente - access.contact_keys()
+      || private.only_keys(old.datos_cliente, variadic access.contact_keys());
+  end if;
+  return new;
+end $$;
+create trigger keep_contact before update of datos_cliente on public.comandas for each row
+  when (current_user = 'zantivo_staff' and new.datos_cliente <> old.datos_cliente)
+  execute function private.keep_contact();
 
 call private.versioned('comandas');
 call private.feed('comandas');

@@ -66,7 +66,8 @@ comment on column public.tickets_fiscales.verifactu_modo is
 alter table public.tickets_fiscales enable row level security;
 grant select on public.tickets_fiscales to zantivo_account, zantivo_staff;
 create policy "staff see the tickets" on public.tickets_fiscales for select to zantivo_account, zantivo_staff
-  using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero'))
+    and fecha_emision >= (select access.reads_since()));
 
 create function private.refuse_change() returns trigger language plpgsql set search_path = '' as $$
 begin

@@ -47,4 +47,4 @@ create unique index one_whole_payment on public.pagos (comanda_id)
 alter table public.pagos enable row level security;
 grant select on public.pagos to zantivo_account, zantivo_staff;
 create policy "staff see the payments" on public.pagos for select to zantivo_account, zantivo_staff
-  using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero')) and creado_el >= (select access.reads_since()));

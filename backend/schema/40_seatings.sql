@@ -116,7 +116,7 @@ begin
   end if;
   return (
     select jsonb_build_object(
-      'sesion', to_jsonb(s), 'pax', m.pax, 'ya_abierta', s.creado_el <> now(), 'mesa', to_jsonb(m))
+      'sesion', to_jsonb(s), 'pax', m.pax, 'ya_abierta', s.creado_el <> now(), 'mesa', to_jsonb(m) - 'qr_code_data')
     from public.mesa_sesiones s join public.mesas m on m.id = s.mesa_id where s.id = seating);
 end $$;
 

@@ -3,16 +3,17 @@
 -- ---------------------------------------------------------------- who hears a changed row
 
 /**
- * How a caller's role reads a table: the columns it may see and the table's own reading rules as one condition.
+ * How a caller's role reads a table: the columns it may see, `partly` the SQL that gives those of which it may see a part, and
+ * the table's own reading rules as one condition.
  * `shared` tells that the rules look at nothing but the caller's posts and table: then callers who have these
  * in common see the same rows, and one of them can be asked for all. `own` tells that every rule asks for the
  * caller's restaurants or table: then nobody hears of rows of other restaurants.
  */
 create function private.reading_rules(asked text, caller text)
-  returns table (columns text[], condition text, shared boolean, own boolean)
+  returns table (columns text[], partly text, condition text, shared boolean, own boolean)
   language sql stable set search_path = '' as $$
   with place (asked_for) as (
-    values ('access\.(restaurants|restaurants_as|managed|owned|table_id|table_restaurant|rider)\(')
+    values ('access\.(restaurants|restaurants_as|managed|owned|reads_since|table_id|table_restaurant|rider)\(')
   ), fed as (
     select t.oid, t.relrowsecurity from pg_catalog.pg_class t
     join pg_catalog.pg_trigger g on g.tgrelid = t.oid and g.tgname = 'tell_change'
@@ -29,11 +30,15 @@ create function private.reading_rules(asked text, caller text)
       then format('(%s) and (%s)', coalesce(one, 'false'), coalesce(every, 'true')) else 'true' end as condition,
       fed.relrowsecurity and coalesce(own, true) as own
     from fed, rules
+  ), seen as (
+    select attname, shown from reading join pg_catalog.pg_attribute on attrelid = oid and attnum > 0 and not attisdropped
+    left join private.partly_shown() on table_name = asked and column_name = attname
+    where has_column_privilege(caller, attrelid, attnum, 'select') order by attnum
   )
   select
-    array(select attname from pg_catalog.pg_attribute
-      where attrelid = reading.oid and attnum > 0 and not attisdropped
-        and has_column_privilege(caller, attrelid, attnum, 'select')),
+    array(select attname from seen where shown is null),
+    (select format('jsonb_build_object(%s)', string_agg(format('%L, %s', attname, shown), ', ')) from seen
+      where shown is not null),
     condition,
     regexp_replace(condition, place.asked_for, '', 'g') !~ '(access|private|public)\.|current_',
     own
@@ -41,11 +46,12 @@ create function private.reading_rules(asked text, caller text)
 $$;
 
 /**
- * Tells for each listener which of the changed rows it may read, as they were and as they are. The rules are
- * put to the kept rows under the listener's own role, so they also hold for rows that are deleted by now.
+ * Tells for each listener which of the changed rows it may read, as they were and as they are, by the ids of the changes. With
+ * each row come the columns of which the listener sees a part. The rules are put to the kept rows under the listener's own
+ * role, so they also hold for rows that are deleted by now.
  */
 create function private.who_hears(listeners jsonb)
-  returns table (listener integer, readable_old text[], readable_new text[], problem text)
+  returns table (listener integer, readable_old jsonb, readable_new jsonb, problem text)
   language plpgsql as $$
 declare
   asked jsonb;
@@ -64,11 +70,13 @@ begin
         set_config('request.claims', asked ->> 'claims', true),
         set_config('request.table_token', asked ->> 'tableToken', true);
       execute format('select
-          array_agg(c ->> ''id'') filter (where not (c -> ''is_new'')::boolean),
-          array_agg(c ->> ''id'') filter (where (c -> ''is_new'')::boolean)
-        from jsonb_array_elements($1) c
-        where (select %2$s from jsonb_populate_record(null::public.%1$I, c -> ''row'') %1$I)',
-        asked ->> 'table', asked ->> 'condition')
+          jsonb_object_agg(id, partly) filter (where not is_new), jsonb_object_agg(id, partly) filter (where is_new)
+        from (select c ->> ''id'' as id, (c -> ''is_new'')::boolean as is_new, (
+            select case when %2$s then %3$s end
+            from jsonb_populate_record(null::public.%1$I, c -> ''row'') %1$I) as partly
+          from jsonb_array_elements($1) c offset 0) changed
+        where partly is not null',
+        asked ->> 'table', asked ->> 'condition', asked ->> 'partly')
         into readable_old, readable_new using changed;
       perform set_config('role', 'none', true);
     exception when others then

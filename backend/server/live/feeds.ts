@@ -27,6 +27,8 @@ interface Feed {
 
 interface ReadingRules {
   columns: string[]
+  /** SQL for the columns of which these callers see a part. */
+  partly: string
   condition: string
   shared: boolean
   own: boolean
@@ -38,14 +40,17 @@ interface Question {
   listener: Listener
   rules: ReadingRules
   changes: Set<string>
-  readableOld: Set<string>
-  readableNew: Set<string>
+  readableOld: Readable
+  readableNew: Readable
 }
+
+/** By the ids of changes; each with the columns of which the listeners see a part. */
+type Readable = Record<string, Row>
 
 interface Answer {
   listener: number
-  readable_old: string[] | null
-  readable_new: string[] | null
+  readable_old: Readable | null
+  readable_new: Readable | null
   problem: string | null
 }
 
@@ -168,7 +173,7 @@ function questionFor({ table, listener, rules }: Feed, questions: Map<string, Qu
   const key = JSON.stringify([table, role, tableToken, rules.shared ? listener.posts : claims.session])
   let question = questions.get(key)
   if (!question) {
-    question = { table, listener, rules, changes: new Set(), readableOld: new Set(), readableNew: new Set() }
+    question = { table, listener, rules, changes: new Set(), readableOld: {}, readableNew: {} }
     questions.set(key, question)
   }
   return question
@@ -179,6 +184,7 @@ async function askRules(db: Database, questions: Question[]) {
   const asked = questions.map(({ table, listener: { caller }, rules, changes }) => ({
     table,
     condition: rules.condition,
+    partly: rules.partly,
     role: `zantivo_${caller.role}`,
     claims: JSON.stringify(caller.claims),
     tableToken: caller.tableToken ?? '',
@@ -189,8 +195,8 @@ async function askRules(db: Database, questions: Question[]) {
   ])
   for (const answer of answers) {
     if (answer.problem) console.error(`[live] rules of ${asked[answer.listener].table}: ${answer.problem}`)
-    questions[answer.listener].readableOld = new Set(answer.readable_old)
-    questions[answer.listener].readableNew = new Set(answer.readable_new)
+    questions[answer.listener].readableOld = answer.readable_old ?? {}
+    questions[answer.listener].readableNew = answer.readable_new ?? {}
   }
 }
 
@@ -213,9 +219,11 @@ function tellChange(change: Change, hearers = new Map<Feed, Question>()) {
  * The change as these listeners may see it, or null. A row that they may no longer read (a set menu that was
  * switched off) is gone for them, and told as deleted.
  */
-function writeChange({ id, table, event, ...rows }: Change, { rules, ...readable }: Question) {
-  const before = rows.old && readable.readableOld.has(id) ? onlyColumns(rows.old, rules.columns) : null
-  const after = rows.new && readable.readableNew.has(id) ? onlyColumns(rows.new, rules.columns) : null
+function writeChange({ id, table, event, ...rows }: Change, { rules, readableOld, readableNew }: Question) {
+  const seen = (row: Row | null, partly?: Row) =>
+    row && partly ? { ...onlyColumns(row, rules.columns), ...partly } : null
+  const before = seen(rows.old, readableOld[id])
+  const after = seen(rows.new, readableNew[id])
   if (!before && !after) return null
   return JSON.stringify({ table, event: after ? event : 'DELETE', new: after ?? {}, old: before ?? {} })
 }

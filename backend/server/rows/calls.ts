@@ -1,6 +1,6 @@
 /** Calls of the database's functions: `POST /rest/rpc/<function>` with the arguments by name. */
 import { RequestError } from '../errors.ts'
-import type { DatabaseFunction } from './catalogue.ts'
+import type { DatabaseFunction, Table } from './catalogue.ts'
 import { literal, quote, type Statement } from './sql.ts'
 
 /** The function of that name that takes these arguments; some functions exist in several forms. */
@@ -17,7 +17,13 @@ export function findFunction(functions: DatabaseFunction[], name: string, given:
   throw new RequestError(404, 'PGRST202', message)
 }
 
-export function callSql(statement: Statement, fn: DatabaseFunction, args: Record<string, unknown>) {
+/** `table` is the one whose rows the function answers with, if any. */
+export function callSql(
+  statement: Statement,
+  fn: DatabaseFunction,
+  args: Record<string, unknown>,
+  table?: Table,
+) {
   const given = fn.args.filter(arg => Object.hasOwn(args, arg.name))
   const types = given.map(arg => `${quote(arg.name)} ${arg.type}`).join(', ')
   const from = given.length
@@ -25,13 +31,19 @@ export function callSql(statement: Statement, fn: DatabaseFunction, args: Record
     : ''
   const passed = given.map(arg => `${quote(arg.name)} => _given.${quote(arg.name)}`).join(', ')
   const call = `public.${quote(fn.name)}(${passed})`
+  const rowsOf = `from ${from && `${from}, `}${call} _row`
+  const partly = Object.entries(table?.partlyShown ?? {}).map(
+    ([column, shown]) => `${literal(column)}, ${shown}`,
+  )
+  const seenRow = partly.length && `to_jsonb(_row) || jsonb_build_object(${partly})`
   if (fn.returnsSet) {
     // the database takes the rows of a table with one column for bare values
     const [column, ...others] = fn.columns
     const row = column && !others.length ? `json_build_object(${literal(column.name)}, _row)` : '_row'
-    return `select access.fitting_answer(coalesce(json_agg(${row}), '[]')::text) as body
-      from ${from ? `${from}, ` : ''}${call} _row`
+    return `select access.fitting_answer(coalesce(json_agg(${seenRow || row}), '[]')::text) as body ${rowsOf}`
   }
+  if (seenRow)
+    return `select access.fitting_answer((case when not _row is null then ${seenRow} end)::text) as body ${rowsOf}`
   const answer = fn.returns === 'void' ? `${call}::text` : `access.fitting_answer(to_json(${call})::text)`
   return `select ${answer} as body${from && ` from ${from}`}`
 }

@@ -18,6 +18,8 @@ export interface Table {
   key: string[]
   /** The columns that each role may read. */
   readable: Record<Caller['role'], string[]>
+  /** Of these columns some callers see a part: SQL on a row that says what. */
+  partlyShown: Record<string, string>
 }
 
 /** A foreign key: the columns `from` of `table` hold the columns `to` of `target`. */
@@ -80,7 +82,10 @@ const everything = `select json_build_object(
           select coalesce(json_agg(a.attname order by a.attnum), '[]') from pg_attribute a
           where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped
             and has_column_privilege('zantivo_' || role, c.oid, a.attnum, 'select')))
-        from unnest(array['anon', 'account', 'staff']) role)) order by c.relname), '[]')
+        from unnest(array['anon', 'account', 'staff']) role),
+      'partlyShown', (
+        select coalesce(json_object_agg(column_name, shown), '{}') from private.partly_shown()
+        where table_name = c.relname)) order by c.relname), '[]')
     from pg_class c
     where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'p', 'v', 'm')),
   'links', (

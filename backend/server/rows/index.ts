@@ -141,7 +141,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     const fn = findFunction(catalogue.functions, request.params.name, Object.keys(args))
     const caller = await callerOf(request, ground)
     const statement = new Statement(caller.role)
-    const sql = callSql(statement, fn, args)
+    const sql = callSql(statement, fn, args, catalogue.tables.get(fn.returnsRow ?? ''))
     const [found] = await untilStored(caller, query => query<{ body: string | null }>(sql, statement.values))
     return sendJson(reply, found.body || 'null')
   })

@@ -61,10 +61,12 @@ export class Statement {
 export function columnsSql(statement: Statement, t: string, selection: Selection): string {
   const all = selection.everyColumn ? statement.readable(selection.table) : []
   const columns = [
-    ...all.map(column => `${t}.${quote(column)}`),
+    ...all.map(column => `${columnSql(t, selection.table, column)} as ${quote(column)}`),
     // without any readable column the database itself says so
     ...(selection.everyColumn && !all.length ? [`${t}.*`] : []),
-    ...selection.columns.map(({ as, place }) => `${placeSql(statement, t, place)} as ${quote(as)}`),
+    ...selection.columns.map(
+      ({ as, place }) => `${placeSql(statement, t, selection.table, place)} as ${quote(as)}`,
+    ),
     ...(selection.count ? ['count(*) as count'] : []),
     ...selection.embedded
       .filter(shown)
@@ -93,11 +95,15 @@ function linkSql(outer: string, t: string, { link, many }: Embedded) {
     .join(' and ')
 }
 
-function placeSql(statement: Statement, t: string, { column, keys, asText }: Place) {
+/** The column as the caller may see it, wherever it is named: a filter must not tell what is hidden. */
+const columnSql = (t: string, table: Table, column: string) =>
+  table.partlyShown[column] ? `(${table.partlyShown[column]})` : `${t}.${quote(column)}`
+
+function placeSql(statement: Statement, t: string, table: Table, { column, keys, asText }: Place) {
   const steps = keys.map(
     (key, place) => ` ${asText && place === keys.length - 1 ? '->>' : '->'} ${statement.value(key)}`,
   )
-  return `${t}.${quote(column)}${steps.join('')}`
+  return `${columnSql(t, table, column)}${steps.join('')}`
 }
 
 // ---------------------------------------------------------------- conditions
@@ -140,7 +146,7 @@ function comparisonSql(
   { place, operator, value }: Comparison,
   table: Table,
 ) {
-  const compared = placeSql(statement, t, place)
+  const compared = placeSql(statement, t, table, place)
   const type = place.keys.length ? (place.asText ? 'text' : 'jsonb') : table.columns.get(place.column)?.type
   if (operator === 'is') {
     if (!Object.hasOwn(states, value)) throw unreadable(`is.${value}`)
@@ -168,9 +174,9 @@ const isUuid = (text: string) => /^[0-9a-f]{8}(-?[0-9a-f]{4}){4}[0-9a-f]{8}$/i.t
 
 // ---------------------------------------------------------------- order and range
 
-export function orderSql(statement: Statement, t: string, order: Order[]) {
+export function orderSql(statement: Statement, t: string, table: Table, order: Order[]) {
   const columns = order.map(({ place, descending, nulls }) => {
-    const column = `${placeSql(statement, t, place)}${descending ? ' desc' : ''}`
+    const column = `${placeSql(statement, t, table, place)}${descending ? ' desc' : ''}`
     return nulls ? `${column} nulls ${nulls}` : column
   })
   return columns.length ? ` order by ${columns.join(', ')}` : ''

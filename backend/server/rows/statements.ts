@@ -39,7 +39,7 @@ export function readSql(
   const rows = [
     `select ${columnsSql(statement, t, selection)} from ${tableName(selection.table)} ${t}`,
     where(conditionsSql(statement, t, selection)),
-    orderSql(statement, t, order),
+    orderSql(statement, t, selection.table, order),
     rangeSql(statement, limit, offset),
   ]
   return asJson(rows.join(''), count ? `, (${countSql(statement, selection)}) as total` : '')
@@ -63,19 +63,26 @@ export function changeSql(
   if (!returned)
     return `with _changed as (${change} returning 1) select '' as body, count(*)::int as rows from _changed`
   const t = statement.newTable()
-  const rows = `select ${columnsSql(statement, t, selection)} from _changed ${t}${orderSql(statement, t, order)}`
+  // what is shown in part comes so from the change itself
+  const table = { ...selection.table, partlyShown: {} }
+  const columns = columnsSql(statement, t, { ...selection, table })
+  const rows = `select ${columns} from _changed ${t}${orderSql(statement, t, table, order)}`
   return `with _changed as (${change} returning ${needed(statement, selection, order)}) ${asJson(rows)}`
 }
 
 /** The columns that reading back asks for; a caller need not be allowed to read the others. */
 function needed(statement: Statement, selection: Selection, order: Order[]) {
+  const { partlyShown } = selection.table
   const columns = new Set([
     ...(selection.everyColumn ? statement.readable(selection.table) : []),
     ...selection.columns.map(({ place }) => place.column),
     ...selection.embedded.flatMap(({ link, many }) => (many ? link.to : link.from)),
     ...order.map(({ place }) => place.column),
   ])
-  return [...columns].map(quote).join(', ') || '*'
+  const shown = [...columns].map(column =>
+    partlyShown[column] ? `${partlyShown[column]} as ${quote(column)}` : quote(column),
+  )
+  return shown.join(', ') || '*'
 }
 
 /** Adds rows; a key that is missing from a row takes the column's default. */
