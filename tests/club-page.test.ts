@@ -22,10 +22,8 @@ const sql = <Row>(text: string) => service.ground.db.withAllRights(query => quer
 
 /** At any hour at which the tests run. */
 async function open(name: string) {
-  const [{ id }] = await sql<{
-    id: string
-  }>(`insert into locales (nombre, es_demo, horarios) select '${name}', true,
-    jsonb_object_agg(day, '{"inicio": "00:00", "fin": "23:59"}'::jsonb)
+  const [{ id }] = await sql<{ id: string }>(`insert into locales (nombre, es_demo, horarios)
+    select '${name}', true, jsonb_object_agg(day, '{"inicio": "00:00", "fin": "23:59"}'::jsonb)
     from unnest('{lunes,martes,miercoles,jueves,viernes,sabado,domingo}'::text[]) day returning id`)
   return id
 }

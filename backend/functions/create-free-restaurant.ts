@@ -1,5 +1,6 @@
 /** Gives an account its first restaurant, ready to be entered with its master PIN. */
 import { randomInt } from 'node:crypto'
+import { plainName } from '../../domain/plain-name.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 import type { Ground } from '../server/ground.ts'
@@ -62,7 +63,7 @@ export default createFreeRestaurant
 export async function mailMasterPin(to: string, pin: string, { mail, settings }: Ground, name = '') {
   const text = `Hola:
 
-Tu restaurante ${name && `«${name}» `}ya está en Zantivo. Este es su PIN maestro, con el que entras como encargado en cualquier dispositivo del restaurante:
+Tu restaurante ${name && `«${plainName(name)}» `}ya está en Zantivo. Este es su PIN maestro, con el que entras como encargado en cualquier dispositivo del restaurante:
 
 ${pin}
 

@@ -17,7 +17,7 @@ export async function openRestaurant({ ground }: Service) {
   const [{ id }] = await ground.db.withAllRights(query =>
     query<{ id: string }>(
       `with restaurant as (
-        insert into locales (nombre, config_impresoras) values ('Casa Paca', $1::text::jsonb) returning id
+        insert into locales (nombre, es_demo, config_impresoras) values ('Casa Paca', true, $1::text::jsonb) returning id
       ), till as (
         insert into apertura_caja (local_id, fondo_caja) select id, 100 from restaurant
       ), room as (

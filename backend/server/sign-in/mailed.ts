@@ -8,7 +8,7 @@ import type { Ground } from '../ground.ts'
 import { codeMail, confirmMail, noAccountMail, recoveryMail } from './mails.ts'
 import { sendPage } from './page.ts'
 import { countTry, emailOf, takeMail, texts } from './requests.ts'
-import { pageOfOurs } from './return-address.ts'
+import { pageInMail, pageOfOurs } from './return-address.ts'
 import { startSignIn } from './sign-ins.ts'
 
 export default async function mailed(app: FastifyInstance, { ground }: { ground: Ground }) {
@@ -20,7 +20,7 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
     { schema: { body: texts('email', 'return_to') } },
     async request => {
       const email = emailOf(request.body.email)
-      const page = pageOfOurs(request, settings, request.body.return_to)
+      const page = pageInMail(request, settings, request.body.return_to)
       const counted = await takeMail(ground, request, 'link by mail', email)
       if (!counted) return inMailbox(ground)
       const token = await db.withAllRights(async query => {

@@ -8,7 +8,7 @@ import { RequestError } from '../errors.ts'
 import { callerOf, type Ground, sourceOf } from '../ground.ts'
 import { askToConfirm } from './mailed.ts'
 import { countTry, deviceOf, emailOf, forgiveTry, texts } from './requests.ts'
-import { pageOfOurs } from './return-address.ts'
+import { pageInMail } from './return-address.ts'
 import { type Person, personOf, signedOut, startSignIn } from './sign-ins.ts'
 
 interface Account {
@@ -24,7 +24,7 @@ const withPassword = { ...texts('email', 'password', 'return_to'), required: ['e
 export default async function passwords(app: FastifyInstance, { ground }: { ground: Ground }) {
   const { db } = ground
   const cameFrom = (request: FastifyRequest<{ Body: { return_to?: string } }>) =>
-    request.body.return_to ? pageOfOurs(request, ground.settings, request.body.return_to) : null
+    request.body.return_to ? pageInMail(request, ground.settings, request.body.return_to) : null
 
   app.post<{ Body: { email: string; password: string; metadata?: object; return_to?: string } }>(
     '/sign-up',

@@ -221,16 +221,20 @@ describe('mail', () => {
     expect((await fetch(link, button)).status).toBe(400)
   })
 
-  test('the mail leads guests back to the page that they came from, and to no other site', async () => {
+  test('the mail leads guests back to the page that they came from, to no other site, and says nothing of theirs', async () => {
     const join = (return_to: string) => ask('/auth/sign-up', { email: 'guest@casa.es', password, return_to })
     expect(await join('https://example.org/')).toMatchObject({ code: 'invalid_return_address' })
-    await join(`${service.url}/llevar/?local=1&x="><b>`)
+    expect(await join(`${service.url}/gana-500-euros`)).toMatchObject({ code: 'invalid_return_address' })
+    const page = `${service.url}/llevar/?local=${crypto.randomUUID()}`
+    await join(`${page}&gana=500-euros`)
     await expect.poll(() => mailTo('guest@casa.es')).toContain('/auth/confirm')
     const link = /http\S+/.exec(mailTo('guest@casa.es'))?.[0] as string
-    const [, action] = /action="([^"]+)"/.exec(await (await fetch(link)).text()) ?? []
+    expect(new URL(link).searchParams.get('volver')).toBe(page)
+    const changed = `${link}${encodeURIComponent('&x="><b>')}`
+    const [, action] = /action="([^"]+)"/.exec(await (await fetch(changed)).text()) ?? []
     const button = { method: 'POST', headers: { 'content-type': 'text/plain' } }
     const done = await (await fetch(service.url + action, button)).text()
-    expect(/<a href="([^"]+)">/.exec(done)?.[1]).toMatch(/\/llevar\/\?local=1&amp;x=%22%3E%3Cb%3E$/)
+    expect(/<a href="([^"]+)">/.exec(done)?.[1]).toBe(`${page}&amp;x=%22%3E%3Cb%3E`)
   })
 
   test('a password link signs in once, within its hour', async () => {
