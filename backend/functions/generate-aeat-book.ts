@@ -1,14 +1,8 @@
 /** Makes the books of a quarter for the tax agency, as spreadsheets. */
-import {
-  type IssuedLine,
-  issuedBook,
-  type QuarterSums,
-  type ReceivedLine,
-  receivedBook,
-  summaryBook,
-} from '../../domain/quarter-books/books.ts'
+import type { IssuedLine, QuarterSums, ReceivedLine } from '../../domain/quarter-books/books.ts'
 import type { Voucher } from '../../domain/quarter-books/package.ts'
 import { quarterRange } from '../../domain/quarters.ts'
+import { aside } from '../server/aside/index.ts'
 import type { Caller } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
@@ -60,11 +54,12 @@ export async function booksOf(quarter: Quarter, caller: Caller, { db }: Ground) 
   return {
     sums,
     vouchers: stored.soportes,
-    books: {
-      recibidas: await receivedBook(received),
-      emitidas: await issuedBook(issued),
-      resumen: await summaryBook({ sums, issued, received, giftCards: stored.tarjetas_regalo }),
-    },
+    books: await aside(caller, 'quarterBooks', {
+      sums,
+      issued,
+      received,
+      giftCards: stored.tarjetas_regalo,
+    }),
   }
 }
 

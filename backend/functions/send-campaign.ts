@@ -2,7 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { sampleReader } from '../../domain/campaigns.ts'
 import { mailTo } from '../outside/campaign-mails.ts'
-import { cleanMail } from '../outside/clean-markup.ts'
+import { aside } from '../server/aside/index.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
@@ -102,7 +102,7 @@ async function test(asked: Test, caller: Caller, ground: Ground) {
     .slice(0, 320)
   // whoever gets it sees what it is, whatever program has sent it
   const subject = given.startsWith('[PRUEBA]') ? given : `[PRUEBA] ${given}`
-  const body = cleanMail(asked.email_html)
+  const body = await aside(caller, 'cleanMail', asked.email_html)
   if (!given || !body) throw new RequestError(400, 'empty', 'Escribe asunto y contenido primero')
   const site = settings.siteUrl
   await sendForRestaurant(ground, { restaurant: place.id, kind: 'campaign test', to, caller }, ({ name }) =>

@@ -1,5 +1,6 @@
 /** Mails the books of a quarter to the restaurant's accountant, with the documents that belong to them. */
-import { packageName, packQuarter, type Voucher } from '../../domain/quarter-books/package.ts'
+import { packageName, type Voucher } from '../../domain/quarter-books/package.ts'
+import { aside } from '../server/aside/index.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
@@ -65,7 +66,13 @@ async function packed(quarter: Quarter, caller: Caller, ground: Ground) {
       )
   }
   const { anio = 0, trimestre = 0 } = quarter
-  const archive = await packQuarter({ year: anio, quarter: trimestre, books, sums, vouchers: files })
+  const archive = await aside(caller, 'packQuarter', {
+    year: anio,
+    quarter: trimestre,
+    books,
+    sums,
+    vouchers: files,
+  })
   return { content: Buffer.from(archive), missing: vouchers.length - files.length }
 }
 

@@ -5,10 +5,10 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { campaignMail, fillIn, type Sending } from '../../domain/campaigns.ts'
 import { plainName } from '../../domain/plain-name.ts'
+import { aside } from '../server/aside/index.ts'
 import type { Database } from '../server/database/index.ts'
 import { asTold } from '../server/errors.ts'
 import type { Settings } from '../server/settings.ts'
-import { asPlainText } from './clean-markup.ts'
 import { failureOf, type Mail, type Mailer } from './mail.ts'
 
 interface Waiting {
@@ -43,7 +43,7 @@ export function sendCampaigns(db: Database, mail: Mailer, settings: Settings) {
   async function send(waiting: Waiting) {
     let outcome = 'enviado'
     try {
-      await mail.send(mailFor(waiting, settings.siteUrl))
+      await mail.send(await mailFor(waiting, settings.siteUrl))
     } catch (error) {
       outcome = outcomes[failureOf(error)]
       // its words may hold the customer's address
@@ -95,7 +95,7 @@ export function sendCampaigns(db: Database, mail: Mailer, settings: Settings) {
   }
 }
 
-function mailFor(waiting: Waiting, site: string): Mail {
+function mailFor(waiting: Waiting, site: string) {
   const { id, email, nombre, restaurante, asunto, html, descuento, regalo, salida } = waiting
   // its owner chose the restaurant's name, and strangers their own
   const sending = {
@@ -110,7 +110,7 @@ function mailFor(waiting: Waiting, site: string): Mail {
 }
 
 /** `button` is the address behind the way out that mail programs show themselves. */
-export function mailTo(to: string, sending: Sending, site: string, button?: string): Mail {
+export async function mailTo(to: string, sending: Sending, site: string, button?: string): Promise<Mail> {
   const { subject, body, reader, restaurant } = sending
   // pictures that are kept here have no site in their address
   const whole = body.replace(/ (src|href)="\/(?!\/)/g, ` $1="${site}/`)
@@ -118,7 +118,7 @@ export function mailTo(to: string, sending: Sending, site: string, button?: stri
   return {
     to,
     subject: fillIn(subject, reader).replace(/\s+/g, ' ').trim(),
-    text: asPlainText(html),
+    text: await aside(null, 'asPlainText', html),
     campaign: { from: restaurant, html, wayOut: button },
   }
 }

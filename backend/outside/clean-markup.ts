@@ -26,6 +26,8 @@ export const cleanMarkup = (markup: string) => sanitize(markup, rules)
 
 /** Mail programs cut a longer mail off, or take it for an advertisement. */
 const longest = 200_000
+/** No mail has hundreds of things one inside the other, and reading thousands of them takes seconds. */
+const deepest = 500
 
 /** The same for what somebody has written, who hears of what cannot be in a mail. */
 export function cleanMail(given: unknown) {
@@ -36,21 +38,21 @@ export function cleanMail(given: unknown) {
       'pasted_picture',
       'Las imágenes pegadas no llegan en un email. Quítala y añádela en «Generar con IA».',
     )
-  if (markup.length > longest || nestsTooDeep(markup))
-    throw new RequestError(400, 'too_long', 'El email es demasiado largo.')
-  return cleanMarkup(markup).trim()
+  if (markup.length > longest) throw tooLong()
+  let depth = 0
+  return sanitize(markup, {
+    ...rules,
+    onOpenTag: () => {
+      if (++depth > deepest) throw tooLong()
+    },
+    onCloseTag: () => {
+      depth--
+    },
+  }).trim()
 }
 
-/** No mail has hundreds of things one inside the other, and reading thousands of them takes the service seconds. */
-function nestsTooDeep(markup: string) {
-  let depth = 0
-  for (const [, end, name] of markup.matchAll(/<(\/?)([a-z]\w*)/gi)) {
-    if (/^(br|hr|img|input|meta|link|col|wbr)$/i.test(name)) continue
-    depth += end ? -1 : 1
-    if (depth > 500) return true
-  }
-  return false
-}
+const tooLong = () =>
+  new RequestError(400, 'too_long', 'El email es demasiado largo. Quita texto o formato y guárdalo otra vez.')
 
 /** The words of a whole mail for programs that show no markup. Links keep their address. */
 export function asPlainText(mail: string) {

@@ -46,6 +46,20 @@ export interface IssuedLine extends BookLine {
   factura: string | null
 }
 
+interface Summary {
+  sums: QuarterSums
+  issued: IssuedLine[]
+  received: ReceivedLine[]
+  /** What was taken for gift cards: it is in no book, as they count when they pay. */
+  giftCards: number
+}
+
+export const quarterBooks = async (quarter: Summary) => ({
+  recibidas: await receivedBook(quarter.received),
+  emitidas: await issuedBook(quarter.issued),
+  resumen: await summaryBook(quarter),
+})
+
 const day = (date: string) => new Date(`${date}T00:00Z`)
 
 /** No currency has more than three decimals. */
@@ -55,7 +69,7 @@ const sumOf = <Key extends string>(lines: Record<Key, number>[], key: Key) =>
     3,
   )
 
-export const receivedBook = (lines: ReceivedLine[]) =>
+const receivedBook = (lines: ReceivedLine[]) =>
   workbook({
     name: 'Facturas recibidas',
     columns: [
@@ -94,7 +108,7 @@ export const receivedBook = (lines: ReceivedLine[]) =>
     ],
   })
 
-export const issuedBook = (lines: IssuedLine[]) =>
+const issuedBook = (lines: IssuedLine[]) =>
   workbook({
     name: 'Facturas emitidas',
     columns: [
@@ -132,15 +146,7 @@ export const issuedBook = (lines: IssuedLine[]) =>
     ],
   })
 
-interface Summary {
-  sums: QuarterSums
-  issued: IssuedLine[]
-  received: ReceivedLine[]
-  /** What was taken for gift cards: it is in no book, as they count when they pay. */
-  giftCards: number
-}
-
-export const summaryBook = ({ sums, issued, received, giftCards }: Summary) =>
+const summaryBook = ({ sums, issued, received, giftCards }: Summary) =>
   workbook({
     name: 'Resumen IVA',
     columns: [

@@ -15,8 +15,7 @@ interface Sheet {
 
 const looks = { plain: 0, bold: 1, amount: 2, boldAmount: 3, day: 4 }
 
-/** A quarter has many thousand rows: whatever else is to be done gets its turn between them. */
-export async function workbook({ name, columns, rows, total }: Sheet): Promise<Uint8Array> {
+export function workbook({ name, columns, rows, total }: Sheet): Promise<Uint8Array> {
   const titles = rowOf(
     columns.map(([title]) => title),
     true,
@@ -27,12 +26,10 @@ export async function workbook({ name, columns, rows, total }: Sheet): Promise<U
   const sheet = [
     `${xml}<worksheet xmlns="${main}"><sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews><cols>${widths.join('')}</cols><sheetData>`,
     titles,
+    ...rows.map(row => rowOf(row)),
+    total ? rowOf(total, true) : '',
+    '</sheetData></worksheet>',
   ]
-  for (const [place, row] of rows.entries()) {
-    if (place % 1000 === 999) await new Promise(resolve => setTimeout(resolve))
-    sheet.push(rowOf(row))
-  }
-  sheet.push(total ? rowOf(total, true) : '', '</sheetData></worksheet>')
   const files = {
     '[Content_Types].xml': contentTypes,
     '_rels/.rels': relations([['officeDocument', 'xl/workbook.xml']]),
