@@ -81,7 +81,7 @@ async function mustBeKnown(db: Database, campaign: string, { claims }: Caller) {
       [campaign, (claims.session as string) ?? null],
     ),
   )
-  if (refusal) throw new RequestError(403, 'not_confirmed', refusal)
+  if (refusal) throw new RequestError(403, 'mail_refused', refusal)
 }
 
 // ---------------------------------------------------------------- to one address

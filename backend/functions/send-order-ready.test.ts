@@ -43,7 +43,7 @@ test('the customer of an online order hears once that it is ready, from its own 
   const ready = await order(restaurant, 'listo', ana)
   const cook = await staff(db, restaurant, 'Cocina')
   isDown = true
-  await expect(send(ready, cook)).rejects.toThrow('no lo ha aceptado')
+  for (let time = 0; time < 31; time++) await expect(send(ready, cook)).rejects.toThrow('no lo ha aceptado')
   isDown = false
   await send(ready, cook)
   await send(ready, cook)

@@ -1,6 +1,5 @@
 /**
- * A trial card page, for the demo: whoever is sent there pays, is declined, goes back, or
- * lets everybody wait. It keeps its checkouts in memory only.
+ * A trial card page, for the demo: whoever is sent there pays, is declined, goes back, or lets everybody wait. It keeps its checkouts in memory only.
  */
 import { randomUUID } from 'node:crypto'
 import type { FastifyInstance } from 'fastify'

@@ -10,10 +10,10 @@ create function private.mail_kind(kind text)
   returns table (reader text, addresses integer, at_first integer, each integer, instead text)
   language sql immutable set search_path = '' as $$
   select k.reader, k.addresses, k.at_first, k.each, k.instead from (values
-    ('order', 'guest', 2000, 100, 30, 'Avisa tú a tu cliente.'),
-    ('booking', 'guest', 300, 50, 10, 'Avisa tú a tu cliente.'),
+    ('order', 'guest', 2000, 200, 30, 'Avisa tú a tu cliente.'),
+    ('booking', 'guest', 300, 100, 10, 'Avisa tú a tu cliente.'),
     ('invoice', 'guest', 300, 50, 30, 'Descárgala desde aquí.'),
-    ('campaign', 'member', 2000, 100, 20, 'Los que falten saldrán otro día.'),
+    ('campaign', 'member', 2000, 100, 20, ''),
     ('campaign test', 'anybody', 5, 3, 20, 'Mientras, mira el email en la vista previa.'),
     ('accountant', 'anybody', 3, 2, 10, 'Descarga el ZIP y envíaselo tú.'),
     ('invitation', 'anybody', 10, 5, 3, 'Pásale tú el enlace.')
@@ -33,27 +33,30 @@ create function private.no_own_words(place public.locales, sign_in uuid) returns
     then 'Confirma tu correo para poder enviar este: abre el enlace que te mandamos al crear la cuenta.' end
 $$;
 
-/** Which restaurant's mails these count as: in its first week a restaurant shares what its owner's first one may send. */
-create function private.mails_count_for(place public.locales) returns public.locales
+/**
+ * Which restaurant's mails these count as. An owner's restaurants share what the first one may send to "anybody", and in their first
+ * week all of it: more restaurants reach no more strangers.
+ */
+create function private.mails_count_for(place public.locales, reader text) returns public.locales
   language sql stable set search_path = '' as $$
   select l from public.locales l
-  where l.id = place.id or (l.auth_user_id = place.auth_user_id and place.creado_el > now() - interval '7 days')
+  where l.id = place.id or (l.auth_user_id = place.auth_user_id
+    and (reader = 'anybody' or place.creado_el > now() - interval '7 days'))
   order by l.creado_el, l.id limit 1
 $$;
 
 /**
  * Asks for a mail of a restaurant, and counts it. `refusal` says why it may not go; null when it may. `instead` is what to do when it
- * does not. `signature` is the name that may stand in it; null while the restaurant has no words of its own. Where no mail server is
- * (`is_sent`), mails reach nobody and may say anything.
+ * does not. `signature` is the name that may stand in it; null while the restaurant has no words of its own. `counted`: as what it is
+ * among the tries. Where no mail server is (`is_sent`), mails reach nobody and may say anything.
  */
 create function private.ask_to_mail(restaurant uuid, kind text, address text, is_sent boolean, sign_in uuid default null)
-  returns table (refusal text, instead text, signature text)
+  returns table (refusal text, instead text, signature text, counted text)
   language plpgsql set search_path = '' as $$
 declare
   place public.locales;
   sender public.locales;
   bounds record;
-  counted text;
   is_new boolean;
   reached integer;
   times integer;
@@ -71,7 +74,7 @@ begin
     return;
   end if;
 
-  sender := private.mails_count_for(place);
+  sender := private.mails_count_for(place, bounds.reader);
   counted := format('%s mail %s', kind, sender.id);
   -- mails at the same moment wait for each other, or all of them would pass
   perform pg_advisory_xact_lock(hashtextextended(counted, 0));

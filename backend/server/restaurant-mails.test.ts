@@ -123,13 +123,13 @@ test('its guests hear of their bookings and orders, without a word of its own', 
 
 test('an owner writes to a few addresses a day, also with many restaurants and all at once', async () => {
   const { caller, restaurant } = await owner('duena@casa.es', true)
-  const second = await open('duena@casa.es')
+  const second = await open('duena@casa.es', 'Casa Paca', '8 days')
   const tries = await Promise.allSettled(
     Array.from({ length: 12 }, (_, n) => tryOut(n % 2 ? restaurant : second, caller, `extrana${n}@casa.es`)),
   )
-  expect(tries.filter(({ status }) => status === 'fulfilled')).toHaveLength(3)
-  expect(sent).toHaveLength(3)
-  await expect(tryOut(restaurant, caller, 'otra@casa.es')).rejects.toThrow('3 direcciones distintas')
+  expect(tries.filter(({ status }) => status === 'fulfilled')).toHaveLength(5)
+  expect(sent).toHaveLength(5)
+  await expect(tryOut(restaurant, caller, 'otra@casa.es')).rejects.toThrow('5 direcciones distintas')
   // the own one is tried again and again
   for (let time = 0; time < 5; time++) await tryOut(restaurant, caller, sent[0].to)
 })

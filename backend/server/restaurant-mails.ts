@@ -19,6 +19,7 @@ interface Answer {
   refusal: string | null
   instead: string
   signature: string | null
+  counted: string
 }
 
 /** What of a restaurant's words may stand in its mail. */
@@ -35,7 +36,7 @@ export async function sendForRestaurant(
   { restaurant, kind, to, caller }: Wish,
   write: (signature: Signature) => Omit<Mail, 'to'> | Promise<Omit<Mail, 'to'>>,
 ) {
-  const [{ refusal, instead, signature }] = await db.withAllRights(
+  const [{ refusal, instead, signature, counted }] = await db.withAllRights(
     query =>
       query<Answer>(
         'select * from private.ask_to_mail($1::text::uuid, $2, $3, $4::text::boolean, $5::text::uuid)',
@@ -43,15 +44,15 @@ export async function sendForRestaurant(
       ),
     caller && turnOf(caller),
   )
-  const isKnown = signature !== null
-  if (refusal)
-    throw isKnown
-      ? new RequestError(429, 'too_many', `${refusal} ${instead}`)
-      : new RequestError(403, 'not_confirmed', `${refusal} ${instead}`)
-  const words = await write({ name: plainName(signature), isKnown })
-  await mail.send({ to, ...words }).catch(error => {
+  if (refusal) throw new RequestError(403, 'mail_refused', `${refusal} ${instead}`)
+  const words = await write({ name: plainName(signature), isKnown: signature !== null })
+  await mail.send({ to, ...words }).catch(async error => {
     // its words may hold the address
     console.error(`[correo] ${kind}:`, error.responseCode ?? error.code ?? '')
+    // it may be tried again for a day
+    await db.withAllRights(query =>
+      query('select private.forgive_try($1, lower(trim($2::text)))', [counted, to]),
+    )
     throw new RequestError(502, 'not_sent', `El servidor de correo no lo ha aceptado. ${instead}`)
   })
 }
