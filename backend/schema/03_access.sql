@@ -100,6 +100,12 @@ create function access.reads_since() returns timestamptz
   from private.posts() p join public.locales l on l.id = p.local_id
 $$;
 
+/** The seatings of the guests who are in the caller's restaurants now. */
+create function access.live_seatings() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select sesion_actual_id from public.mesas where local_id in (select access.restaurants()) and sesion_actual_id is not null
+$$;
+
 /** The employee who is signed in here and delivers, or null. */
 create function access.rider() returns uuid
   language sql stable security definer set search_path = '' as $$

@@ -111,7 +111,9 @@ grant select (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, ite
 create policy "staff see the orders" on public.comandas for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina'))
     and (estado not in ('pagada', 'cancelada')
-      or greatest(creado_el, en_cocina_el, pagado_el) >= (select access.reads_since())));
+      or greatest(creado_el, en_cocina_el, pagado_el) >= (select access.reads_since())
+      -- guests who sat down yesterday may take back their last dish today
+      or sesion_id in (select access.live_seatings())));
 -- Their customers' addresses are nobody else's business.
 create policy "riders see their deliveries, and those that nobody has taken" on public.comandas
   for select to zantivo_staff

@@ -13,7 +13,7 @@ create function private.reading_rules(asked text, caller text)
   returns table (columns text[], partly text, condition text, shared boolean, own boolean)
   language sql stable set search_path = '' as $$
   with place (asked_for) as (
-    values ('access\.(restaurants|restaurants_as|managed|owned|reads_since|table_id|table_restaurant|rider)\(')
+    values ('access\.(restaurants|restaurants_as|managed|owned|live_seatings|reads_since|table_id|table_restaurant|rider)\(')
   ), fed as (
     select t.oid, t.relrowsecurity from pg_catalog.pg_class t
     join pg_catalog.pg_trigger g on g.tgrelid = t.oid and g.tgname = 'tell_change'
