@@ -46,15 +46,19 @@ export async function installPackages() {
 export async function buildPages() {
   // the pages have the icons that the backend names, too
   const source = fingerprint(['apps', 'domain', 'backend', 'scripts', 'vite.config.ts', 'package-lock.json'])
-  const mark = folder => join(folder, 'dist', '.made-from')
+  const list = join(root, 'dist/.made-from')
   await make('dist', {
-    isThere: () => existsSync(mark(root)) && readFileSync(mark(root), 'utf8') === source,
+    isThere() {
+      const [madeFrom, ...files] = existsSync(list) ? readFileSync(list, 'utf8').split('\n') : []
+      return madeFrom === source && files.every(file => existsSync(join(root, file)))
+    },
     announcement: 'Preparando las páginas…',
     async work(folder) {
       const vite = join(root, 'node_modules/vite/bin/vite.js')
       const output = ['--outDir', join(folder, 'dist'), '--logLevel', 'error']
       const status = await run(process.execPath, [vite, 'build', ...output], { cwd: root })
-      if (status === 0) writeFileSync(mark(folder), source)
+      if (status === 0)
+        writeFileSync(join(folder, 'dist/.made-from'), [source, ...filesIn('dist', folder)].join('\n'))
       return status
     },
     failure: 'No se han podido preparar las páginas.',
@@ -111,15 +115,16 @@ const packagesIn = list =>
 /** Of everything that stands in these folders and files. */
 function fingerprint(paths) {
   const hash = createHash('sha256').update(process.versions.node)
-  for (const file of paths.flatMap(filesIn)) hash.update(`\n${file}\n`).update(readFileSync(join(root, file)))
+  for (const file of paths.flatMap(path => filesIn(path)))
+    hash.update(`\n${file}\n`).update(readFileSync(join(root, file)))
   return hash.digest('hex')
 }
 
-function filesIn(path) {
-  if (!statSync(join(root, path)).isDirectory()) return path
-  return readdirSync(join(root, path))
+function filesIn(path, start = root) {
+  if (!statSync(join(start, path)).isDirectory()) return path
+  return readdirSync(join(start, path))
     .sort()
-    .flatMap(name => filesIn(`${path}/${name}`))
+    .flatMap(name => filesIn(`${path}/${name}`, start))
 }
 
 /** Answers how it ended. Whoever stops this process stops it too. */

@@ -6,7 +6,7 @@ import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { totalOf } from '../../domain/orders/prices.ts'
 import { dishListOf } from '../../domain/orders/readers.ts'
 import { testService } from '../../tests/support/service.ts'
-import { fillDemo } from './index.ts'
+import { fillDemo, leaveDemo } from './index.ts'
 import { owner, pins, restaurantId } from './restaurant.ts'
 
 let service: Awaited<ReturnType<typeof testService>>
@@ -20,14 +20,13 @@ afterAll(() => service.close())
 const all = <Row = Record<string, unknown>>(sql: string, values: string[] = []) =>
   service.ground.db.withAllRights(query => query<Row>(sql, values))
 
-test('the owner and the staff of the one demo restaurant get in', async () => {
-  expect(await all('select id from locales')).toEqual([{ id: restaurantId }])
+/** How the owner's sign-in is answered, and as what the PINs let people in. */
+async function whoGetsIn() {
   const answer = await fetch(`${service.url}/auth/sign-in`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify(owner),
   })
-  expect(answer.status).toBe(200)
   const roles = await Promise.all(
     Object.values(pins).map(async pin => {
       const [person] = await all<{ rol: string }>('select rol from rpc_verificar_pin($1::text::uuid, $2)', [
@@ -37,7 +36,17 @@ test('the owner and the staff of the one demo restaurant get in', async () => {
       return person?.rol
     }),
   )
-  expect(roles).toEqual(['Manager', 'Camarero', 'Cocina', 'Cajero', 'Repartidor'])
+  return [answer.status, ...roles]
+}
+const everybody = [200, 'Manager', 'Camarero', 'Cocina', 'Cajero', 'Repartidor']
+
+test('the owner and the staff of the one demo restaurant get in, as long as there is a demo', async () => {
+  expect(await all('select id from locales')).toEqual([{ id: restaurantId }])
+  expect(await whoGetsIn()).toEqual(everybody)
+  await leaveDemo(service.ground.db)
+  expect(await whoGetsIn()).toEqual([400, ...Object.values(pins).map(() => undefined)])
+  await fillDemo(service.ground.db)
+  expect(await whoGetsIn()).toEqual(everybody)
 })
 
 test('orders cost what their lines say, and name dishes that exist', async () => {

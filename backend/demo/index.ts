@@ -1,5 +1,6 @@
 /** The demo restaurant: fills a database that holds none, so that every app can be tried at once. */
 import type { Database } from '../server/database/index.ts'
+import type { Settings } from '../server/settings.ts'
 import { addBookings } from './bookings.ts'
 import { clockFrom } from './clock.ts'
 import { addCustomers } from './customers.ts'
@@ -8,7 +9,7 @@ import { addEvening } from './evening.ts'
 import { addExpenses } from './expenses.ts'
 import { addFloor } from './floor.ts'
 import { addMenu } from './menu.ts'
-import { addRestaurant, asCashier, owner, pins, restaurantId } from './restaurant.ts'
+import { addRestaurant, asCashier, openDoors, owner, pins, restaurantId, shutDoors } from './restaurant.ts'
 import { addSales } from './sales.ts'
 import { addSetMenus } from './set-menus.ts'
 import { addTasks } from './tasks.ts'
@@ -19,7 +20,7 @@ export function fillDemo(db: Database, { weeks = true } = {}) {
   return db.withAllRights(async query => {
     const isEmpty = async () =>
       (await query<{ empty: boolean }>('select not exists (select from public.locales) as empty'))[0].empty
-    if (!(await isEmpty())) return
+    if (!(await isEmpty())) return openDoors(query)
     // of several processes that start on one empty database, one fills it and the others wait for it
     await query('select pg_advisory_xact_lock(7202702)')
     if (!(await isEmpty())) return
@@ -42,16 +43,36 @@ export function fillDemo(db: Database, { weeks = true } = {}) {
   })
 }
 
-/** How to get into the demo restaurant, as its guest and as its staff; nothing where there is no demo. */
-export async function signInToDemo(db: Database, siteUrl: string): Promise<[name: string, how: string][]> {
+/** Without the demo nobody gets in with what it printed; `remove` takes the whole restaurant away. */
+export function leaveDemo(db: Database, { remove = false } = {}) {
+  return db.withAllRights(async query => {
+    await shutDoors(query)
+    if (remove)
+      await query(
+        'update public.locales set eliminado_el = now() where id = $1::text::uuid and eliminado_el is null',
+        [restaurantId],
+      )
+  })
+}
+
+/** How to get into the demo restaurant, as its guest and as its staff, or how to be rid of it; nothing where there is none. */
+export async function aboutDemo(
+  db: Database,
+  { demo, siteUrl }: Settings,
+): Promise<[name: string, how: string][]> {
   const [table] = await db.withAllRights(query =>
     query<{ number: string; token: string }>(
       `select numero_mesa as number, qr_code_data as token from public.mesas
-       where local_id = $1::text::uuid and qr_code_data is not null order by estado <> 'libre', numero_mesa limit 1`,
+       where local_id = (select id from public.locales where id = $1::text::uuid and eliminado_el is null)
+         and qr_code_data is not null order by estado <> 'libre', numero_mesa limit 1`,
       [restaurantId],
     ),
   )
   if (!table) return []
+  if (!demo)
+    return [
+      ['Demo', 'sigue en los datos, pero su contraseña ya no vale. Para quitarla, arranca con DEMO=remove'],
+    ]
   const { master, waiter, kitchen, cashier, rider } = pins
   return [
     ['Comensales', `${siteUrl}/customer-app/?token=${table.token} (el QR de la mesa ${table.number})`],

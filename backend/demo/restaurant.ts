@@ -1,6 +1,6 @@
 /** The restaurant itself: its owner, its settings and the people who work there. */
 import type { Query } from '../server/database/index.ts'
-import { hashOf } from '../server/sign-in/passwords.ts'
+import { hashOf, isPassword } from '../server/sign-in/passwords.ts'
 import { add, idOf } from './rows.ts'
 
 export const restaurantId = '11111111-1111-4111-8111-111111111111'
@@ -131,31 +131,71 @@ const staff: [nombre: string, rol: string, turno: string, telefono: string, pin:
 
 export async function addRestaurant(query: Query) {
   const [account] = await query<{ id: string }>(
-    `insert into private.accounts (email, password_hash, confirmed_at, metadata)
-     values ($1, $2, now(), '{"full_name": "Elena Puerto"}') returning id`,
-    [owner.email, await hashOf(owner.password)],
+    `insert into private.accounts (email, confirmed_at, metadata)
+     values ($1, now(), '{"full_name": "Elena Puerto"}') returning id`,
+    [owner.email],
   )
   await add(query, 'locales', [
     { id: restaurantId, owner_email: owner.email, auth_user_id: account.id, ...settings },
   ])
-  await query('select private.set_pin($1::text::uuid, null, $2)', [restaurantId, pins.master])
   await add(
     query,
     'employees',
-    staff.map(([nombre, rol, turno, telefono, pin]) => ({
+    staff.map(([nombre, rol, turno, telefono]) => ({
       id: idOf('employee', nombre),
       local_id: restaurantId,
       nombre,
       rol,
       turno,
       telefono,
-      pin,
       vehiculo: rol === 'Repartidor' ? 'Moto' : null,
       matricula: rol === 'Repartidor' ? '4821 LKT' : null,
       zona_reparto: rol === 'Repartidor' ? 'Centro y Bajo de Guía' : null,
       estado_rider: rol === 'Repartidor' ? 'disponible' : null,
     })),
   )
+  await openDoors(query)
+}
+
+/** Lets people in with the password and the PINs that a start prints; also again, after a time without the demo. */
+export async function openDoors(query: Query) {
+  const [account] = await query<{ id: string }>(
+    'select id from private.accounts where email = $1 and password_hash is null',
+    [owner.email],
+  )
+  if (!account) return
+  await query('update private.accounts set password_hash = $2 where id = $1::text::uuid', [
+    account.id,
+    await hashOf(owner.password),
+  ])
+  const people = staff.flatMap(([name, , , , pin]) => (pin ? { id: idOf('employee', name), pin } : []))
+  for (const { id, pin } of [{ id: null, pin: pins.master }, ...people])
+    await query(
+      `select private.set_pin($1::text::uuid, $2::text::uuid, $3)
+       where ($2 is null or exists (select from public.employees where id = $2::text::uuid))
+         and not exists (select from private.pins where local_id = $1::text::uuid
+           and (employee_id is not distinct from $2::text::uuid or hash = private.pin_hash($1::text::uuid, $3)))`,
+      [restaurantId, id, pin],
+    )
+}
+
+/** Anybody may know what was printed. Whoever has changed the password has made the restaurant their own. */
+export async function shutDoors(query: Query) {
+  const [account] = await query<{ id: string; hash: string | null }>(
+    'select id, password_hash as hash from private.accounts where email = $1',
+    [owner.email],
+  )
+  if (!account?.hash || !(await isPassword(owner.password, account.hash))) return
+  await query('update private.accounts set password_hash = null where id = $1::text::uuid', [account.id])
+  await query(
+    `delete from private.pins where local_id = $1::text::uuid
+     and hash in (select private.pin_hash($1::text::uuid, pin) from jsonb_array_elements_text($2::text::jsonb) pin)`,
+    [restaurantId, JSON.stringify(Object.values(pins))],
+  )
+  await query('delete from private.sign_ins where account_id = $1::text::uuid or local_id = $2::text::uuid', [
+    account.id,
+    restaurantId,
+  ])
 }
 
 /** Payments and tables go through functions that ask who calls. */

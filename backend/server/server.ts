@@ -1,6 +1,6 @@
 /** Puts the service together: the database, the backend's addresses and the site, on one port. */
 import fastify, { type FastifyInstance } from 'fastify'
-import { fillDemo } from '../demo/index.ts'
+import { fillDemo, leaveDemo } from '../demo/index.ts'
 import { openAi } from '../outside/ai.ts'
 import { sendCampaigns } from '../outside/campaign-mails.ts'
 import { followCheckouts } from '../outside/card-checkouts.ts'
@@ -18,6 +18,7 @@ import { asRequestError, asTold } from './errors.ts'
 import files from './files.ts'
 import functions from './functions.ts'
 import type { Ground } from './ground.ts'
+import health from './health.ts'
 import { readJson } from './json.ts'
 import live from './live/index.ts'
 import rows from './rows/index.ts'
@@ -40,7 +41,7 @@ const longestBody = 12 * 1024 * 1024
 /** `dev` serves the pages from their sources, so that a reload shows a change. */
 export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
   const db = await openDatabase(settings, dev)
-  if (settings.demo) await fillDemo(db)
+  await (settings.demo ? fillDemo(db) : leaveDemo(db, { remove: settings.removesDemo }))
   const terminal = openCardTerminal(settings)
   const cards = openCardDesk(db, terminal)
   const payments = openCardPayments(settings)
@@ -78,6 +79,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     await campaigns.close()
     return db.close()
   })
+  if (!settings.proxies) warnOfProxy(app)
   boundTraffic(app, ground, longestBody)
   await protectPages(app, settings)
   readJson(app)
@@ -85,9 +87,9 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   if (payments.page) await app.register(payments.page, { prefix: '/tarjeta/pagos' })
   await register(app, ground, dev)
   await cards.resume()
-  const heard = await app.listen({ port: settings.port, host: '0.0.0.0' }).catch(async error => {
+  const heard = await app.listen({ port: settings.port, host: settings.listen }).catch(async error => {
     await app.close()
-    throw asPortError(error, settings.port)
+    throw asPortError(error, settings)
   })
   const url = heard.replace('0.0.0.0', 'localhost').replace('127.0.0.1', 'localhost')
   // port 0 lets the system choose one, so only now is the site's own address known
@@ -99,7 +101,22 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   }
 }
 
-function asPortError(error: { code?: string }, port: number) {
+/** Then everybody comes from the proxy's address, and a stranger's wrong passwords lock all others out. */
+function warnOfProxy(app: FastifyInstance) {
+  let isTold = false
+  app.addHook('onRequest', async ({ headers }) => {
+    if (isTold || !headers['x-forwarded-for']) return
+    isTold = true
+    console.warn(
+      'PROXIES: las peticiones llegan por un proxy, y con 0 todas parecen de la misma persona: los intentos de una ' +
+        'dejan fuera a las demás. Indica cuántos proxies hay delante (PROXIES=1).',
+    )
+  })
+}
+
+function asPortError(error: { code?: string }, { port, listen }: Settings) {
+  if (error.code === 'EADDRNOTAVAIL' || error.code === 'ENOTFOUND')
+    return new SettingsError(`LISTEN: esta máquina no tiene la dirección ${listen}.`)
   if (error.code === 'EADDRINUSE')
     return new SettingsError(`PORT: otro programa usa ya el puerto ${port}. Detenlo o indica otro puerto.`)
   if (error.code === 'EACCES')
@@ -128,6 +145,7 @@ async function register(app: FastifyInstance, ground: Ground, dev: boolean) {
     await pictures.register(files, { prefix: '/files', ground })
     await pictures.register(campaignLinks, { prefix: '/correo', ground })
   })
+  await app.register(health, { prefix: '/health', ground })
   if (ground.settings.trialPrinters) await app.register(trialPrinters, { prefix: '/impresora' })
   await app.register(site, { ground, dev })
 }

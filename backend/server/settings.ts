@@ -11,7 +11,12 @@ export class SettingsError extends Error {}
 export interface Settings {
   /** PORT: the port of the site and the backend. */
   port: number
-  /** DATA_DIR: the folder of the embedded database, the uploaded files and, without a mail server, the mails. */
+  /** LISTEN: the machine's address at which it is reached; 127.0.0.1 is for a proxy on the same machine alone. */
+  listen: string
+  /**
+   * DATA_DIR: the folder of the embedded database, the uploaded files and, without a mail server, the mails. It begins at
+   * the code's folder.
+   */
   dataDir: string
   /** DATABASE_URL: a Postgres server (15 or newer) in place of the embedded database; several processes may share it. */
   databaseUrl: string | null
@@ -22,8 +27,12 @@ export interface Settings {
   databaseConnections: number
   /** PROXIES: how many proxies or load balancers stand in front; they say from where a request comes. */
   proxies: number
-  /** DEMO: 0 leaves an empty database empty; otherwise the first start fills it with a demo restaurant. */
+  /**
+   * DEMO: 0 leaves an empty database empty; otherwise the first start fills it with a demo restaurant. `remove` takes that
+   * away again, and goes on as 0.
+   */
   demo: boolean
+  removesDemo: boolean
   /**
    * TRIAL_PRINTERS: 1 puts receipt printers at the addresses `/impresora/<name>`, whose paper shows on the page
    * `/impresoras` to whoever opens it; 0 leaves them out. Without it they come and go with DEMO.
@@ -94,11 +103,13 @@ export function readSettings(given: Record<string, string | undefined> = process
   const mailFrom = given.MAIL_FROM || 'Zantivo <no-reply@localhost>'
   return {
     port,
-    dataDir: resolve(given.DATA_DIR || 'data'),
+    listen: given.LISTEN || '0.0.0.0',
+    dataDir: dataFolder(given.DATA_DIR || 'data'),
     databaseUrl: address(given, 'DATABASE_URL', ['postgres:', 'postgresql:']),
     databaseConnections: wholeNumber(given, 'DATABASE_CONNECTIONS', 20, 4, 1000),
     proxies: wholeNumber(given, 'PROXIES', 0, 0, 10),
-    demo: oneOf(given, 'DEMO', ['1', '0']) === '1',
+    demo: oneOf(given, 'DEMO', ['1', '0', 'remove']) === '1',
+    removesDemo: given.DEMO === 'remove',
     trialPrinters:
       (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
     cardService: cardService(given),
@@ -119,8 +130,21 @@ export function readSettings(given: Record<string, string | undefined> = process
   }
 }
 
+const project = join(import.meta.dirname, '../..')
+
+/** Earlier versions put it where they were started from, and there such data are found. */
+function dataFolder(name: string) {
+  const [beside, earlier] = [resolve(project, name), resolve(name)]
+  const hasData = (folder: string) => existsSync(join(folder, 'postgres'))
+  if (beside === earlier || !hasData(earlier)) return beside
+  if (!hasData(beside)) return earlier
+  throw new SettingsError(
+    `DATA_DIR: hay datos en ${beside} y en ${earlier}. Indica la ruta completa de la carpeta que vale.`,
+  )
+}
+
 /** Takes the `.env` file in, when there is one; what the environment already says wins. */
-export function readEnvFile(folder = join(import.meta.dirname, '../..')) {
+export function readEnvFile(folder = project) {
   const file = join(folder, '.env')
   if (existsSync(file)) process.loadEnvFile(file)
 }

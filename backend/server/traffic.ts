@@ -44,6 +44,8 @@ export function boundTraffic(app: FastifyInstance, ground: Ground, longestBody: 
   app.addHook('onRequest', async (request, reply) => {
     // a page's live connection lasts all day; the header alone makes none
     if ((request.raw as IncomingMessage & { upgrade: boolean }).upgrade) return
+    // a load balancer that is refused takes the process away from everybody
+    if (request.url.startsWith('/health/')) return
     const { letGo, isTooMuch } = await hold(request, least + Math.min(announcedBytes(request), longestBody))
     bodies.set(request, letGo)
     // whoever leaves meanwhile has left the work here, unless others have taken the connection over

@@ -151,7 +151,7 @@ export async function hashOf(password: string, who?: string) {
   return `${salt.toString('base64')}:${(await slowHash(password, salt, who)).toString('base64')}`
 }
 
-async function isPassword(typed: string, hash: string, who: string) {
+export async function isPassword(typed: string, hash: string, who?: string) {
   const [salt, expected] = hash.split(':').map(part => Buffer.from(part, 'base64'))
   return timingSafeEqual(await slowHash(typed, salt, who), expected)
 }

@@ -1,0 +1,45 @@
+/** What goes wrong is one line in the log each, with its time and without the addresses of people. */
+import { join } from 'node:path'
+import { inspect } from 'node:util'
+
+/** From here on all that the backend and its libraries say through `console.error` and `console.warn` is written so. */
+export function keepLog() {
+  for (const level of ['error', 'warn'] as const)
+    console[level] = (...said: unknown[]) =>
+      process.stderr.write(`${new Date().toISOString()} ${asLogged(said)}\n`)
+}
+
+export const asLogged = (said: unknown[]) =>
+  withoutPeople(
+    said
+      .map(asText)
+      .join(' ')
+      .replace(/\s*\n\s*/g, ' · '),
+  )
+
+const project = join(import.meta.dirname, '../..')
+
+/** What an error says of itself, without the rows that the database adds to it, and where in our own code it happened. */
+function asText(thing: unknown): string {
+  if (typeof thing === 'string') return thing
+  if (!(thing instanceof Error)) return inspect(thing, { breakLength: Infinity })
+  const { code, cause } = thing as { code?: string; cause?: unknown }
+  const places = (thing.stack ?? '')
+    .split('\n')
+    .filter(line => /^\s+at /.test(line) && !/node:|node_modules/.test(line))
+    .map(line => line.trim().replace('file://', '').replace(`${project}/`, ''))
+  const why = cause ? `, porque ${asText(cause)}` : ''
+  return [`${thing.name}: ${thing.message}${code ? ` (${code})` : ''}${why}`, ...places.slice(0, 5)].join(' ')
+}
+
+/** This machine's own addresses tell nothing of anybody. */
+const addresses = [
+  /[^\s<>"'(),:;=]+@[\w-]+(\.[\w-]+)+/g,
+  /(::ffff:)?\b(?!127\.)\d{1,3}(\.\d{1,3}){3}\b/gi,
+  /(?<![\w:])(?=[\da-f:]*::|([\da-f]+:){7})[\da-f:]{3,}(?![\w:])/gi,
+  // with its country, or as it is written in Spain
+  /\+\d[\d .()-]{7,}\d|(?<![\w.:-])(34)?[6-9]\d\d([ .-]?\d){6}(?![\w-])/g,
+]
+
+const withoutPeople = (line: string) =>
+  addresses.reduce((text, address) => text.replace(address, '***'), line)
