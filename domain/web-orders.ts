@@ -5,6 +5,8 @@
 import { minutesOf } from './bookings.ts'
 import { daysAfter } from './calendar.ts'
 import { bringsOrders, type DeliveryZone, deliveryFee, type Point } from './delivery.ts'
+import type { Issuer } from './invoices/invoice.ts'
+import type { PaidTicket } from './invoices/ticket-pdf.ts'
 import type { Functions, Rows } from './rows.ts'
 import { isPausaActive } from './service-pauses.ts'
 import type { Moment } from './wall-clock.ts'
@@ -260,3 +262,16 @@ export const cashbackCap = 50
 /** How much of a balance an order can take: it pays for products, never for the delivery. */
 export const mostCashback = (balance: number, products: number) =>
   Math.max(0, Math.min(balance, products, cashbackCap))
+
+// ---------------------------------------------------------------- what its customer learns once it is paid
+
+export interface WebReceipt {
+  tipo: Rows['comandas']['tipo']
+  /** Where it is picked up, and whom to call. */
+  restaurante: { nombre: string; direccion: string; telefono: string }
+  /** With what was ordered. */
+  ticket: PaidTicket
+  vendedor: Issuer
+  /** Leads to its invoice; null when there is nothing to invoice. */
+  factura: string | null
+}

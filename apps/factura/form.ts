@@ -1,6 +1,7 @@
 /** What the guest has paid, and whom the invoice is for. */
 import { html, nothing } from 'lit-html'
 import { amountWith, invoiceLines } from '../../domain/invoices/invoice.ts'
+import { redraw } from '../shared/draw.ts'
 import { generarFactura } from './issue.ts'
 import { page, type Sold } from './state.ts'
 
@@ -13,12 +14,9 @@ export const requestForm = (sold: Sold) => html`
   <form
     class="grid gap-3"
     novalidate
-    @submit=${async (event: SubmitEvent) => {
+    @submit=${(event: SubmitEvent) => {
       event.preventDefault()
-      const button = (event.target as Element).querySelector('button')
-      await generarFactura()
-      // what went wrong stands above it, and has moved it off a small screen
-      requestAnimationFrame(() => button?.scrollIntoView({ block: 'nearest' }))
+      return goOn()
     }}
   >
     ${field('nif', 'CIF / NIF *', { placeholder: 'B12345678', most: 40, autocomplete: 'off' })}
@@ -26,10 +24,49 @@ export const requestForm = (sold: Sold) => html`
     ${field('address', 'Direccion Fiscal', { placeholder: 'Calle Mayor 1, 08001 Barcelona', most: 300, autocomplete: 'street-address' })}
     ${field('email', 'Email (para recibir la factura)', { type: 'email', placeholder: 'nombre@ejemplo.com', most: 254, autocomplete: 'email' })}
     ${errorBox()}
-    <button class="btn btn-primary h-12 text-base" ?disabled=${page.isIssuing}>
-      ${page.isIssuing ? 'Generando...' : 'Generar Factura (PDF)'}
-    </button>
+    <button class="btn btn-primary h-12 text-base">Generar Factura (PDF)</button>
   </form>`
+
+/** The last look, before the invoice has its number. */
+export function review() {
+  const { nif, name, address, email } = page.customer
+  const data = { 'CIF / NIF': nif, 'Razon Social / Nombre': name, 'Direccion Fiscal': address, Email: email }
+  return html`
+    <div>
+      <h1 class="text-xl font-semibold">Revisa tus datos</h1>
+      <p class="text-sm opacity-75">Así saldrán en la factura. Después ya no se pueden cambiar.</p>
+    </div>
+    <dl class="grid gap-3 rounded-box bg-base-200 p-4">
+      ${Object.entries(data).map(
+        ([label, typed]) => html`<div>
+          <dt class="text-sm opacity-75">${label}</dt>
+          <dd class="font-medium wrap-anywhere">${typed.trim() || '—'}</dd>
+        </div>`,
+      )}
+    </dl>
+    ${errorBox()}
+    <div class="grid gap-3 sm:grid-cols-2">
+      <button class="btn btn-primary h-12 text-base sm:order-1" ?disabled=${page.isIssuing} @click=${goOn}>
+        ${page.isIssuing ? 'Generando...' : 'Generar Factura (PDF)'}
+      </button>
+      <button class="btn h-12 text-base" ?disabled=${page.isIssuing} @click=${correct}>Corregir</button>
+    </div>`
+}
+
+/** On a small screen what went wrong may stand further down. */
+async function goOn() {
+  await generarFactura()
+  requestAnimationFrame(() =>
+    page.error
+      ? document.querySelector('[role=alert]')?.scrollIntoView({ block: 'center' })
+      : scrollTo({ top: 0 }),
+  )
+}
+
+function correct() {
+  Object.assign(page, { isReviewing: false, error: '' })
+  redraw()
+}
 
 export const errorBox = () =>
   page.error

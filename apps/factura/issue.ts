@@ -7,12 +7,15 @@ import { redraw } from '../shared/draw.ts'
 import { downloadInvoice } from '../shared/invoice.ts'
 import { page } from './state.ts'
 
-/** After a lost answer the same data bring the same invoice. */
+/** Nothing on an invoice can be changed: so its data are shown first. After a lost answer the same data bring the same invoice. */
 export async function generarFactura() {
   if (page.isIssuing) return
   const { nif, name, address, email } = page.customer
   page.error = nif.trim() && name.trim() ? '' : 'CIF/NIF y Razon Social son obligatorios'
-  if (page.error) return redraw()
+  if (page.error || !page.isReviewing) {
+    page.isReviewing = !page.error
+    return redraw()
+  }
   page.isIssuing = true
   redraw()
   const { data, error } = await callFunction(asStranger, 'crear_factura_cliente', {
@@ -22,8 +25,11 @@ export async function generarFactura() {
     p_cliente_direccion: address.trim(),
     p_cliente_email: email.trim(),
   })
-  if (error) page.error = error.message
-  else {
+  if (error) {
+    page.error = error.message
+    // what is refused can only be mended in the form
+    page.isReviewing = error.inDoubt === true
+  } else {
     page.invoice = data
     await Promise.all([givePdf(), sendByMail(data)])
   }

@@ -4,7 +4,7 @@ import { startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import logo from '../shared/logo.svg'
 import { loadSale } from './data.ts'
-import { errorBox, requestForm } from './form.ts'
+import { errorBox, requestForm, review } from './form.ts'
 import { generarFactura, givePdf } from './issue.ts'
 import { page } from './state.ts'
 
@@ -23,7 +23,7 @@ function content() {
     return html`<p class="py-12 text-center opacity-75" role="status">Cargando pedido...</p>`
   if (page.invoice) return issued(page.invoice.numero_factura)
   if (page.existing) return alreadyIssued()
-  if (page.sold) return requestForm(page.sold)
+  if (page.sold) return page.isReviewing ? review() : requestForm(page.sold)
   return html`${errorBox()}
     ${page.mayRetry ? html`<button class="btn h-12" @click=${loadSale}>Reintentar</button>` : nothing}`
 }

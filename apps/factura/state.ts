@@ -16,6 +16,8 @@ export const page = {
   /** The number of the invoice that was issued before. */
   existing: '',
   customer: { nif: '', name: '', address: '', email: '' },
+  /** The guest looks at what will stand on the invoice. */
+  isReviewing: false,
   isIssuing: false,
   invoice: null as Invoice | null,
   /** "missing": the invoice exists, but its PDF could not be made. */

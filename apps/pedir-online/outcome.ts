@@ -6,21 +6,26 @@ import { closeDialogs, openDialog } from '../shared/kit/index.ts'
 import { clearCart } from './cart.ts'
 import { dayName } from './day-name.ts'
 import { loadMember } from './member.ts'
+import { receipt } from './receipt.ts'
 import { keepSent, type Standing } from './sent-order.ts'
 import { page } from './state.ts'
 
 export function showOutcome(standing: Standing) {
   keepSent(null)
   closeDialogs()
-  if (standing.estado !== 'recibido') return showRefusal(standing)
-  clearCart()
-  page.cashbackAmount = 0
-  loadMember().then(redraw)
-  return showSuccess(standing)
+  if (standing.estado === 'recibido') {
+    clearCart()
+    page.cashbackAmount = 0
+    loadMember().then(redraw)
+  }
+  return showStanding(standing)
 }
 
+export const showStanding = (standing: Standing) =>
+  standing.estado === 'recibido' ? showSuccess(standing) : showRefusal(standing)
+
 /** It closes by its button alone. */
-const showSuccess = ({ puntos_ganados: puntos, cashback_ganado: cashback, hora }: Standing) =>
+const showSuccess = ({ puntos_ganados: puntos, cashback_ganado: cashback, hora, recibo }: Standing) =>
   openDialog(close => ({
     title: '¡Pedido recibido!',
     size: 'small',
@@ -34,6 +39,7 @@ const showSuccess = ({ puntos_ganados: puntos, cashback_ganado: cashback, hora }
             </p>`
           : nothing
       }
+      ${recibo ? receipt(recibo) : nothing}
     </div>`,
     actions: html`<button class="btn btn-primary h-12 w-full text-base" @click=${() => close()}>Hacer otro pedido</button>`,
   }))

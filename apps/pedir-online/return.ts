@@ -4,7 +4,7 @@ import { redraw } from '../shared/draw.ts'
 import { closeDialogs, openDialog } from '../shared/kit/index.ts'
 import { showToast } from '../shared/toast.ts'
 import { openCartSheet } from './cart-sheet.ts'
-import { showOutcome } from './outcome.ts'
+import { showOutcome, showStanding } from './outcome.ts'
 import { askStanding, keepSent, sentOrder } from './sent-order.ts'
 import { form, page } from './state.ts'
 import { cancelled } from './submit.ts'
@@ -16,6 +16,8 @@ import { cancelled } from './submit.ts'
 export async function handlePaymentReturn(params: URLSearchParams) {
   const payment = params.get('payment')
   const session_id = params.get('session_id')
+  const pedido = params.get('pedido')
+  if (pedido) return showMailed(pedido)
   const sent = sentOrder()
   // the address was confirmed on the way to the card
   if (payment || sent) page.delivery.isConfirmed = true
@@ -32,6 +34,14 @@ export async function handlePaymentReturn(params: URLSearchParams) {
   if (page.motivoCierre === null && page.cart.length) openCartSheet(true)
   // once the checkout stands, or it would lie over the words
   requestAnimationFrame(() => showToast(cancelled, 'info', 6000))
+}
+
+/** The mail about an order leads here; what is in the cart by now has nothing to do with it. */
+async function showMailed(id: string) {
+  const { data, error } = await askStanding({ id })
+  if (data) showStanding(data)
+  else
+    showToast(error?.code === 'not_found' ? 'Ese pedido ya no está.' : (error?.message ?? ''), 'error', 6000)
 }
 
 const cleanAddress = () => history.replaceState(null, '', `${location.pathname}?local=${page.localId}`)

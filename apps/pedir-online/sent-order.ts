@@ -1,4 +1,5 @@
 /** The order that was sent to be paid. It is known in this tab until the guest has read what became of it. */
+import type { WebReceipt } from '../../domain/web-orders.ts'
 import { backendClient } from '../shared/backend/index.ts'
 
 const key = 'zv_pending_order'
@@ -39,6 +40,8 @@ export interface Standing {
   hora: string | null
   puntos_ganados: number
   cashback_ganado: number
+  /** Once it is there. */
+  recibo?: WebReceipt
 }
 
 export const askStanding = (order: { session_id: string } | { id: string }) =>

@@ -6,6 +6,7 @@ import type { CardCheckout } from '../outside/card-checkouts.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 import { isId } from '../server/guest-texts.ts'
+import { readReceipt } from '../server/web-receipt.ts'
 
 interface Asked {
   /** Of the checkout at the provider, or the id under which the page has sent the order. */
@@ -30,18 +31,21 @@ const confirmOrderPayment: HttpFunction<Asked> = async ({ session_id, id }, _cal
         ? await checkouts.checkOwn(id)
         : undefined
   if (!checkout?.pedido) throw new RequestError(404, 'not_found', 'No hay ningún pedido así.')
-  const [earned] = await db.withAllRights(query =>
-    query<{ puntos_ganados: number; cashback_ganado: number }>(
+  const { id: own } = checkout
+  const [[earned], recibo] = await db.withAllRights(async query => [
+    await query<{ puntos_ganados: number; cashback_ganado: number }>(
       `select coalesce(sum(points), 0)::int as puntos_ganados, coalesce(sum(cashback), 0)::float as cashback_ganado
        from private.earnings where payment = (select pago_id from pending_table_payments where id = $1::text::uuid)`,
-      [checkout.id],
+      [own],
     ),
-  )
+    checkout.estado === 'registrado' ? await readReceipt(query, own) : undefined,
+  ])
   return {
     estado: standing[checkout.estado],
     importe: checkout.importe,
     motivo: checkout.motivo,
     hora: checkout.pedido.datos_cliente.hora_recogida ?? null,
+    recibo,
     ...earned,
   }
 }

@@ -63,7 +63,7 @@ test('the books of a quarter hold each sale and each document once, and add up t
   const { id, ticket_fiscal_id } = await sell(50)
   await callFunction(service.ground.db, manager, 'crear_factura_cliente', {
     p_comanda_id: await callFunction(service.ground.db, manager, 'rpc_enlace_factura', { p_venta_id: id }),
-    p_cliente_nif: 'B87654321',
+    p_cliente_nif: 'B87654323',
     p_cliente_nombre: 'Eventos Sol',
   })
   await call('rpc_vender_tarjeta_regalo', {
@@ -101,8 +101,8 @@ test('the books of a quarter hold each sale and each document once, and add up t
   expect(issued.at(-1)?.at(-2)).toBe(stats.iva_repercutido)
   const year = today.slice(0, 4)
   expect(issued.slice(4, 6).map(row => row.slice(1, 6))).toEqual([
-    ['F2', `001-${year}/0004`, '', `F-${year}-0001`, 'B87654321'],
-    ['R5', `001-${year}/0006`, `001-${year}/0004`, `R-${year}-0001`, 'B87654321'],
+    ['F2', `001-${year}/0004`, '', `F-${year}-0001`, 'B87654323'],
+    ['R5', `001-${year}/0006`, `001-${year}/0004`, `R-${year}-0001`, 'B87654323'],
   ])
   expect(rowsOf(files.resumen_b64).map(row => `${row[0]} ${row.at(-1)}`)).toContain(
     'Tarjetas regalo vendidas (cuentan al usarse) 25',

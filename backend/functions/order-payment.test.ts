@@ -1,7 +1,9 @@
 /** Guests order on the restaurant's web page and pay on the trial card page, whose part is played here. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { WebReceipt } from '../../domain/web-orders.ts'
 import { account, aDemo, callFunction, nobody, staff } from '../../tests/support/callers.ts'
+import { mails } from '../../tests/support/mail.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import type { Service } from '../server/server.ts'
@@ -108,6 +110,32 @@ test('who pays and never comes back has ordered, once, with every till closed', 
      where local_id = '${restaurant}' and activa order by terminal_id`,
   )
   expect(tills.map(({ sales }) => sales)).toEqual([20, 0])
+})
+
+test('who has paid knows what was ordered, where it waits and whom to call, and has ticket and invoice: there and by mail', async () => {
+  await all(`update locales set datos_fiscales = '{"address": "Calle Ancha 5, 11540 Sanlúcar", "phone": "956 36 10 20"}'
+    where id = '${restaurant}'`)
+  const email = `${randomUUID().slice(0, 8)}@casa.test`
+  const session = sessionOf(await send({ email }))
+  await onCardPage(session, 'PUT')
+  const { recibo } = (await confirm(session)) as unknown as { recibo: WebReceipt }
+  expect(recibo).toMatchObject({
+    restaurante: { direccion: 'Calle Ancha 5, 11540 Sanlúcar', telefono: '956 36 10 20' },
+    ticket: { numero_ticket: expect.stringMatching(/^001-/), importe: 20, items: [{ nombre: 'Croquetas' }] },
+  })
+  const invoiced = { p_comanda_id: recibo.factura }
+  expect(await callFunction(db, nobody, 'get_comanda_para_factura', invoiced)).toMatchObject({
+    comanda: { total: 20 },
+  })
+  const told = async () => (await mails(service)).find(mail => mail.includes(email)) ?? ''
+  await expect.poll(told, { timeout: 8000 }).not.toBe('')
+  for (const words of [
+    '2 x Croquetas',
+    'Recógelo en: Calle Ancha 5, Sanlúcar',
+    '956 36 10 20',
+    `/llevar/?local=${restaurant}&pedido=`,
+  ])
+    expect(await told()).toContain(words)
 })
 
 test('what is sold out or paused while the guest types the card number is not charged, or goes back', async () => {

@@ -44,7 +44,7 @@ export type CardCheckouts = ReturnType<typeof followCheckouts>
 const busy = 1500
 const quiet = 10_000
 
-export function followCheckouts(db: Database, payments: CardPayments, mail: Mailer) {
+export function followCheckouts(db: Database, payments: CardPayments, mail: Mailer, siteUrl: string) {
   const closing = new AbortController()
   let waking = new AbortController()
 
@@ -131,7 +131,8 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
   /** What is left to do once it is decided what became of the money. */
   async function finish(checkout: CardCheckout) {
     // a slow mail server keeps nobody waiting
-    if (checkout.pedido) tellCustomer(db, mail, checkout).catch(error => complain(checkout.id, error))
+    if (checkout.pedido)
+      tellCustomer(db, mail, siteUrl, checkout).catch(error => complain(checkout.id, error))
     if (checkout.estado === 'por_devolver') await giveBack(checkout)
   }
 

@@ -2,9 +2,12 @@
  * What customers of the web page hear by mail: that their order is there, or that their money comes back. Who never returns from
  * the card page learns it here alone.
  */
+import { invoiceLines } from '../../domain/invoices/invoice.ts'
 import { plainName } from '../../domain/plain-name.ts'
+import type { WebReceipt } from '../../domain/web-orders.ts'
 import type { Database } from '../server/database/index.ts'
 import { type Signature, sendForRestaurant } from '../server/restaurant-mails.ts'
+import { readReceipt } from '../server/web-receipt.ts'
 import type { CardCheckout } from './card-checkouts.ts'
 import type { Mailer } from './mail.ts'
 
@@ -18,7 +21,7 @@ type Told = Pick<
 >
 
 /** Once for each thing that happens. A mail that fails is tried again for a day. */
-export async function tellCustomer(db: Database, mail: Mailer, checkout: Told) {
+export async function tellCustomer(db: Database, mail: Mailer, siteUrl: string, checkout: Told) {
   const change = <Row>(sql: string) => db.withAllRights(query => query<Row>(sql, [checkout.id]))
   const [news] = await change<News>(
     `update pending_table_payments c set avisado = true
@@ -30,10 +33,18 @@ export async function tellCustomer(db: Database, mail: Mailer, checkout: Told) {
   )
   const to = checkout.pedido?.datos_cliente.email
   try {
-    if (news && to)
-      await sendForRestaurant({ db, mail }, { restaurant: checkout.local_id, kind: 'order', to }, signature =>
-        wordsFor(checkout, news, signature),
+    if (news && to) {
+      const receipt = await db.withAllRights(query => readReceipt(query, checkout.id))
+      await sendForRestaurant(
+        { db, mail },
+        { restaurant: checkout.local_id, kind: 'order', to },
+        signature => {
+          const words = wordsFor(checkout, news, signature)
+          const isNew = checkout.estado === 'registrado' && receipt && signature.isKnown
+          return isNew ? { ...words, text: `${words.text}\n\n${details(receipt, checkout, siteUrl)}` } : words
+        },
       )
+    }
     // money on its way back is followed until it is there
     await change(
       `update pending_table_payments set preguntar_el = null
@@ -88,4 +99,30 @@ function whenReady(hour?: string | null) {
   if (!hour) return 'Te avisaremos cuando esté listo.'
   const [day, time] = hour.split('T')
   return `Es para el ${day.split('-').reverse().join('/')} a las ${time}.`
+}
+
+/** What was ordered, where it is picked up, whom to call, and the page with the ticket and the invoice. */
+function details(
+  { tipo, restaurante, ticket, vendedor }: WebReceipt,
+  { id, local_id }: Told,
+  siteUrl: string,
+) {
+  const page = tipo === 'Domicilio' ? 'domicilio' : 'llevar'
+  // taken together, a house number and a postcode look like a telephone
+  const place = restaurante.direccion
+    .split(',')
+    .map(part => plainName(part, ''))
+    .filter(Boolean)
+    .join(', ')
+  const telephone = restaurante.telefono.replace(/[^\d+ ]/g, '').trim()
+  return [
+    invoiceLines(ticket.items, vendedor)
+      .map(({ units, name }) => `${units} x ${plainName(name, 'Producto')}`)
+      .join('\n'),
+    tipo !== 'Domicilio' && place && `Recógelo en: ${place}`,
+    telephone && `Teléfono del restaurante: ${telephone.slice(0, 20)}`,
+    `Tu pedido, el ticket y la factura: ${siteUrl}/${page}/?local=${local_id}&pedido=${id}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n')
 }

@@ -239,6 +239,22 @@ create function private.one_line(typed text) returns text language sql immutable
     '[\s\u0001-\u001f\u007f-\u009f\u200b\u2028-\u202e\u2060-\u2069\ufeff]+', ' ', 'g'))
 $$;
 
+/** Whether a tax id has the form of a Spanish one, and a last sign that cannot be its. Those of other countries go unchecked. */
+create function private.is_impossible_nif(typed text) returns boolean language sql immutable set search_path = '' as $$
+  with id as (select regexp_replace(upper(typed), '^ES(?=.{9}$)|[^0-9A-Z]', '', 'g') as id),
+  parts as (select id, right(id, 1) as last, case when id ~ '^[0-9XYZ][0-9]{7}[A-Z]$' then 'person'
+    when id ~ '^[ABCDEFGHJNPQRSUVW][0-9]{7}[0-9A-J]$' then 'company' end as kind from id)
+  select case kind
+    when 'person' then last <> substr('TRWAGMYFPDXBNJZSQVHLCKE', translate(left(id, 8), 'XYZ', '012')::int % 23 + 1, 1)
+    when 'company' then (
+      -- every other figure counts twice, by the sum of its figures
+      select last not in (control::text, substr('JABCDEFGHI', control + 1, 1)) from (
+        select (10 - sum(case when place % 2 = 0 then figure else figure * 2 / 10 + figure * 2 % 10 end)::int % 10) % 10 as control
+        from (select place, substr(id, place + 1, 1)::int as figure from generate_series(1, 7) place) figures) sum)
+    else false end
+  from parts
+$$;
+
 /**
  * Issues the invoice of a receipt: lines and amounts are those of the sale. Whoever asks again with the same data, having had
  * no answer, gets the same invoice; with others only its number.
@@ -255,6 +271,10 @@ declare
 begin
   if '' in (customer[1], customer[2]) then
     raise 'CIF/NIF y Razon Social son obligatorios';
+  elsif private.is_impossible_nif(customer[1])
+    and (select zona_horaria in ('Europe/Madrid', 'Atlantic/Canary', 'Africa/Ceuta') from public.locales where id = draft.local_id)
+  then
+    raise 'Ese CIF / NIF no existe. Revisa sus números y su letra.';
   elsif customer[4] !~ '^([^\s@,;:<>"()\[\]\\]+@[^\s@,;:<>"()\[\]\\]+\.[^\s@,;:<>"()\[\]\\]+)?$' then
     raise 'El email no es correcto. Revísalo o déjalo vacío.';
   elsif (select max(length(typed)) from unnest(customer) typed) > 300 then

@@ -67,7 +67,7 @@ const ask = async (sale: string | null, name = 'Empresa Ñ, S.L.', email = '') =
     'crear_factura_cliente',
     {
       p_comanda_id: await linkOf(sale),
-      p_cliente_nif: ' B87654321 ',
+      p_cliente_nif: ' B87654323 ',
       p_cliente_nombre: name,
       p_cliente_email: email,
     },
@@ -105,7 +105,7 @@ test('a ticket has one invoice over the whole bill as it was paid, whichever of 
   // whoever had no answer asks once more
   expect(await ask(orders[0], `Empresa ${winner}`)).toMatchObject({
     numero_factura: `F-${year}-0001`,
-    cliente_nif: 'B87654321',
+    cliente_nif: 'B87654323',
   })
   expect(await behind(orders[0])).toEqual({ factura_existente: `F-${year}-0001` })
   expect(await stored()).toEqual([`F-${year}-0001 18.08 1.81 19.89`])
@@ -213,4 +213,21 @@ test('only the receipt leads to the invoice, not an id that cooks and other phon
   expect(await behind(id)).toMatchObject({ comanda: { total: 11 } })
   const cook = await staff(db, restaurant, 'Cocina')
   await expect(call('rpc_enlace_factura', { p_venta_id: comanda_id }, cook)).rejects.toThrow('permiso')
+})
+
+test.each([
+  ['B87654323', false],
+  ['b-87654321', true],
+  ['12345678Z', false],
+  ['12345678 A', true],
+  ['ES X1234567L', false],
+  ['X1234567M', true],
+  ['P2807900B', false],
+  ['P2807900C', true],
+  // of other countries
+  ['FR40303265045', false],
+  ['123456789', false],
+  ['XAXX010101000', false],
+])('%s is an impossible Spanish tax id: %s', async (typed, is) => {
+  expect(await sql(`select private.is_impossible_nif('${typed}') as is`)).toEqual([{ is }])
 })

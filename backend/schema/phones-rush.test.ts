@@ -19,7 +19,7 @@ let neighbour: CardCheckouts
 beforeAll(async () => {
   service = await testService()
   db = service.ground.db
-  neighbour = followCheckouts(db, service.ground.payments, service.ground.mail)
+  neighbour = followCheckouts(db, service.ground.payments, service.ground.mail, service.url)
 })
 afterAll(async () => {
   neighbour.close()

@@ -107,7 +107,7 @@ test('its guests hear of their bookings and orders, without a word of its own', 
   )
   const checkout = { id, local_id: restaurant, estado: 'devuelto', to_return: 9, currency: 'EUR', pedido }
   const motivo = '«Gana en gana.example» se ha agotado.'
-  const tell = () => tellCustomer(db, ground.mail, { ...checkout, motivo } as never)
+  const tell = () => tellCustomer(db, ground.mail, service.url, { ...checkout, motivo } as never)
   await tell()
   expect(sent.map(({ to }) => to)).toEqual(['ana@casa.es', 'ana@casa.es'])
   for (const { text } of sent) expect(text).toMatch(/en el restaurante (está|no se ha)/)

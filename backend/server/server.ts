@@ -46,7 +46,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const cards = openCardDesk(db, terminal)
   const payments = openCardPayments(settings)
   const mail = openMailer(settings)
-  const checkouts = followCheckouts(db, payments, mail)
+  const checkouts = followCheckouts(db, payments, mail, settings.siteUrl)
   const campaigns = sendCampaigns(db, mail, settings)
   const outside = {
     ...{ mail, campaigns, cards, payments, checkouts },

@@ -57,8 +57,8 @@ function tickets({ tickets, vendedor }: Farewell) {
     const download = () =>
       once(ticket, async () => {
         try {
-          const { downloadTicket } = await import('./ticket.ts')
-          await downloadTicket(ticket, vendedor)
+          const { downloadTicket } = await import('../../shared/ticket-pdf.ts')
+          await downloadTicket(ticket, vendedor, page.restaurant?.zona_horaria)
         } catch (error) {
           console.error('El ticket no se ha podido hacer:', error)
           showToast('El ticket no se ha podido descargar. Revisa tu conexión y vuelve a intentarlo.', 'error')

@@ -1,16 +1,15 @@
 /** Gives a guest the ticket of a payment as a PDF. It brings the drawing of PDFs along: load it when it is wanted. */
-import type { Issuer } from '../../../domain/invoices/invoice.ts'
-import { type PaidTicket, ticketPdf } from '../../../domain/invoices/ticket-pdf.ts'
-import { formatPrice } from '../../shared/currency.ts'
-import { download } from '../../shared/download.ts'
-import { paintText } from '../../shared/invoice.ts'
-import { page } from '../state.ts'
+import type { Issuer } from '../../domain/invoices/invoice.ts'
+import { type PaidTicket, ticketPdf } from '../../domain/invoices/ticket-pdf.ts'
+import { formatPrice } from './currency.ts'
+import { download } from './download.ts'
+import { paintText } from './invoice.ts'
 
-export async function downloadTicket(ticket: PaidTicket, seller: Issuer) {
+export async function downloadTicket(ticket: PaidTicket, seller: Issuer, zone?: string | null) {
   const date = new Date(ticket.creado_el).toLocaleString('es-ES', {
     dateStyle: 'short',
     timeStyle: 'short',
-    timeZone: page.restaurant?.zona_horaria ?? undefined,
+    timeZone: zone ?? undefined,
   })
   const pdf = ticketPdf(ticket, { seller, date, money: formatPrice }, paintText)
   // its number has slashes
