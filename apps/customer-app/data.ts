@@ -10,7 +10,6 @@ import { redraw } from '../shared/draw.ts'
 import {
   type ClubRules,
   type MenuCourse,
-  me,
   type OfferedMenu,
   page,
   type Restaurant,
@@ -222,9 +221,9 @@ function sleepOrWake() {
 let shown = ''
 
 function showMyself() {
-  const diner = me()
-  const person = diner && { id: diner.id, nombre: diner.nombre, listo: diner.listo }
-  if (!person || JSON.stringify(person) === shown) return
-  shown = JSON.stringify(person)
-  people?.track(person)
+  const id = page.now.yo
+  if (!id || id === shown) return
+  shown = id
+  // the name is for those who sit there: they have it with the table
+  people?.track({ id })
 }

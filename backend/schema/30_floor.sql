@@ -78,8 +78,8 @@ grant insert (id, local_id, salon_id, numero_mesa, capacidad, pos_x, pos_y, form
 grant update (salon_id, numero_mesa, capacidad, pos_x, pos_y, forma, escala, pax, comensales, llamada_camarero,
   cliente_id, descuento_aplicado, valor_descuento_actual, tipo_descuento)
   on public.mesas to zantivo_account, zantivo_staff;
-grant select (id, local_id, salon_id, numero_mesa, qr_code_data, estado, sesion_actual_id, pax, llamada_camarero,
-  cliente_id, descuento_aplicado, valor_descuento_actual, split_config) on public.mesas to zantivo_anon;
+-- Phones hear by these columns that something has changed at their table; what it is, rpc_mi_mesa tells those who sit there.
+grant select (id, sesion_actual_id) on public.mesas to zantivo_anon;
 create policy "staff see the tables" on public.mesas for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
 create policy "staff serve the tables" on public.mesas for update to zantivo_account, zantivo_staff
@@ -123,10 +123,7 @@ alter table public.mesas add foreign key (sesion_actual_id) references public.me
 create index on public.mesas (sesion_actual_id);
 
 alter table public.mesa_sesiones enable row level security;
-grant select on public.mesa_sesiones to zantivo_anon, zantivo_account, zantivo_staff;
+grant select on public.mesa_sesiones to zantivo_account, zantivo_staff;
 create policy "staff see the seatings" on public.mesa_sesiones for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
-create policy "diners see the seatings of their table" on public.mesa_sesiones
-  for select to zantivo_anon
-  using (mesa_id = (select access.table_id()));
 call private.feed('mesa_sesiones');

@@ -20,8 +20,7 @@ create index on public.comensales (cliente_id) where cliente_id is not null;
 
 alter table public.comensales enable row level security;
 grant select on public.comensales to zantivo_account, zantivo_staff;
-grant select (id, sesion_id, nombre, es_anfitrion, tipo_pedido, color_asignado, cliente_id, listo, ultima_conexion)
-  on public.comensales to zantivo_anon;
+grant select (id, sesion_id) on public.comensales to zantivo_anon;
 create policy "staff see the diners" on public.comensales for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
 create policy "diners see their own seating" on public.comensales for select to zantivo_anon
@@ -53,7 +52,8 @@ create index on public.carrito_compartido (comensal_id);
 
 alter table public.carrito_compartido enable row level security;
 grant select (id, local_id, mesa_id, sesion_id, comensal_id, cantidad, item_data, created_at) on public.carrito_compartido
-  to zantivo_anon, zantivo_account, zantivo_staff;
+  to zantivo_account, zantivo_staff;
+grant select (id, mesa_id) on public.carrito_compartido to zantivo_anon;
 create policy "staff see the carts" on public.carrito_compartido for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
 create policy "diners see their own seating" on public.carrito_compartido

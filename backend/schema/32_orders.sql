@@ -106,8 +106,7 @@ grant update (tipo, estado, items, datos_cliente, cliente_id, urgente, notas_ped
   impresa, impresa_el, impresa_por_device, device_imprimiendo, lock_expires_at, intentos_impresion,
   ultimo_error_impresion)
   on public.comandas to zantivo_account, zantivo_staff;
-grant select (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, creado_el, pagado_el, metodo_pago)
-  on public.comandas to zantivo_anon;
+grant select (id, mesa_id) on public.comandas to zantivo_anon;
 create policy "staff see the orders" on public.comandas for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina'))
     and (estado not in ('pagada', 'cancelada')

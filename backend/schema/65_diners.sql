@@ -116,6 +116,22 @@ begin
   return diner;
 end $$;
 
+/** Has sat here with an earlier party, and has not joined the present one: as if the table were free. */
+create function private.table_for(at_table public.mesas, device text) returns public.mesas
+  language plpgsql stable set search_path = '' as $$
+declare free_one public.mesas;
+begin
+  if not exists (select from public.comensales where sesion_id = at_table.sesion_actual_id and device_id = device) and exists (
+    select from public.mesa_sesiones s join public.comensales c on c.sesion_id = s.id and c.device_id = device
+    where s.mesa_id = at_table.id and s.id <> at_table.sesion_actual_id and s.creado_el > now() - interval '1 day')
+  then
+    free_one.local_id := at_table.local_id;
+    free_one.estado := 'libre';
+    return free_one;
+  end if;
+  return at_table;
+end $$;
+
 /**
  * Stands for all that a diner sees of the table: while it is the same, so is that. Every change of a row gives it another
  * `xmin`; of the diners only what is shown counts, since they are written whenever their phones ask.
@@ -138,13 +154,14 @@ end $$;
 
 /**
  * The table as its diners see it now: its guests, the cart they share, and the bill. A phone asks for it whenever something
- * has changed and every few seconds, and shows by it that its diner is still there. With the mark of what it has, it gets
+ * has changed and every few seconds, and shows by it that its diner is still there. A phone that was left on after its visit
+ * learns nothing of those who sit there next. With the mark of what it has, it gets
  * null while that is still all.
  */
 create function public.rpc_mi_mesa(p_device_id text, p_marca text default null) returns jsonb
   language plpgsql security definer set search_path = '' as $$
 declare
-  at_table public.mesas := private.own_table();
+  at_table public.mesas := private.table_for(private.own_table(), p_device_id);
   diner public.comensales := private.diner_with(p_device_id);
   mark text;
 begin
@@ -159,7 +176,7 @@ begin
     'marca', mark,
     'estado', at_table.estado,
     'cerrado', private.is_closed(at_table.local_id),
-    'llamada_camarero', at_table.llamada_camarero,
+    'llamada_camarero', coalesce(at_table.llamada_camarero, false),
     'cliente_id', at_table.cliente_id,
     'beneficio', case when at_table.descuento_aplicado then at_table.valor_descuento_actual end,
     'sesion', (select jsonb_build_object('id', id, 'estado', estado, 'num_comensales_pago', num_comensales_pago)

@@ -246,16 +246,7 @@ describe.each<[string, string[], string[]?]>([
   ['nobody', []],
   [
     'a diner at another table',
-    [
-      'categorias',
-      'menu_items',
-      'menu_pases',
-      'menus',
-      'mesa_sesiones',
-      'mesas',
-      'modificadores',
-      'productos',
-    ],
+    ['categorias', 'menu_items', 'menu_pases', 'menus', 'modificadores', 'productos'],
     dinersCalls,
   ],
   ['staff of another restaurant', []],
@@ -269,9 +260,9 @@ describe.each<[string, string[], string[]?]>([
   test('gets no more from functions', async () => expect(await callable(callers[who])).toEqual(calls))
 })
 
-test('a diner sees of the restaurant’s tables and seatings only the own ones', async () => {
+test('a diner hears of the own table alone', async () => {
   const seen = await service.ground.db.as(callers['a diner at another table'], query =>
-    query('select id::text from mesas union select mesa_id::text from mesa_sesiones'),
+    query('select id::text from mesas'),
   )
   expect(seen).toEqual([{ id: freeTable.id }])
 })

@@ -228,3 +228,40 @@ test('a phone hears of all that happens at its table, and of nothing while it is
     seen = news
   }
 })
+
+test('a phone that was left on after its visit learns nothing of the next guests, until it joins them', async () => {
+  await choose(await join('Ana'), { nombre: 'Arroz', precio_unitario: 12 })
+  await sendAll()
+  await sql(`select private.free_table('${table}')`)
+  await choose(await join('Luis'), { nombre: 'Pulpo', precio_unitario: 20 })
+  await sendAll()
+  await choose(await join('Luis'), { nombre: 'Flan', precio_unitario: 5 })
+  const seenBy = (name: string) =>
+    callFunction(db, guests, 'rpc_mi_mesa', { p_device_id: `movil-de-${name}` })
+  const ofLuis = {
+    comensales: [{ nombre: 'Luis' }],
+    carrito: [{}],
+    cuenta: { total: 20 },
+    con_carrito: { total: 25 },
+  }
+
+  const nothing = {
+    estado: 'libre',
+    sesion: null,
+    comensales: [],
+    carrito: [],
+    cuenta: null,
+    con_carrito: { total: 0 },
+  }
+  expect(await seenBy('Ana')).toMatchObject(nothing)
+  // who has just scanned the code sees the bill and can pay it
+  for (const phone of ['Luis', 'Eva']) expect(await seenBy(phone)).toMatchObject(ofLuis)
+  // what changes is heard of, and read only so
+  for (const one of ['comandas', 'comensales', 'carrito_compartido', 'mesas', 'mesa_sesiones'])
+    await expect(
+      db.as(guests, query => query(`select * from ${one}`)),
+      one,
+    ).rejects.toMatchObject({ code: '42501' })
+  await join('Ana')
+  expect(await seenBy('Ana')).toMatchObject({ cuenta: ofLuis.cuenta })
+})

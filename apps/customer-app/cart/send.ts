@@ -26,15 +26,16 @@ const arrived = '✅ ¡Pedido enviado a cocina! Ya nos estamos encargando de ell
 /** The table's cart has reached the kitchen, from this phone or from another one that was at it too. */
 let sent = false
 
-/** What the phones hear of the others' order. */
+/** What the phones hear of the others' order. One that was left on after its visit hears the next guests' too. */
 export function followOrders() {
   hearTable('order_sent', () => {
+    if (!me()) return
     sent = true
     if (isSending()) return redraw()
     if (isCartOpen()) stepOutOfDialog()
     showToast(arrived, 'success', 5000)
   })
-  hearTable<{ motivo: string }>('order_held', ({ motivo }) => isSending() || tellSoldOut(motivo))
+  hearTable<{ motivo: string }>('order_held', ({ motivo }) => !me() || isSending() || tellSoldOut(motivo))
 }
 
 const isCartOpen = () => topDialog()?.id === 'cart-modal'

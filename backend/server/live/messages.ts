@@ -16,8 +16,8 @@ const kinds: Kind[] = [
   { name: /^cashier-global-changes-(.+)$/, dinersHear: false },
   { name: /^kds-cancel-broadcast-(.+)$/, dinersHear: false },
   { name: /^mesa_presencia:(.+)$/, dinersHear: true },
-  // whoever has a table open
-  { name: /^mesa_eventos:(.+)$/, dinersHear: true },
+  // whoever has a table open at work
+  { name: /^mesa_eventos:(.+)$/, dinersHear: false },
 ]
 
 export interface Membership {
