@@ -572,6 +572,7 @@ export interface Rows {
     estado: string
     creado_el: string
     idempotency_key: string | null
+    socio_id: string | null
     anulado_el: string | null
   }
   pending_table_payments: {
@@ -727,7 +728,7 @@ export interface Rows {
     producto_nombre: string | null
     tipo_descuento: string | null
     valor_descuento: number | null
-    canje: string | null
+    pago_id: string | null
   }
   terminales: {
     id: string
@@ -871,14 +872,10 @@ export interface NewRows {
     sesion_id?: string | null
     tipo?: string
     estado?: string
-    pagado?: boolean
     total?: number
     items?: OrderLine[]
     datos_cliente?: CustomerBag
-    cliente_id?: string | null
     urgente?: boolean
-    notas_pedido?: string | null
-    nombre_cliente?: string | null
     idempotency_key?: string | null
     impresa?: boolean
   }
@@ -1237,26 +1234,12 @@ export interface Changes {
   }
   cobros_datafono: Record<string, never>
   comandas: {
-    tipo?: string
     estado?: string
     items?: OrderLine[]
     datos_cliente?: CustomerBag
-    cliente_id?: string | null
     urgente?: boolean
-    notas_pedido?: string | null
-    nombre_cliente?: string | null
-    idempotency_key?: string | null
     ultimo_pase_marchado?: number | null
     ultimo_pase_marchado_el?: string | null
-    kds_archivada?: boolean
-    entregado_el?: string | null
-    impresa?: boolean
-    impresa_el?: string | null
-    impresa_por_device?: string | null
-    device_imprimiendo?: string | null
-    lock_expires_at?: string | null
-    intentos_impresion?: number
-    ultimo_error_impresion?: string | null
   }
   comensales: Record<string, never>
   config_marketing: {
@@ -1460,9 +1443,6 @@ export interface Changes {
     comensales?: number | null
     llamada_camarero?: boolean | null
     cliente_id?: string | null
-    descuento_aplicado?: boolean | null
-    valor_descuento_actual?: string | null
-    tipo_descuento?: string | null
   }
   modificadores: {
     id?: string
@@ -2561,11 +2541,12 @@ export const schemaFiles = [
   '35_till.sql',
   '36_order_lines.sql',
   '37_menu_prices.sql',
+  '38_benefits.sql',
   '40_seatings.sql',
   '41_fiscal_tickets.sql',
   '42_taking_payments.sql',
-  '43_storing_orders.sql',
-  '44_online_orders.sql',
+  '43_order_amounts.sql',
+  '44_life_of_orders.sql',
   '45_table_bills.sql',
   '46_charging_tables.sql',
   '47_partial_payments.sql',

@@ -1,6 +1,6 @@
 /** Opens a checkout at the card provider for what a diner wants to pay of the table's bill. */
 import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
-import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
+import { isOfDiner, linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { CardCheckout } from '../outside/card-checkouts.ts'
 import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
@@ -138,15 +138,22 @@ function findOnBill({ comensal, cuenta, decimales }: Payer, asked: Asked) {
     return { p_division: asked.division, p_parte: asked.part, p_importe: part.importe }
   }
   const picked =
-    asked.mode === 'mine' ? linesOfDiner(cuenta, comensal, decimales) : pickedOf(cuenta, asked, decimales)
+    asked.mode === 'mine'
+      ? linesOfDiner(cuenta, comensal, decimales)
+      : pickedOf(cuenta, comensal, asked, decimales)
   if (!picked.length) return null
   const { amount, discount } = priceOfLines(cuenta, picked, decimales)
   return { p_lineas: linesToPay(picked), p_descuento: discount, p_importe: amount }
 }
 
-/** The lines of the bill that the page has picked. One that is not there, or paid by now, makes the price another. */
-function pickedOf(bill: TableBill, { lines = [] }: Asked, decimals: number) {
-  const open = billLines(bill.comandas, null, decimals).filter(line => !line.paid && line.seen)
+/**
+ * The lines of the bill that the page has picked. One that is not there, or paid by now, makes the price another. Nobody
+ * pays with the benefits of a neighbour.
+ */
+function pickedOf(bill: TableBill, diner: Payer['comensal'], { lines = [] }: Asked, decimals: number) {
+  const open = billLines(bill.comandas, null, decimals).filter(
+    line => !line.paid && line.seen && (line.kind !== 'discount' || isOfDiner(line, diner)),
+  )
   const picked: BillLine[] = []
   for (const { comanda_id, position, unidades = 1 } of lines) {
     let missing = unidades

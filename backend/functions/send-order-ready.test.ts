@@ -62,7 +62,7 @@ test('nobody makes up an online order to send mail with it', async () => {
   const stranger = await account(db, 'stranger@casa.es')
   const restaurant = await aRestaurant(db, 'stranger@casa.es')
   await expect(order(restaurant, 'listo', ana, stranger)).rejects.toMatchObject({ code: '42501' })
-  const id = await order(restaurant, 'listo', { ...ana, canal_reparto: null }, stranger)
+  const id = await order(restaurant, 'listo', { ...ana, canal_reparto: null })
   const turn = (customer: object) =>
     db.as(stranger, query =>
       query('update comandas set datos_cliente = $2::text::jsonb where id = $1::text::uuid', [

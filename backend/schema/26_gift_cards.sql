@@ -25,11 +25,11 @@ create table public.tarjetas_regalo (
   tipo_descuento text,
   valor_descuento numeric,
 
-  canje uuid unique,
+  pago_id uuid,
   unique (local_id, codigo)
 );
 comment on table public.tarjetas_regalo is 'Money: pages read codes, functions sell and spend them.';
-comment on column public.tarjetas_regalo.canje is 'The call that used up a code for a dish or a discount.';
+comment on column public.tarjetas_regalo.pago_id is 'The payment with which it was sold.';
 create index on public.tarjetas_regalo (producto_id);
 
 alter table public.tarjetas_regalo enable row level security;

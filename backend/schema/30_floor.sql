@@ -61,7 +61,7 @@ comment on column public.mesas.forma is
 comment on column public.mesas.qr_code_data is
   'The token in the table''s QR code. Whoever sends it sits at the table. Walls have none.';
 comment on column public.mesas.valor_descuento_actual is '"-10%" or "-5€".';
-comment on column public.mesas.tipo_descuento is 'Of a gift code''s discount: the call that redeemed it.';
+comment on column public.mesas.tipo_descuento is 'Of a gift code''s discount: the use of the code.';
 comment on column public.mesas.split_config is
   'A bill divided among the guests: {"id", "partes": how many, "total": of all parts, "comandas": the orders divided}.';
 comment on column public.mesas.barra_ofrecida_el is
@@ -76,7 +76,7 @@ grant insert (id, local_id, salon_id, numero_mesa, capacidad, pos_x, pos_y, form
   on public.mesas to zantivo_account, zantivo_staff;
 -- Opening, freeing and charging a table are functions: they keep table, seating and orders together.
 grant update (salon_id, numero_mesa, capacidad, pos_x, pos_y, forma, escala, pax, comensales, llamada_camarero,
-  cliente_id, descuento_aplicado, valor_descuento_actual, tipo_descuento)
+  cliente_id)
   on public.mesas to zantivo_account, zantivo_staff;
 -- Phones hear by these columns that something has changed at their table; what it is, rpc_mi_mesa tells those who sit there.
 grant select (id, sesion_actual_id) on public.mesas to zantivo_anon;

@@ -96,15 +96,11 @@ create index deliveries on public.comandas (local_id, creado_el) where tipo = 'D
 
 alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;
--- Its seating is the table's, and it costs what its lines say: pages may send both, as those of earlier versions do, and
--- they are set again when the order is stored.
-grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, cliente_id,
-  urgente, notas_pedido, nombre_cliente, idempotency_key, impresa)
+-- What pages may do with these columns is said in `private.may_do`. Its seating is the table's, and it costs what its lines
+-- say: pages may send both, as those of earlier versions do, and they are set again when the order is stored.
+grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, total, items, datos_cliente, urgente, idempotency_key, impresa)
   on public.comandas to zantivo_account, zantivo_staff;
-grant update (tipo, estado, items, datos_cliente, cliente_id, urgente, notas_pedido,
-  nombre_cliente, idempotency_key, ultimo_pase_marchado, ultimo_pase_marchado_el, kds_archivada, entregado_el,
-  impresa, impresa_el, impresa_por_device, device_imprimiendo, lock_expires_at, intentos_impresion,
-  ultimo_error_impresion)
+grant update (estado, items, datos_cliente, urgente, ultimo_pase_marchado, ultimo_pase_marchado_el)
   on public.comandas to zantivo_account, zantivo_staff;
 grant select (id, mesa_id) on public.comandas to zantivo_anon;
 create policy "staff see the orders" on public.comandas for select to zantivo_account, zantivo_staff

@@ -5,6 +5,10 @@ create function private.end_of_number(ticket text) returns text language sql imm
   select substring(ticket from '0*(\d+)\s*$')
 $$;
 
+create function private.is_id(key text) returns boolean language sql immutable as $$
+  select key ~ '^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$'
+$$;
+
 create table public.pagos (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
@@ -25,21 +29,28 @@ create table public.pagos (
   estado text not null default 'confirmado' check (estado in ('confirmado', 'anulado')),
   creado_el timestamptz not null default now(),
   idempotency_key text,
+  socio_id uuid,
   anulado_el timestamptz check ((anulado_el is not null) = (estado = 'anulado')),
-  unique (local_id, idempotency_key)
+  unique (local_id, idempotency_key),
+  foreign key (socio_id, local_id) references public.clientes (id, local_id) on delete set null (socio_id)
 );
 comment on table public.pagos is 'A payment that the restaurant has taken.';
 comment on column public.pagos.comanda_id is
   'The order it settled, the first of several. A part of a divided bill has none until the whole bill is settled.';
 comment on column public.pagos.metodo_pago is
   'As the device names it: "Efectivo", "Tarjeta (Datáfono Banco)", …';
+comment on column public.pagos.socio_id is
+  'The member of the club who paid it and earns with it. Without one it is the member of the table or the order.';
 comment on column public.pagos.anulado_el is
   'When the money was given back: the till that was open then has it less.';
+alter table public.tarjetas_regalo add foreign key (pago_id) references public.pagos on delete set null;
+create index on public.tarjetas_regalo (pago_id);
 create index on public.pagos (local_id, creado_el desc);
 create index on public.pagos (local_id, anulado_el) where anulado_el is not null;
 create index on public.pagos (comanda_id);
 create index on public.pagos (mesa_id, creado_el desc);
 create index on public.pagos (mesa_sesion_id);
+create index on public.pagos (socio_id) where socio_id is not null;
 create index ticket_numbers on public.pagos (local_id, private.end_of_number(numero_ticket));
 create unique index one_whole_payment on public.pagos (comanda_id)
   where tipo_pago = 'completo' and estado = 'confirmado';

@@ -36,6 +36,18 @@ end $$;
 create trigger keep_busy_table before delete on public.mesas
   for each row execute function private.keep_busy_table();
 
+/** Who earns with a bill is for the till to say, like its discounts. */
+create function private.keep_member() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if new.local_id not in (select access.restaurants_as('Cajero')) then
+    raise insufficient_privilege using message = 'El cliente de una mesa se asocia en la caja.';
+  end if;
+  return new;
+end $$;
+create trigger keep_member before update of cliente_id on public.mesas for each row
+  when (current_user in ('zantivo_account', 'zantivo_staff') and new.cliente_id is distinct from old.cliente_id)
+  execute function private.keep_member();
+
 /** Locks the table and gives its live seating; a free table is opened. */
 create function private.seat(table_id uuid, restaurant uuid) returns uuid
   language plpgsql set search_path = '' as $$
@@ -232,6 +244,7 @@ begin
       descuento_aplicado = origin.descuento_aplicado, valor_descuento_actual = origin.valor_descuento_actual,
       tipo_descuento = origin.tipo_descuento, split_config = origin.split_config
     where id = target.id;
+    perform private.move_discount(origin.sesion_actual_id, seating);
   end if;
   update public.mesas set estado = 'libre' where id = origin.id;
 end $$;

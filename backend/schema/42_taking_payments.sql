@@ -65,6 +65,19 @@ begin
   return payment;
 end $$;
 
+/**
+ * What a gift card, a guest's phone or a platform pays is registered by the function that takes it: nobody closes a bill with
+ * the name alone, nor under the key of a guest's checkout.
+ */
+create function private.must_be_taken_by_hand(method text, key text) returns void
+  language plpgsql stable set search_path = '' as $$
+begin
+  if method in ('Tarjeta Regalo', 'Tarjeta (QR)', 'Tarjeta (Web)', 'Plataforma') or exists (
+    select from public.pending_table_payments where id = case when private.is_id(key) then key::uuid end) then
+    raise 'Un pago con «%» no se apunta a mano.', method;
+  end if;
+end $$;
+
 /** Stops whoever charges a cancelled order, or one that has been charged as a whole. */
 create function private.must_be_uncharged(order_id uuid) returns void
   language plpgsql set search_path = '' as $$
@@ -150,6 +163,7 @@ begin
     raise 'El cobro no es de este restaurante.';
   end if;
   perform private.must_be_payable(p_importe);
+  perform private.must_be_taken_by_hand(p_metodo_pago, p_idempotency_key);
   select * into restaurant from public.locales where id = p_local_id;
   decimals := private.decimals(restaurant.config_fiscal);
   p_importe := round(p_importe, decimals);
@@ -158,13 +172,14 @@ begin
     return payment;
   end if;
 
+  p_datos_cliente := private.as_entered(p_datos_cliente);
   perform private.check_lines(p_items);
   payment.items := private.owed_of(p_items);
   select * into settled from public.comandas where id = p_comanda_id;
   if p_tipo_pago in ('takeaway', 'domicilio') and settled.id is not null then
     perform from public.comandas where id = p_comanda_id for no key update;
     perform private.must_be_uncharged(p_comanda_id);
-    settled.datos_cliente := settled.datos_cliente || coalesce(p_datos_cliente, '{}');
+    settled.datos_cliente := settled.datos_cliente || p_datos_cliente;
     payment.items := private.owed_of(private.lines_charged(settled, decimals));
   end if;
 

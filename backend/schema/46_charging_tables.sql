@@ -34,9 +34,9 @@ begin
     payment.mesa_sesion_id := seating;
     payment.idempotency_key := key;
     payment.datos_cliente := jsonb_build_object('metodo_pago', method, 'pagado_el', now(), 'pagado_en', now(),
-      'cobrado_por_terminal', terminal, 'cobrado_por_device', device,
-      -- the code that gave the discount is good again when the money goes back
-      'canje', (select tipo_descuento from public.mesas where id = table_id)) || private.payer_of(key);
+      'cobrado_por_terminal', terminal, 'cobrado_por_device', device);
+    payment := private.with_payer(payment);
+    perform private.spend_discount(payment.mesa_sesion_id);
   end if;
   return payment;
 end $$;
@@ -159,8 +159,8 @@ begin
     || private.adjustment(reason, -bill.discount - typed)
     || private.adjustment('Ya pagado en partes', -bill.parts)
     || private.adjustment('Descuento sin usar', bill.due - (bill.total - bill.discount - bill.parts));
-  payment.datos_cliente := (select datos_cliente - 'propina' from public.comandas where id = bill.orders[1])
-    || payment.datos_cliente;
+  payment.datos_cliente := (select private.only_keys(datos_cliente, 'comensales', 'creado_por')
+    from public.comandas where id = bill.orders[1]) || payment.datos_cliente;
   if p_propina <> 0 then
     perform private.must_be_payable(p_propina);
     payment.datos_cliente := payment.datos_cliente || jsonb_build_object('propina', p_propina);
@@ -180,6 +180,7 @@ create function public.rpc_cobrar_mesa(
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero',
     case when coalesce(p_descuento_pct, 0) = 0 then 'Camarero' else 'Cajero' end);
+  perform private.must_be_taken_by_hand(p_metodo_pago, p_idempotency_key);
   return private.charge_table(p_mesa_id, p_sesion_id, p_comandas, p_importe, p_metodo_pago, p_idempotency_key,
     p_terminal, p_device, p_descuento_pct, p_propina);
 end $$;

@@ -248,6 +248,7 @@ create function public.rpc_cobrar_lineas(
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  perform private.must_be_taken_by_hand(p_metodo_pago, p_idempotency_key);
   return private.charge_lines(p_mesa_id, p_sesion_id, p_lineas, p_importe, p_metodo_pago, p_idempotency_key,
     p_terminal, p_device);
 end $$;
@@ -258,6 +259,7 @@ create function public.rpc_cobrar_parte(
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  perform private.must_be_taken_by_hand(p_metodo_pago, p_idempotency_key);
   return private.charge_part(p_mesa_id, p_sesion_id, p_division, p_parte, p_importe, p_metodo_pago, p_idempotency_key,
     p_terminal, p_device);
 end $$;

@@ -116,7 +116,7 @@ begin
     stamps := card.current_stamps;
     full_cards := 0;
     for _ in 1 .. least(paid.units, 1000) loop
-      exit when stamps >= 9 and payment.datos_cliente ->> 'socio_id' = member::text;
+      exit when stamps >= 9 and payment.socio_id = member;
       full_cards := full_cards + (stamps >= 9)::integer;
       stamps := case when stamps >= 9 then 0 else stamps + 1 end;
     end loop;
@@ -129,18 +129,18 @@ end $$;
  * What a member has spent already cannot be taken back. The benefits that it was spent on give that much less, should they
  * leave their bills.
  */
-create function private.take_off_benefits(spent private.club_benefits) returns void
+create function private.take_off_benefits(spent private.benefit_uses) returns void
   language plpgsql set search_path = '' as $$
-declare benefit private.club_benefits;
+declare benefit private.benefit_uses;
 begin
-  for benefit in select * from private.club_benefits where customer = spent.customer and returned_at is null
+  for benefit in select * from private.benefit_uses where customer = spent.customer and returned_at is null
     and (points > 0 and spent.points > 0 or cashback > 0 and spent.cashback > 0 or card = spent.card and spent.stamps > 0)
-    order by key
+    order by id
   loop
-    update private.club_benefits set points = greatest(0, points - greatest(0, spent.points)),
+    update private.benefit_uses set points = greatest(0, points - greatest(0, spent.points)),
       cashback = greatest(0, cashback - greatest(0, spent.cashback)),
       stamps = case when card = spent.card then greatest(0, stamps - greatest(0, spent.stamps)) else stamps end
-    where key = benefit.key;
+    where id = benefit.id;
     spent.points := spent.points - benefit.points;
     spent.cashback := spent.cashback - benefit.cashback;
     spent.stamps := spent.stamps - case when benefit.card = spent.card then benefit.stamps else 0 end;
@@ -157,7 +157,7 @@ declare
   earned private.earnings;
   member public.clientes;
   stamps integer;
-  spent private.club_benefits;
+  spent private.benefit_uses;
 begin
   perform from public.clientes where id in (select customer from private.earnings where payment = given_back.id)
   order by id for no key update;

@@ -48,6 +48,7 @@ begin
     payment.datos_cliente := jsonb_build_object('metodo_pago', p_metodo_pago);
     payment.idempotency_key := 'giftcard_' || p_id;
     payment := private.register_payment(payment, '{}');
+    update public.tarjetas_regalo set pago_id = payment.id where id = p_id;
   end if;
   return jsonb_build_object('pago', to_jsonb(payment),
     'tarjeta', (select to_jsonb(c) from public.tarjetas_regalo c where id = p_id and local_id = p_local_id));
@@ -69,18 +70,19 @@ begin
   return card;
 end $$;
 
-/** Takes an amount out of a card's balance. */
-create function private.spend_card(restaurant uuid, code text, amount numeric) returns public.tarjetas_regalo
+/** Takes what was handed in with a payment out of a card's balance. It is there again when the payment is given back. */
+create function private.spend_card(card public.tarjetas_regalo, payment public.pagos) returns void
   language plpgsql set search_path = '' as $$
-declare card public.tarjetas_regalo := private.card_to_spend(restaurant, code);
+declare amount numeric := private.handed_in(payment);
 begin
   if (card.estado = 'activa' and card.saldo_actual >= amount) is not true then
     raise 'Esta tarjeta regalo ya no tiene saldo o está desactivada.';
   end if;
   update public.tarjetas_regalo set saldo_actual = saldo_actual - amount,
     estado = case when saldo_actual > amount then 'activa' else 'agotada' end
-  where id = card.id returning * into card;
-  return card;
+  where id = card.id;
+  insert into private.benefit_uses (id, local_id, kind, gift_card, money, payment)
+  values (gen_random_uuid(), payment.local_id, 'money', card.id, amount, payment.id);
 end $$;
 
 /**
@@ -106,18 +108,16 @@ begin
     if payment is null then
       raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
     end if;
-    -- what was registered, with its tip; the payment says which card gets it back
-    update public.pagos set datos_cliente = datos_cliente || jsonb_build_object('tarjeta_regalo', (private.spend_card(
-      restaurant.id, p_codigo, importe + coalesce(private.number_in(datos_cliente, 'propina'), 0))).id)
-    where id = payment;
+    perform private.spend_card(private.card_to_spend(restaurant.id, p_codigo), p) from public.pagos p where id = payment;
   end if;
   return private.partial_payment(payment);
 end $$;
 
-/** Puts a free dish on the newest unpaid order of a table, or on a new one. `use` is the call that redeems its code. */
-create function private.give_dish(at_table public.mesas, card public.tarjetas_regalo, use uuid) returns void
+/** Puts a free dish on the newest unpaid order of a table, or on a new one, which it answers. */
+create function private.give_dish(at_table public.mesas, card public.tarjetas_regalo, use uuid) returns uuid
   language plpgsql set search_path = '' as $$
 declare
+  placed uuid;
   dish jsonb := (select jsonb_build_array(jsonb_build_object('id', gen_random_uuid(), 'nombre', nombre || ' (🎁 REGALO)',
     'cantidad', 1, 'precio_unitario', 0, 'precio_base', 0, 'es_regalo', true, 'producto_id', id, 'creado_el', now(),
     'canje', use))
@@ -127,10 +127,13 @@ begin
     raise 'El plato de este regalo ya no está en la carta.';
   end if;
   update public.comandas set items = items || dish
-  where id = (select id from private.unpaid_orders where mesa_id = at_table.id order by creado_el desc, id desc limit 1);
+  where id = (select id from private.unpaid_orders where mesa_id = at_table.id order by creado_el desc, id desc limit 1)
+  returning id into placed;
   if not found then
-    insert into public.comandas (local_id, mesa_id, estado, items) values (at_table.local_id, at_table.id, 'abierta', dish);
+    insert into public.comandas (local_id, mesa_id, estado, items) values (at_table.local_id, at_table.id, 'abierta', dish)
+    returning id into placed;
   end if;
+  return placed;
 end $$;
 
 /**
@@ -142,10 +145,11 @@ create function public.rpc_canjear_regalo(p_mesa_id uuid, p_sesion_id uuid, p_co
 declare
   at_table public.mesas;
   card public.tarjetas_regalo;
+  placed uuid;
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
   perform from public.mesas where id = p_mesa_id for no key update;
-  if exists (select from public.tarjetas_regalo where canje = p_clave) then
+  if exists (select from private.benefit_uses where id = p_clave) then
     return;
   end if;
   at_table := private.lock_bill(p_mesa_id, p_sesion_id);
@@ -154,7 +158,7 @@ begin
   if card.estado <> 'activa' then
     raise 'Este código ya fue canjeado.';
   elsif card.tipo_regalo = 'plato_gratis' and card.producto_nombre is not null then
-    perform private.give_dish(at_table, card, p_clave);
+    placed := private.give_dish(at_table, card, p_clave);
   elsif card.tipo_descuento is not null and card.valor_descuento > 0 then
     if at_table.descuento_aplicado then
       raise 'La mesa ya tiene un descuento: %.', at_table.valor_descuento_actual;
@@ -166,17 +170,25 @@ begin
   else
     raise 'Esta tarjeta regalo tiene saldo: se cobra con ella.';
   end if;
-  update public.tarjetas_regalo set estado = 'agotada', saldo_actual = least(saldo_actual, 0), canje = p_clave
-  where id = card.id;
+  update public.tarjetas_regalo set estado = 'agotada', saldo_actual = least(saldo_actual, 0) where id = card.id;
+  insert into private.benefit_uses (id, local_id, kind, gift_card, comanda_id, seating)
+  values (p_clave, at_table.local_id, case when placed is null then 'discount' else 'dish' end, card.id, placed, p_sesion_id);
 end $$;
+
+/** Somebody pays less for it: from here on the code is good again only with that payment. */
+create function private.spend_discount(of_guests uuid) returns void language sql set search_path = '' as $$
+  update private.benefit_uses set is_spent = true where seating = of_guests and kind = 'discount' and not is_spent
+$$;
+
+create function private.move_discount(from_seating uuid, to_seating uuid) returns void language sql set search_path = '' as $$
+  update private.benefit_uses set seating = to_seating where seating = from_seating and kind = 'discount'
+$$;
 
 /** A code whose discount leaves its table before anybody has paid is good again. Moved guests have it at their new table. */
 create function private.return_discount() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  update public.tarjetas_regalo set estado = 'activa', canje = null
-  where local_id = old.local_id and canje::text = old.tipo_descuento
-    and not exists (select from public.mesas where local_id = old.local_id and tipo_descuento = old.tipo_descuento)
-    and not exists (select from public.comandas where sesion_id = old.sesion_actual_id and pagado);
+  perform private.give_benefits_back(array(select id from private.benefit_uses
+    where kind = 'discount' and seating = old.sesion_actual_id and not is_spent));
   return null;
 end $$;
 create trigger return_discount after update on public.mesas for each row

@@ -84,19 +84,23 @@ create trigger give_back_to_card after update of estado on public.pagos
     and new.metodo_pago in ('Tarjeta (QR)', 'Tarjeta (Web)'))
   execute function private.give_back_to_card();
 
-/** What a payment says of the phone that paid it. Nothing for one with another key. */
-create function private.payer_of(key text) returns jsonb
-  language sql stable set search_path = '' as $$
-  select coalesce((
-    select jsonb_strip_nulls(jsonb_build_object('stripe_session_id', session_id, 'comensal_id', comensal_id,
-      'nombre_comensal', (select nombre from public.comensales where id = comensal_id), 'socio_id', cliente_id))
-    from public.pending_table_payments
-    where id = case when key ~ '^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$' then key::uuid end), '{}')
-$$;
+/** The payment with what is known of the phone that paid it at a table, if one did. */
+create function private.with_payer(payment public.pagos) returns public.pagos
+  language plpgsql stable set search_path = '' as $$
+declare checkout public.pending_table_payments;
+begin
+  if payment.metodo_pago = 'Tarjeta (QR)' then
+    select * into checkout from public.pending_table_payments where id = payment.idempotency_key::uuid;
+    payment.socio_id := checkout.cliente_id;
+    payment.datos_cliente := payment.datos_cliente || jsonb_strip_nulls(jsonb_build_object(
+      'stripe_session_id', checkout.session_id, 'comensal_id', checkout.comensal_id,
+      'nombre_comensal', (select nombre from public.comensales where id = checkout.comensal_id)));
+  end if;
+  return payment;
+end $$;
 
-/** Who earns with a payment: the member who paid it with the own phone, else the table's. */
+/** Who earns with a payment: the member who paid it, else the table's. */
 create function private.earner_of(payment public.pagos, of_the_table uuid) returns uuid
-  language sql stable set search_path = '' as $$
-  select coalesce((select id from public.clientes
-    where id = (payment.datos_cliente ->> 'socio_id')::uuid and local_id = payment.local_id), of_the_table)
+  language sql immutable as $$
+  select coalesce(payment.socio_id, of_the_table)
 $$;

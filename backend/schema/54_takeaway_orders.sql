@@ -108,3 +108,6 @@ begin
 end $$;
 
 grant execute on function public.rpc_pasar_pedido to zantivo_account, zantivo_staff;
+
+create table private.told_ready (comanda_id uuid primary key references public.comandas on delete cascade);
+comment on table private.told_ready is 'Orders whose customer has had the mail that they are ready.';

@@ -29,8 +29,7 @@ begin
   payment.idempotency_key := key;
   payment.items := private.owed_of(private.lines_charged(placed, decimals))
     || private.adjustment('Ya cobrado', amount - placed.total);
-  -- which gift card paid, and gets it back, is said by the payment alone
-  payment.datos_cliente := placed.datos_cliente - 'tarjeta_regalo' || jsonb_build_object('metodo_pago', method,
+  payment.datos_cliente := placed.datos_cliente || jsonb_build_object('metodo_pago', method,
     'pagado_el', now(), 'pagado_en', now(), 'cobrado_por_terminal', terminal, 'cobrado_por_device', device) || more;
   return private.register_payment(payment, array[placed.id]);
 end $$;
@@ -92,12 +91,16 @@ declare
   due numeric;
   off numeric := 0;
   tip numeric := coalesce(p_propina, 0);
-  more jsonb := '{}';
 begin
   perform access.must_work_for((select local_id from public.comandas where id = p_comanda_id), 'Cajero');
   select l.* into restaurant from public.locales l join public.comandas o on o.local_id = l.id where o.id = p_comanda_id;
   perform private.must_be_payable(p_importe);
   perform private.must_be_payable(tip);
+  if p_tarjeta is not null then
+    p_metodo_pago := 'Tarjeta Regalo';
+  else
+    perform private.must_be_taken_by_hand(p_metodo_pago, p_clave);
+  end if;
   p_importe := private.money(restaurant, p_importe);
   tip := private.money(restaurant, tip);
   payment := private.registered_payment(restaurant.id, p_clave, p_importe, p_metodo_pago, null);
@@ -132,20 +135,14 @@ begin
       then jsonb_build_object('efectivo_recibido_el', now()) else '{}' end;
   placed.total := placed.total - off + tip;
 
-  if p_tarjeta is not null then
-    more := jsonb_build_object('tarjeta_regalo',
-      (select id from public.tarjetas_regalo where local_id = restaurant.id and codigo = p_tarjeta));
-  elsif p_metodo_pago = 'Tarjeta Regalo' then
-    raise 'Falta el código de la tarjeta regalo.';
-  end if;
-  payment := private.pay_for(placed, p_importe, p_metodo_pago, p_clave, p_terminal, p_device, more);
+  payment := private.pay_for(placed, p_importe, p_metodo_pago, p_clave, p_terminal, p_device);
   perform private.credit_spending(placed.cliente_id, payment, not placed.pagado);
   update public.clientes set
     ultima_delivery = case when placed.tipo = 'Domicilio' then now() else ultima_delivery end,
     ultima_takeaway = case when placed.tipo = 'Domicilio' then ultima_takeaway else now() end
   where id = placed.cliente_id;
   if p_tarjeta is not null then
-    perform private.spend_card(restaurant.id, p_tarjeta, p_importe);
+    perform private.spend_card(private.card_to_spend(restaurant.id, p_tarjeta), payment);
   end if;
   placed.estado := private.state_once_paid(placed);
   return private.mark_paid(placed, payment);
@@ -165,6 +162,7 @@ declare
   payment public.pagos;
   rest public.pagos;
   earner uuid;
+  gift_card uuid;
 begin
   for payment in select * from public.pagos where comanda_id = placed.id and estado = 'confirmado'
     order by creado_el desc, id
@@ -180,18 +178,16 @@ begin
     if private.taken_for(placed.id) < keep then
       earner := (select customer from private.earnings e where e.payment = payment.id limit 1);
       rest := private.pay_for(placed, keep - private.taken_for(placed.id), payment.metodo_pago, null,
-        payment.datos_cliente ->> 'cobrado_por_terminal', payment.datos_cliente ->> 'cobrado_por_device',
-        private.only_keys(payment.datos_cliente, 'tarjeta_regalo'));
+        payment.datos_cliente ->> 'cobrado_por_terminal', payment.datos_cliente ->> 'cobrado_por_device');
+      gift_card := (select u.gift_card from private.benefit_uses u where u.payment = payment.id);
     end if;
   end loop;
   -- as everywhere: tickets first, then members, then gift cards. Otherwise two tills could wait for each other.
   perform private.take_earnings_back(p) from public.pagos p where comanda_id = placed.id and anulado_el >= began;
   perform private.credit_spending(earner, rest, false);
-  update public.tarjetas_regalo t set saldo_actual = saldo_actual + amount, estado = 'activa'
-  from (
-    select datos_cliente ->> 'tarjeta_regalo' as card, sum(case estado when 'anulado' then importe else -importe end) as amount
-    from public.pagos where comanda_id = placed.id and (anulado_el >= began or id = rest.id) group by 1
-  ) returned where t.id::text = card and amount > 0;
+  perform private.give_benefits_back(array(select u.id from private.benefit_uses u join public.pagos p on p.id = u.payment
+    where p.comanda_id = placed.id and p.anulado_el >= began));
+  perform private.spend_card(c, rest) from public.tarjetas_regalo c where id = gift_card;
   return rest;
 end $$;
 

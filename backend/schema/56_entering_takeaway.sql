@@ -11,12 +11,21 @@ comment on table private.saved_orders is
   'What was answered to whoever entered or changed an order: sent again, it is no second one.';
 create index on private.saved_orders (comanda_id);
 
-/** What later steps have added to an order's data: the payment, the rider. The rest is written by whoever enters it. */
-create function private.added_later(bag jsonb) returns jsonb language sql immutable set search_path = '' as $$
-  select bag - '{nombre,telefono,email,codigo_pedido,client_id,metodo_pago,hora_recogida,club_member_id,canal_reparto,
+/** What of an order's data is written by whoever enters it. */
+create function private.entered_keys() returns text[] language sql immutable as $$
+  select '{nombre,telefono,email,codigo_pedido,client_id,metodo_pago,hora_recogida,club_member_id,canal_reparto,
     canal_nombre,tipo_cobro,comision_pct,comision_importe,neto_restaurante,notas_pedido,descuento_pct,propina,direccion,
     zona_reparto,coste_envio,notas_reparto,direccion_lat,direccion_lng,direccion_formato,direccion_km,metodo_pago_cliente,
     cambio_de,cambio}'::text[]
+$$;
+
+create function private.as_entered(bag jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  select private.only_keys(coalesce(bag, '{}'), variadic private.entered_keys())
+$$;
+
+/** The rest is added by later steps: the payment, the rider, what the order has spent of a member's balances. */
+create function private.added_later(bag jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  select bag - private.entered_keys()
 $$;
 
 /** What the customer has ordered with a line, whatever the kitchen has done about it. */
@@ -39,11 +48,11 @@ create function private.are_other_lines(lines jsonb, earlier jsonb) returns bool
     where a.place is null or b.place is null)
 $$;
 
-/** The new lines of a changed order. What stays keeps the steps that the kitchen has made. */
+/** The new lines of a changed order. What stays keeps the steps that the kitchen has made; who is paid is no page's to say. */
 create function private.with_progress(lines jsonb, earlier jsonb) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin
-  return (select coalesce(jsonb_agg(now.line
+  return (select coalesce(jsonb_agg(now.line - '{club_meta,canje,pagado_el}'::text[]
       || private.only_keys(coalesce(before.line, '{}'), 'id', 'creado_el', 'estado_item', '_paso') order by now.place), '[]')
     from private.ordered_in(lines) now left join private.ordered_in(earlier) before using (ordered, nth));
 end $$;
@@ -143,13 +152,16 @@ begin
   perform private.check_lines(p_pedido -> 'items');
   placed.items := private.with_progress(p_pedido -> 'items', coalesce(stored.items, '[]'));
   placed.tipo := p_pedido ->> 'tipo';
-  placed.datos_cliente := (coalesce(p_pedido -> 'datos_cliente', '{}') || coalesce(private.added_later(stored.datos_cliente)
+  placed.datos_cliente := (private.as_entered(p_pedido -> 'datos_cliente') || coalesce(private.added_later(stored.datos_cliente)
     -- an order from the web page stays one, and what was paid was paid in one way
     || private.only_keys(stored.datos_cliente, variadic array_remove(array[
       case when stored.datos_cliente ->> 'canal_reparto' = 'web' then 'canal_reparto' end,
       case when stored.pagado then 'metodo_pago' end], null)), '{}')) - 'por_cobrar';
   if placed.items = '[]' then
     raise 'El pedido no tiene productos.';
+  elsif exists (select from private.ordered_in(placed.items) a left join private.ordered_in(stored.items) b using (ordered, nth)
+    where private.unit_price(a.line) < 0 and b.place is null) then
+    raise 'Un descuento se escribe en su casilla, no entre los productos.';
   elsif placed.tipo not in ('Para Llevar', 'Domicilio') or placed.tipo is null then
     raise 'Un pedido es para llevar o a domicilio.';
   elsif placed.datos_cliente ->> 'canal_reparto' = 'web' and stored.datos_cliente ->> 'canal_reparto' is distinct from 'web' then

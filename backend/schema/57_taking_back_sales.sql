@@ -82,21 +82,18 @@ begin
     perform private.take_off_sold(payment, ticket, reason);
   end if;
   perform private.take_earnings_back(payment);
-  -- like that of a free dish, the code of a discount is good again once nothing is left of its bill
-  update public.tarjetas_regalo set estado = 'activa', canje = null
-  where local_id = payment.local_id and canje::text = payment.datos_cliente ->> 'canje' and not is_open
-    and not exists (select from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada');
-  update public.tarjetas_regalo set estado = 'activa', saldo_actual = saldo_actual + private.handed_in(payment)
-  where id::text = payment.datos_cliente ->> 'tarjeta_regalo';
+  -- the code of a discount, like that of a free dish, is good again once nothing is left of its bill
+  perform private.give_benefits_back(array(select u.id from private.benefit_uses u where u.payment = payment.id
+    or u.kind = 'discount' and u.seating = payment.mesa_sesion_id and not is_open
+      and not exists (select from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada')));
 end $$;
 
 /** A gift card that was sold can be taken back as long as nobody has paid with it. */
 create function private.void_card(payment public.pagos) returns void language plpgsql set search_path = '' as $$
 begin
   update public.tarjetas_regalo set estado = 'agotada', saldo_actual = 0
-  where 'giftcard_' || id = payment.idempotency_key and local_id = payment.local_id and saldo_actual = importe_inicial;
-  if not found and exists (
-    select from public.tarjetas_regalo where 'giftcard_' || id = payment.idempotency_key and local_id = payment.local_id) then
+  where pago_id = payment.id and saldo_actual = importe_inicial;
+  if not found and exists (select from public.tarjetas_regalo where pago_id = payment.id) then
     raise 'De esta tarjeta regalo ya se ha gastado algo.';
   end if;
 end $$;

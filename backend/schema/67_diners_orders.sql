@@ -83,6 +83,8 @@ begin
     'comensales', coalesce(at_table.pax, (select count(*) from public.comensales where sesion_id = seating)),
     'creado_por', (select string_agg(sender, ', ') from (select distinct sender from unnest(senders) sender order by sender) s)))
   returning id into placed;
+  update private.benefit_uses set comanda_id = placed where id = any (sent);
+  perform private.trim_cashback(at_table, placed);
   delete from public.carrito_compartido where id = any (sent);
 
   -- as when a waiter has sent it

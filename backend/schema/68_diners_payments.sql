@@ -257,7 +257,7 @@ begin
       'ganado', (select jsonb_build_object('puntos', sum(e.points), 'cashback', sum(e.cashback),
           'total_puntos', max(c.puntos))
         from private.earnings e join paid own on own.id = e.payment and own.mine join public.clientes c on c.id = e.customer
-        where e.customer::text = own.datos_cliente ->> 'socio_id' having count(*) > 0))
+        where e.customer = own.socio_id having count(*) > 0))
     from paid left join public.tickets_fiscales t on t.id = paid.ticket_fiscal_id);
 end $$;
 

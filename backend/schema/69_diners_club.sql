@@ -110,7 +110,7 @@ create function private.member_to_spend(row_id uuid) returns public.clientes
 declare member public.clientes;
 begin
   perform from public.mesas where id = access.table_id() for no key update;
-  if exists (select from private.club_benefits where key = row_id) then
+  if exists (select from private.benefit_uses where id = row_id) then
     return null;
   end if;
   select * into member from public.clientes where id = (private.member_at_table()).id for no key update;
@@ -153,7 +153,8 @@ begin
   elsif amount > (private.bill_with_cart(at_table) ->> 'total')::numeric then
     raise 'La mesa debe menos que eso.';
   end if;
-  insert into private.club_benefits (key, customer, cashback) values (p_id, member.id, amount);
+  insert into private.benefit_uses (id, local_id, kind, customer, cashback)
+  values (p_id, member.local_id, 'cashback', member.id, amount);
   perform private.change_balance(member.id, 'club ' || p_id, 0, -amount);
   perform private.put_in_cart(p_device_id, p_id, 1,
     jsonb_build_object('id', 'cb-' || p_id, 'precio_unitario', -amount, 'precio_base', -amount, 'precio', -amount,
@@ -204,7 +205,8 @@ begin
     values (member.local_id, member.id, product, prize.nombre, 'Canjeado', now() + interval '30 days')
     returning id into reward;
   end if;
-  insert into private.club_benefits (key, customer, reward) values (row_id, member.id, reward);
+  insert into private.benefit_uses (id, local_id, kind, customer, reward)
+  values (row_id, member.local_id, 'prize', member.id, reward);
   perform private.put_in_cart(device, row_id, 1, item || free || '{"nota": "Premio Club", "_prize": true}',
     jsonb_build_array(lines -> 0 || free || jsonb_build_object('notas', 'Premio Club', 'club_meta', jsonb_build_object(
       'type', 'prize', 'product_id', product, 'client_id', member.id, 'clave', row_id))));
@@ -232,7 +234,8 @@ begin
   end if;
   select private.total_of(private.with_menu_prices(lines, '{}'), private.decimals(config_fiscal)) into price
   from public.locales where id = member.local_id;
-  insert into private.club_benefits (key, customer, card, stamps) values (row_id, member.id, card.id, card.current_stamps);
+  insert into private.benefit_uses (id, local_id, kind, customer, card, stamps)
+  values (row_id, member.local_id, 'free_menu', member.id, card.id, card.current_stamps);
   update public.menu_loyalty_cards
   set current_stamps = 0, total_redeemed_menus = total_redeemed_menus + 1, updated_at = now() where id = card.id;
   return lines || private.club_line(row_id, '🍱 Menú gratis: ' || card.menu_nombre, price, jsonb_build_object(
@@ -256,57 +259,40 @@ grant execute on function public.rpc_cashback_en_carrito, public.rpc_quitar_bene
 
 -- ---------------------------------------------------------------- what becomes of them
 
-/** A row that left the cart without being ordered, by whatever way, gives its benefit back. */
+/** A row that leaves the cart without being ordered, in whatever way, gives its benefit back. */
 create function private.return_unsent_benefit() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  if not exists (select from public.comandas o where mesa_id = old.mesa_id and creado_el >= old.created_at
-    and old.id in (select private.benefits_on(o))) then
-    perform private.give_benefits_back(array[old.id]);
-  end if;
+  perform private.give_benefits_back(array(select id from private.benefit_uses where id = old.id and comanda_id is null));
   return null;
 end $$;
--- at the very end: whoever orders the rows may remove them before or after
-create constraint trigger return_unsent_benefit after delete on public.carrito_compartido
-  deferrable initially deferred for each row when (private.is_benefit(old.item_data))
-  execute function private.return_unsent_benefit();
+create trigger return_unsent_benefit after delete on public.carrito_compartido
+  for each row when (private.is_benefit(old.item_data)) execute function private.return_unsent_benefit();
 
-/** Dishes may have left the cart since cashback was put there. What the table does not owe, the member keeps. */
-create function private.trim_cashback() returns trigger
-  language plpgsql security definer set search_path = '' as $$
+/**
+ * Dishes may have left the cart since cashback was put there, which now lies on this order: what the table does not owe, the
+ * member keeps.
+ */
+create function private.trim_cashback(at_table public.mesas, placed uuid) returns void
+  language plpgsql set search_path = '' as $$
 declare
-  at_table public.mesas;
-  bill record;
-  line record;
-  taken numeric;
-  over numeric;
+  bill record := private.bill_of(at_table);
+  over numeric := bill.parts - (bill.total - bill.discount);
+  used private.benefit_uses;
   less numeric;
 begin
-  select * into at_table from public.mesas where id = new.mesa_id;
-  bill := private.bill_of(at_table);
-  select sum(-private.unit_price(l)) into taken
-  from jsonb_array_elements(new.items) l where l -> 'club_meta' ->> 'type' = 'cashback';
-  over := bill.parts - bill.total - new.total + private.table_discount(at_table,
-    bill.total + new.total + private.cashback_on(bill.orders) + taken);
-  for line in
-    select (place - 1)::text as place, l as said, (l -> 'club_meta' ->> 'clave')::uuid as key
-    from jsonb_array_elements(new.items) with ordinality all_lines (l, place)
-    where l -> 'club_meta' ->> 'type' = 'cashback' order by place desc
-  loop
-    less := least(over, -private.unit_price(line.said));
+  for used in select * from private.benefit_uses where comanda_id = placed and kind = 'cashback' order by id loop
+    less := least(over, used.cashback);
     exit when less <= 0;
-    new.items := case when less = -private.unit_price(line.said) then new.items - line.place::integer
-      else jsonb_set(new.items, array[line.place], line.said || jsonb_build_object(
-        'precio_unitario', private.unit_price(line.said) + less, 'precio_base', private.unit_price(line.said) + less,
-        'club_meta', line.said -> 'club_meta' || jsonb_build_object('amount', -private.unit_price(line.said) - less))) end;
-    new.total := new.total + less;
+    update private.benefit_uses set cashback = cashback - less where id = used.id;
+    perform private.change_balance(used.customer, 'club sobrante ' || used.id, 0, less);
+    update public.comandas set items = (
+      select coalesce(jsonb_agg(case when line -> 'club_meta' ->> 'clave' = used.id::text then line || jsonb_build_object(
+          'precio_unitario', less - used.cashback, 'precio_base', less - used.cashback,
+          'club_meta', line -> 'club_meta' || jsonb_build_object('amount', used.cashback - less)) else line end order by place), '[]')
+      from jsonb_array_elements(items) with ordinality all_lines (line, place)
+      where line -> 'club_meta' ->> 'clave' is distinct from used.id::text or less < used.cashback)
+    where id = placed;
     over := over - less;
-    perform private.change_balance(customer, 'club sobrante ' || key, 0, less) from private.club_benefits where key = line.key;
-    update private.club_benefits set cashback = cashback - less where key = line.key;
   end loop;
-  return new;
 end $$;
--- by its name after the order has its total
-create trigger trim_cashback before insert on public.comandas
-  for each row when (new.mesa_id is not null and new.items @? '$[*] ? (@.club_meta.type == "cashback")')
-  execute function private.trim_cashback();

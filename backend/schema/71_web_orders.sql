@@ -45,20 +45,10 @@ begin
   if not found then
     raise sqlstate 'ZV002';
   end if;
-  insert into private.club_benefits (key, customer, points, cashback) values (key, placed.cliente_id, points, cashback);
+  insert into private.benefit_uses (id, local_id, kind, customer, points, cashback, comanda_id)
+  values (key, placed.local_id, 'web', placed.cliente_id, points, cashback, placed.id);
   perform private.change_balance(placed.cliente_id, 'web ' || key, -points, -cashback);
 end $$;
-
-create function private.return_web_benefits() returns trigger
-  language plpgsql security definer set search_path = '' as $$
-begin
-  perform private.give_benefits_back(array[new.idempotency_key::uuid]);
-  return null;
-end $$;
-create trigger return_web_benefits after update of estado on public.comandas for each row
-  when (new.estado = 'cancelada' and old.estado <> 'cancelada' and new.datos_cliente ->> 'canal_reparto' = 'web'
-    and new.datos_cliente ?| '{puntos_consumidos,cashback_consumido}')
-  execute function private.return_web_benefits();
 
 /**
  * An order that the till has changed, with what it still spends of its member's balances: prizes may have gone, and cashback pays
@@ -93,19 +83,19 @@ create function private.return_unspent(placed public.comandas) returns void
 declare
   left_points integer := private.extra(placed, 'puntos_consumidos');
   left_cashback numeric := private.extra(placed, 'cashback_consumido');
-  benefit private.club_benefits;
+  used private.benefit_uses;
 begin
   -- the member first, as whoever spends or loses a balance does
-  perform from public.clientes where id in (select customer from private.club_benefits where key = placed.idempotency_key::uuid)
+  perform from public.clientes where id in (select customer from private.benefit_uses where comanda_id = placed.id)
   for no key update;
-  select * into benefit from private.club_benefits
-  where key = placed.idempotency_key::uuid and returned_at is null and (points > left_points or cashback > left_cashback);
+  select * into used from private.benefit_uses where comanda_id = placed.id and kind = 'web' and returned_at is null
+    and (points > left_points or cashback > left_cashback);
   if not found then
     return;
   end if;
-  update private.club_benefits set points = left_points, cashback = left_cashback where key = benefit.key;
-  perform private.change_balance(benefit.customer, format('web %s queda en %s y %s', benefit.key, left_points, left_cashback),
-    benefit.points - left_points, benefit.cashback - left_cashback);
+  update private.benefit_uses set points = left_points, cashback = left_cashback where id = used.id;
+  perform private.change_balance(used.customer, format('web %s queda en %s y %s', used.id, left_points, left_cashback),
+    used.points - left_points, used.cashback - left_cashback);
 end $$;
 
 /** Makes the order that a checkout has paid, with its payment. */

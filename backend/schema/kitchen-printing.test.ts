@@ -17,7 +17,7 @@ afterAll(() => service.close())
 
 const sent = async (more: Partial<Rows['comandas']> = {}) => {
   const { tipo = 'Mesa', estado = 'en_cocina' } = more
-  const [{ id }] = await service.ground.db.as(cashier, query =>
+  const [{ id }] = await service.ground.db.withAllRights(query =>
     query<{ id: string }>(
       'insert into comandas (local_id, tipo, estado) values ($1::text::uuid, $2, $3) returning id',
       [restaurant, tipo, estado],

@@ -10,16 +10,20 @@ import type { Caller } from '../server/database/index.ts'
 let service: Awaited<ReturnType<typeof testService>>
 let restaurant: string
 let waiter: Caller
+let table: string
 beforeAll(async () => {
   service = await testService()
   restaurant = await aRestaurant(service.ground.db)
+  ;[{ id: table }] = await service.ground.db.withAllRights(query =>
+    query<{ id: string }>('insert into mesas (local_id) values ($1::text::uuid) returning id', [restaurant]),
+  )
   waiter = await staff(service.ground.db, restaurant, 'Camarero, Cajero')
 })
 afterAll(() => service.close())
 
 const store = async (lines: unknown) =>
   (
-    await service.ground.db.as(waiter, query =>
+    await service.ground.db.withAllRights(query =>
       query<{ total: string }>(
         'insert into comandas (local_id, items) values ($1::text::uuid, $2::text::jsonb) returning total::text',
         [restaurant, JSON.stringify(lines)],
@@ -96,8 +100,9 @@ test('whatever the apps write is stored, and costs what it says', async () => {
 test('a total that comes along is not believed', async () => {
   const [{ total }] = await service.ground.db.as(waiter, query =>
     query<{ total: string }>(
-      'insert into comandas (local_id, items, total) values ($1::text::uuid, $2::text::jsonb, 1) returning total::text',
-      [restaurant, JSON.stringify([dish()])],
+      `insert into comandas (local_id, mesa_id, items, total) values ($1::text::uuid, $2::text::uuid, $3::text::jsonb, 1)
+       returning total::text`,
+      [restaurant, table, JSON.stringify([dish()])],
     ),
   )
   expect(Number(total)).toBe(5)

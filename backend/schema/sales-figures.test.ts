@@ -93,9 +93,12 @@ async function orderOutside(tipo: string, nombre: string, price: number, bag: ob
       local_id: restaurant,
       tipo,
       items: [dish(nombre, price)],
-      datos_cliente: { nombre: 'Marta', ...bag },
+      datos_cliente: { nombre: 'Marta' },
     },
   })
+  await sql(
+    `update comandas set datos_cliente = datos_cliente || '${JSON.stringify(bag)}' where id = '${comanda.id}'`,
+  )
   return comanda.id
 }
 

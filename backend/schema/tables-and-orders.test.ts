@@ -90,7 +90,7 @@ test('devices that open a table at once share one seating, and the next guests g
     pax: 4,
   })
 
-  await db.as(await staff(db, restaurant, 'Cajero'), query =>
+  await db.withAllRights(query =>
     query(
       `update mesas set descuento_aplicado = true, valor_descuento_actual = '-10%', llamada_camarero = true`,
     ),
@@ -308,6 +308,7 @@ test('only payments close a bill: no page marks anything as paid, cooks change n
     [cashier, `items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04T20:00:00Z"')`],
     [owner, `estado = 'pagada'`],
     [waiter, 'total = 3'],
+    [waiter, `items = jsonb_set(items, '{0,precio_unitario}', '3')`],
     [kitchen, `items = jsonb_set(items, '{0,precio_unitario}', '3')`],
     [kitchen, `estado = 'cancelada'`],
     [kitchen, `tipo = 'Para Llevar'`],
@@ -324,6 +325,4 @@ test('only payments close a bill: no page marks anything as paid, cooks change n
   await expect(order(table, 30, '{"estado": "pagada"}')).rejects.toMatchObject({ code: '42501' })
 
   expect(await change(kitchen, `estado = 'listo'`)).toEqual([{ estado: 'listo' }])
-  expect(await change(waiter, `items = jsonb_set(items, '{0,precio_unitario}', '20')`)).toHaveLength(1)
-  expect(await row('comandas', id)).toMatchObject({ total: '20.00' })
 })

@@ -321,7 +321,7 @@ test('a paid order is not cancelled by hand: its money would stay in the till', 
   const byHand = db.as(cashier, query =>
     query(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [order.id]),
   )
-  await expect(byHand).rejects.toThrow('devuelve el dinero')
+  await expect(byHand).rejects.toThrow('ya está cobrada')
   await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
   expect(await payments(order)).toMatchObject([{ estado: 'anulado' }])
 })

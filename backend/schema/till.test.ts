@@ -107,7 +107,7 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
   const wrong = await sell(1000)
   await all(`update pagos set estado = 'anulado', anulado_el = now() where id = '${wrong.id}'`)
   await withdraw(till, 20)
-  await run(`insert into comandas (local_id, tipo) values ($here, 'Para Llevar')`)
+  await all(`insert into comandas (local_id, tipo) values ($here, 'Para Llevar')`)
   const seen = await read(till)
   expect(seen).toMatchObject({
     pagos_count: 3,
@@ -178,7 +178,7 @@ test('what is unpaid keeps a till open until it is charged or cancelled; later g
       select $here, id, '[{"nombre": "Paella", "precio_unitario": ${price}}]' from mesas where numero_mesa = '${at}'`)
   await order('12', 30)
   await order('4', 12.5)
-  await run(`insert into comandas (local_id, tipo, items)
+  await all(`insert into comandas (local_id, tipo, items)
     values ($here, 'Domicilio', '[{"nombre": "Pizza", "precio_unitario": 10}]')`)
   const { pendientes, ...seen } = await read(till)
   expect(pendientes).toMatchObject({ mesas: ['4', '12'], comandas: 3, domicilios: 1, total: 52.5 })
@@ -220,7 +220,7 @@ test.each([
 
 test('money given back while the till is closed is missing in that closing or in the next', async () => {
   const till = await open()
-  const [{ id }] = await run<{ id: string }>(`insert into comandas (local_id, tipo, items)
+  const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, items)
     values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]') returning id`)
   const paid = { p_comanda_id: id, p_importe: 10, p_metodo_pago: 'Efectivo', p_clave: randomUUID() }
   await call('rpc_cobrar_pedido', paid)
@@ -238,7 +238,7 @@ test('money given back while the till is closed is missing in that closing or in
 
 test('while every till is closed nobody takes money or gives it back: it would be in no closing', async () => {
   const till = await open()
-  const [{ id }] = await run<{ id: string }>(`insert into comandas (local_id, tipo, items)
+  const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, items)
     values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]') returning id`)
   const paid = { p_comanda_id: id, p_importe: 10, p_metodo_pago: 'Efectivo', p_clave: randomUUID() }
   await call('rpc_cobrar_pedido', paid)

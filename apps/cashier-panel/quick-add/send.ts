@@ -77,7 +77,6 @@ async function send(sent: TableCart, seated: Table) {
       mesa_id: table.id,
       sesion_id: sent.seating,
       tipo: 'Mesa',
-      pagado: false,
       datos_cliente: { comensales, creado_por: 'Caja' },
     },
     { atTill: true },

@@ -1,0 +1,69 @@
+-- What members and gift codes have given for a meal. Every use of a benefit is a row of its own, written by the function that
+-- causes it. The lines of orders and the data of payments name it for showing; giving back goes by the row, once.
+
+create table private.benefit_uses (
+  -- made by the page that asks for it: asked for again, it is the same use
+  id uuid primary key,
+  local_id uuid not null references public.locales on delete cascade,
+  kind text not null check (kind in ('cashback', 'prize', 'free_menu', 'dish', 'web', 'discount', 'money')),
+  -- whose it was: a member's, or of whoever had the gift card
+  customer uuid references public.clientes on delete cascade,
+  gift_card uuid references public.tarjetas_regalo on delete cascade,
+  -- what it has cost them; the code for a dish or a discount itself is worth nothing more
+  points integer not null default 0 check (points >= 0),
+  cashback numeric not null default 0 check (cashback >= 0),
+  card uuid references public.menu_loyalty_cards on delete set null,
+  stamps integer not null default 0 check (stamps >= 0),
+  -- a prize that was taken before, with points
+  reward uuid references public.recompensas_clientes on delete set null,
+  money numeric not null default 0 check (money >= 0),
+  -- what they have got for it: a line of an order or all of it, the discount of a table, a payment; nothing yet in a cart
+  comanda_id uuid references public.comandas on delete cascade,
+  seating uuid references public.mesa_sesiones on delete cascade,
+  payment uuid references public.pagos on delete cascade,
+  -- of a table's discount: somebody has paid less for it already
+  is_spent boolean not null default false,
+  returned_at timestamptz,
+  check ((customer is null) <> (gift_card is null))
+);
+comment on table private.benefit_uses is 'Cashback, prizes, free menus, gift codes and gift cards that have been used, each use once.';
+create index on private.benefit_uses (local_id);
+create index on private.benefit_uses (customer);
+create index on private.benefit_uses (gift_card);
+create index on private.benefit_uses (card);
+create index on private.benefit_uses (reward);
+create index on private.benefit_uses (comanda_id);
+create index on private.benefit_uses (seating);
+create index on private.benefit_uses (payment);
+
+/** Gives members and gift cards back what these uses have cost them, once. */
+create function private.give_benefits_back(uses uuid[]) returns void
+  language plpgsql set search_path = '' as $$
+declare used private.benefit_uses;
+begin
+  -- members first, then gift cards, as whoever spends or loses a balance does
+  perform from public.clientes where id in (select customer from private.benefit_uses where id = any (uses))
+  order by id for no key update;
+  for used in
+    update private.benefit_uses set returned_at = now() where returned_at is null and id = any (uses) returning *
+  loop
+    if used.customer is not null then
+      perform private.change_balance(used.customer, 'devuelto ' || used.id, used.points, used.cashback);
+      update public.menu_loyalty_cards set current_stamps = current_stamps + used.stamps,
+        total_redeemed_menus = greatest(0, total_redeemed_menus - 1), updated_at = now()
+      where id = used.card;
+      update public.recompensas_clientes set estado = 'Pendiente' where id = used.reward;
+    end if;
+    update public.tarjetas_regalo set estado = 'activa', saldo_actual = saldo_actual + used.money where id = used.gift_card;
+  end loop;
+end $$;
+
+/** What lies on a line of an order and has left it, with the line or with all of the order. */
+create function private.benefits_gone_from(placed public.comandas) returns uuid[]
+  language sql stable set search_path = '' as $$
+  select array(
+    select id from private.benefit_uses used where comanda_id = placed.id and returned_at is null
+      and (placed.estado = 'cancelada' or kind in ('cashback', 'prize', 'free_menu', 'dish') and not exists (
+        select from jsonb_array_elements(placed.items) line
+        where not private.is_cancelled(line) and used.id::text in (line -> 'club_meta' ->> 'clave', line ->> 'canje'))))
+$$;
