@@ -1,0 +1,160 @@
+/** Installing and updating as a technician does it: in a folder of its own, with npm, and with whatever happens on the way. */
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import {
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+
+const ours = process.cwd()
+const place = mkdtempSync(join(tmpdir(), 'zantivo-'))
+const running = new Set<ChildProcess>()
+afterAll(() => {
+  for (const { pid } of running) if (pid) process.kill(-pid, 'SIGKILL')
+  rmSync(place, { recursive: true, force: true })
+})
+
+/** Two pages say as much as all of them, and are built sooner. */
+const fewPages = ['admin-panel/login', 'waiter-panel/index']
+const pagesFile = (pages: string[]) => `export const pages = ${JSON.stringify(pages)}\n`
+
+/** Unpacks this version, over whatever is there. */
+function unpack(name: string) {
+  const folder = join(place, name)
+  for (const part of [
+    'apps',
+    'backend',
+    'domain',
+    'scripts',
+    'package.json',
+    'package-lock.json',
+    'vite.config.ts',
+  ])
+    cpSync(join(ours, part), join(folder, part), { recursive: true })
+  writeFileSync(join(folder, 'apps/pages.ts'), pagesFile(fewPages))
+  return folder
+}
+
+/** The packages of this checkout, without taking room for them. */
+function withPackages(folder: string) {
+  const copy = (how: string) => spawnSync('cp', [how, join(ours, 'node_modules'), folder]).status === 0
+  if (!copy('-al')) copy('-a')
+  return folder
+}
+
+function start(folder: string, settings: Record<string, string> = {}) {
+  const service = spawn('npm', ['start'], {
+    cwd: folder,
+    env: { ...process.env, PORT: '0', DEMO: '0', DATA_DIR: 'data', NODE_ENV: '', ...settings },
+    stdio: ['ignore', 'pipe', 'pipe'],
+    detached: true,
+  })
+  running.add(service)
+  let said = ''
+  const ended = once(service, 'exit').then(([code]) => {
+    running.delete(service)
+    return code
+  })
+  const runs = new Promise<string>((resolve, reject) => {
+    for (const stream of [service.stdout, service.stderr])
+      stream.on('data', text => {
+        said += text
+        const [, url] = /en marcha.*?(http:\/\/\S+)/s.exec(said) ?? []
+        if (url) resolve(url)
+      })
+    void ended.then(() => reject(new Error(said)))
+  })
+  runs.catch(() => {})
+  return {
+    runs,
+    said: () => said,
+    statusOf: async (path: string) => (await fetch((await runs) + path)).status,
+    async stop() {
+      service.kill('SIGTERM')
+      return ended
+    },
+    async kill() {
+      process.kill(-(service.pid as number), 'SIGKILL')
+      await ended
+    },
+  }
+}
+
+test('of several processes that start in a fresh folder, one installs and builds for all of them', async () => {
+  const folder = unpack('fresh')
+  const services = ['one', 'two', 'three'].map(data =>
+    start(folder, { DATA_DIR: join(place, data), NODE_ENV: 'production' }),
+  )
+  for (const { statusOf } of services) expect(await statusOf('/waiter-panel/')).toBe(200)
+  const said = services.map(service => service.said()).join()
+  expect(said.match(/Instalando|Preparando/g)).toEqual(['Instalando', 'Preparando'])
+
+  expect(await Promise.all(services.map(({ stop }) => stop()))).toEqual([0, 0, 0])
+  expect(readdirSync(join(place, 'one'))).toEqual(['postgres'])
+}, 400_000)
+
+test('a start that is killed while it builds leaves nothing half done, and a missing page is made again', async () => {
+  const folder = withPackages(unpack('killed'))
+  const killed = start(folder)
+  const isBuilding = () =>
+    existsSync(join(folder, '.making')) &&
+    readdirSync(join(folder, '.making'), { recursive: true, encoding: 'utf8' }).some(file =>
+      file.endsWith('.js'),
+    )
+  await expect.poll(isBuilding, { interval: 5, timeout: 100_000 }).toBe(true)
+  await killed.kill()
+  expect(existsSync(join(folder, 'dist'))).toBe(false)
+
+  for (const missing of ['.making', 'dist/waiter-panel/main.js']) {
+    rmSync(join(folder, missing), { recursive: true })
+    const next = start(folder)
+    expect(await next.statusOf('/waiter-panel/')).toBe(200)
+    expect(await next.statusOf('/waiter-panel/main.js')).toBe(200)
+    await next.stop()
+  }
+}, 400_000)
+
+test('a version that is unpacked over another one starts as itself, newer or older', async () => {
+  const folder = withPackages(unpack('updated'))
+  const older = start(folder)
+  expect(await older.statusOf('/newer/')).toBe(404)
+  await older.stop()
+
+  const write = (file: string, text: string) => writeFileSync(join(folder, file), text)
+  const lists = readFileSync(join(folder, 'domain/rows.ts'), 'utf8')
+  const last = readdirSync(join(folder, 'backend/schema/changes')).filter(file =>
+    file.endsWith('.sql'),
+  ).length
+  const change = `changes/${String(last + 1).padStart(3, '0')}_newer.sql`
+  write('backend/schema/99_newer.sql', 'create table public.newer (id integer);')
+  write(`backend/schema/${change}`, 'create table public.newer (id integer);')
+  write('domain/rows.ts', lists.replace(/\n\]\s*$/, `\n  '99_newer.sql',\n  '${change}',\n]\n`))
+  cpSync(join(folder, 'apps/waiter-panel'), join(folder, 'apps/newer'), { recursive: true })
+  write('apps/newer/main.ts', `import { newer } from '../shared/newer.ts'\nconsole.log(newer)\n`)
+  write('apps/shared/newer.ts', 'export const newer = 1\n')
+  write('apps/pages.ts', pagesFile([...fewPages, 'newer/index']))
+  const newer = start(folder)
+  expect(await newer.statusOf('/newer/')).toBe(200)
+  await newer.stop()
+
+  unpack('updated')
+  // the older version never had it like this
+  write('apps/shared/newer.ts', '')
+  const tooNew = start(folder)
+  await expect(tooNew.runs).rejects.toThrow(/versión más nueva.*No se han tocado/)
+  rmSync(join(folder, 'data/postgres'), { recursive: true })
+  renameSync(join(folder, `data/earlier/before-${last + 1}`), join(folder, 'data/postgres'))
+  const again = start(folder)
+  expect(await again.statusOf('/newer/')).toBe(404)
+  expect(again.said()).toContain('99_newer.sql')
+  await again.stop()
+}, 400_000)
