@@ -2329,6 +2329,18 @@ export interface Functions {
     }
     answer: Rows['comandas']
   }
+  rpc_pines_de_vuelta: {
+    args: {
+      p_local_id: string | null
+      p_persona: string | null
+    }
+    answer: {
+      id: string
+      nombre: string
+      rol: string
+      conocido: boolean
+    }[]
+  }
   rpc_quitar_beneficio: {
     args: {
       p_device_id: string | null
@@ -2366,6 +2378,15 @@ export interface Functions {
       p_apertura_id: string | null
     }
     answer: TillSummary
+  }
+  rpc_retirar_acceso: {
+    args: {
+      p_local_id: string | null
+      p_persona: string | null
+      p_pines: string[] | null
+      p_pin_maestro?: string | null
+    }
+    answer: null
   }
   rpc_soy_la_primera: {
     args: {

@@ -297,7 +297,8 @@ test('no address signs anybody in as somebody else', async () => {
   for (const address of crafted) {
     const page = await openLogin('till', address)
     await see(page, 'Continuar con Google')
-    expect(await page.evaluate(() => ({ ...localStorage }))).toEqual({})
+    const { zv_device_word: _, ...kept } = await page.evaluate(() => ({ ...localStorage }))
+    expect(kept).toEqual({})
   }
 })
 

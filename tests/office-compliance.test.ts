@@ -6,7 +6,7 @@ import type { Service } from '../backend/server/server.ts'
 import type { Functions, Rows } from '../domain/rows.ts'
 import { openBrowser } from './support/browser.ts'
 import { callFunction, staff } from './support/callers.ts'
-import { newRestaurant, openOffice } from './support/office.ts'
+import { newRestaurant, openAsOwner } from './support/office.ts'
 import { testService } from './support/service.ts'
 
 let service: Service
@@ -55,7 +55,7 @@ test('what two people set is on the next ticket, and the declaration; the chain 
   expect((await pay()).numero_ticket).toBe(`RECIBO-${year}/0001`)
 
   const [ana, eva] = await Promise.all(
-    ['ana', 'eva'].map(() => openOffice({ service, browser }, '#settings/fiscal', { id })),
+    ['ana', 'eva'].map(() => openAsOwner({ service, browser }, '#settings/fiscal', { id })),
   )
   for (const page of [ana, eva]) {
     await press(page, 'Configurar datos fiscales')

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
 import { dish, openKitchen, openKitchenPage, sendOrder } from './support/kitchen.ts'
-import { openOffice } from './support/office.ts'
+import { openAsOwner, openOffice } from './support/office.ts'
 import { setPaper, ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
@@ -175,12 +175,16 @@ test('tills are added once by name, and an open one prints on the printer that i
 
 test('the design shows on the sample, and its name and data are the restaurant’s', async () => {
   await office.goto(`${service.url}/admin-panel/index#printers`)
-  await office.getByLabel('CIF / NIF').fill('B7')
-  await office.getByLabel('Nombre Comercial').fill('Casa Paca & Hijas')
-  await office.getByText('CASA PACA & HIJAS').waitFor()
-  await office.getByText('CIF: B7').waitFor()
-  await office.getByRole('button', { name: 'Guardar Diseno' }).click()
-  await office.getByText('¡DISEÑO GUARDADO!').waitFor()
+  // with the master PIN the tax id is only read
+  await office.getByText('Solo lo cambia el dueño, con su cuenta.').waitFor()
+  expect(await office.getByLabel('CIF / NIF').isEditable()).toBe(false)
+  const owners = await openAsOwner({ service, browser }, '#printers', { id })
+  await owners.getByLabel('CIF / NIF').fill('B7')
+  await owners.getByLabel('Nombre Comercial').fill('Casa Paca & Hijas')
+  await owners.getByText('CASA PACA & HIJAS').waitFor()
+  await owners.getByText('CIF: B7').waitFor()
+  await owners.getByRole('button', { name: 'Guardar Diseno' }).click()
+  await owners.getByText('¡DISEÑO GUARDADO!').waitFor()
   expect(await sql(`select nombre, datos_fiscales ->> 'nif' as nif from locales`)).toEqual([
     { nombre: 'Casa Paca & Hijas', nif: 'B7' },
   ])

@@ -3,7 +3,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
-import { newRestaurant, openOffice, refuseChanges } from './support/office.ts'
+import { newRestaurant, openAsOwner, openOffice, refuseChanges } from './support/office.ts'
 import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
@@ -172,7 +172,7 @@ test('the rest of the service, for which a till pauses takeaway, lasts until the
 
 test('a terminal that is set up here takes cards at the till; the key of a service never comes back', async () => {
   const { id, till } = await openWithTill({})
-  const office = await open(id, '#payments')
+  const office = await openAsOwner({ service, browser }, '#payments', { id })
   const atTill = (name: string) => till.getByRole('button', { name })
   await atTill('Efectivo').waitFor()
   expect(await atTill('myPOS Terminal').count()).toBe(0)

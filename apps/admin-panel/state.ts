@@ -10,6 +10,8 @@ export const page = {
   restaurantName: '',
   /** Managers whom the owner has let in do not see all views. The device remembers it until the backend has answered. */
   isOwner: localStorage.getItem('zv_role') !== 'encargado',
+  /** Signed in with the account that owns it. The master PIN stands in for it, but not for the tax id and where money goes. */
+  isOwnersAccount: false,
   /** "none": the person has no role here. "choosing": it is not known yet which restaurant is to be managed. */
   start: 'loading' as 'loading' | 'none' | 'choosing' | 'running',
 

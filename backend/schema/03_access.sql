@@ -88,6 +88,16 @@ create function access.owned() returns setof uuid
 $$;
 
 /**
+ * The restaurants whose settings the caller keeps: the own ones, and the one whose master PIN opened this device. Other
+ * managers, with an account or a PIN, keep what the daily work needs.
+ */
+create function access.in_charge() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select local_id from private.posts()
+  where owns or 'Manager' = any (roles) and access.account() is null and access.employee() is null
+$$;
+
+/**
  * Since when the caller reads what is closed: orders, payments, tickets. Tills and managers read all of it. Others read what
  * belongs to the service that is running: since the till was opened, and at least this day's, which ends at six in the morning.
  */
@@ -123,6 +133,16 @@ create function access.table_restaurant() returns uuid
   language sql stable security definer set search_path = '' as $$
   select local_id from public.mesas where id = access.table_id()
 $$;
+
+/** Stops what only an owner's account may do. The service's own work has nobody signed in. */
+create function access.must_own(restaurant uuid) returns void
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  if access.claims() ? 'session' and restaurant not in (select access.owned()) then
+    raise insufficient_privilege using
+      message = 'El NIF y las cuentas de cobro los cambia solo quien es dueño del restaurante, con su cuenta.';
+  end if;
+end $$;
 
 /** Stops a function that runs with more rights than its caller, unless the caller works for the restaurant. */
 create function access.must_work_for(restaurant uuid, variadic needed text[] default '{}') returns void

@@ -105,7 +105,7 @@ create policy "cashiers pause its services" on public.locales for update to zant
   using (id in (select access.restaurants_as('Cajero')));
 
 alter table public.locales_accesos enable row level security;
-grant select, delete, insert (local_id, email_usuario) on public.locales_accesos to zantivo_account;
+grant select, insert (local_id, email_usuario) on public.locales_accesos to zantivo_account;
 create policy "owners let managers in and out" on public.locales_accesos to zantivo_account
   using (local_id in (select access.owned()));
 create policy "managers see their own rights" on public.locales_accesos for select to zantivo_account
@@ -143,8 +143,8 @@ create trigger only_pauses after update on public.locales
   for each row execute function private.only_pauses();
 
 /**
- * What only "Configuración" changes is the owner's. The accounts that the owner has let in reach the rest, in views of their
- * own; whoever manages on a device of the restaurant stands in for the owner.
+ * What only "Configuración" changes is the owner's, and of whoever holds the master PIN. Other managers reach the rest, in views
+ * of their own.
  */
 create function private.keep_owners_settings() returns trigger
   language plpgsql set search_path = '' as $$
@@ -156,7 +156,7 @@ declare
   shared_business constant text[] := '{nif,address,phone,average_spend_target,mano_obra_salario_mes,mano_obra_horas_mes}';
   own_services constant text[] := '{salon,takeaway,delivery,reservas,max_pax_reserva,duracion_reserva,telefono}';
 begin
-  if current_user = 'zantivo_account' and new.id not in (select access.owned()) and (
+  if current_user in ('zantivo_account', 'zantivo_staff') and new.id not in (select access.in_charge()) and (
     to_jsonb(new) - shared <> to_jsonb(old) - shared
     or new.datos_fiscales - shared_business <> old.datos_fiscales - shared_business
     or exists (select from unnest(own_services) key
@@ -168,6 +168,40 @@ begin
 end $$;
 create trigger keep_owners_settings after update on public.locales
   for each row execute function private.keep_owners_settings();
+
+/** Where a restaurant has its tax id: for fiscal tickets, in its profile, and at the head of the bills. */
+create function private.tax_ids(restaurant public.locales) returns text[]
+  language sql immutable set search_path = '' as $$
+  select array_agg(upper(trim(coalesce(id, ''))) order by place) from unnest(array[
+    restaurant.nif_fiscal, restaurant.datos_fiscales ->> 'nif', restaurant.datos_fiscales ->> 'cif',
+    restaurant.config_impresoras #>> '{ticket_design,cif}']) with ordinality ids (id, place)
+$$;
+
+/** The accounts at the terminal's service to which card payments go. Those with a key are kept by what puts keys away. */
+create function private.card_accounts(restaurant public.locales) returns text[]
+  language sql immutable set search_path = '' as $$
+  select array_agg(coalesce(restaurant.config_impresoras #>> array['integraciones', key], '') order by key)
+  from unnest(array['mypos_tid', 'mypos_wallet', 'mypos_api_user']) key
+$$;
+
+/**
+ * In whose name a restaurant sells, and where its money goes, is for nobody but its owner to change. Others' forms may copy the
+ * tax id that it has to where it is missing.
+ */
+create function private.keep_owners_accounts() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare before text[] := private.tax_ids(old);
+begin
+  if private.card_accounts(new) <> private.card_accounts(old) or exists (
+    select from unnest(private.tax_ids(new), before) ids (id, was)
+    where id <> was and (id = '' or id <> all (before)))
+  then
+    perform access.must_own(new.id);
+  end if;
+  return null;
+end $$;
+create trigger keep_owners_accounts after update of nif_fiscal, datos_fiscales, config_impresoras on public.locales
+  for each row execute function private.keep_owners_accounts();
 
 call private.versioned('locales');
 call private.feed('locales');

@@ -8,6 +8,8 @@ create table private.pins (
   hash bytea,
   -- null: the restaurant's master PIN. A new employee's PIN arrives a moment before the employee
   employee_id uuid unique references public.employees on delete cascade deferrable initially deferred,
+  -- whoever made it and, of one that manages, the accounts that have signed in where it was entered
+  known_to uuid[] not null default '{}',
   primary key (local_id, hash)
 );
 create unique index on private.pins (local_id) where employee_id is null;
@@ -36,9 +38,22 @@ begin
   return hash;
 end $$;
 
+/**
+ * Who is at work here: an account, an employee, or the restaurant for its master PIN. With them come those who know the PIN with
+ * which they came in, and may be the ones who are really there.
+ */
+create function private.present() returns uuid[] language sql stable set search_path = '' as $$
+  select coalesce(array_agg(distinct who), '{}')
+  from private.sign_ins s
+  left join private.pins p on p.local_id = s.local_id and p.employee_id is not distinct from s.employee_id
+  cross join unnest(coalesce(s.account_id, s.employee_id, s.local_id) || p.known_to) who
+  where s.id = (access.claims() ->> 'session')::uuid
+$$;
+
 /** Whoever is in with the old PIN has to enter the new one, but for the person who changes it. */
 create function private.set_pin(restaurant uuid, employee uuid, pin text) returns void
   language plpgsql set search_path = '' as $$
+declare makers uuid[] := private.present();
 begin
   if pin !~ '^[0-9]{4}$' then
     raise check_violation using message = 'El PIN debe tener cuatro cifras.', detail = 'Key (pin)';
@@ -47,8 +62,8 @@ begin
   delete from private.pin_devices where local_id = restaurant and employee_id is not distinct from employee;
   delete from private.sign_ins where local_id = restaurant and employee_id is not distinct from employee
     and id is distinct from (access.claims() ->> 'session')::uuid;
-  insert into private.pins (local_id, hash, employee_id)
-  values (restaurant, private.pin_hash(restaurant, pin), employee);
+  insert into private.pins (local_id, hash, employee_id, known_to)
+  values (restaurant, private.pin_hash(restaurant, pin), employee, makers);
 exception when unique_violation then
   raise unique_violation using
     message = 'Ese PIN ya está en uso en el restaurante. Elige otro.', detail = 'Key (pin)';
@@ -157,6 +172,12 @@ begin
     on conflict (local_id, hash) do update
       set employee_id = excluded.employee_id, source = excluded.source, used_at = now();
   end if;
+  if private.manages(pin.employee_id) then
+    update private.pins p set known_to = array(
+      select unnest(p.known_to) union select access.account() where access.account() is not null
+      union select account_id from private.account_devices d where d.hash = private.hash(p_dispositivo))
+    where p.local_id = p_local_id and p.hash = pin.hash;
+  end if;
   if pin.employee_id is not null then
     return query select false, person.id, person.nombre, person.rol, person.foto_url,
       private.start_sign_in(null, p_local_id, person.id);
@@ -196,3 +217,51 @@ end $$;
 create function private.manages(employee uuid) returns boolean language sql stable set search_path = '' as $$
   select employee is null or exists (select from public.employees where id = employee and rol ~ 'Manager')
 $$;
+
+-- ---------------------------------------------------------------- people who leave
+
+/**
+ * The PINs with which a manager who leaves could come back: those that manage, and all others that this person has made.
+ * `p_persona` is an employee, or the right of an account. `id` is an employee's, or the restaurant's for its master PIN;
+ * `conocido` says that the person knows it.
+ */
+create function public.rpc_pines_de_vuelta(p_local_id uuid, p_persona uuid)
+  returns table (id uuid, nombre text, rol text, conocido boolean)
+  language plpgsql stable security definer set search_path = '' as $$
+#variable_conflict use_column
+declare
+  people uuid[] := array(
+    select p_persona
+    union select cuenta_id from public.locales_accesos where id = p_persona
+    union select c.id from public.locales_accesos a join private.accounts c on c.email = a.email_usuario
+    where a.id = p_persona);
+begin
+  if p_local_id not in (select access.owned()) then return; end if;
+  return query
+    select coalesce(e.id, p.local_id), coalesce(e.nombre, 'PIN maestro'), coalesce(e.rol, 'Manager'), p.known_to && people
+    from private.pins p left join public.employees e on e.id = p.employee_id
+    where p.local_id = p_local_id and p.employee_id is distinct from p_persona
+      and (p.known_to && people or private.manages(p.employee_id))
+    order by private.manages(p.employee_id) desc, p.known_to && people desc, e.nombre nulls first;
+end $$;
+grant execute on function public.rpc_pines_de_vuelta to zantivo_account;
+
+/**
+ * The owner shuts a manager out, an employee or an account, and with that person the PINs that could let them in again, on every
+ * device. The employees stay, and need new ones; `p_pin_maestro` takes the place of the master PIN, if that is among them.
+ */
+create function public.rpc_retirar_acceso(
+  p_local_id uuid, p_persona uuid, p_pines uuid[], p_pin_maestro text default null) returns void
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if p_local_id not in (select access.owned()) then
+    raise insufficient_privilege using message = 'Solo quien es dueño del restaurante puede retirar accesos.';
+  end if;
+  delete from public.locales_accesos where local_id = p_local_id and id = p_persona;
+  delete from public.employees where local_id = p_local_id and id = p_persona;
+  delete from private.pins where local_id = p_local_id and employee_id = any (p_pines);
+  delete from private.pin_devices where local_id = p_local_id and employee_id = any (p_pines);
+  delete from private.sign_ins where local_id = p_local_id and employee_id = any (p_pines);
+  if p_local_id = any (p_pines) then perform private.set_pin(p_local_id, null, p_pin_maestro); end if;
+end $$;
+grant execute on function public.rpc_retirar_acceso to zantivo_account;

@@ -45,9 +45,14 @@ declare
   payments jsonb := coalesce(new.config_impresoras -> 'integraciones', '{}');
   secret text;
   shown text;
+  before text;
 begin
   foreach secret in array array['stripe_key', 'stripe_webhook_secret'] loop
+    select value into before from private.secrets where local_id = new.id and name = secret;
     shown := private.put_away(new.id, secret, payments ->> secret);
+    if before is distinct from (select value from private.secrets where local_id = new.id and name = secret) then
+      perform access.must_own(new.id);
+    end if;
     if payments ? secret or shown <> '' then
       payments := payments || jsonb_build_object(secret, shown);
       new.config_impresoras := new.config_impresoras || jsonb_build_object('integraciones', payments);

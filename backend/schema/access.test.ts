@@ -187,6 +187,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_tabla') return 'categorias'
   if (name === 'p_objeto') return 'config_kds'
   if (name === 'p_despues_de') return some('comandas', 'pagado')
+  if (name === 'p_persona') return some('employees')
   if (name === 'p_cliente_id') return some('clientes')
   if (name === 'p_comensal_id') return some('comensales')
   if (['p_division', 'p_clave', 'p_acceso'].includes(name)) return randomUUID()

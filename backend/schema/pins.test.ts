@@ -210,6 +210,68 @@ test('a closed restaurant answers nothing', async () => {
   expect(await enter('7777', { at: closed })).toBeUndefined()
 })
 
+test('whoever is shut out does not come back with a PIN that she made, or knows', async () => {
+  const [{ id: right }] = await db.as(owner, query =>
+    query<{ id: string }>(
+      `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'eva@casa.es') returning id`,
+      [restaurant],
+    ),
+  )
+  const eva = await account(db, 'eva@casa.es')
+  await db.withAllRights(query =>
+    query(`select private.know_device(id, 'eva’s phone') from private.accounts where email = 'eva@casa.es'`),
+  )
+  const make = async (caller: Caller, nombre: string, rol: string, pin: string) =>
+    (
+      await db.as(caller, query =>
+        query<{ id: string }>(
+          'insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, $2, $3, $4) returning id',
+          [restaurant, nombre, rol, pin],
+        ),
+      )
+    )[0].id
+  const trusted = await make(owner, 'Sol', 'Manager', '7000')
+  const second = await make(eva, 'Otra Eva', 'Manager', '7001')
+  const phone = await renew((await enter('7001', { device: 'eva’s phone' })).renewal_token)
+  const onPhone = await service.ground.tokens.callerOf(phone.access_token)
+  const third = await make(onPhone, 'Tercera Eva', 'Manager', '7002')
+  const waiter = await make(onPhone, 'Pepe', 'Camarero', '7003')
+  // what made the others goes, and they are known all the same
+  await db.as(onPhone, query => query('delete from employees where id = $1::text::uuid', [second]))
+  await enter('9999', { device: 'eva’s phone' })
+
+  const ways = (caller: Caller) =>
+    db.as(caller, query =>
+      query<{ id: string; conocido: boolean }>(
+        `select id, conocido from rpc_pines_de_vuelta($1::text::uuid, $2::text::uuid)`,
+        [restaurant, right],
+      ),
+    )
+  const known = (await ways(owner)).filter(pin => pin.conocido).map(pin => pin.id)
+  expect(known.toSorted()).toEqual([restaurant, third, waiter].toSorted())
+  expect(await ways(owner)).toContainEqual({ id: trusted, conocido: false })
+  expect(await ways(eva)).toEqual([])
+
+  const shutOut = (caller: Caller) =>
+    db.as(caller, query =>
+      query('select rpc_retirar_acceso($1::text::uuid, $2::text::uuid, $3::text::uuid[], $4)', [
+        restaurant,
+        right,
+        `{${known}}`,
+        '9990',
+      ]),
+    )
+  const { renewal_token } = await enter('7002')
+  await expect(shutOut(eva)).rejects.toThrow('Solo quien es dueño')
+  await shutOut(owner)
+  for (const pin of ['7002', '7003', '9999']) expect(await enter(pin)).toBeUndefined()
+  expect((await renew(renewal_token)).code).toBe('signed_out')
+  expect((await enter('7000')).id).toBe(trusted)
+  expect(await enter('9990')).toMatchObject({ es_master: true })
+  expect(await db.as(eva, query => query('select id from locales'))).toEqual([])
+  await changeMaster('9999')
+})
+
 async function renew(refresh_token: string | null) {
   const reply = await fetch(`${service.url}/auth/renew`, {
     method: 'POST',

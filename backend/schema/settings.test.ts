@@ -41,11 +41,16 @@ test('a right that the owner hands over opens that restaurant to the one who was
   for (const caller of [eva, leo]) await rows(caller, 'select aceptar_acceso($1::text::uuid)', id as string)
   expect(await rows(eva, 'select id from locales')).toEqual([])
   expect(await rows(leo, 'select id from locales')).toEqual([{ id: restaurant }])
-  await rows(owner, 'delete from locales_accesos where id = $1::text::uuid', id as string)
+  await rows(
+    owner,
+    `select rpc_retirar_acceso($1::text::uuid, $2::text::uuid, '{}')`,
+    restaurant,
+    id as string,
+  )
   expect(await rows(leo, 'select id from locales')).toEqual([])
 })
 
-test('a manager whom the owner has let in changes only what other views than the settings do', async () => {
+test('managers change only what other views than the settings do, with an account or a PIN', async () => {
   const restaurant = await aRestaurant(db, 'nora@example.com')
   const owner = await account(db, 'nora@example.com')
   const manager = await account(db, 'raul@example.com')
@@ -54,13 +59,14 @@ test('a manager whom the owner has let in changes only what other views than the
     `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'raul@example.com')`,
     restaurant,
   )
+  const withPin = await staff(db, restaurant, 'Manager')
   const set = (caller: Caller, change: string) =>
     rows(caller, `update locales set ${change} where id = $1::text::uuid returning id`, restaurant)
   const add = (object: string, keys: object) => `${object} = ${object} || '${JSON.stringify(keys)}'`
   const forBoth = [
-    `nombre = 'Casa Nora', ${add('datos_fiscales', { nif: 'B1', address: 'Calle 1', phone: '600' })}`,
+    `nombre = 'Casa Nora', ${add('datos_fiscales', { address: 'Calle 1', phone: '600' })}`,
     add('config_servicio', { metodos_pago_web: ['Tarjeta'] }),
-    add('config_impresoras', { kitchen: '10.0.0.5', integraciones: { stripe_key: 'sk_1' } }),
+    add('config_impresoras', { kitchen: '10.0.0.5', integraciones: { bank_enabled: false } }),
     'reparto_activo = true, bot_active = false, tiempo_preparacion_min = 20',
   ]
   const forOwners = [
@@ -70,13 +76,52 @@ test('a manager whom the owner has let in changes only what other views than the
     add('horarios', { lunes: {} }),
     `color_primario = '#ff0000'`,
   ]
-  for (const change of forBoth) expect(await set(manager, change)).toHaveLength(1)
-  for (const change of forOwners) {
-    await expect(set(manager, change)).rejects.toThrow('Solo quien es dueño')
-    expect(await set(owner, change)).toHaveLength(1)
+  for (const caller of [manager, withPin]) {
+    for (const change of forBoth) expect(await set(caller, change)).toHaveLength(1)
+    for (const change of forOwners) await expect(set(caller, change)).rejects.toThrow('Solo quien es dueño')
   }
+  for (const change of forOwners) expect(await set(owner, change)).toHaveLength(1)
   const another = `insert into locales (nombre) values ('Otra')`
   await expect(rows(manager, another)).rejects.toThrow('permission denied')
+})
+
+test('only the owner’s account changes the tax id and where card payments go', async () => {
+  const restaurant = await aRestaurant(db, 'sol@example.com')
+  const owner = await account(db, 'sol@example.com')
+  const change = (caller: Caller, column: string, keys: object) =>
+    rows(
+      caller,
+      `update locales set ${column} = ${column} || $2::text::jsonb where id = $1::text::uuid returning id`,
+      restaurant,
+      JSON.stringify(keys),
+    )
+  const accounts = { stripe_key: 'sk_sol', mypos_tid: '1' }
+  await change(owner, 'datos_fiscales', { nif: 'B1' })
+  await change(owner, 'config_impresoras', { integraciones: accounts })
+  const [{ id: master }] = await db.withAllRights(query =>
+    query<{ id: string }>('insert into private.sign_ins (local_id) values ($1::text::uuid) returning id', [
+      restaurant,
+    ]),
+  )
+  const others: Caller[] = [
+    await staff(db, restaurant, 'Manager'),
+    { role: 'staff', claims: { session: master } },
+  ]
+  const theirs: [string, object][] = [
+    ['datos_fiscales', { nif: 'B2' }],
+    ['datos_fiscales', { nif: '' }],
+    ['config_impresoras', { ticket_design: { cif: 'B2' } }],
+    ['config_impresoras', { integraciones: { ...accounts, mypos_tid: '2' } }],
+    ['config_impresoras', { integraciones: { ...accounts, stripe_key: 'sk_mine' } }],
+    ['config_impresoras', { integraciones: { ...accounts, stripe_key: '' } }],
+  ]
+  for (const caller of others) {
+    for (const [column, keys] of theirs)
+      await expect(change(caller, column, keys)).rejects.toThrow('solo quien es dueño')
+    // the bill's head takes over the tax id that is there
+    await change(caller, 'config_impresoras', { ticket_design: { cif: 'b1 ' } })
+  }
+  for (const [column, keys] of theirs) expect(await change(owner, column, keys)).toHaveLength(1)
 })
 
 test('two devices that save keys of one settings object keep each other’s', async () => {
@@ -97,14 +142,14 @@ test('two devices that save keys of one settings object keep each other’s', as
 
   const cashier = await staff(db, restaurant, 'Cajero')
   await save('pausa_servicios', { llevar: { pausado: true } }, cashier)
-  await expect(save('config_fiscal', { iva: 0 }, cashier)).rejects.toThrow('Solo un encargado')
+  await expect(save('config_kds', { a: 1 }, cashier)).rejects.toThrow('Solo un encargado')
   const waiter = await staff(db, restaurant, 'Camarero')
   await expect(save('pausa_servicios', {}, waiter)).rejects.toThrow('No puedes cambiar')
 })
 
 test('keys of outside services never come back from the database', async () => {
-  const restaurant = await aRestaurant(db)
-  const manager = await staff(db, restaurant, 'Manager')
+  const restaurant = await aRestaurant(db, 'luz@example.com')
+  const manager = await account(db, 'luz@example.com')
   const saveCardKey = (payments: object) =>
     rows(
       manager,

@@ -59,8 +59,21 @@ export async function openOwnOffice(
   await page.getByRole('button', { name: 'Iniciar sesión' }).click()
   await page.getByText('Introduce tu PIN de empleado').waitFor()
   for (const digit of '9999') await page.getByRole('button', { name: digit, exact: true }).click()
-  await page.waitForURL('**/index*')
+  await page.waitForURL(/\/admin-panel\/index/)
   return page
+}
+
+/** A restaurant of the tests as its owner sees it, who alone changes the tax id and the accounts for card payments. */
+export async function openAsOwner(
+  parts: { service: Service; browser: Browser },
+  view: string,
+  { id }: { id: string },
+) {
+  const email = `owner-${id}@casa.es`
+  await parts.service.ground.db.withAllRights(query =>
+    query('update public.locales set owner_email = $2 where id = $1::text::uuid', [id, email]),
+  )
+  return openOwnOffice(parts, view, { email })
 }
 
 /** The backend is out of reach for changes of the restaurant, until the answer is called. */

@@ -12,8 +12,9 @@ import {
   text,
 } from '../../shared/kit/index.ts'
 import { loadFirstSteps } from '../first-steps.ts'
+import { shutOut } from '../shut-out.ts'
 import { page } from '../state.ts'
-import { initEmployees, isRider, rolesOf, staff } from './staff.ts'
+import { initEmployees, isManager, isRider, rolesOf, staff } from './staff.ts'
 
 const rider = { vehiculo: 'Moto', matricula: '', zona_reparto: '', estado_rider: 'disponible' }
 const blank = {
@@ -59,6 +60,16 @@ export async function openEmpModal(id?: string) {
   // what was refused may have been changed or deleted elsewhere
   if (stored || form.refusal) initEmployees()
   if (stored) loadFirstSteps()
+  const managed = employee?.estado === 'activo' && isManager(employee)
+  const manages = form.values.estado === 'activo' && form.values.rol.includes('Manager')
+  if (stored && managed && !manages && page.isOwnersAccount)
+    await shutOut({
+      id: employee.id,
+      title: 'Podría volver a entrar',
+      question: `${employee.nombre} ya no es Manager, pero conoce otros PIN.`,
+      button: 'Retirar',
+      isOut: true,
+    })
 }
 
 const fields = (form: Form<typeof blank>, isKnown: boolean) => html`

@@ -2,6 +2,7 @@
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { deleteRow, newList } from '../../shared/kit/index.ts'
+import { shutOut } from '../shut-out.ts'
 import { page } from '../state.ts'
 
 export type Employee = Omit<Rows['employees'], 'pin'>
@@ -25,8 +26,16 @@ export const staff = newList<Employee>({
 
 export const initEmployees = staff.load
 
-export const deleteEmployee = (id: string) =>
-  deleteRow('employees', id, '¿Eliminar este empleado? Esta acción no se puede deshacer.', staff)
+/** Whoever managed may know more PINs than the own one, which the owner takes back with it. */
+export async function deleteEmployee(id: string) {
+  const question = '¿Eliminar este empleado? Esta acción no se puede deshacer.'
+  const employee = staff.rows?.find(one => one.id === id)
+  if (!page.isOwnersAccount || !employee || !isManager(employee))
+    return deleteRow('employees', id, question, staff)
+  const isGone = await shutOut({ id, title: employee.nombre, question, button: 'Eliminar' })
+  await staff.load()
+  return isGone
+}
 
 export const rolesOf = ({ rol }: Pick<Employee, 'rol'>) =>
   rol
@@ -34,3 +43,4 @@ export const rolesOf = ({ rol }: Pick<Employee, 'rol'>) =>
     .map(role => role.trim())
     .filter(Boolean)
 export const isRider = (employee: Pick<Employee, 'rol'>) => rolesOf(employee).includes('Repartidor')
+export const isManager = (employee: Pick<Employee, 'rol'>) => rolesOf(employee).includes('Manager')

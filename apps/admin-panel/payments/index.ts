@@ -2,11 +2,13 @@
 import { html, nothing } from 'lit-html'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
-import { choice, text, toggle } from '../../shared/kit/index.ts'
+import { choice, toggle } from '../../shared/kit/index.ts'
 import { methodsEditor } from '../../shared/payment-methods-editor.ts'
 import { heading } from '../heading.ts'
+import { ownersText } from '../owners-text.ts'
 import { loadRestaurant, whenRead } from '../restaurant.ts'
 import { tabForm } from '../settings/tab-form.ts'
+import { page } from '../state.ts'
 import type { View } from '../views.ts'
 import {
   form,
@@ -62,7 +64,7 @@ const cardService = () =>
     html`
       <div class="flex items-end gap-2">
         <div class="min-w-0 flex-1">
-          ${text(form, 'stripe_key', {
+          ${ownersText(form, 'stripe_key', {
             label: 'Stripe Secret Key (Test/Live)',
             secret: true,
             capitals: 'none',
@@ -71,7 +73,7 @@ const cardService = () =>
             placeholder: hasCardKey() ? '•••••••• guardada' : 'sk_…',
           })}
         </div>
-        ${hasCardKey() ? html`<button class="btn" type="button" @click=${removeCardKey}>Quitar</button>` : nothing}
+        ${hasCardKey() && page.isOwnersAccount ? html`<button class="btn" type="button" @click=${removeCardKey}>Quitar</button>` : nothing}
       </div>
       ${
         hasCardKey()
@@ -89,7 +91,7 @@ const cardService = () =>
           «checkout.session» hacia esta dirección y pega aquí su secreto:
           <code class="mt-1 block break-all select-all">${noticeAddress()}</code>
         </p>
-        ${text(form, 'stripe_webhook_secret', {
+        ${ownersText(form, 'stripe_webhook_secret', {
           label: 'Secreto del webhook',
           secret: true,
           capitals: 'none',
@@ -124,9 +126,9 @@ const terminal = () =>
         options: models,
       })}
       <div class="grid gap-4 sm:grid-cols-3">
-        ${text(form, 'mypos_tid', { ...idField, label: 'Terminal ID (TID)' })}
-        ${text(form, 'mypos_wallet', { ...idField, label: 'Store ID / Wallet ID' })}
-        ${text(form, 'mypos_api_user', { ...idField, label: 'API Username (CRR)' })}
+        ${ownersText(form, 'mypos_tid', { ...idField, label: 'Terminal ID (TID)' })}
+        ${ownersText(form, 'mypos_wallet', { ...idField, label: 'Store ID / Wallet ID' })}
+        ${ownersText(form, 'mypos_api_user', { ...idField, label: 'API Username (CRR)' })}
       </div>
       <details class="text-sm">
         <summary class="flex min-h-11 cursor-pointer items-center gap-2 font-medium">

@@ -7,6 +7,7 @@ import { sampleReceipt } from '../../../domain/tickets/sample-receipt.ts'
 import { currency } from '../../shared/currency.ts'
 import { longText, submits, text, toggle } from '../../shared/kit/index.ts'
 import { ticketOnPage } from '../../shared/ticket-on-page.ts'
+import { ownersText } from '../owners-text.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
 import { pageForm, saveButton, savePageForm } from './page-form.ts'
@@ -60,7 +61,7 @@ export function ticketDesign() {
       >
         <div class="grid gap-4 sm:grid-cols-2">
           ${text(form, 'name', { ...field, label: 'Nombre Comercial', placeholder: 'Ej: Zantivo Resto' })}
-          ${text(form, 'cif', { ...field, label: 'CIF / NIF', placeholder: 'Ej: B12345678' })}
+          ${ownersText(form, 'cif', { ...field, label: 'CIF / NIF', placeholder: 'Ej: B12345678' })}
           ${text(form, 'address', { ...field, label: 'Dirección', placeholder: 'Calle Ejemplo 123, Madrid' })}
           ${text(form, 'phone', { ...field, label: 'Teléfono / Contacto', placeholder: '900 000 000' })}
         </div>

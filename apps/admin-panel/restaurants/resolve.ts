@@ -9,7 +9,8 @@ import { _switchLocal } from './switch.ts'
 /** False when the person has to choose one first. */
 export async function resolveAdminLocal(session: StaffSession): Promise<boolean> {
   // a device of the restaurant: whoever holds its master PIN stands in for the owner
-  if (!(await signedInEmail())) return manage(session.local_id, session.restaurant, true)
+  if (!(await signedInEmail()))
+    return manage(session.local_id, session.restaurant, !session.employee_id, false)
   await restaurants.load()
   const { rows } = restaurants
   // without an answer the views say themselves that there is no connection
@@ -35,14 +36,15 @@ export async function resolveAdminLocal(session: StaffSession): Promise<boolean>
  * matter.
  */
 export async function leaveWhenShutOut() {
-  if (page.isOwner) return
+  // one who came in with a PIN is signed out instead
+  if (page.isOwner || !(await signedInEmail())) return
   await restaurants.load()
   const { rows, failure } = restaurants
   if (rows && !failure && !managedIds().some(id => rows.some(one => one.id === id))) location.reload()
 }
 
-function manage(adminLocalId: string, restaurantName: string, isOwner: boolean) {
-  Object.assign(page, { adminLocalId, restaurantName, isOwner })
+function manage(adminLocalId: string, restaurantName: string, isOwner: boolean, isOwnersAccount = isOwner) {
+  Object.assign(page, { adminLocalId, restaurantName, isOwner, isOwnersAccount })
   localStorage.setItem('admin_local_name', restaurantName)
   localStorage.setItem('zv_role', isOwner ? 'owner' : 'encargado')
   return true

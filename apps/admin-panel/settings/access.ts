@@ -4,20 +4,12 @@ import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import {
-  confirmDelete,
-  listView,
-  newForm,
-  newList,
-  once,
-  openDialog,
-  openForm,
-  text,
-} from '../../shared/kit/index.ts'
+import { listView, newForm, newList, openDialog, openForm, text } from '../../shared/kit/index.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
 import { copyField } from '../copy-field.ts'
 import { adminLogout } from '../logout.ts'
+import { shutOut } from '../shut-out.ts'
 import { page } from '../state.ts'
 import { account, loadCuentaTab } from './account.ts'
 
@@ -105,13 +97,9 @@ async function tell(acceso_id: string, email: string) {
 
 async function _eliminarEncargado(id: string, email: string) {
   const question = `¿Seguro que quieres revocar el acceso a la sucursal para el usuario ${email}?`
-  if (!(await confirmDelete(question, '🔑', 'Revocar'))) return
-  await once(id, async () => {
-    const { error } = await backendClient.from('locales_accesos').delete().eq('id', id)
-    if (error) showToast(`Error: No se pudo revocar el acceso. ${error.message}`, 'error', 6000)
-    else showToast('Acceso revocado')
-    await managers.load()
-  })
+  if (!(await shutOut({ id, title: 'Revocar acceso', question, button: 'Revocar' }))) return
+  showToast('Acceso revocado')
+  await managers.load()
 }
 
 publish({ loadEncargados, _invitarEncargado, _eliminarEncargado })

@@ -5,6 +5,7 @@ import type { Rows } from '../../../domain/rows.ts'
 import { newForm, once, text } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { languagesCard } from '../languages/card.ts'
+import { ownersText } from '../owners-text.ts'
 import { isTypedInto, restaurant, saveTyped, showStored } from '../restaurant.ts'
 import { page } from '../state.ts'
 import { brandCard, hasNewLogo, wearStored, withLogo } from './brand.ts'
@@ -46,7 +47,7 @@ const fields = () => html`
   <h2 class="text-lg font-semibold">Datos del restaurante</h2>
   <div class="grid gap-4 sm:grid-cols-2">
     ${text(form, 'nombre', { label: 'Nombre del Restaurante', capitals: 'words', atOnce: false })}
-    ${text(form, 'nif', { label: 'NIF / CIF', capitals: 'characters' })}
+    ${ownersText(form, 'nif', { label: 'NIF / CIF', capitals: 'characters' })}
   </div>
   ${text(form, 'address', { label: 'Dirección Comercial', capitals: 'words' })}
   <div class="grid gap-4 sm:grid-cols-2">

@@ -75,6 +75,8 @@ export interface Text extends Field<string> {
   atOnce?: boolean
   /** The only field, under a title that asks for it: the label is read out only, and the text is ready to be replaced. */
   alone?: boolean
+  /** It is there to be read. */
+  isFixed?: boolean
   /** What else its input needs, as a directive. */
   held?: unknown
 }
@@ -90,15 +92,17 @@ export function text<Values>(form: Form<Values>, name: Holding<Values, string>, 
     secret,
     alone,
     atOnce = alone,
+    isFixed = false,
   } = field
   const tied = tie(form, name, field)
-  form.begins ??= name
+  if (!isFixed) form.begins ??= name
   return frame(
     field,
     tied,
     html`<input
       id=${tied.id}
-      class="input w-full text-base ${tied.wrong ? 'input-error' : ''} ${secret ? '[-webkit-text-security:disc]' : ''}"
+      class="input w-full text-base ${tied.wrong ? 'input-error' : ''} ${secret ? '[-webkit-text-security:disc]' : ''} ${isFixed ? 'bg-base-200' : ''}"
+      ?readonly=${isFixed}
       type=${type}
       inputmode=${keyboard ?? nothing}
       autocomplete=${autocomplete}

@@ -8,6 +8,7 @@ import { icon } from '../../../shared/icon.ts'
 import { busyLabel, type Form, longText, newForm, once, openForm, text } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { numberField } from '../../number-field.ts'
+import { ownersText } from '../../owners-text.ts'
 import { loadRestaurant, restaurant, saveTyped, showStored } from '../../restaurant.ts'
 import { page } from '../../state.ts'
 import { chainCheck, forgetCheck } from './chain.ts'
@@ -93,7 +94,7 @@ function fields(form: Form<Issuer>, series: Series[]) {
       'Emisor',
       html`${row.nif_fiscal ? nothing : withoutTaxId}
         <div class="grid gap-4 sm:grid-cols-2">
-          ${text(form, 'nif', {
+          ${ownersText(form, 'nif', {
             label: 'NIF / CIF',
             required: 'El NIF/CIF es obligatorio',
             placeholder: 'B12345678',
