@@ -83,6 +83,12 @@ export function asRequestError(error: unknown): RequestError {
     const detail = cause.detail?.startsWith('Failing row contains') ? null : cause.detail
     return new RequestError(status, cause.code, message, detail ?? null, cause.hint ?? null)
   }
+  if (cause.statusCode === 413)
+    return new RequestError(
+      413,
+      'too_long',
+      'Lo que envías es demasiado grande. Redúcelo o envíalo en partes.',
+    )
   if (cause.statusCode && cause.statusCode < 500)
     return new RequestError(cause.statusCode, 'HTTP', cause.message ?? '')
   return new RequestError(500, 'XX000', ownFault)

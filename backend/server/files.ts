@@ -28,6 +28,9 @@ const readHeaders = {
   'X-Content-Type-Options': 'nosniff',
 }
 
+/** The bucket says how much of it a file may take. */
+const longest = 12 * 1024 * 1024
+
 export default async function files(app: FastifyInstance, { ground }: { ground: Ground }) {
   app.removeAllContentTypeParsers()
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body))
@@ -55,6 +58,7 @@ export default async function files(app: FastifyInstance, { ground }: { ground: 
   app.route<Place>({
     method: ['POST', 'PUT'],
     url: '/:bucket/*',
+    bodyLimit: longest,
     // before its content is read: whoever may not store it must not fill the memory with it
     onRequest: async request => {
       const size = request.headers['content-length']

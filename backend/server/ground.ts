@@ -8,7 +8,7 @@ import type { CardPayments } from '../outside/card-payments.ts'
 import type { CardDesk } from '../outside/card-terminal-desk.ts'
 import type { Mailer } from '../outside/mail.ts'
 import type { Maps } from '../outside/maps.ts'
-import type { Caller, Database } from './database/index.ts'
+import type { Caller, Database, Turn } from './database/index.ts'
 import type { Settings } from './settings.ts'
 import type { Tokens } from './tokens.ts'
 
@@ -24,6 +24,12 @@ export interface Ground {
   ai: Ai
   maps: Maps
 }
+
+/** The same ground, on which the database's work waits for this turn. */
+export const inTurn = (ground: Ground, usual: Turn): Ground => ({
+  ...ground,
+  db: { ...ground.db, withAllRights: (work, turn = usual) => ground.db.withAllRights(work, turn) },
+})
 
 const callers = new WeakMap<FastifyRequest, Promise<Caller>>()
 

@@ -1,9 +1,10 @@
 import fastify from 'fastify'
 import { expect, test } from 'vitest'
+import { nobody } from '../../tests/support/callers.ts'
 import { readJson } from './json.ts'
 
 const app = fastify()
-readJson(app)
+readJson(app, { tokens: { callerOf: async () => nobody } } as never)
 app.post('/', async ({ body }) => ({ body }))
 
 const nested = (levels: number) => `${'['.repeat(levels)}"x"${']'.repeat(levels)}`
@@ -14,6 +15,8 @@ test.each([
   [400, `{"a":"\\"","b":${nested(3_000)}}`],
   // brackets in texts are only letters
   [200, JSON.stringify({ note: '[{"'.repeat(100), list: [[], [], []] })],
+  [413, `[${'"",'.repeat(100_000)}1]`],
+  [200, JSON.stringify({ picture: ','.repeat(500_000) })],
   [400, '{"a":'],
 ])('%i: %.40s', async (status, payload) => {
   const headers = { 'content-type': 'application/json' }

@@ -17,7 +17,7 @@ import { openDatabase } from './database/open.ts'
 import { asRequestError, asTold } from './errors.ts'
 import files from './files.ts'
 import functions from './functions.ts'
-import type { Ground } from './ground.ts'
+import { type Ground, inTurn } from './ground.ts'
 import health from './health.ts'
 import { readJson } from './json.ts'
 import live from './live/index.ts'
@@ -36,7 +36,8 @@ export interface Service {
   close(): Promise<void>
 }
 
-const longestBody = 12 * 1024 * 1024
+/** A menu of some hundred products, saved at once. What takes less or more says so itself. */
+const longestBody = 2 * 1024 * 1024
 
 /** `dev` serves the pages from their sources, so that a reload shows a change. */
 export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
@@ -80,9 +81,9 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     return db.close()
   })
   if (!settings.proxies) warnOfProxy(app)
-  boundTraffic(app, ground, longestBody)
+  boundTraffic(app, ground)
   await protectPages(app, settings)
-  readJson(app)
+  readJson(app, ground)
   if (terminal?.page) await app.register(terminal.page, { prefix: '/datafono/cobros' })
   if (payments.page) await app.register(payments.page, { prefix: '/tarjeta/pagos' })
   await register(app, ground, dev)
@@ -124,17 +125,12 @@ function asPortError(error: { code?: string }, { port, listen }: Settings) {
   return error
 }
 
-/** Whoever is signing in is a stranger until then, and waits like one. */
-const atTheDoor = (ground: Ground): Ground => ({
-  ...ground,
-  db: { ...ground.db, withAllRights: (work, turn = strangersChange) => ground.db.withAllRights(work, turn) },
-})
-
 async function register(app: FastifyInstance, ground: Ground, dev: boolean) {
   await app.register(async backend => {
     await limitStrangers(backend, ground)
     await backend.register(rows, { prefix: '/rest', ground })
-    await backend.register(signIn, { prefix: '/auth', ground: atTheDoor(ground) })
+    // whoever is signing in is a stranger until then, and waits like one
+    await backend.register(signIn, { prefix: '/auth', ground: inTurn(ground, strangersChange) })
     await backend.register(live, { prefix: '/live', ground })
     await backend.register(cardNotices, { prefix: '/functions/stripe', ground })
     await backend.register(functions, { prefix: '/functions', ground })

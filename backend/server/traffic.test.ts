@@ -64,8 +64,13 @@ test('what nobody waits for any more is forgotten', async () => {
   const manager = await staff(db, restaurant, 'Manager')
   const token = await tokens.sign('staff', manager.claims)
   const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
-  const dish = { local_id: restaurant, nombre: 'Sopa', precio_base: 3, descripcion: 'x'.repeat(3_000_000) }
-  await fetch(`${service.url}/rest/productos`, { method: 'POST', headers, body: JSON.stringify(dish) })
+  const dish = { local_id: restaurant, nombre: 'Sopa', precio_base: 3, descripcion: 'x'.repeat(1_500_000) }
+  for (const nombre of ['Sopa', 'Arroz'])
+    await fetch(`${service.url}/rest/productos`, {
+      method: 'POST',
+      headers,
+      body: JSON.stringify({ ...dish, nombre }),
+    })
   const path = `/rest/productos?local_id=eq.${restaurant}`
   for (let n = 0; n < 80; n++) {
     const line = connect(Number(new URL(service.url).port))

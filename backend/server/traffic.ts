@@ -14,7 +14,7 @@ const least = 64 * kilobyte
 /** Whoever takes in nothing of an answer for so long has gone away with it. */
 const patienceSeconds = 30
 
-export function boundTraffic(app: FastifyInstance, ground: Ground, longestBody: number) {
+export function boundTraffic(app: FastifyInstance, ground: Ground) {
   const held = new Map<string, number>()
   const bodies = new WeakMap<FastifyRequest, () => void>()
 
@@ -46,7 +46,8 @@ export function boundTraffic(app: FastifyInstance, ground: Ground, longestBody: 
     if ((request.raw as IncomingMessage & { upgrade: boolean }).upgrade) return
     // a load balancer that is refused takes the process away from everybody
     if (request.url.startsWith('/health/')) return
-    const { letGo, isTooMuch } = await hold(request, least + Math.min(announcedBytes(request), longestBody))
+    const { bodyLimit } = request.routeOptions
+    const { letGo, isTooMuch } = await hold(request, least + Math.min(announcedBytes(request), bodyLimit))
     bodies.set(request, letGo)
     // whoever leaves meanwhile has left the work here, unless others have taken the connection over
     reply.raw.once('close', () => reply.sent && letGo())
