@@ -161,6 +161,21 @@ test('a customer who pays at the till and at the door, and one whose order is ca
   await page.context().close()
 })
 
+test('the rider calls the customer, and hears of another address on the way', async () => {
+  const order = await aDelivery('Calle Luna 5', { telefono: '600 111 222' })
+  const page = await signIn('1357')
+  await press(page, 'Calle Luna 5')
+  await press(page, 'ACEPTAR SERVICIO')
+  await sees(page, 'Pedido Aceptado')
+  expect(await page.getByRole('link', { name: 'Llamar' }).getAttribute('href')).toBe('tel:600111222')
+  await sql(
+    `update comandas set datos_cliente = datos_cliente || '{"direccion": "Calle Sol 9"}' where id = $1::text::uuid`,
+    order,
+  )
+  await sees(page, 'Ahora se entrega en: Calle Sol 9')
+  await page.context().close()
+})
+
 test('new and ready deliveries are told; a link opens one, but none of another restaurant', async () => {
   const page = await signIn('9753')
   await sees(page, 'Online')

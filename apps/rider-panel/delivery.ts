@@ -22,7 +22,7 @@ import { page } from './state.ts'
 import { isSettling, myName, takeStep } from './steps.ts'
 
 export function delivery(order: Order) {
-  const { direccion, notas_reparto } = order.datos_cliente
+  const { direccion, notas_reparto, telefono } = order.datos_cliente
   return html`
     <main class="mx-auto flex w-full max-w-xl flex-1 flex-col gap-3 p-3">
       <div class="flex flex-wrap items-center gap-x-2 px-1">
@@ -48,6 +48,7 @@ export function delivery(order: Order) {
         <h2 class="text-sm">Pedido de</h2>
         <p class="text-xl font-bold wrap-break-word">${customerOf(order)}</p>
         <p>${counted(order.items.length, 'artículo')} • ${formatPrice(order.total)}</p>
+        ${telefono && stageOf(order) !== 'ended' ? html`<p>${telefono}</p>` : nothing}
       </section>
     </main>
     <footer class="sticky bottom-0 mx-auto flex w-full max-w-xl flex-col gap-2 border-t border-base-300 bg-base-200 p-3 pb-[max(0.75rem,env(safe-area-inset-bottom))]">
@@ -84,7 +85,10 @@ function money(order: Order) {
 
 // ---------------------------------------------------------------- what the rider does next
 
+const tile = 'btn h-16 flex-col flex-nowrap gap-1 bg-base-100 px-1 leading-none'
+
 function controls(order: Order) {
+  const { direccion, telefono } = order.datos_cliente
   const stage = stageOf(order)
   const rider = riderOf(order)
   if (stage === 'ended')
@@ -96,17 +100,20 @@ function controls(order: Order) {
   if (stage === 'pending') return stepButton(order, 'aceptar', 'ACEPTAR SERVICIO')
   if (stage === 'delivered') return ending('¡Pedido Entregado!', `Buen trabajo, ${myName()}.`)
   return html`
-    <div class="grid grid-cols-2 gap-2">
+    <div class="grid auto-cols-fr grid-flow-col gap-2">
       ${
-        order.datos_cliente.direccion
-          ? html`<a class="btn h-16 bg-base-100 text-base leading-tight" href=${routeTo(order.datos_cliente.direccion)} target="_blank" rel="noopener">
+        direccion
+          ? html`<a class=${tile} href=${routeTo(direccion)} target="_blank" rel="noopener">
               ${icon('navigation', 'text-primary')}Ver ruta Maps
             </a>`
           : nothing
       }
-      <button class="btn h-16 bg-base-100 text-base leading-tight" @click=${scanCode}>
-        ${icon('qr_code_scanner', 'text-primary')}Escanear QR
-      </button>
+      ${
+        telefono
+          ? html`<a class=${tile} href="tel:${telefono.replace(/[^\d+]/g, '')}">${icon('call', 'text-primary')}Llamar</a>`
+          : nothing
+      }
+      <button class=${tile} @click=${scanCode}>${icon('qr_code_scanner', 'text-primary')}Escanear QR</button>
     </div>
     ${
       stage === 'accepted'

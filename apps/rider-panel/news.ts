@@ -1,14 +1,16 @@
 /** Tells the rider of new and ready deliveries: by a buzz, a beep, a message on the page and one of the phone. */
 import { html } from 'lit-html'
+import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import logo from '../shared/logo.svg'
 import { openDialog } from '../shared/modal.ts'
 import { playTones } from '../shared/tones.ts'
-import { customerOf, type Order, riderOf, shortCode, stageOf } from './order.ts'
+import { changesOnTheWay, customerOf, type Order, riderOf, shortCode, stageOf } from './order.ts'
 import { page } from './state.ts'
 import { myName, refusedSteps, unsentSteps } from './steps.ts'
 
 export function tellNews(before: Order | undefined, now: Order | undefined) {
+  if (before && now && riderOf(before) === myName()) tellChanged(before, now)
   if (page.askedFor || now?.tipo !== 'Domicilio' || before?.estado === now.estado) return
   if (!before) return stageOf(now) === 'pending' ? tellNew(now) : undefined
   if (now.estado === 'listo') tellReady(now)
@@ -39,9 +41,22 @@ function tellReady(order: Order) {
   tell('¡Pedido listo!', code, `El pedido de ${name} está listo para recoger.`)
 }
 
-/** He may be on his way with it. When he has just done something with it, the refusal says so. */
+/** He would go to the old door, or ask for too little there. */
+function tellChanged(before: Order, now: Order) {
+  const changes = changesOnTheWay(before, now, formatPrice)
+  if (!changes.length || hasStepped(now)) return
+  const code = shortCode(now)
+  call([200, 100, 200, 100, 200])
+  notify(`El pedido ${code} ha cambiado`, changes.join(' '), `changed-${now.id}-${now.version}`)
+  tell('El pedido ha cambiado', code, changes.join('\n'))
+}
+
+/** He has just done something with it, and hears what became of that. */
+const hasStepped = ({ id }: Order) => [...unsentSteps(), ...refusedSteps()].some(step => step.order === id)
+
+/** He may be on his way with it. */
 function tellCancelled(order: Order) {
-  if ([...unsentSteps(), ...refusedSteps()].some(step => step.order === order.id)) return
+  if (hasStepped(order)) return
   const code = shortCode(order)
   call([200, 100, 200, 100, 200])
   notify(`Pedido ${code} cancelado`, `No lo entregues: ${customerOf(order)}`, `cancelled-${order.id}`)
@@ -51,7 +66,7 @@ function tellCancelled(order: Order) {
 const tell = (title: string, code: string, text: string) =>
   openDialog(close => ({
     title,
-    body: html`<p class="money text-3xl">${code}</p><p class="pb-2 text-xl wrap-break-word">${text}</p>`,
+    body: html`<p class="money text-3xl">${code}</p><p class="pb-2 text-xl wrap-break-word whitespace-pre-line">${text}</p>`,
     actions: html`<button class="btn btn-primary h-16 w-full text-xl" @click=${() => close()}>Entendido</button>`,
   }))
 

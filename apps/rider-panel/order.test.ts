@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CustomerBag } from '../../domain/orders/order-line.ts'
-import { changeFor, type Order, owedAtDoor } from './order.ts'
+import { changeFor, changesOnTheWay, type Order, owedAtDoor } from './order.ts'
 
 const inCash: CustomerBag = { metodo_pago_cliente: 'Efectivo', cambio_de: 50 }
 
@@ -16,4 +16,33 @@ test.each<[string, boolean, CustomerBag, number, number | null]>([
 ])('what the rider collects at the door: %s', (_, pagado, datos_cliente, owed, change) => {
   const order = { total: 24, pagado, datos_cliente } as Order
   expect([owedAtDoor(order), changeFor(order)]).toEqual([owed, change])
+})
+
+const taken = {
+  estado: 'listo',
+  total: 24,
+  pagado: false,
+  datos_cliente: { repartidor_nombre: 'Ana', direccion: 'Sol 3' },
+}
+
+test.each<[string, object, object, string[]]>([
+  [
+    'another door',
+    {},
+    { datos_cliente: { ...taken.datos_cliente, direccion: 'Luna 5' } },
+    ['Ahora se entrega en: Luna 5'],
+  ],
+  [
+    'another dish, so that it goes back to the kitchen',
+    {},
+    { total: 30, estado: 'en_cocina' },
+    ['Ahora hay que cobrar 30.'],
+  ],
+  ['paid at the till', {}, { pagado: true }, ['Ya está pagado: no hay que cobrar nada.']],
+  ['the same order, ready by now', { estado: 'en_cocina' }, {}, []],
+  ['handed over', {}, { estado: 'entregado', pagado: true }, []],
+  ['not taken yet', { datos_cliente: {} }, { total: 30 }, []],
+])('the rider is told on the way: %s', (_, before, now, words) => {
+  const [was, is] = [before, now].map(changes => ({ ...taken, ...changes }) as unknown as Order)
+  expect(changesOnTheWay(was, is, String)).toEqual(words)
 })

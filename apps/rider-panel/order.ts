@@ -49,6 +49,18 @@ export function changeFor(order: Order) {
   return note && owed && !paysByCard(order) ? Math.max(0, note - owed) : null
 }
 
+/** What is another since the rider took the order, in words; nothing before that, and once it is handed over. */
+export function changesOnTheWay(before: Order, now: Order, money: (amount: number) => string) {
+  if (![before, now].every(order => ['accepted', 'collected'].includes(stageOf(order)))) return []
+  const address = now.datos_cliente.direccion || 'Sin dirección'
+  const owed = owedAtDoor(now)
+  return [
+    address !== (before.datos_cliente.direccion || 'Sin dirección') && `Ahora se entrega en: ${address}`,
+    owed !== owedAtDoor(before) &&
+      (owed ? `Ahora hay que cobrar ${money(owed)}.` : 'Ya está pagado: no hay que cobrar nada.'),
+  ].filter(word => word !== false)
+}
+
 /** The order as it stands once the step is stored. */
 export function withStep(order: Order, { what, at, rider }: Step): Order {
   const { datos_cliente } = order
