@@ -2,7 +2,8 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
-    include: ['{apps,domain,backend,tests}/**/*.test.ts'],
+    // a Postgres server makes a difference to the backend alone
+    include: [`{${process.env.TEST_DATABASE_URL ? 'backend' : 'apps,domain,backend,tests'}}/**/*.test.ts`],
     globalSetup: './tests/support/prepare.ts',
     testTimeout: 60_000,
     hookTimeout: 120_000,

@@ -23,7 +23,7 @@ const programs = postgresPrograms()
 if (programs) {
   console.log('\nLas pruebas del servidor, otra vez sobre un servidor Postgres:')
   const postgres = await startPostgres(programs)
-  runTests(only.length ? only : ['backend/'], { TEST_DATABASE_URL: postgres.url })
+  runTests([...only, '--passWithNoTests'], { TEST_DATABASE_URL: postgres.url })
   await postgres.stop()
 } else {
   console.log(

@@ -11,7 +11,7 @@ import { loseNextAnswer } from './support/waiter.ts'
 let service: Service
 let browser: Browser
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 

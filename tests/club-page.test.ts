@@ -10,7 +10,7 @@ let service: Service
 let browser: Browser
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await open('Casa Paca')
   await sql(`with menu as (insert into categorias (local_id, nombre) select id, 'Platos' from locales returning id, local_id)
     insert into productos (local_id, categoria_id, nombre, precio_base, es_premio, puntos_coste)

@@ -15,7 +15,7 @@ let till: Page
 let kitchen: Page
 let rider: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openKitchen(service)
   await sql('delete from apertura_caja')
   await sql(

@@ -10,7 +10,7 @@ let service: Service
 let browser: Browser
 beforeAll(async () => {
   const settings = { TRIAL_PRINTERS: '1' }
-  ;[service, browser] = await Promise.all([testService({ dev: true, settings }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true, settings }), openBrowser()])
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
@@ -243,7 +243,7 @@ const mapsScript = `
 
 test('with its key the maps service finds the places', async () => {
   const key = 'clave-de-prueba_0123456789-0123456789ab'
-  const withMaps = await testService({ dev: true, settings: { MAPS_BROWSER_KEY: key } })
+  const withMaps = await testService({ pages: true, settings: { MAPS_BROWSER_KEY: key } })
   try {
     const id = await newRestaurant(withMaps)
     const asked: string[] = []

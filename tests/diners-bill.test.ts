@@ -14,7 +14,7 @@ let browser: Browser
 let restaurant: string
 
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))

@@ -12,7 +12,7 @@ import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 let service: Service
 let browser: Browser
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openRestaurant(service)
   await sql(
     `with menu as (insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id)

@@ -12,7 +12,7 @@ let service: Service
 let browser: Browser
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([
-    testService({ dev: true, settings: { GOOGLE_STAND_IN: '1' } }),
+    testService({ pages: true, settings: { GOOGLE_STAND_IN: '1' } }),
     openBrowser(),
   ])
   await openRestaurant(service)

@@ -15,7 +15,7 @@ let service: Service
 let browser: Browser
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   await sql(
     `with made as (insert into modificadores (id, local_id, nombre, opciones)

@@ -10,7 +10,7 @@ import { openRestaurant } from './support/waiter.ts'
 let service: Service
 let browser: Browser
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openRestaurant(service)
   await sql(`with menu as (insert into categorias (local_id, nombre) values ('${restaurant}', 'Platos') returning id)
     insert into productos (local_id, categoria_id, nombre, precio_base) select '${restaurant}', id, 'Croquetas', 10 from menu`)

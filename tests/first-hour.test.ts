@@ -10,7 +10,7 @@ let service: Service
 let browser: Browser
 beforeAll(async () => {
   const settings = { TRIAL_PRINTERS: '0' }
-  ;[service, browser] = await Promise.all([testService({ dev: true, settings }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true, settings }), openBrowser()])
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 

@@ -14,7 +14,7 @@ let service: Service
 let browser: Browser
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345674', razon_social = 'Paca SL'`)
   await sql(`select private.set_pin(id, null, '9999') from locales`)

@@ -10,7 +10,7 @@ let service: Service
 let browser: Browser
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   page = await openKitchenPage(browser, service, await openKitchen(service))
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))

@@ -13,7 +13,7 @@ let service: Service
 let browser: Browser
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345678' where id = '${restaurant}'`)
   await sql(`select private.set_pin('${restaurant}', null, '9999')`)

@@ -21,7 +21,7 @@ beforeAll(async () => {
   })
   await new Promise<void>(resolve => model.listen(0, '127.0.0.1', resolve))
   const settings = { AI_URL: `http://127.0.0.1:${(model.address() as AddressInfo).port}` }
-  ;[service, browser] = await Promise.all([testService({ dev: true, settings }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true, settings }), openBrowser()])
 })
 afterAll(async () => {
   await Promise.all([browser?.close(), service?.close()])

@@ -13,7 +13,7 @@ let browser: Browser
 let id: string
 
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await newRestaurant(service)
   await service.ground.db.withAllRights(query =>
     query(

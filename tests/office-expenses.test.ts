@@ -15,7 +15,7 @@ let browser: Browser
 let id: string
 let office: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await newRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345678'`)
   await sell(550)

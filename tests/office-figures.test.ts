@@ -10,7 +10,7 @@ import { testService } from './support/service.ts'
 let service: Service
 let browser: Browser
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))
 

@@ -13,7 +13,7 @@ let service: Service
 let browser: Browser
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openKitchen(service)
   const menu = {
     id: '22222222-2222-4222-8222-222222222222',

@@ -14,7 +14,7 @@ let browser: Browser
 let id: string
 let office: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await openKitchen(service)
   await sql(`select private.set_pin($1::text::uuid, null, '9999')`, id)
   await sql(`update locales set config_impresoras = '{"ticket_design": {"name": "Casa Paca"}}'`)

@@ -16,7 +16,7 @@ let browser: Browser
 let id: string
 let office: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await newRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345678', zona_horaria = 'Europe/Madrid',
     config_impresoras = '{"bar": "/impresora/barra", "bar_epos": true}'`)

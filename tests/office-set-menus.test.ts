@@ -13,7 +13,7 @@ let restaurant: string
 let office: Page
 let waiter: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
   await sql(

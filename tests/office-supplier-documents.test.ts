@@ -13,7 +13,7 @@ let browser: Browser
 let id: string
 let office: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await newRestaurant(service)
   office = await openOffice({ service, browser }, '#gestor-digital/subir', { id, size: 'handset' })
 })

@@ -13,7 +13,7 @@ import { openTill } from './support/till.ts'
 let service: Service
 let browser: Browser
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ demo: true, dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ demo: true, pages: true }), openBrowser()])
   // open at any hour at which the tests run
   await change(`horario_reparto = null, horarios_servicios = '{}', horarios = (
     select jsonb_object_agg(day, '{"inicio": "00:00", "fin": "23:59"}'::jsonb)

@@ -13,7 +13,7 @@ let waiter: Page
 let kitchen: Page
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([
-    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
     openBrowser(),
   ])
   const restaurant = await openKitchen(service)

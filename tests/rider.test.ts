@@ -15,7 +15,7 @@ let browser: Browser
 let wire: Awaited<ReturnType<typeof wireTo>>
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   wire = await wireTo(service)
   restaurant = await openRestaurant(service)
   for (const [name, pin] of [

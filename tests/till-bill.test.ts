@@ -16,7 +16,7 @@ let one: Page
 let two: Page
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([
-    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
     openBrowser(),
   ])
   const restaurant = await openRestaurant(service)

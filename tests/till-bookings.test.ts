@@ -12,7 +12,7 @@ let browser: Browser
 let one: Page
 let two: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openRestaurant(service)
   await sql(`insert into clientes (local_id, nombre, telefono, is_vip)
     select id, 'Ana Ruiz', '600 000 311', true from locales`)

@@ -13,7 +13,7 @@ let browser: Browser
 let one: Page
 let two: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openRestaurant(service)
   one = await openTill(browser, service, restaurant)
   two = await openTill(browser, service, restaurant, 'Caja 2')

@@ -12,7 +12,7 @@ let service: Service
 let browser: Browser
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   page = await openTill(browser, service, await openRestaurant(service))
 })
 afterAll(() => Promise.all([browser?.close(), service?.close()]))

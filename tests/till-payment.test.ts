@@ -14,7 +14,7 @@ let till: Page
 
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([
-    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
     openBrowser(),
   ])
   restaurant = await openRestaurant(service)

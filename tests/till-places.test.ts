@@ -14,7 +14,7 @@ let restaurant: string
 let till: Page
 let other: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openKitchen(service)
   till = await openTill(browser, service, restaurant)
   other = await openTill(browser, service, restaurant, 'Caja 2')

@@ -15,7 +15,7 @@ let restaurant: string
 let tills: Page[]
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([
-    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
     openBrowser(),
   ])
   restaurant = await openRestaurant(service)

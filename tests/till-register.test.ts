@@ -16,7 +16,7 @@ let till: Page
 
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([
-    testService({ dev: true, settings: { TRIAL_PRINTERS: '1', WHATSAPP_URL: 'https://chat.example' } }),
+    testService({ pages: true, settings: { TRIAL_PRINTERS: '1', WHATSAPP_URL: 'https://chat.example' } }),
     openBrowser(),
   ])
   restaurant = await openRestaurant(service)

@@ -13,7 +13,7 @@ let browser: Browser
 let restaurant: string
 let till: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   const menu = {
     id: '22222222-2222-4222-8222-222222222222',

@@ -13,7 +13,7 @@ let restaurant: string
 let page: Page
 beforeAll(async () => {
   ;[service, browser] = await Promise.all([
-    testService({ dev: true, settings: { TRIAL_PRINTERS: '1' } }),
+    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
     openBrowser(),
   ])
   restaurant = await openRestaurant(service)

@@ -12,7 +12,7 @@ let browser: Browser
 let restaurant: string
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ dev: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   await service.ground.db.withAllRights(query =>
     query('select guardar_menu($1::text::jsonb)', [JSON.stringify({ ...menu, local_id: restaurant })]),

@@ -4,7 +4,7 @@ import type { Service } from './server.ts'
 
 let service: Service
 beforeAll(async () => {
-  service = await testService({ dev: true })
+  service = await testService({ pages: true })
 })
 afterAll(() => service.close())
 

@@ -8,6 +8,7 @@ import { fillDemo } from '../../backend/demo/index.ts'
 import { readSchema, versionOf } from '../../backend/server/database/schema.ts'
 import { type Service, startService } from '../../backend/server/server.ts'
 import { readSettings } from '../../backend/server/settings.ts'
+import { buildPages } from '../../scripts/make.mjs'
 
 /** Creating a database takes seconds, copying one does not: the first test of a schema keeps a copy for the others. */
 async function freshData() {
@@ -59,20 +60,22 @@ export async function testData() {
 interface Options {
   /** With the demo restaurant; its last weeks take a while, and come when asked for. */
   demo?: boolean | 'weeks'
-  /** The pages from their sources. */
-  dev?: boolean
+  /** With the pages, for a browser. */
+  pages?: boolean
   settings?: Record<string, string>
 }
 
 export async function testService({
   demo = false,
-  dev = false,
+  pages = false,
   settings = {},
 }: Options = {}): Promise<Service> {
+  // the first one of a change builds them, the others wait
+  if (pages) await buildPages()
   const data = await testData()
   // with printers, or every till would tell that the kitchen gets no tickets
   const given = { PORT: '0', DEMO: '0', TRIAL_PRINTERS: '1', ...data.settings, ...settings }
-  const service = await startService(readSettings(given), { dev })
+  const service = await startService(readSettings(given))
   if (demo) await fillDemo(service.ground.db, { weeks: demo === 'weeks' })
   return {
     ...service,
