@@ -136,17 +136,28 @@ $$;
 grant execute on function access.place_for_file, access.store_file, access.remove_files, access.read_private_file
   to zantivo_account, zantivo_staff;
 
-/** For tables whose pictures belong to one row each: removes the one that its row no longer shows. The trigger names
-    the column and the bucket. */
+/**
+ * For tables whose rows show pictures: removes one that none of them shows any more. The trigger names the column and the
+ * bucket. A row may name any address, so only what the restaurant or its people have uploaded goes.
+ */
 create function private.remove_old_picture() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   shown text := to_jsonb(old) ->> tg_argv[0];
+  restaurant uuid := coalesce(to_jsonb(old) ->> 'local_id', to_jsonb(old) ->> 'id');
+  file private.files;
+  is_shown boolean;
 begin
-  if shown is distinct from to_jsonb(new) ->> tg_argv[0] then
-    delete from private.files
-    where bucket = tg_argv[1] and path = split_part(shown, '/files/' || tg_argv[1] || '/', 2)
-      and belongs_to = old.local_id;
+  if shown is not distinct from to_jsonb(new) ->> tg_argv[0] then return null; end if;
+  select bucket, path into file.bucket, file.path from private.files
+  where bucket = tg_argv[1] and path = split_part(shown, '/files/' || tg_argv[1] || '/', 2)
+    and belongs_to in (restaurant, access.account(), (select auth_user_id from public.locales where id = restaurant));
+  if found then
+    execute format('select exists (select from %s where %I = $1)', tg_relid::regclass, tg_argv[0])
+      into is_shown using shown;
+    if not is_shown then
+      delete from private.files where (bucket, path) = (file.bucket, file.path);
+    end if;
   end if;
   return null;
 end $$;

@@ -127,6 +127,9 @@ grant execute on function public.aceptar_acceso to zantivo_account;
 
 -- ---------------------------------------------------------------- changes
 
+create trigger remove_old_picture after update of logo_url on public.locales
+  for each row execute function private.remove_old_picture('logo_url', 'regalos');
+
 /** Rights are given by column to all staff alike; a cashier's reach only as far as the pauses. */
 create function private.only_pauses() returns trigger
   language plpgsql set search_path = '' as $$

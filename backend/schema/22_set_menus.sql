@@ -103,6 +103,11 @@ create policy "managers keep them" on public.menu_items to zantivo_account, zant
 create policy "diners read them with their course" on public.menu_items for select to zantivo_anon
   using (local_id = (select access.table_restaurant()) and pase_id in (select id from public.menu_pases));
 
+-- a menu is stored dish by dish: only at its end it is known which pictures it shows
+create constraint trigger remove_old_picture after update of imagen_libre or delete on public.menu_items
+  deferrable initially deferred
+  for each row execute function private.remove_old_picture('imagen_libre', 'productos');
+
 /** Saves a menu with all its courses and dishes, in the shape in which it is read:
     {id, local_id, nombre, …, menu_pases: [{id, nombre, …, menu_items: [{id, nombre_libre, …}]}]}.
     Lists give the order. What keeps its id keeps what is not sent; what is no longer listed goes. The page makes

@@ -37,3 +37,6 @@ alter table public.tarjetas_regalo enable row level security;
 grant select, update (url_imagen) on public.tarjetas_regalo to zantivo_account, zantivo_staff;
 create policy "cashiers handle them" on public.tarjetas_regalo to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
+
+create trigger remove_old_picture after update of url_imagen or delete on public.tarjetas_regalo
+  for each row execute function private.remove_old_picture('url_imagen', 'regalos');

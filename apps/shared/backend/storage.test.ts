@@ -85,3 +85,43 @@ test('a drawing with scripts cannot act as this site', async () => {
   expect(headers.get('content-security-policy')).toMatch(/^sandbox; default-src 'none'/)
   expect(headers.get('x-content-type-options')).toBe('nosniff')
 })
+
+test('a picture goes when no row shows it any more, and nobody removes those of others', async () => {
+  const { db } = service.ground
+  const other = await aRestaurant(db)
+  const [regalos, productos] = [await bucket('regalos'), await bucket('productos')]
+  const theirs = await (await bucket('regalos', await staff(db, other, 'Manager'))).upload(
+    `logos/logo_${other}_1.png`,
+    picture(),
+  )
+  const paths = [`logos/logo_${restaurant}_3.png`, 'menu-items/soup.jpg', 'menu-items/shared.jpg']
+  await regalos.upload(paths[0], picture())
+  for (const path of paths.slice(1)) await productos.upload(path, picture())
+  const left = () =>
+    db.withAllRights(async query => {
+      const files = await query<{ path: string }>('select path from private.files')
+      return [theirs.data?.path, ...paths].filter(path => files.some(file => file.path === path))
+    })
+  const change = (sql: string) =>
+    db.as(manager, query => query(sql.replaceAll('$restaurant', `'${restaurant}'`)))
+
+  await db.withAllRights(query =>
+    query(
+      `with menu as (insert into menus (local_id, nombre) values ($1::text::uuid, 'Día') returning id, local_id),
+         course as (insert into menu_pases (menu_id, local_id, nombre, orden) select id, local_id, 'Primeros', 1 from menu returning id, local_id)
+       insert into menu_items (pase_id, local_id, nombre_libre, imagen_libre)
+       select id, local_id, dish, '/files/productos/menu-items/' || picture
+       from course, (values ('Sopa', 'soup.jpg'), ('Paella', 'shared.jpg'), ('Fideuá', 'shared.jpg')) d (dish, picture)`,
+      [restaurant],
+    ),
+  )
+  for (const logo of [`/files/regalos/${paths[0]}`, `/files/regalos/${theirs.data?.path}`, ''])
+    await change(`update locales set logo_url = '${logo}' where id = $restaurant`)
+  expect(await left()).toEqual([theirs.data?.path, ...paths.slice(1)])
+  await change(`update menu_items set imagen_libre = '' where nombre_libre = 'Sopa'`)
+  expect(await left()).toEqual([theirs.data?.path, paths[2]])
+  await change(`delete from menu_items where nombre_libre = 'Paella'`)
+  expect(await left()).toEqual([theirs.data?.path, paths[2]])
+  await change(`delete from menu_items where nombre_libre = 'Fideuá'`)
+  expect(await left()).toEqual([theirs.data?.path])
+})
