@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     // a Postgres server makes a difference to the backend alone
-    include: [`{${process.env.TEST_DATABASE_URL ? 'backend' : 'apps,domain,backend,tests'}}/**/*.test.ts`],
+    include: [`${process.env.TEST_DATABASE_URL ? 'backend' : '{apps,domain,backend,tests}'}/**/*.test.ts`],
     globalSetup: './tests/support/prepare.ts',
     testTimeout: 60_000,
     hookTimeout: 120_000,
