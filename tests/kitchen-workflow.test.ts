@@ -4,7 +4,15 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { BackendClient } from '../apps/shared/backend/index.ts'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
-import { dish, emptyBoards, openKitchen, openKitchenPage, sendOrder, standingOf } from './support/kitchen.ts'
+import {
+  dish,
+  emptyBoards,
+  openKitchen,
+  openKitchenPage,
+  sendOrder,
+  standingOf,
+  stations,
+} from './support/kitchen.ts'
 import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { loseNextAnswer } from './support/waiter.ts'
@@ -179,6 +187,37 @@ test('marching a course serves the rest and prints its dishes; a printer without
   await row('Pulpo').click()
   await page.getByText('Error ePOS (EPTR_REC_EMPTY): revisa papel/tapa — Pase M6 · Pulpo').waitFor()
   expect(await standing(order)).toContain('Pulpo en_pase')
+})
+
+test('a course that one station starts is started for all, and the others keep what they are cooking', async () => {
+  const cold = { estacion_id: stations.cold }
+  const order = await sendOrder(service, '2', [
+    dish('Sopa', { pase: 1 }),
+    dish('Ensalada', { pase: 1, ...cold }),
+    dish('Pulpo', { pase: 2, estado_item: 'en_espera' }),
+    dish('Tartar', { pase: 2, estado_item: 'en_espera', ...cold }),
+  ])
+  await press('Plancha')
+  await press('Marchar Pase 2º y Servir Resto')
+  await expect
+    .poll(() => standing(order))
+    .toBe('en_cocina: Sopa servido, Ensalada en_cocina, Pulpo en_cocina, Tartar en_cocina')
+  await press('TODOS')
+})
+
+test('a dish of a category that no station has is cooked at the general one', async () => {
+  const category = crypto.randomUUID()
+  await sql(`update kds_stations set categorias_asignadas = array[$1::text::uuid] where nombre = 'Fríos'`, [
+    category,
+  ])
+  await press('Plancha')
+  await press('Fríos', other)
+  await sendOrder(service, '3', [{ nombre: 'Paella nueva', categoria_id: crypto.randomUUID() }])
+  await row('Paella nueva').waitFor()
+  expect(await row('Paella nueva', other).count()).toBe(0)
+  await sql(`update kds_stations set categorias_asignadas = '{}'`)
+  await press('TODOS')
+  await press('TODOS', other)
 })
 
 test('a table cancelled at the till gets one red card, whichever of its two messages comes first', async () => {

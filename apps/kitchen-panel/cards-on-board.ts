@@ -58,8 +58,7 @@ function cardFor(order: Order) {
   }
   const known = made.get(order)
   if (known !== undefined) return known
-  const isShown = page.selectedStations.size ? routesToSelection : () => true
-  const card = cardOf(order, { isShown, hideWaiting: page.hideWaiting })
+  const card = cardOf(order, { isShown: routesToSelection, hideWaiting: page.hideWaiting })
   made.set(order, card)
   return card
 }

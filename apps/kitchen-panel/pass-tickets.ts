@@ -1,21 +1,13 @@
 /** Prints the tickets that go with dishes to the pass. It happens beside the cook's work: nothing waits for a printer. */
 import { cookingInCourse } from '../../domain/orders/kitchen-steps.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { stationOf } from '../../domain/orders/stations.ts'
 import { groupedPassTicket, passTicket, placeCode } from '../../domain/tickets/pass-tickets.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { printWithRetries } from '../shared/printer.ts'
 import { showToast } from '../shared/toast.ts'
 import type { Order, Station } from './records.ts'
+import { stationFor } from './selection.ts'
 import { page } from './state.ts'
-
-/** The station that works on a dish. */
-export const stationFor = (dish: OrderLine): Station | undefined =>
-  stationOf(dish, {
-    stations: page.stationList,
-    products: page.productList,
-    menuDishes: page.menuSlotsById,
-  })
 
 /** The ticket of one dish. */
 export function printPassTicket(station: Station | undefined, order: Order, dish: OrderLine) {

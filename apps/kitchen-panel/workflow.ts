@@ -18,9 +18,9 @@ import { isMeant } from './aim.ts'
 import { orderOnBoard } from './cards-on-board.ts'
 import { press, updateInteractionTime } from './hand.ts'
 import { changeOrder, orderNow } from './live.ts'
-import { printCourse, printPassTicket, stationFor } from './pass-tickets.ts'
+import { printCourse, printPassTicket } from './pass-tickets.ts'
 import type { Order } from './records.ts'
-import { routesToSelection } from './selection.ts'
+import { routesToSelection, stationFor } from './selection.ts'
 import { page } from './state.ts'
 import { forgetStep, rememberStep } from './undo.ts'
 
@@ -81,10 +81,10 @@ const moveBack = (orderId: string, seen: SeenLine) =>
 
 // ---------------------------------------------------------------- whole courses and cards
 
-/** Starts a held course; what is left of the courses before it is served. */
+/** Starts a held course; what this screen shows of the courses before it is served. */
 export async function marcharPase(orderId: string, course: number) {
   updateInteractionTime()
-  const marched = await take(orderId, order => marchCourse(order, course), {
+  const marched = await take(orderId, order => marchCourse(order, course, routesToSelection), {
     complaint: 'Error al marchar pase',
   })
   if (marched) printCourse(marched, course)
@@ -93,8 +93,7 @@ export async function marcharPase(orderId: string, course: number) {
 /** "TODO LISTO": what stands at the pass goes to the table, as far as this screen shows it. */
 export async function todoListoEstacion(orderId: string) {
   updateInteractionTime()
-  const isShown = page.selectedStations.size ? routesToSelection : () => true
-  await take(orderId, order => servePass(order, isShown))
+  await take(orderId, order => servePass(order, routesToSelection))
 }
 
 /** Completes an order step by step: all to the pass, all to the table, then the customer hears that it is ready. */

@@ -59,16 +59,21 @@ export const passAll = (order: Order) =>
   moveDishes(order, dish => (stateOf(dish) === 'en_cocina' ? 'en_pase' : undefined))
 
 /**
- * The kitchen starts a held course; what is left of the courses before it counts as served. When the course is not
- * held any more, somebody has started it already, and nothing is served once again.
+ * The kitchen starts a held course, all of it; what is left of the courses before it counts as served, as far as it is
+ * meant: other cooks may still be at it. When the course is not held any more, somebody has started it already, and
+ * nothing is served once again.
  */
-export function marchCourse(order: Order, course: number) {
+export function marchCourse(
+  order: Order,
+  course: number,
+  isMeant: (dish: OrderLine) => boolean = () => true,
+) {
   const isHeld = (dish: OrderLine) => courseOf(dish) === course && stateOf(dish) === 'en_espera'
   if (!order.items.flatMap(dishesOf).some(dish => isHeld(dish) && canMove(order, dish))) return null
   return moveDishes(order, dish => {
     if (isHeld(dish)) return 'en_cocina'
     const isLeft = courseOf(dish) < course && ['en_cocina', 'en_pase'].includes(stateOf(dish))
-    return isLeft ? 'servido' : undefined
+    return isLeft && isMeant(dish) ? 'servido' : undefined
   })
 }
 

@@ -6,7 +6,6 @@ import { cancelTicket } from './cancel-ticket.ts'
 import type { Part } from './document.ts'
 import { dishesOfOrder, type KitchenTicket, kitchenTicket, kitchenTicketCopy } from './kitchen-tickets.ts'
 import { letterheadOf } from './letterhead.ts'
-import { printerStationsOf } from './printer-stations.ts'
 import { type Receipt, receiptTicket } from './receipt.ts'
 import { bagChecklist, takeawayReceipt } from './takeaway-tickets.ts'
 
@@ -143,35 +142,6 @@ test.each([
     'Cajero/Cliente',
     '1x Sopa',
   ])
-})
-
-test('a dish goes to the stations that it names, else to those of its product, else of its category', () => {
-  const station = (id: string, ...categorias_asignadas: string[]) => ({ id, categorias_asignadas })
-  const product = (id: string, estaciones_ids: string[], categoria_id: string) => ({
-    id,
-    nombre: id,
-    estacion_id: null,
-    estaciones_ids,
-    categoria_id,
-  })
-  const stations = [station('grill', 'meat'), station('cold', 'meat', 'salads')]
-  const kitchen = {
-    stations,
-    allStations: [...stations, station('without printer', 'drinks')],
-    products: [product('Entrecot', ['grill'], 'meat'), product('Tartar', [], 'meat')],
-  }
-  const of = (dish: OrderLine, more = {}) =>
-    printerStationsOf(dish, { ...kitchen, ...more }).map(({ id }) => id)
-  expect(of({ nombre: 'Entrecot', producto_id: 'Entrecot', estacion_id: 'cold' })).toEqual(['cold'])
-  expect(of({ nombre: 'Entrecot', producto_id: 'Entrecot' })).toEqual(['grill'])
-  expect(of({ nombre: ' tartar ' })).toEqual(['grill', 'cold'])
-  expect(of({ nombre: 'Entrecot', estacion_id: 'without printer' })).toEqual([])
-  expect(of({ nombre: 'Agua' })).toEqual([])
-  // its station was deleted
-  expect(of({ nombre: 'Entrecot', estacion_id: 'gone' })).toEqual(['grill'])
-  expect(of({ nombre: 'Agua', estacion_id: 'gone', categoria_id: 'drinks' })).toEqual([])
-  expect(of({ nombre: 'Flan', estacion_id: 'gone' })).toEqual(['grill', 'cold'])
-  expect(of({ nombre: 'Flan', estacion_id: 'gone' }, { printsWhole: true })).toEqual([])
 })
 
 test('a cancellation names the dishes and strikes them through', () => {

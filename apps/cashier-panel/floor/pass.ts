@@ -12,7 +12,7 @@ import {
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import { courseOf } from '../../../domain/orders/readers.ts'
 import { haveBegunToWait, serveDishes, waitingDishes } from '../../shared/dining-room/pass.ts'
-import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import { restaurant, stationsOf } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { playTones } from '../../shared/tones.ts'
 import { mostrarNotificacion } from '../notice.ts'
@@ -93,12 +93,9 @@ const waitingGroup = (group: WaitingGroup) => html`
     </span>
     <button class="btn btn-success btn-soft btn-lg" @click=${() => cashierServirTodoMesa(group)}>Todo</button>
   </header>
-  ${[...groupBy(group.dishes, ({ line }) => stationOf(line.estacion_id))].map(([station, dishes]) => stationDishes(station, dishes))}`
+  ${[...groupBy(group.dishes, ({ line }) => stationsOf(line)[0] ?? unknownStation)].map(([station, dishes]) => stationDishes(station, dishes))}`
 
 const unknownStation = { nombre: 'General', color: null }
-
-const stationOf = (id: string | null | undefined) =>
-  restaurant.stations.find(station => station.id === id) ?? unknownStation
 
 const stationDishes = (
   { nombre, color }: { nombre: string; color: string | null },

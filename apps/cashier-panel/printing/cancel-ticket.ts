@@ -3,7 +3,6 @@ import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { dishesOf, isDish, isToBeChosen } from '../../../domain/orders/readers.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { cancelTicket } from '../../../domain/tickets/cancel-ticket.ts'
-import { printerStationsOf } from '../../../domain/tickets/printer-stations.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import {
@@ -11,7 +10,7 @@ import {
   kitchenPrinter,
   kitchenWaits,
   print,
-  printerStations,
+  printersOf,
   problemOf,
 } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
@@ -23,15 +22,9 @@ export const _printCancelTicket = (tableNumber: string, lines: OrderLine[]) =>
 
 /** The word goes to the stations that cook the dishes, else to the kitchen. `place`: "MESA 4", "LLEVAR #AB12" */
 export async function printCancellation(place: string, lines: OrderLine[]) {
-  const stations = printerStations()
   const printers = new Map<string, OrderLine[]>()
   for (const dish of lines.flatMap(dishesOf).filter(line => isDish(line) && !isToBeChosen(line))) {
-    const own = printerStationsOf(dish, {
-      stations,
-      allStations: restaurant.stations,
-      products: restaurant.products,
-      printsWhole: kitchenPrinter() !== undefined,
-    })
+    const own = printersOf(dish)
     const addresses = own.length ? own.map(({ address }) => address) : [kitchenPrinter() ?? barPrinter()]
     for (const address of new Set(addresses))
       if (address) printers.set(address, [...(printers.get(address) ?? []), dish])

@@ -11,7 +11,6 @@ import {
   kitchenTicket,
   kitchenTicketCopy,
 } from '../../../domain/tickets/kitchen-tickets.ts'
-import { printerStationsOf } from '../../../domain/tickets/printer-stations.ts'
 import { backendClient } from '../backend/index.ts'
 import type { BackendError } from '../backend/request.ts'
 import { deviceId } from '../device-id.ts'
@@ -24,6 +23,7 @@ import {
   kitchenWaits,
   print,
   printerStations,
+  printersOf,
   printsForKitchen,
   problemOf,
 } from './printers.ts'
@@ -135,12 +135,6 @@ function ticketsOf(order: Rows['comandas']): Addressed[] {
   const stations = printerStations()
   const dishes = dishesOfOrder(order.items)
   const whole = kitchenPrinter() ?? (stations.length ? undefined : barPrinter())
-  const kitchen = {
-    stations,
-    allStations: restaurant.stations,
-    products: restaurant.products,
-    printsWhole: whole !== undefined,
-  }
   const table = tables.get(order.mesa_id)
   const common = {
     order,
@@ -154,7 +148,7 @@ function ticketsOf(order: Rows['comandas']): Addressed[] {
     ...stations.map(station => ({
       key: station.id,
       address: station.address,
-      dishes: dishes.filter(dish => printerStationsOf(dish, kitchen).includes(station)),
+      dishes: dishes.filter(dish => printersOf(dish).some(({ id }) => id === station.id)),
       station: station.nombre,
     })),
   ]

@@ -1,7 +1,8 @@
 /** The printers of the restaurant, and the way to them. Only those that take such documents count. */
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { type Part, ticketDocument } from '../../../domain/tickets/document.ts'
 import { type PrintResult, printToEpson, printWithRetries } from '../printer.ts'
-import { restaurant } from './restaurant.ts'
+import { restaurant, stationsOf } from './restaurant.ts'
 
 const named = (place: 'kitchen' | 'bar') =>
   (restaurant.printers[`${place}_epos`] === true && restaurant.printers[place]?.trim()) || undefined
@@ -15,6 +16,13 @@ export const printerStations = () =>
     const address = station.impresora_epos && station.impresora_ip?.trim()
     return address ? { ...station, address } : []
   })
+
+/** Those that print a dish. What is everybody's business comes out of the kitchen's printer, or of all of them. */
+export function printersOf(dish: OrderLine) {
+  const cooking = stationsOf(dish)
+  if (!cooking.length) return kitchenPrinter() ? [] : printerStations()
+  return printerStations().filter(({ id }) => cooking.some(station => station.id === id))
+}
 
 /** Some kitchens work with screens alone. */
 export const printsForKitchen = () => Boolean(kitchenPrinter() ?? barPrinter() ?? printerStations()[0])

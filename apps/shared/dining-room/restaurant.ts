@@ -4,6 +4,8 @@
  */
 
 import { groupBy } from '../../../domain/group-by.ts'
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import { stationRule } from '../../../domain/orders/stations.ts'
 import type {
   BusinessData,
   PaymentSettings,
@@ -66,3 +68,14 @@ export const optionsOf = (product: Pick<Product, 'modificadores_ids'> | undefine
   (product?.modificadores_ids ?? []).flatMap(
     group => restaurant.modifiers.find(({ id }) => id === group) ?? [],
   )
+
+const whoCooks = derived(
+  () => [restaurant.stations, restaurant.products, restaurant.menus],
+  (stations, products, menus) => {
+    const dishes = menus.flatMap(menu => menu.menu_pases.flatMap(course => course.menu_items))
+    return stationRule({ stations, products, menuDishes: new Map(dishes.map(dish => [dish.id, dish])) })
+  },
+)
+
+/** The stations that cook a dish, the first of which works on it; none when it is everybody's business. */
+export const stationsOf = (dish: OrderLine) => whoCooks()(dish)
