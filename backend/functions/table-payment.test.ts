@@ -303,7 +303,7 @@ test('a phone that has joined at two tables pays the dishes of both once these a
   expect(await pay((await open(ana, 'mine', 14, {}, atOther)).session_id)).toMatchObject({ estado: 'pagado' })
 })
 
-test('a member earns with what the own phone has paid, the table’s member with the rest', async () => {
+test('a member earns with what the own phone has paid, and nothing with what others pay', async () => {
   const members = await all<{ id: string }>(
     `insert into clientes (local_id, nombre, email) select '${restaurant}', name, name || '@paca.test'
      from unnest(array['ana', 'luis']) name returning id::text`,
@@ -321,7 +321,7 @@ test('a member earns with what the own phone has paid, the table’s member with
   await pay((await open(luis, 'mine', 20, {}, elsewhere)).session_id)
   expect(await all('select nombre, puntos, visitas from clientes order by nombre')).toEqual([
     { nombre: 'ana', puntos: 100, visitas: 1 },
-    { nombre: 'luis', puntos: 200, visitas: 1 },
+    { nombre: 'luis', puntos: 0, visitas: 0 },
   ])
 })
 

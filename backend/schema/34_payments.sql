@@ -40,7 +40,7 @@ comment on column public.pagos.comanda_id is
 comment on column public.pagos.metodo_pago is
   'As the device names it: "Efectivo", "Tarjeta (Datáfono Banco)", …';
 comment on column public.pagos.socio_id is
-  'The member of the club who paid it and earns with it. Without one it is the member of the table or the order.';
+  'The member of the club who earns with it at a table: who paid with the own phone, or whom the till showed.';
 comment on column public.pagos.anulado_el is
   'When the money was given back: the till that was open then has it less.';
 alter table public.tarjetas_regalo add foreign key (pago_id) references public.pagos on delete set null;

@@ -14,7 +14,7 @@ end $$;
 
 /** The payment that this call registered before. Else a new one, still without an id, and the bill is locked. */
 create function private.table_payment(kind text, table_id uuid, seating uuid, amount numeric, method text, key text,
-  terminal text, device text) returns public.pagos language plpgsql set search_path = '' as $$
+  terminal text, device text, member uuid) returns public.pagos language plpgsql set search_path = '' as $$
 declare
   restaurant public.locales;
   payment public.pagos;
@@ -33,6 +33,7 @@ begin
     payment.mesa_id := table_id;
     payment.mesa_sesion_id := seating;
     payment.idempotency_key := key;
+    payment.socio_id := (select id from public.clientes where id = member and local_id = restaurant.id);
     payment.datos_cliente := jsonb_build_object('metodo_pago', method, 'pagado_el', now(), 'pagado_en', now(),
       'cobrado_por_terminal', terminal, 'cobrado_por_device', device);
     payment := private.with_payer(payment);
@@ -70,8 +71,6 @@ create function private.settle(orders uuid[], payment public.pagos, taken numeri
 declare
   off numeric := (select sum(greatest(0, total)) from public.comandas where id = any (orders)) - taken;
   decimals integer := (select private.decimals(config_fiscal) from public.locales where id = payment.local_id);
-  of_the_table uuid := (select cliente_id from public.mesas where id = (select mesa_id from public.comandas where id = orders[1]));
-  member uuid := private.earner_of(payment, of_the_table);
   -- all that was taken for these orders and has earned nothing yet
   payments public.pagos[] := array(select p from public.pagos p
     where (id = payment.id and tipo_pago = 'completo' or mesa_sesion_id = payment.mesa_sesion_id
@@ -94,15 +93,15 @@ begin
     metodo_pago = payment.metodo_pago, numero_ticket = payment.numero_ticket,
     cobrado_por_terminal = payment.datos_cliente ->> 'cobrado_por_terminal',
     cobrado_por_device = payment.datos_cliente ->> 'cobrado_por_device',
-    cliente_id = coalesce(cliente_id, case when payment.importe > 0 then member end),
+    cliente_id = coalesce(cliente_id, case when payment.importe > 0 then payment.socio_id end),
     datos_cliente = datos_cliente || private.stamp_of(payment)
   where id = any (orders);
   -- each of them earns for itself, as each may be given back
   perform private.credit_spending(earner, payments[place], is_first) from (
     select place, earner, row_number() over (partition by earner order by place) = 1 as is_first
-    from generate_subscripts(payments, 1) place, private.earner_of(payments[place], of_the_table) earner
+    from generate_subscripts(payments, 1) place, lateral (select payments[place].socio_id as earner) paid
     order by place) earned;
-  perform private.stamp_cards(member, payment, private.owed_of(private.lines_of(orders)));
+  perform private.stamp_cards(payment, private.owed_of(private.lines_of(orders)));
 end $$;
 
 /** What paid orders say of their payment. */
@@ -121,7 +120,8 @@ $$;
  */
 create function private.charge_table(
   p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text,
-  p_idempotency_key text, p_terminal text, p_device text, p_descuento_pct numeric, p_propina numeric
+  p_idempotency_key text, p_terminal text, p_device text, p_descuento_pct numeric, p_propina numeric,
+  p_socio_id uuid default null
 ) returns public.pagos language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
@@ -131,7 +131,7 @@ declare
   reason text;
 begin
   payment := private.table_payment('completo', p_mesa_id, p_sesion_id, p_importe, p_metodo_pago, p_idempotency_key,
-    p_terminal, p_device);
+    p_terminal, p_device, p_socio_id);
   if payment.id is not null then
     return payment;
   end if;
@@ -171,18 +171,21 @@ begin
   return payment;
 end $$;
 
-/** What the pages call. Waiters charge what the table owes; discounts are given at the till. */
+/**
+ * What the pages call. Waiters charge what the table owes; discounts are given at the till. `p_socio_id` is the member of the
+ * club whom the screen showed, and who earns: a phone that joins the club from afar earns nothing unseen.
+ */
 create function public.rpc_cobrar_mesa(
   p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text,
   p_idempotency_key text, p_terminal text default null, p_device text default null,
-  p_descuento_pct numeric default null, p_propina numeric default null
+  p_descuento_pct numeric default null, p_propina numeric default null, p_socio_id uuid default null
 ) returns public.pagos language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero',
     case when coalesce(p_descuento_pct, 0) = 0 then 'Camarero' else 'Cajero' end);
   perform private.must_be_taken_by_hand(p_metodo_pago, p_idempotency_key);
   return private.charge_table(p_mesa_id, p_sesion_id, p_comandas, p_importe, p_metodo_pago, p_idempotency_key,
-    p_terminal, p_device, p_descuento_pct, p_propina);
+    p_terminal, p_device, p_descuento_pct, p_propina, p_socio_id);
 end $$;
 
 grant execute on function public.rpc_cobrar_mesa to zantivo_account, zantivo_staff;

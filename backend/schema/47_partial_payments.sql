@@ -77,7 +77,7 @@ end $$;
  */
 create function private.charge_lines(
   p_mesa_id uuid, p_sesion_id uuid, p_lineas jsonb, p_importe numeric, p_metodo_pago text, p_idempotency_key text,
-  p_terminal text, p_device text, p_descuento numeric default null
+  p_terminal text, p_device text, p_descuento numeric default null, p_socio_id uuid default null
 ) returns jsonb language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
@@ -96,7 +96,7 @@ declare
   orders uuid[];
 begin
   payment := private.table_payment('parcial_por_items', p_mesa_id, p_sesion_id, p_importe, p_metodo_pago,
-    p_idempotency_key, p_terminal, p_device);
+    p_idempotency_key, p_terminal, p_device, p_socio_id);
   if payment.id is not null then
     return private.partial_payment(payment.id);
   end if;
@@ -150,8 +150,8 @@ begin
 
   payment.comanda_id := orders[1];
   payment := private.register_payment(payment, orders);
-  perform private.credit_spending(private.earner_of(payment, at_table.cliente_id), payment, true);
-  perform private.stamp_cards(private.earner_of(payment, at_table.cliente_id), payment, payment.items);
+  perform private.credit_spending(payment.socio_id, payment, true);
+  perform private.stamp_cards(payment, payment.items);
   if bill.total = 0 then
     perform private.settle(bill.orders, payment, 0);
     perform private.free_table(p_mesa_id);
@@ -194,7 +194,7 @@ end $$;
  */
 create function private.charge_part(
   p_mesa_id uuid, p_sesion_id uuid, p_division uuid, p_parte integer, p_importe numeric, p_metodo_pago text,
-  p_idempotency_key text, p_terminal text, p_device text
+  p_idempotency_key text, p_terminal text, p_device text, p_socio_id uuid
 ) returns jsonb language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
@@ -204,7 +204,7 @@ declare
   place text;
 begin
   payment := private.table_payment('parcial_por_partes', p_mesa_id, p_sesion_id, p_importe, p_metodo_pago,
-    p_idempotency_key, p_terminal, p_device);
+    p_idempotency_key, p_terminal, p_device, p_socio_id);
   if payment.id is not null then
     return private.partial_payment(payment.id);
   end if;
@@ -244,24 +244,24 @@ end $$;
 
 create function public.rpc_cobrar_lineas(
   p_mesa_id uuid, p_sesion_id uuid, p_lineas jsonb, p_importe numeric, p_metodo_pago text, p_idempotency_key text,
-  p_terminal text default null, p_device text default null
+  p_terminal text default null, p_device text default null, p_socio_id uuid default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
   perform private.must_be_taken_by_hand(p_metodo_pago, p_idempotency_key);
   return private.charge_lines(p_mesa_id, p_sesion_id, p_lineas, p_importe, p_metodo_pago, p_idempotency_key,
-    p_terminal, p_device);
+    p_terminal, p_device, p_socio_id => p_socio_id);
 end $$;
 
 create function public.rpc_cobrar_parte(
   p_mesa_id uuid, p_sesion_id uuid, p_division uuid, p_parte integer, p_importe numeric, p_metodo_pago text,
-  p_idempotency_key text, p_terminal text default null, p_device text default null
+  p_idempotency_key text, p_terminal text default null, p_device text default null, p_socio_id uuid default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
   perform private.must_be_taken_by_hand(p_metodo_pago, p_idempotency_key);
   return private.charge_part(p_mesa_id, p_sesion_id, p_division, p_parte, p_importe, p_metodo_pago, p_idempotency_key,
-    p_terminal, p_device);
+    p_terminal, p_device, p_socio_id);
 end $$;
 
 grant execute on function public.rpc_cobrar_lineas, public.rpc_cobrar_parte to zantivo_account, zantivo_staff;

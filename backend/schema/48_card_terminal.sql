@@ -42,16 +42,17 @@ declare w record;
 begin
   select * into w from jsonb_to_record(wanted) as payment (p_mesa_id uuid, p_sesion_id uuid, p_importe numeric,
     p_metodo_pago text, p_idempotency_key text, p_terminal text, p_device text, p_comandas uuid[],
-    p_descuento_pct numeric, p_propina numeric, p_lineas jsonb, p_descuento numeric, p_division uuid, p_parte integer);
+    p_descuento_pct numeric, p_propina numeric, p_lineas jsonb, p_descuento numeric, p_division uuid, p_parte integer,
+    p_socio_id uuid);
   if w.p_lineas is not null then
     return private.charge_lines(w.p_mesa_id, w.p_sesion_id, w.p_lineas, w.p_importe, w.p_metodo_pago,
-      w.p_idempotency_key, w.p_terminal, w.p_device, w.p_descuento) -> 'pago' ->> 'id';
+      w.p_idempotency_key, w.p_terminal, w.p_device, w.p_descuento, w.p_socio_id) -> 'pago' ->> 'id';
   elsif w.p_parte is not null then
     return private.charge_part(w.p_mesa_id, w.p_sesion_id, w.p_division, w.p_parte, w.p_importe, w.p_metodo_pago,
-      w.p_idempotency_key, w.p_terminal, w.p_device) -> 'pago' ->> 'id';
+      w.p_idempotency_key, w.p_terminal, w.p_device, w.p_socio_id) -> 'pago' ->> 'id';
   end if;
   return (private.charge_table(w.p_mesa_id, w.p_sesion_id, w.p_comandas, w.p_importe, w.p_metodo_pago,
-    w.p_idempotency_key, w.p_terminal, w.p_device, w.p_descuento_pct, w.p_propina)).id;
+    w.p_idempotency_key, w.p_terminal, w.p_device, w.p_descuento_pct, w.p_propina, w.p_socio_id)).id;
 end $$;
 
 /** Refuses what could not be registered as things are now: no card is charged for it. It is registered and undone. */
@@ -104,7 +105,7 @@ begin
   end if;
   payment := private.table_payment('parcial_por_partes', at_table.id, at_table.sesion_actual_id,
     (wanted -> 'p_importe')::numeric, wanted ->> 'p_metodo_pago', wanted ->> 'p_idempotency_key',
-    wanted ->> 'p_terminal', wanted ->> 'p_device');
+    wanted ->> 'p_terminal', wanted ->> 'p_device', (wanted ->> 'p_socio_id')::uuid);
   payment.items := jsonb_build_array(
     jsonb_build_object('nombre', 'A cuenta', 'cantidad', 1, 'precio_unitario', payment.importe));
   payment := private.register_payment(payment, bill.orders);

@@ -96,7 +96,7 @@ end $$;
  * A stamp for each set menu among paid lines. A full card that was not used goes with the next menu, unless its member paid
  * with the own phone and keeps it for another day.
  */
-create function private.stamp_cards(member uuid, payment public.pagos, lines jsonb) returns void
+create function private.stamp_cards(payment public.pagos, lines jsonb) returns void
   language plpgsql set search_path = '' as $$
 declare
   paid record;
@@ -104,23 +104,23 @@ declare
   stamps integer;
   full_cards integer;
 begin
-  perform from public.clientes where id = member for no key update;
+  perform from public.clientes where id = payment.socio_id for no key update;
   if not found then
     return;
   end if;
   for paid in select * from private.menus_in(lines, payment.local_id) where units > 0 loop
     insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre)
-    values (member, payment.local_id, paid.menu, paid.name)
+    values (payment.socio_id, payment.local_id, paid.menu, paid.name)
     on conflict (customer_id, restaurant_id, menu_id) do update set updated_at = now()
     returning * into card;
     stamps := card.current_stamps;
     full_cards := 0;
     for _ in 1 .. least(paid.units, 1000) loop
-      exit when stamps >= 9 and payment.socio_id = member;
+      exit when stamps >= 9 and payment.metodo_pago = 'Tarjeta (QR)';
       full_cards := full_cards + (stamps >= 9)::integer;
       stamps := case when stamps >= 9 then 0 else stamps + 1 end;
     end loop;
-    perform private.earn(payment.id, member, card => card.id, stamps => stamps - card.current_stamps,
+    perform private.earn(payment.id, payment.socio_id, card => card.id, stamps => stamps - card.current_stamps,
       free_menus => full_cards);
   end loop;
 end $$;

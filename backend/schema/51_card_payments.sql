@@ -98,9 +98,3 @@ begin
   end if;
   return payment;
 end $$;
-
-/** Who earns with a payment: the member who paid it, else the table's. */
-create function private.earner_of(payment public.pagos, of_the_table uuid) returns uuid
-  language sql immutable as $$
-  select coalesce(payment.socio_id, of_the_table)
-$$;

@@ -75,8 +75,8 @@ create function public.rpc_mi_club() returns jsonb
 $$;
 
 /**
- * Signs the member in at the table: makes one of a new guest, who then also sits there as a diner, and links both. The
- * table's own member, who earns what is paid at the till, stays whoever was first.
+ * Signs the member in at the table: makes one of a new guest, who then also sits there as a diner, and links both. The till
+ * shows whoever was first as the table's own member.
  */
 create function public.rpc_entrar_club(p_device_id text, p_nombre text default null, p_acepta_marketing boolean default false)
   returns jsonb language plpgsql security definer set search_path = '' as $$

@@ -50,7 +50,9 @@ const dish = (nombre: string, precio_unitario: number, more: Partial<OrderLine> 
 
 const read = (at = table) => call<TableBill>('rpc_cuenta_mesa', { p_mesa_id: at })
 
+/** The till shows the table's member. */
 const checkout = (bill: TableBill, key: string = randomUUID()) => ({
+  p_socio_id: member,
   p_mesa_id: bill.mesa_id,
   p_sesion_id: bill.sesion_id,
   p_importe: bill.pendiente,
@@ -205,7 +207,7 @@ test('a full stamp card pays for its menu, and is full again when the menu is no
 
 // ---------------------------------------------------------------- earning
 
-test('a payment earns once, however often it is asked for, and the next guests earn for somebody else', async () => {
+test('a payment earns once, however often it is asked for, and only for whom the till showed', async () => {
   await order([dish('Paella', 20)])
   const bill = await read()
   const first = await charge(bill, 'lost answer')
@@ -214,8 +216,11 @@ test('a payment earns once, however often it is asked for, and the next guests e
   expect(await sql(`select cliente_id from comandas where local_id = '${restaurant}'`)).toEqual([
     { cliente_id: member },
   ])
+  // the next guests pay while somebody joins the club from home
   await order([dish('Café', 2)])
-  await charge(await read())
+  const next = await read()
+  await sql(`update mesas set cliente_id = '${member}' where id = '${table}'`)
+  await call('rpc_cobrar_mesa', { ...checkout(next), p_comandas: `{${ordersOf(next)}}`, p_socio_id: null })
   expect(await balance()).toMatchObject({ puntos: 300 })
 })
 

@@ -51,6 +51,9 @@ async function aTable(...prices: number[]) {
 
 const billOf = (p_mesa_id: string) => call('rpc_cuenta_mesa', { p_mesa_id })
 
+/** The member of the club whom the till shows. */
+const shownAt = (table: string) => idOf(`select cliente_id as id from mesas where id = '${table}'`)
+
 async function payAll(table: string) {
   const { sesion_id: p_sesion_id, comandas, pendiente } = await billOf(table)
   return call('rpc_cobrar_mesa', {
@@ -58,6 +61,7 @@ async function payAll(table: string) {
     p_sesion_id,
     p_metodo_pago: 'Efectivo',
     p_idempotency_key: randomUUID(),
+    p_socio_id: await shownAt(table),
     p_comandas: `{${comandas.map(({ id }) => id)}}` as never,
     p_importe: pendiente,
   })
@@ -70,6 +74,7 @@ async function payPart(table: string, part: number) {
     p_sesion_id,
     p_metodo_pago: 'Tarjeta',
     p_idempotency_key: randomUUID(),
+    p_socio_id: await shownAt(table),
     p_division: division?.id ?? '',
     p_parte: part,
     p_importe: division?.partes[part - 1].importe ?? 0,
@@ -85,6 +90,7 @@ async function payDish(table: string, order: number) {
     p_sesion_id,
     p_metodo_pago: 'Efectivo',
     p_idempotency_key: randomUUID(),
+    p_socio_id: await shownAt(table),
     p_lineas: [{ comanda_id, position: 0, line: items[0], unidades: 1 }],
     p_importe: items[0].precio_unitario ?? 0,
   })
@@ -210,8 +216,8 @@ test('every payment takes along just what it gave, and to whom, whatever has cha
   await sql(`update mesas set cliente_id = '${ana}' where id = '${other}'`)
   parts.push(await payPart(other, 2), await payPart(other, 3))
   expect(await balances()).toEqual([
-    { nombre: 'Ana', puntos: 102, cashback: 0.51, visitas: 1, spent: 10.05 },
-    { nombre: 'Eva', puntos: 207, cashback: 1, visitas: 1, spent: 20 },
+    { nombre: 'Ana', puntos: 68, cashback: 0.34, visitas: 1, spent: 6.7 },
+    { nombre: 'Eva', puntos: 241, cashback: 1.17, visitas: 2, spent: 23.35 },
   ])
   await sql('insert into config_marketing (local_id, puntos_por_euro) values ($here, 1)')
   for (const { ticket_fiscal_id } of [parts[2], dish, parts[0]]) await takeBack(ticket_fiscal_id)
@@ -281,6 +287,7 @@ test('gift cards: the one that paid has its balance again, a sold one is void un
       p_comandas: [comandas[0].id],
       p_importe: 30,
       p_idempotency_key: randomUUID(),
+      p_socio_id: await shownAt(table),
       p_tipo: 'completo',
     },
   })) as unknown as { pago: { ticket_fiscal_id: string } }

@@ -6,6 +6,8 @@ export interface Checkout {
   table: Table
   /** The guests whose bill it is. */
   seating: string | null
+  /** The member of the club whom the cashier sees: who earns with the payment. */
+  member?: string
   /** What the guest hands over, tip included. */
   amount: number
   pays: WholeBill | PickedLines | OnePart

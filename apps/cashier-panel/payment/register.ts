@@ -18,7 +18,7 @@ export interface Registered {
 /** The function that charges a checkout, and what it is told. */
 export function chargeOf({ checkout, method, key }: PaymentOf<Checkout | CardSale>) {
   if (!checkout.table) return { rpc_vender_tarjeta_regalo: saleOf(checkout, method, key) }
-  const { table, seating, amount, pays } = checkout
+  const { table, seating, member, amount, pays } = checkout
   const bill = {
     p_mesa_id: table.id,
     p_sesion_id: seating,
@@ -27,6 +27,7 @@ export function chargeOf({ checkout, method, key }: PaymentOf<Checkout | CardSal
     p_idempotency_key: key,
     p_terminal: device.terminal,
     p_device: device.id,
+    p_socio_id: member,
   }
   if (pays.kind === 'lines') return { rpc_cobrar_lineas: { ...bill, p_lineas: pays.lines } }
   if (pays.kind === 'part')

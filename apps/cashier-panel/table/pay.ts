@@ -5,6 +5,7 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { paymentMethods } from '../../shared/payment-methods.ts'
+import { memberHere } from '../club/member.ts'
 import { openRegaloRedeemModal } from '../gift-cards/redeem.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import type { Checkout } from '../payment/checkout.ts'
@@ -77,7 +78,7 @@ function pay(open: (checkout: Checkout) => unknown, { orNothing = false } = {}) 
       `La mesa solo debe ya ${formatPrice(bill.pendiente)}. Cobra la cuenta entera.`,
       'warning',
     )
-  return open({ table, seating: bill.sesion_id, amount, pays })
+  return open({ table, seating: bill.sesion_id, member: memberHere()?.id, amount, pays })
 }
 
 const looks: Record<string, [sign: string, look: string]> = {

@@ -8,3 +8,7 @@ select id, id from public.comandas where estado <> 'cancelada' union all select 
 
 -- Dishes are counted too, several at once.
 alter table private.tries add units integer not null default 1;
+
+-- Who earns at the till is said with each payment. The guests who are just paying have had their member all along.
+update public.pagos p set socio_id = m.cliente_id from public.mesas m
+where p.mesa_sesion_id = m.sesion_actual_id and p.socio_id is null and p.estado = 'confirmado';
