@@ -2108,6 +2108,7 @@ export interface Functions {
       p_idempotency_key: string | null
       p_terminal?: string | null
       p_device?: string | null
+      p_socio_id?: string | null
     }
     answer: { pago: Rows['pagos']; liberada: boolean }
   }
@@ -2123,6 +2124,7 @@ export interface Functions {
       p_device?: string | null
       p_descuento_pct?: number | null
       p_propina?: number | null
+      p_socio_id?: string | null
     }
     answer: Rows['pagos']
   }
@@ -2137,6 +2139,7 @@ export interface Functions {
       p_idempotency_key: string | null
       p_terminal?: string | null
       p_device?: string | null
+      p_socio_id?: string | null
     }
     answer: { pago: Rows['pagos']; liberada: boolean }
   }

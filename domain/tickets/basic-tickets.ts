@@ -16,7 +16,7 @@ export interface SaleTicket {
   iva?: number
   total?: number
   metodoPago?: string
-  /** With `baseUrl`, prints the QR code under which the guest asks for an invoice. */
+  /** As `rpc_enlace_factura` gives it. With `baseUrl`, prints the QR code under which the guest asks for an invoice. */
   comandaId?: string
   baseUrl?: string
   currencySymbol?: string
