@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { notesOfOrder } from '../../domain/orders/readers.ts'
 import { icon } from '../shared/icon.ts'
 import { type Card, isAllAtPass, type Section } from './card-view.ts'
 import { marksOf } from './cards-on-board.ts'
@@ -90,7 +91,7 @@ const openCard = (card: Card, age: number) => html`
       <h2 class="card-title ${card.title.length > 6 ? 'card-title-long' : ''}">${card.title} ${card.number}</h2>
       <p class="card-facts">${ageChip(card, age)} ${pickUp(card)} ${page.compactLayout ? nothing : whoFor(card)}</p>
     </header>
-    ${card.order.unreadable ? unreadable(card) : nothing}
+    ${notes(card)} ${card.order.unreadable ? unreadable(card) : nothing}
     ${repeat(
       card.sections,
       section => section.key,
@@ -110,6 +111,13 @@ function serveAll(card: Card) {
       ${icon('done_all')} TODO LISTO
     </button>
   </div>`
+}
+
+function notes({ order }: Card) {
+  const words = notesOfOrder(order)
+  return words
+    ? html`<p class="piece px-3 py-2 text-xl leading-tight font-semibold text-warning wrap-break-word">📝 ${words}</p>`
+    : nothing
 }
 
 const unreadable = ({ title, order }: Card) => html`

@@ -14,6 +14,8 @@ const off = { ...soup, ...cancelled }
 test.each<[what: string, order: Parameters<typeof anOrder>[0], expected: boolean]>([
   ['with a dish to do', { items: [served, steak] }, true],
   ['that was paid before all was served', { items: [steak], estado: 'pagada' }, true],
+  ['that its rider collected too early', { tipo: 'Domicilio', items: [steak], estado: 'en_reparto' }, true],
+  ['that left when it was ready', { items: [steak], estado: 'en_reparto', listo_el: '20:30' }, false],
   ['without dishes', { items: [] }, false],
   ['of which all is served or cancelled', { items: [served, { ...steak, estado_item: 'cancelado' }] }, false],
   [

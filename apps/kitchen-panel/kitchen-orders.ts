@@ -12,8 +12,8 @@ import {
 import { hasEnded, isCancelled, isDone, stateOf } from '../../domain/orders/states.ts'
 import type { Order } from './records.ts'
 
-/** Paid orders too: guests may pay before their dishes are ready. */
-export const kitchenStates = ['en_cocina', 'pagada', 'parcial', 'listo', 'servido', 'pendiente_pago']
+/** Paid orders too: guests may pay before their dishes are ready. A rider may have come before they are, as well. */
+export const kitchenStates = ['en_cocina', 'pagada', 'parcial', 'listo', 'pendiente_pago', 'en_reparto']
 
 /** Older orders were forgotten, not cooked. */
 export const longestWait = 18 * 60 * 60_000
@@ -22,6 +22,8 @@ export const isForKitchen = (order: Order, now: number) =>
   kitchenStates.includes(order.estado) &&
   // what is taken along and planned for later comes when its hour is near
   (order.tipo === 'Mesa' || order.estado !== 'pendiente_pago') &&
+  // what the till has called ready is out of the kitchen, whatever its dishes say
+  (order.estado !== 'en_reparto' || !order.listo_el) &&
   !order.kds_archivada &&
   // paid together with others, its dishes stand in the order that took over the bill
   !order.datos_cliente.consolidada_en_master &&

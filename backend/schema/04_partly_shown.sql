@@ -2,8 +2,7 @@
 
 /** What tells in an order's data how to reach a customer, or where one lives. */
 create function access.contact_keys() returns text[] language sql immutable set search_path = '' as $$
-  select '{telefono,email,direccion,cp,piso,direccion_lat,direccion_lng,direccion_formato,direccion_km,zona_reparto,
-    notas_reparto}'::text[]
+  select '{telefono,email,direccion,cp,piso,direccion_lat,direccion_lng,direccion_formato,direccion_km,zona_reparto}'::text[]
 $$;
 grant execute on function access.contact_keys to zantivo_anon, zantivo_account, zantivo_staff;
 

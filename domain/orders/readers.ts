@@ -1,5 +1,5 @@
 /** What a line says, whichever app wrote it: each names its course, options and note in its own keys. */
-import type { ChosenOption, OrderLine } from './order-line.ts'
+import type { ChosenOption, CustomerBag, OrderLine } from './order-line.ts'
 
 /** The name of a set menu's dessert that the guests have left for later. */
 export const laterDessert = 'Para más tarde'
@@ -41,3 +41,13 @@ export const dishesToCook = (lines: OrderLine[]) =>
 
 /** Discounts and club benefits stand among the lines, but nobody cooks them. */
 export const isDish = (line: OrderLine) => !line.es_descuento && !line.es_club_discount
+
+/**
+ * What was written for a whole order. Who orders from home has one field for it, which asks for words to the rider: allergies
+ * stand there too.
+ */
+export function notesOfOrder(order: { notas_pedido?: string | null; datos_cliente?: CustomerBag | null }) {
+  const { notas_pedido, notas_reparto } = order.datos_cliente ?? {}
+  const notes = [order.notas_pedido || notas_pedido, notas_reparto].map(note => note?.trim() ?? '')
+  return notes.filter(Boolean).join(' · ')
+}

@@ -9,6 +9,7 @@ import {
   isDish,
   isToBeChosen,
   noteOf,
+  notesOfOrder,
   optionNames,
 } from '../orders/readers.ts'
 import { stateOf } from '../orders/states.ts'
@@ -146,7 +147,7 @@ function customerLines(order: KitchenTicket['order'], sentAt: Date): Part[] {
 }
 
 function foot({ order }: KitchenTicket): Part[] {
-  const note = (order.notas_pedido || order.datos_cliente.notas_pedido || '').trim()
+  const note = notesOfOrder(order)
   return [
     ...(note
       ? [

@@ -119,7 +119,8 @@ test.each([
   ['21:30', 'RECOGER: 21:30'],
   ['2026-05-04T21:30', 'RECOGER: 04/05, 21:30'],
 ])('kitchen: an order taken along at %s says whose it is', (hora_recogida, pickUp) => {
-  const customer = { codigo_pedido: 'ana', nombre: 'ana', telefono: '600', hora_recogida }
+  const notas_reparto = 'Alergia a frutos secos'
+  const customer = { codigo_pedido: 'ana', nombre: 'ana', telefono: '600', hora_recogida, notas_reparto }
   expect(
     read(
       kitchenTicket({
@@ -141,6 +142,8 @@ test.each([
     'Hora pedido: 13:05',
     'Cajero/Cliente',
     '1x Sopa',
+    ' NOTAS DEL PEDIDO',
+    'Alergia a frutos secos',
   ])
 })
 

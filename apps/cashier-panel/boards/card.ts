@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { quantityOf } from '../../../domain/orders/prices.ts'
+import { notesOfOrder } from '../../../domain/orders/readers.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { icon } from '../../shared/icon.ts'
@@ -39,6 +40,7 @@ function renderTakeawayOrderCard(order: Order) {
   const { id, total, datos_cliente: customer } = order
   const name = nameOf(order)
   const code = codeOf(order)
+  const notes = notesOfOrder(order)
   return html`<article
     class="order-card"
     aria-label="${name} ${code}"
@@ -68,6 +70,7 @@ function renderTakeawayOrderCard(order: Order) {
     </div>
     <p class="line-clamp-2 text-sm wrap-anywhere @max-xs:line-clamp-1">${contentsOf(order)}</p>
     <p class="line-clamp-2 text-sm wrap-anywhere opacity-75">${whereaboutsOf(order).join(' · ')}</p>
+    ${notes ? html`<p class="rounded-field bg-warning/20 px-2 py-1 text-sm font-semibold wrap-anywhere">📝 ${notes}</p>` : nothing}
     <div class="flex gap-1.5 pt-1">${next(order)} ${others(order)}</div>
   </article>`
 }
