@@ -15,8 +15,7 @@ create function private.partly_shown() returns table (table_name text, column_na
   language sql immutable set search_path = '' as $$
   values
     -- whoever knows a table's code can order there from home
-    ('mesas', 'qr_code_data',
-      'case when id = (select access.table_id()) or local_id in (select access.managed()) then qr_code_data end'),
+    ('mesas', 'qr_code_data', 'case when local_id in (select access.managed()) then qr_code_data end'),
     -- riders see where they deliver, or may deliver
     ('comandas', 'datos_cliente',
       'case when local_id in (select access.restaurants_as(''Cajero'')) or tipo = ''Domicilio''

@@ -125,18 +125,5 @@ create policy "diners see their own orders" on public.comandas for select to zan
     sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id())
     or pagado_el > now() - interval '15 minutes'));
 
-/** Who sees no contact data of a customer writes an order back without them: they stay as they are. */
-create function private.keep_contact() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  if new.local_id not in (select access.restaurants_as('Cajero')) then
-    new.datos_cliente := new.datos_cliente - access.contact_keys()
-      || private.only_keys(old.datos_cliente, variadic access.contact_keys());
-  end if;
-  return new;
-end $$;
-create trigger keep_contact before update of datos_cliente on public.comandas for each row
-  when (current_user = 'zantivo_staff' and new.datos_cliente <> old.datos_cliente)
-  execute function private.keep_contact();
-
 call private.versioned('comandas');
 call private.feed('comandas');

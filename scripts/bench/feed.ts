@@ -24,11 +24,11 @@ export async function measureFeed(others?: string): Promise<Figure[]> {
   const service = await startService(await fullHouse())
   const { url } = service
   const requests = await recordRequests(url)
-  const [waiter, cook, cashier] = await Promise.all(
-    [pins.waiter, pins.kitchen, pins.cashier].map(pin => signIn(url, pin)),
+  const [waiter, cook, cashier, manager] = await Promise.all(
+    [pins.waiter, pins.kitchen, pins.cashier, pins.master].map(pin => signIn(url, pin)),
   )
   const { backendAnonKey: nobody } = JSON.parse(await ask(url, '/settings.json'))
-  const tables: Rows['mesas'][] = JSON.parse(await ask(url, '/rest/mesas?numero_mesa=neq.MUR', waiter))
+  const tables: Rows['mesas'][] = JSON.parse(await ask(url, '/rest/mesas?numero_mesa=neq.MUR', manager))
 
   const channels: Channel[] = []
   const joined: Promise<void>[] = []

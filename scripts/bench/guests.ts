@@ -126,11 +126,11 @@ type Staff = Awaited<ReturnType<typeof openStaff>>
 /** Six handsets, two tills and two kitchen displays, which read again after each change or every five seconds. */
 async function openStaff(url: string) {
   const requests = await recordRequests(url)
-  const [waiter, cook, cashier] = await Promise.all(
-    [pins.waiter, pins.kitchen, pins.cashier].map(pin => signIn(url, pin)),
+  const [waiter, cook, cashier, manager] = await Promise.all(
+    [pins.waiter, pins.kitchen, pins.cashier, pins.master].map(pin => signIn(url, pin)),
   )
   const { backendAnonKey: nobody } = JSON.parse(await ask(url, '/settings.json'))
-  const tables: Rows['mesas'][] = JSON.parse(await ask(url, '/rest/mesas?numero_mesa=neq.MUR', waiter))
+  const tables: Rows['mesas'][] = JSON.parse(await ask(url, '/rest/mesas?numero_mesa=neq.MUR', manager))
   const dishes: Rows['productos'][] = JSON.parse(
     await ask(
       url,

@@ -151,8 +151,7 @@ test('nobody hears of rows or columns that they may not read', async () => {
 
   const [atTable, ...more] = await heardBy({ ...nobody, tableToken: mine.token }, 'mesas', undefined, act)
   expect(more).toEqual([])
-  expect(atTable.new).toMatchObject({ id: mine.id, pax: 3 })
-  expect(atTable.new).not.toHaveProperty('version')
+  expect(atTable.new).toEqual({ id: mine.id, sesion_actual_id: null })
 
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
   const stranger = (await page(nobody)).channel('any').onChange({ table: 'employees' as 'mesas' }, () => {})
@@ -222,7 +221,7 @@ test('tills hear their staff, however long the message, and nobody else', async 
   errors.mockRestore()
 })
 
-test('who has a table open hears of its bill, and guests tell nothing of it', async () => {
+test('whoever has a table open at work hears of its bill, and its guests neither hear nor tell', async () => {
   const table = await aTable()
   const name = `mesa_eventos:${table.id}`
   const heard: unknown[] = []
@@ -234,16 +233,13 @@ test('who has a table open hears of its bill, and guests tell nothing of it', as
     return channel
   }
   const till = await follow('till', waiter)
-  const guest = await follow('guest', { ...nobody, tableToken: table.token })
+  await follow('handset', waiter)
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
-  guest.send('table_settled', { mesa_id: table.id })
-  guest.send('sync_table_status', { mesa_id: table.id, payment_data: { amount: 90 } })
-  await vi.waitFor(() => expect(errors).toHaveBeenCalledTimes(2))
+  const guest = (await page({ ...nobody, tableToken: table.token })).channel(name)
+  expect(await joined(guest)).toMatch('No tienes acceso')
+  guest.send('table_settled', { mesa_id: table.id, payment_data: { amount: 90 } })
   till.send('table_settled', { mesa_id: table.id })
-  await vi.waitFor(() => expect(heard).toEqual([['guest', 'table_settled', { mesa_id: table.id }]]))
-  expect(await joined((await page({ ...nobody, tableToken: (await aTable()).token })).channel(name))).toMatch(
-    'No tienes acceso',
-  )
+  await vi.waitFor(() => expect(heard).toEqual([['handset', 'table_settled', { mesa_id: table.id }]]))
   errors.mockRestore()
 })
 

@@ -42,6 +42,7 @@ export function callSql(
     const row = column && !others.length ? `json_build_object(${literal(column.name)}, _row)` : '_row'
     return `select access.fitting_answer(coalesce(json_agg(${seenRow || row}), '[]')::text) as body ${rowsOf}`
   }
+  // a function that finds none answers with a row of nulls here
   if (seenRow)
     return `select access.fitting_answer((case when not _row is null then ${seenRow} end)::text) as body ${rowsOf}`
   const answer = fn.returns === 'void' ? `${call}::text` : `access.fitting_answer(to_json(${call})::text)`
