@@ -2308,6 +2308,7 @@ export interface Functions {
     args: {
       p_device_id: string | null
       p_marca?: string | null
+      p_sesion_id?: string | null
     }
     answer: unknown
   }

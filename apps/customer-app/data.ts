@@ -117,6 +117,8 @@ function hearProduct({ event, new: now, old }: Change<Rows['productos']>) {
 
 // ---------------------------------------------------------------- the table
 
+/** The guests whose table this page has shown first, or whom its diner has joined. It learns nothing of those who come next. */
+let ours: string | undefined
 let reading: Promise<void> | null = null
 let again = false
 const listeners: ((before: TableNow) => void)[] = []
@@ -142,6 +144,7 @@ async function read() {
     const { data, error } = await backendClient.rpc('rpc_mi_mesa', {
       p_device_id: page.deviceId,
       p_marca: page.now.marca,
+      p_sesion_id: ours,
     })
     // the table is gone, or has another code: the page without one says what to do
     if (error?.code === '42501') location.replace(location.pathname)
@@ -149,6 +152,7 @@ async function read() {
     const before = page.now
     // nothing comes while all is as this phone has it
     if (data) page.now = data as unknown as TableNow
+    if (page.now.yo || !ours) ours = page.now.sesion?.id
     for (const listen of listeners) listen(before)
     redraw()
   } while (again)

@@ -116,14 +116,18 @@ begin
   return diner;
 end $$;
 
-/** Has sat here with an earlier party, and has not joined the present one: as if the table were free. */
-create function private.table_for(at_table public.mesas, device text) returns public.mesas
+/**
+ * The table as a phone may see it. One that has sat here with an earlier party, or has seen its bill (`seen` is that seating),
+ * and has not joined the present one, finds it free.
+ */
+create function private.table_for(at_table public.mesas, device text, seen uuid) returns public.mesas
   language plpgsql stable set search_path = '' as $$
 declare free_one public.mesas;
 begin
-  if not exists (select from public.comensales where sesion_id = at_table.sesion_actual_id and device_id = device) and exists (
-    select from public.mesa_sesiones s join public.comensales c on c.sesion_id = s.id and c.device_id = device
-    where s.mesa_id = at_table.id and s.id <> at_table.sesion_actual_id and s.creado_el > now() - interval '1 day')
+  if not exists (select from public.comensales where sesion_id = at_table.sesion_actual_id and device_id = device) and (
+    seen <> at_table.sesion_actual_id or exists (
+      select from public.mesa_sesiones s join public.comensales c on c.sesion_id = s.id and c.device_id = device
+      where s.mesa_id = at_table.id and s.id <> at_table.sesion_actual_id and s.creado_el > now() - interval '1 day'))
   then
     free_one.local_id := at_table.local_id;
     free_one.estado := 'libre';
@@ -158,10 +162,10 @@ end $$;
  * learns nothing of those who sit there next. With the mark of what it has, it gets
  * null while that is still all.
  */
-create function public.rpc_mi_mesa(p_device_id text, p_marca text default null) returns jsonb
+create function public.rpc_mi_mesa(p_device_id text, p_marca text default null, p_sesion_id uuid default null) returns jsonb
   language plpgsql security definer set search_path = '' as $$
 declare
-  at_table public.mesas := private.table_for(private.own_table(), p_device_id);
+  at_table public.mesas := private.table_for(private.own_table(), p_device_id, p_sesion_id);
   diner public.comensales := private.diner_with(p_device_id);
   mark text;
 begin

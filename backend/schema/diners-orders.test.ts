@@ -232,12 +232,13 @@ test('a phone hears of all that happens at its table, and of nothing while it is
 test('a phone that was left on after its visit learns nothing of the next guests, until it joins them', async () => {
   await choose(await join('Ana'), { nombre: 'Arroz', precio_unitario: 12 })
   await sendAll()
+  const ofAna = await seating()
   await sql(`select private.free_table('${table}')`)
   await choose(await join('Luis'), { nombre: 'Pulpo', precio_unitario: 20 })
   await sendAll()
   await choose(await join('Luis'), { nombre: 'Flan', precio_unitario: 5 })
-  const seenBy = (name: string) =>
-    callFunction(db, guests, 'rpc_mi_mesa', { p_device_id: `movil-de-${name}` })
+  const seenBy = (name: string, p_sesion_id: string | null = null) =>
+    callFunction(db, guests, 'rpc_mi_mesa', { p_device_id: `movil-de-${name}`, p_sesion_id })
   const ofLuis = {
     comensales: [{ nombre: 'Luis' }],
     carrito: [{}],
@@ -254,6 +255,8 @@ test('a phone that was left on after its visit learns nothing of the next guests
     con_carrito: { total: 0 },
   }
   expect(await seenBy('Ana')).toMatchObject(nothing)
+  // nor does one that had only looked at the bill
+  expect(await seenBy('Eva', ofAna)).toMatchObject(nothing)
   // who has just scanned the code sees the bill and can pay it
   for (const phone of ['Luis', 'Eva']) expect(await seenBy(phone)).toMatchObject(ofLuis)
   // what changes is heard of, and read only so
