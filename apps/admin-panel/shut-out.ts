@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import type { Functions } from '../../domain/rows.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import type { BackendError } from '../shared/backend/request.ts'
-import { choices, explained, newForm, openDialog, openForm } from '../shared/kit/index.ts'
+import { choices, explained, newForm, once, openDialog, openForm } from '../shared/kit/index.ts'
 import { masterPin, newPin } from '../shared/master-pin.ts'
 import { showToast } from '../shared/toast.ts'
 import { page } from './state.ts'
@@ -16,17 +16,18 @@ interface Leaver {
   title: string
   question: string
   button: string
-  /** Is no manager any more, and stays on the list: only the PINs are left to take back. */
+  /** No manager any more, but still on the team: only other PINs are left to take back, if there are any. */
   isOut?: boolean
 }
 
 /** Answers true once that person is out. */
 export async function shutOut({ id, title, question, button, isOut }: Leaver) {
-  const { data: pins, error } = await backendClient.rpc('rpc_pines_de_vuelta', {
-    p_local_id: page.adminLocalId,
-    p_persona: id,
-  })
-  if (error) return void showToast(`Error: ${error.message}`, 'error', 6000)
+  const read = await once(id, () =>
+    backendClient.rpc('rpc_pines_de_vuelta', { p_local_id: page.adminLocalId, p_persona: id }),
+  )
+  if (read?.error) showToast(`Error: ${read.error.message}`, 'error', 6000)
+  const pins = read?.data
+  if (!pins) return
   if (isOut && !pins.some(pin => pin.conocido)) return
   const [managing, others] = [pins.filter(manages), pins.filter(pin => !manages(pin))]
   const known = managing.filter(pin => pin.conocido).map(pin => pin.id)
@@ -62,7 +63,7 @@ export async function shutOut({ id, title, question, button, isOut }: Leaver) {
       ${
         others.length
           ? choices(form, 'others', {
-              label: 'También puso el PIN de estas personas',
+              label: 'También puede conocer el PIN de estas personas',
               hint: 'Si marcas a alguien que sigue en el equipo, dale un PIN nuevo en Empleados.',
               even: true,
               options: optionsOf(others),
@@ -77,15 +78,9 @@ export async function shutOut({ id, title, question, button, isOut }: Leaver) {
 const manages = ({ rol }: Pin) => rol.includes('Manager')
 
 const optionsOf = (pins: Pin[]) =>
-  Object.fromEntries(
-    pins.map(({ id, nombre, rol, conocido }) => [
-      id,
-      explained(
-        nombre,
-        manages({ rol } as Pin) ? (conocido ? 'Lo conoce' : 'No consta que lo conozca') : rol,
-      ),
-    ]),
-  )
+  Object.fromEntries(pins.map(pin => [pin.id, explained(pin.nombre, manages(pin) ? knownOf(pin) : pin.rol)]))
+
+const knownOf = ({ conocido }: Pin) => (conocido ? 'Lo conoce' : 'No consta que lo conozca')
 
 const showMasterPin = (digits: string) =>
   openDialog(close => ({

@@ -207,6 +207,19 @@ create function private.forgive_try(what text, who text) returns void language s
     order by at desc limit 1)
 $$;
 
+/**
+ * Counts a mail to an address. Only a few go out in an hour, and none right after another: the last one to arrive is then
+ * the one that holds.
+ */
+create function private.may_mail(kind text, who text) returns boolean
+  language plpgsql set search_path = '' as $$
+begin
+  perform pg_advisory_xact_lock(hashtext(kind || ' ' || who));
+  return not exists (
+      select from private.tries t where t.what = kind and t.who = may_mail.who and at > now() - interval '20 seconds')
+    and private.may_try(kind, who, 5, '1 hour');
+end $$;
+
 /** Whoever has shown to be the account's person begins anew, whatever others have tried meanwhile. */
 create function private.forget_tries(address text) returns void language sql set search_path = '' as $$
   delete from private.tries

@@ -221,9 +221,9 @@ $$;
 -- ---------------------------------------------------------------- people who leave
 
 /**
- * The PINs with which a manager who leaves could come back: those that manage, and all others that this person has made.
- * `p_persona` is an employee, or the right of an account. `id` is an employee's, or the restaurant's for its master PIN;
- * `conocido` says that the person knows it.
+ * The PINs with which a manager who leaves could come back: those that manage, and all others that this person has made, or
+ * entered last on a device of the own account. `p_persona` is an employee, or the right of an account. `id` is an employee's, or
+ * the restaurant's for its master PIN; `conocido` says that the person knows it.
  */
 create function public.rpc_pines_de_vuelta(p_local_id uuid, p_persona uuid)
   returns table (id uuid, nombre text, rol text, conocido boolean)
@@ -238,11 +238,14 @@ declare
 begin
   if p_local_id not in (select access.owned()) then return; end if;
   return query
-    select coalesce(e.id, p.local_id), coalesce(e.nombre, 'PIN maestro'), coalesce(e.rol, 'Manager'), p.known_to && people
+    select coalesce(e.id, p.local_id), coalesce(e.nombre, 'PIN maestro'), coalesce(e.rol, 'Manager'), is_known
     from private.pins p left join public.employees e on e.id = p.employee_id
+    cross join lateral (select p.known_to && people or exists (
+      select from private.pin_devices d join private.account_devices a on a.hash = d.hash and a.account_id = any (people)
+      where d.local_id = p.local_id and d.employee_id is not distinct from p.employee_id) as is_known) known
     where p.local_id = p_local_id and p.employee_id is distinct from p_persona
-      and (p.known_to && people or private.manages(p.employee_id))
-    order by private.manages(p.employee_id) desc, p.known_to && people desc, e.nombre nulls first;
+      and (is_known or private.manages(p.employee_id))
+    order by private.manages(p.employee_id) desc, is_known desc, e.nombre nulls first;
 end $$;
 grant execute on function public.rpc_pines_de_vuelta to zantivo_account;
 

@@ -236,9 +236,12 @@ test('whoever is shut out does not come back with a PIN that she made, or knows'
   const onPhone = await service.ground.tokens.callerOf(phone.access_token)
   const third = await make(onPhone, 'Tercera Eva', 'Manager', '7002')
   const waiter = await make(onPhone, 'Pepe', 'Camarero', '7003')
+  // her own, for the evenings on which she serves
+  const serving = await make(owner, 'Eva', 'Camarero', '7004')
   // what made the others goes, and they are known all the same
   await db.as(onPhone, query => query('delete from employees where id = $1::text::uuid', [second]))
   await enter('9999', { device: 'eva’s phone' })
+  await enter('7004', { device: 'eva’s phone' })
 
   const ways = (caller: Caller) =>
     db.as(caller, query =>
@@ -248,7 +251,7 @@ test('whoever is shut out does not come back with a PIN that she made, or knows'
       ),
     )
   const known = (await ways(owner)).filter(pin => pin.conocido).map(pin => pin.id)
-  expect(known.toSorted()).toEqual([restaurant, third, waiter].toSorted())
+  expect(known.toSorted()).toEqual([restaurant, third, waiter, serving].toSorted())
   expect(await ways(owner)).toContainEqual({ id: trusted, conocido: false })
   expect(await ways(eva)).toEqual([])
 
@@ -264,7 +267,7 @@ test('whoever is shut out does not come back with a PIN that she made, or knows'
   const { renewal_token } = await enter('7002')
   await expect(shutOut(eva)).rejects.toThrow('Solo quien es dueño')
   await shutOut(owner)
-  for (const pin of ['7002', '7003', '9999']) expect(await enter(pin)).toBeUndefined()
+  for (const pin of ['7002', '7003', '7004', '9999']) expect(await enter(pin)).toBeUndefined()
   expect((await renew(renewal_token)).code).toBe('signed_out')
   expect((await enter('7000')).id).toBe(trusted)
   expect(await enter('9990')).toMatchObject({ es_master: true })

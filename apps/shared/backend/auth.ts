@@ -24,7 +24,7 @@ export type AuthAnswer<Data> = { data: Data; error: null } | { data: null; error
 export interface Mailed {
   /** False when the service has no mail server and only keeps its mails. */
   enviado: boolean
-  /** Enough of them have gone out in the last hour: the newest one still holds. */
+  /** One was sent a moment ago, or enough of them in the last hour: the newest one holds. */
   ya_estaba?: true
 }
 

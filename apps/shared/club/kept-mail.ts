@@ -3,7 +3,7 @@ import type { Mailed } from '../backend/auth.ts'
 /** What to tell somebody who has asked for a mail; `sent` when it is on its way. */
 export function mailNote({ enviado, ya_estaba }: Mailed, sent: string) {
   if (!enviado) return keptMail
-  return ya_estaba ? 'Ya te hemos enviado varios correos: vale el último. Mira también en spam.' : sent
+  return ya_estaba ? 'Ya te lo hemos enviado: vale el último correo. Mira también en spam.' : sent
 }
 
 /** Where the mails are when the service has no mail server: nobody waits for one that does not come. */

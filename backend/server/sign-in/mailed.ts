@@ -7,7 +7,7 @@ import { RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
 import { codeMail, confirmMail, noAccountMail, recoveryMail } from './mails.ts'
 import { sendPage } from './page.ts'
-import { countTry, emailOf, takeMail, texts } from './requests.ts'
+import { countTry, emailOf, forgiveTry, takeMail, texts } from './requests.ts'
 import { pageInMail, pageOfOurs } from './return-address.ts'
 import { startSignIn } from './sign-ins.ts'
 
@@ -77,8 +77,10 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
   )
 
   async function withCode(request: FastifyRequest, email: string, code: string) {
-    await countTry(ground, request, 'code', email)
-    return spend('email', `${email} ${code}`)
+    const counted = await countTry(ground, request, 'code', email)
+    const account = await spend('email', `${email} ${code}`)
+    if (account) await forgiveTry(ground, 'code', counted)
+    return account
   }
 
   async function spend(purpose: string, secret: string): Promise<string | undefined> {

@@ -81,7 +81,7 @@ export async function takeMail(
   const [{ place, counted }] = await db.withAllRights(query =>
     query<{ place: boolean; counted: string | null }>(
       // a refusal to a busy place counts no mail, as none is sent
-      `select place, case when place and private.may_try($1, who, 5, '1 hour') then who end as counted
+      `select place, case when place and private.may_mail($1, who) then who end as counted
        from (select coalesce(device, $2) as who,
            device is not null or private.may_try('mails', $3, 300, '1 hour') as place
          from (select private.known_device($2, $4) as device) known) request`,

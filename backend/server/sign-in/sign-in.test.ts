@@ -110,9 +110,10 @@ describe('passwords', () => {
 
 describe('strangers who try at somebody else’s account', () => {
   const from = (place: number) => ({ from: `10.1.0.${place}` })
+  const later = (span: string) => own('update private.tries set at = at - $1::text::interval', [span])
   /** From more places than a person has, until nothing more is let through. */
-  const besiege = (path: string, body: object) =>
-    Promise.all(Array.from({ length: 80 }, (_, n) => ask(path, { ...body, device: `x${n}` }, from(n % 8))))
+  const besiege = (path: string, body: object, length = 80) =>
+    Promise.all(Array.from({ length }, (_, n) => ask(path, { ...body, device: `x${n}` }, from(n % 8))))
 
   test('shut nobody out on a device that has signed in before, and guess no more than they could', async () => {
     const email = 'besieged@casa.es'
@@ -133,8 +134,11 @@ describe('strangers who try at somebody else’s account', () => {
     const return_to = `${service.url}/admin-panel/reset-password`
     await ask('/auth/sign-up', { email, password, device })
     await expect.poll(() => mailsTo(email)).toHaveLength(1)
-    await besiege('/auth/recover', { email, return_to })
-    await besiege('/auth/send-code', { email })
+    for (let minute = 0; minute < 7; minute++) {
+      await besiege('/auth/recover', { email, return_to }, 6)
+      await besiege('/auth/send-code', { email }, 6)
+      await later('1 minute')
+    }
     expect(mailsTo(email)).toHaveLength(1 + 5 + 5)
 
     // who asks now is told that the mail is there, and it opens the account on a device never seen
@@ -148,7 +152,10 @@ describe('strangers who try at somebody else’s account', () => {
 
   test('guess at one code, however many were mailed', async () => {
     const email = 'codes@casa.es'
-    for (let n = 0; n < 3; n++) await ask('/auth/send-code', { email })
+    for (let n = 0; n < 3; n++) {
+      await ask('/auth/send-code', { email })
+      await later('1 minute')
+    }
     const codes = mailsTo(email).map(mail => /^\d{6}$/m.exec(mail)?.[0])
     const answers = []
     for (const token of codes)
