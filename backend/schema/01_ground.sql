@@ -18,7 +18,12 @@ begin
       execute format('create role %I nologin noinherit', caller);
     exception when duplicate_object or unique_violation then null;
     end;
-    execute format('grant %I to current_user', caller);
+    begin
+      execute format('grant %I to current_user', caller);
+    exception when insufficient_privilege then
+      -- from Postgres 16 on only the user who made a role gives it: for another one the administrator has to do it
+      if not pg_has_role(caller, 'MEMBER') then raise; end if;
+    end;
     execute format('grant usage on schema public, access to %I', caller);
   end loop;
 end $$;

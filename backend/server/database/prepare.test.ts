@@ -226,6 +226,24 @@ test.skipIf(server)(
   },
 )
 
+test.skipIf(server)(
+  'a second installation on one server, with its own user, is told which roles it needs',
+  async () => {
+    const { driver, dataDir } = await database()
+    const session = (sql: string) => driver.withAllRights(query => query(sql))
+    // the roles that the callers take on are there: another user has made them
+    await driver.run(
+      'create role segunda createrole; alter schema public owner to segunda; grant create on database postgres to segunda;',
+    )
+    await session('set role segunda')
+    await expect(prepareDatabase(driver, dataDir)).rejects.toThrow(/GRANT zantivo_anon, .* TO <usuario>/)
+    await session('reset role')
+    await session('grant zantivo_anon, zantivo_account, zantivo_staff to segunda')
+    await session('set role segunda')
+    await prepareDatabase(driver, dataDir)
+  },
+)
+
 /** A process that is at it for long after it has said so. */
 const neverReady = (dataDir: string) => `(async () => {
   const { openEmbedded } = await import('${import.meta.dirname}/embedded.ts')

@@ -138,9 +138,12 @@ const asForwardError = ({ code = '', message }: DatabaseError) =>
       'Todo está como antes: puedes seguir con la versión anterior de Zantivo.',
   )
 
-const asFirstStartError = (error: DatabaseError) =>
-  error.code === '42501'
-    ? new SettingsError(
-        'DATABASE_URL: el usuario no puede preparar la base de datos: tiene que ser su dueño y poder crear roles (CREATEROLE).',
-      )
-    : error
+function asFirstStartError(error: DatabaseError) {
+  if (error.code !== '42501') return error
+  return new SettingsError(
+    error.message.includes('zantivo_')
+      ? 'DATABASE_URL: en este servidor Postgres hay otra instalación de Zantivo, con otro usuario. Da a este los roles de ' +
+          'las dos, como administrador: GRANT zantivo_anon, zantivo_account, zantivo_staff TO <usuario>;'
+      : 'DATABASE_URL: el usuario no puede preparar la base de datos: tiene que ser su dueño y poder crear roles (CREATEROLE).',
+  )
+}

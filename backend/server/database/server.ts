@@ -167,19 +167,32 @@ function forCaller(problem: unknown) {
 }
 
 async function refuseUnfit(server: postgres.Sql, patience: number) {
-  const version = await firstAnswer(server, patience)
+  const { version, encoding, name } = await firstAnswer(server, patience)
   if (version < oldestVersion)
     throw new SettingsError(
       `DATABASE_URL: el servidor Postgres es de la versión ${version}; hace falta la ${oldestVersion} o posterior.`,
     )
+  if (encoding !== 'UTF8')
+    throw new SettingsError(
+      `DATABASE_URL: la base de datos «${name}» guarda los textos en ${encoding}, donde no caben todos. ` +
+        'Crea una en UTF-8: createdb --template=template0 --encoding=UTF8 --owner=<usuario> <nombre>.',
+    )
 }
 
-async function firstAnswer(server: postgres.Sql, patience: number): Promise<number> {
+interface Server {
+  version: number
+  encoding: string
+  name: string
+}
+
+async function firstAnswer(server: postgres.Sql, patience: number) {
   const until = Date.now() + patience * 1000
   for (let tries = 0; ; tries++) {
     try {
-      const [{ version }] = await server`select current_setting('server_version_num')::int / 10000 as version`
-      return version
+      const [found] = await server<Server[]>`
+        select current_setting('server_version_num')::int / 10000 as version,
+          current_setting('server_encoding') as encoding, current_database() as name`
+      return found
     } catch (error) {
       const { message } = error as Problem
       if (isRefusal(error) || Date.now() > until)
