@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  addressIn,
   deliveryFee,
   findZoneForDistance,
   haversineKm,
@@ -82,4 +83,21 @@ test.each([
   ['-5', 0],
 ])('"%s" minutes of preparation are %i', (typed, minutes) => {
   expect(preparationTime(typed)).toBe(minutes)
+})
+
+test.each([
+  ['Calle Mayor, 12, 3º B', 'Calle Mayor, 12', '3º B'],
+  ['Calle Mayor, 12', 'Calle Mayor, 12', ''],
+  ['Calle Mayor, nº 12 A, bajo', 'Calle Mayor, nº 12 A', 'bajo'],
+  ['Calle Sol 3, 2', 'Calle Sol 3', '2'],
+  ['Calle Sol 3, 2º A', 'Calle Sol 3', '2º A'],
+  ['Calle Sol, 3, 11540 Sanlúcar', 'Calle Sol, 3, 11540 Sanlúcar', ''],
+  ['Plaza Mayor', 'Plaza Mayor', ''],
+])('of the typed "%s" the street is "%s", and "%s" the floor', (address, calle, piso) => {
+  expect(addressIn(address)).toEqual({ calle, piso })
+})
+
+test('what the map wrote is the street', () => {
+  const formatted = 'C. Ancha, 5, 11540 Sanlúcar, España'
+  expect(addressIn(`${formatted}, 2º`, formatted)).toEqual({ calle: formatted, piso: '2º' })
 })

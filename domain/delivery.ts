@@ -93,5 +93,24 @@ export function isStillPlace(text: string, { formatted }: Pick<Place, 'formatted
   return !text || (text.startsWith(street) && !/^\d/.test(text.slice(street.length)))
 }
 
+/**
+ * Street and floor, which stand behind each other in one text. What the map wrote is the street, whatever commas it has; of an
+ * address typed by hand its number and its town belong there too: "Calle Mayor, 12, 3º B".
+ */
+export function addressIn(address: string | null | undefined, formatted?: string | null) {
+  const whole = address ?? ''
+  const end = formatted && whole.startsWith(formatted) ? formatted.length : typedStreet(whole).length
+  return { calle: whole.slice(0, end).trim(), piso: whole.slice(end).replace(/^[,\s]+/, '') }
+}
+
+function typedStreet(address: string) {
+  const [street] = address.split(',')
+  const hasNumber = /\d\s*[a-z]?\s*$/i.test(street)
+  const [number = ''] =
+    (!hasNumber && /^,\s*(n\D{0,7})?\d+\s*[a-z]?\s*(?=,|$)/i.exec(address.slice(street.length))) || []
+  const [town = ''] = /^,\s*\d{5}\b.*/.exec(address.slice(street.length + number.length)) ?? []
+  return street + number + town
+}
+
 /** The minutes that the kitchen needs, as they were typed: within four hours, and 15 where there are none. */
 export const preparationTime = (typed: string) => Math.min(240, Math.max(0, Number.parseInt(typed, 10) || 15))

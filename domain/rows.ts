@@ -2090,6 +2090,14 @@ export interface Functions {
     }
     answer: Rows['cierre_caja']
   }
+  rpc_cliente_conocido: {
+    args: {
+      p_local_id: string | null
+      p_telefono: string | null
+      p_email?: string | null
+    }
+    answer: string
+  }
   rpc_cobrar_con_tarjeta_regalo: {
     args: {
       p_mesa_id: string | null

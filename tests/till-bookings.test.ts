@@ -48,6 +48,9 @@ async function act(till: Page, name: string, action: string) {
   await till.getByRole('menuitem', { name: action }).tap()
 }
 
+const inWords = (date: Date, timeZone = 'UTC') =>
+  date.toLocaleDateString('es-ES', { weekday: 'long', day: 'numeric', month: 'long', timeZone })
+
 /** As a guest does it on the restaurant's own page. */
 const guestBooks = (name: string, time: string, table: number) =>
   sql(`insert into reservas (local_id, fecha, hora, pax, nombre_cliente, telefono_cliente, mesa_id)
@@ -84,7 +87,7 @@ test('a table is booked while the telephone is held, whatever others do meanwhil
   // sooner it would be a nervous second tap, which the page takes back
   await one.waitForTimeout(350)
   await press(one, 'Confirmar Reserva')
-  await one.getByText('Reserva confirmada con éxito').waitFor()
+  await one.getByText(/Reserva confirmada con éxito: .* de .*, a las 21:30/).waitFor()
 
   expect(
     await sql(`select r.estado, r.hora, r.pax, r.notas, c.nombre, (select array_agg(numero_mesa order by numero_mesa)
@@ -104,9 +107,9 @@ test('two cashiers change one booking, and what each of them wrote stays', async
     const month = new Date(`${day}T00:00Z`).toLocaleDateString('es-ES', { month: 'long', timeZone: 'UTC' })
     if (!(await till.getByRole('heading', { name: new RegExp(month, 'i') }).count()))
       await till.getByRole('button', { name: 'Mes siguiente' }).tap()
-    const words = { weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' } as const
+    // the guests who book from home wait for an answer on that day
     await till
-      .getByRole('button', { name: new Date(`${day}T00:00Z`).toLocaleDateString('es-ES', words) })
+      .getByRole('button', { name: `${inWords(new Date(`${day}T00:00Z`))}, con reservas por confirmar` })
       .tap()
     await act(till, 'Ana Ruiz', 'Editar')
   }
@@ -164,4 +167,16 @@ test('guests are confirmed, seated and cancelled, and the other till sees it', a
   await card(two, 'Leo Sanz').getByText('CANCELADA').waitFor()
   await two.getByRole('link', { name: 'Salón' }).tap()
   await two.waitForURL('**/cashier-panel/index')
+})
+
+test('a page that stays open goes on to the next day', async () => {
+  const today = () => one.getByRole('button', { name: inWords(new Date(), 'Europe/Madrid') })
+  if (!(await today().count())) await one.getByRole('button', { name: 'Mes anterior' }).tap()
+  await today().tap()
+  // somewhere it is another day
+  const zone = ['Pacific/Kiritimati', 'Pacific/Pago_Pago'].find(
+    zone => inWords(new Date(), zone) !== inWords(new Date(), 'Europe/Madrid'),
+  )
+  await sql(`update locales set zona_horaria = '${zone}'`)
+  await one.locator('main > header').getByText(inWords(new Date(), zone)).first().waitFor()
 })

@@ -60,6 +60,29 @@ end $$;
 create trigger plain_email before insert or update of email on public.clientes
   for each row execute function private.plain_email();
 
+/** A phone as it is dialled from here, however it was typed: pages that search while somebody types do the same. */
+create function private.dialled(phone text) returns text language sql immutable set search_path = '' as $$
+  select replace(regexp_replace(regexp_replace(phone, '[^\d+]', '', 'g'), '^(\+|00)(34)?|^34(?=\d{9}$)', ''), '+', '')
+$$;
+
+/** Whom a restaurant knows by the same phone, else by the same e-mail. A "0" for want of a number is nobody's. */
+create function private.known_customer(restaurant uuid, phone text, mail text) returns uuid
+  language sql stable set search_path = '' as $$
+  select id from public.clientes, lateral (select length(private.dialled(phone)) > 4
+    and private.dialled(telefono) = private.dialled(phone) as has_phone) same
+  where local_id = restaurant and (has_phone or email = nullif(lower(trim(mail)), ''))
+  order by has_phone is true desc, creado_el limit 1
+$$;
+
+/** Asked before somebody is kept as a new customer. */
+create function public.rpc_cliente_conocido(p_local_id uuid, p_telefono text, p_email text default null) returns uuid
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform access.must_work_for(p_local_id, 'Cajero');
+  return private.known_customer(p_local_id, p_telefono, p_email);
+end $$;
+grant execute on function public.rpc_cliente_conocido to zantivo_account, zantivo_staff;
+
 call private.versioned('clientes');
 call private.feed('clientes');
 

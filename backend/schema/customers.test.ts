@@ -1,6 +1,6 @@
 /** Balances of club members. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 
 let service: Awaited<ReturnType<typeof testService>>
@@ -38,6 +38,31 @@ test('a balance changes once for each key, never below 0, and only by a function
   await expect(db.as(manager, query => query('update clientes set puntos = 1000'))).rejects.toThrow(
     'permission denied',
   )
+})
+
+test('one phone is one customer, however it is typed; else the e-mail tells', async () => {
+  const { db } = service.ground
+  const [restaurant, elsewhere] = [await aRestaurant(db), await aRestaurant(db)]
+  const keep = async (place: string, telefono: string | null, email: string | null) =>
+    (
+      await db.withAllRights(query =>
+        query<{ id: string }>(
+          `insert into clientes (local_id, telefono, email) values ($1::text::uuid, $2, $3) returning id::text`,
+          [place, telefono, email],
+        ),
+      )
+    )[0].id
+  await keep(elsewhere, '600000311', 'eva@casa.es')
+  const byMail = await keep(restaurant, '0', 'eva@casa.es')
+  const byPhone = await keep(restaurant, '600 000 311', null)
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const known = (p_telefono: string, p_email = '') =>
+    callFunction(db, cashier, 'rpc_cliente_conocido', { p_local_id: restaurant, p_telefono, p_email })
+  for (const typed of ['600000311', '+34 600 000 311', '(0034) 600-000-311', '34600000311'])
+    expect(await known(typed, 'eva@casa.es')).toBe(byPhone)
+  expect(await known('+33 600 000 311')).toBeNull()
+  expect(await known('0')).toBeNull()
+  expect(await known('0', ' Eva@casa.es')).toBe(byMail)
 })
 
 test('a restaurant names its own customers only: what it gives or takes is theirs', async () => {

@@ -269,11 +269,10 @@ async function deliveryOf(
 }
 
 /** The guest is not told whether there is one. */
-const findMember = async (query: Query, { local_id, email, telefono }: AskedOrder) =>
-  (
-    await query<{ id: string }>(
-      `select id::text from public.clientes where local_id = $1::text::uuid and (email = lower($2) or telefono = $3)
-       order by email is distinct from lower($2), creado_el limit 1`,
-      [local_id, email, telefono],
-    )
-  )[0]?.id ?? null
+async function findMember(query: Query, { local_id, email, telefono }: AskedOrder) {
+  const [{ id }] = await query<{ id: string | null }>(
+    'select private.known_customer($1::text::uuid, $2, $3)::text as id',
+    [local_id, telefono, email],
+  )
+  return id
+}

@@ -19,7 +19,8 @@ const blank = {
   nombre: '',
   comision_pct: '',
   color: '#8b5cf6',
-  campos_requeridos: ['nombre', 'telefono'],
+  // nobody delivers without an address; what is picked up never asks for one
+  campos_requeridos: ['nombre', 'telefono', 'direccion'],
   tipo_cobro: 'directo',
   frecuencia_pago: 'quincenal',
   dia_cobro: '1',

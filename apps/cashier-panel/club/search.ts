@@ -1,12 +1,13 @@
 /** Finds a member of the club for the open table, or makes one. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
-import { literally, quoted } from '../../shared/backend/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { customersLike } from '../../shared/customer-search.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { newForm, once, openDialog, openForm, saveRow, text } from '../../shared/kit/index.ts'
+import { knownCustomer } from '../../shared/known-customer.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { link, type Member, memberColumns, seatingHere } from './member.ts'
 
@@ -48,17 +49,17 @@ async function searchMesaClubMembers(typed: string) {
   search.state = words.length < 2 ? 'idle' : 'searching'
   redraw()
   if (words.length < 2) return
-  const pattern = quoted(`%${literally(words)}%`)
+  const { condition, rows, fits } = customersLike(words, 20)
   const { data, error } = await backendClient
     .from('clientes')
     .select(memberColumns)
     .eq('local_id', restaurant.id)
-    .or(['nombre', 'email', 'telefono'].map(column => `${column}.ilike.${pattern}`).join())
-    .limit(20)
+    .or(condition)
+    .limit(rows)
   // another letter has been typed since
   if (search.typed !== words) return
   if (error) console.error('[MesaClub] Search error:', error.message)
-  Object.assign(search, { found: data ?? [], state: error ? 'failed' : 'done' })
+  Object.assign(search, { found: data?.filter(fits).slice(0, 20) ?? [], state: error ? 'failed' : 'done' })
   redraw()
 }
 
@@ -123,25 +124,11 @@ export async function openMesaClubCreate(name = '', done: () => void = () => {},
       ${text(form, 'email', { label: 'Email', type: 'email' })}`,
     save: async () => {
       const { telefono, email } = form.values
-      const known = await memberWith(telefono.trim(), email.trim())
+      const known = await knownCustomer(restaurant.id, telefono, email)
       member = known ?? form.id
       if (known) return { error: null }
       return saveRow('clientes', undefined, { id: form.id, local_id: restaurant.id, ...form.values })
     },
   })
   if (stored) await linkMesaClubClient(member, done, seating)
-}
-
-/** The same person may have been here before. Of several the oldest counts. */
-async function memberWith(phone: string, email: string) {
-  const same = [phone && `telefono.eq.${quoted(phone)}`, email && `email.eq.${quoted(email.toLowerCase())}`]
-  if (!phone && !email) return null
-  const { data } = await backendClient
-    .from('clientes')
-    .select('id')
-    .eq('local_id', restaurant.id)
-    .or(same.filter(Boolean).join())
-    .order('creado_el')
-    .limit(1)
-  return data?.[0]?.id ?? null
 }

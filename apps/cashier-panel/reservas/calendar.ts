@@ -1,4 +1,4 @@
-/** A month to choose the day from. Days with bookings have a dot. */
+/** A month to choose the day from. Days with bookings have a dot, and a bigger one while some wait for an answer. */
 import { html, nothing } from 'lit-html'
 import { dayInWords, daysOfMonth, monthInWords } from '../../../domain/calendar.ts'
 import { iconButton } from '../../shared/icon.ts'
@@ -19,6 +19,9 @@ export const calendar = (chosen: () => void = () => {}) => html`
     </div>
   </section>`
 
+/** Guests wait there for an answer. */
+const waitingMark = html`<span class="absolute top-0.5 right-0.5 size-3 rounded-full bg-warning ring-2 ring-base-100"></span>`
+
 function days(chosen: () => void) {
   const { before, days } = daysOfMonth(page.month)
   const today = now().date
@@ -28,10 +31,11 @@ function days(chosen: () => void) {
     ),
     days.map(day => {
       const isShown = day === page.day
+      const isWaiting = page.waitingDays.has(day)
       const look = isShown ? 'bg-primary font-bold text-primary-content' : 'hover:bg-base-300'
       return html`<button
         class="relative h-10 rounded-field ${look} ${day === today && !isShown ? 'font-bold text-primary' : ''}"
-        aria-label=${dayInWords(day)}
+        aria-label="${dayInWords(day)}${isWaiting ? ', con reservas por confirmar' : ''}"
         aria-current=${isShown ? 'date' : nothing}
         @click=${() => {
           showDay(day)
@@ -39,7 +43,7 @@ function days(chosen: () => void) {
         }}
       >
         ${Number(day.slice(-2))}
-        ${page.busyDays.has(day) ? html`<span class="absolute inset-x-0 bottom-1 mx-auto size-1.5 rounded-full ${isShown ? 'bg-primary-content' : 'bg-warning'}"></span>` : nothing}
+        ${isWaiting ? waitingMark : page.busyDays.has(day) ? html`<span class="absolute inset-x-0 bottom-1 mx-auto size-1.5 rounded-full bg-current opacity-60"></span>` : nothing}
       </button>`
     }),
   ]

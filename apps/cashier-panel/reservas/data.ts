@@ -1,4 +1,5 @@
 /** What the booking screen reads and follows: the restaurant, its tables, and the bookings of the days that are looked at. */
+import { serviceAt } from '../../../domain/booking-day.ts'
 import { isOff, offStates } from '../../../domain/bookings.ts'
 import { daysAfter, monthsAfter } from '../../../domain/calendar.ts'
 import type { Rows } from '../../../domain/rows.ts'
@@ -10,7 +11,7 @@ import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { liveRows } from '../../shared/live-rows.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
-import { page } from './state.ts'
+import { now, page, turnToCurrentService } from './state.ts'
 
 export type Booking = Rows['reservas']
 
@@ -91,7 +92,7 @@ export const shownDay = () => bookingsOn(page.day)
 /** A booking that is stored anew belongs to its day at once, and no longer to the one before. */
 export function takeBooking(booking: Booking) {
   for (const day of days.values()) day.take(booking)
-  page.busyDays.add(booking.fecha)
+  readBusyDays()
   redraw()
 }
 
@@ -101,18 +102,35 @@ export function showDay(fecha: string) {
   redraw()
 }
 
+/** The page stays open for days: it goes on to lunch and dinner, and from today to tomorrow, unless another day is looked at. */
+export function followClock() {
+  let last = now()
+  setInterval(() => {
+    const moment = now()
+    if (serviceAt(moment.time) !== serviceAt(last.time)) turnToCurrentService()
+    if (moment.date !== last.date && page.day === last.date) {
+      if (page.month === last.date.slice(0, 7)) page.month = moment.date.slice(0, 7)
+      showDay(moment.date)
+      readBusyDays()
+    }
+    last = moment
+    redraw()
+  }, 10_000)
+}
+
 // ---------------------------------------------------------------- the calendar
 
 export const readBusyDays = oneAtATime(async () => {
   const { month } = page
   const { data, error } = await backendClient
     .from('reservas')
-    .select('fecha')
+    .select('fecha, estado')
     .eq('local_id', restaurant.id)
     .gte('fecha', `${month}-01`)
     .lte('fecha', daysAfter(`${monthsAfter(month, 1)}-01`, -1))
   if (error) return console.error('Busy days error:', error.message)
   page.busyDays = new Set(data.map(({ fecha }) => fecha))
+  page.waitingDays = new Set(data.filter(({ estado }) => estado === 'pendiente').map(({ fecha }) => fecha))
   redraw()
 })
 
@@ -131,7 +149,7 @@ export const onBookings = (listen: () => void) => void listeners.push(listen)
 
 function hear(change: Change<Booking>) {
   for (const day of days.values()) day.hear(change)
-  if (change.event !== 'DELETE') page.busyDays.add(change.new.fecha)
+  readBusyDays()
   for (const listen of listeners) listen()
 }
 

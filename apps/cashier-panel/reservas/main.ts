@@ -29,7 +29,7 @@ import {
   volverPendienteReserva,
 } from './actions.ts'
 import { closeCardMenu, editReserva, toggleCardMenu } from './card.ts'
-import { followBookings, readRestaurant, showDay } from './data.ts'
+import { followBookings, followClock, readRestaurant, showDay } from './data.ts'
 import { toggleSentadas } from './header.ts'
 import { switchTab } from './history.ts'
 import { now, page, recallServices } from './state.ts'
@@ -69,6 +69,7 @@ async function startBookings() {
   page.start = 'running'
   showDay(today)
   followBookings()
+  followClock()
   addEventListener('click', closeCardMenu)
   addEventListener('keydown', ({ key }) => key === 'Escape' && closeCardMenu())
   // the menu lies over its card, which would go away under it

@@ -22,8 +22,9 @@ export const page = {
   formDay: '',
   /** The month that the calendar is turned to, "2027-01". */
   month: '',
-  /** Its days with bookings in any state. */
+  /** Its days with bookings in any state, and those with some that wait for the restaurant. */
   busyDays: new Set<string>(),
+  waitingDays: new Set<string>(),
   tab: 'reservas' as 'reservas' | 'historial',
   search: '',
   services: { almuerzo: true, cena: true } as Record<Service, boolean>,
@@ -59,4 +60,10 @@ export function recallServices() {
 export function turnService(service: Service) {
   page.services = { ...page.services, [service]: !page.services[service] }
   localStorage.setItem(filterKey, JSON.stringify(page.services))
+}
+
+/** The hour has come to the other one: it is shown too, whatever was chosen for the one before. */
+export function turnToCurrentService() {
+  if (localStorage.getItem(filterKey) === null) recallServices()
+  else page.services = { ...page.services, [serviceAt(now().time)]: true }
 }

@@ -5,7 +5,8 @@ const looks: Record<string, [words: string, look: string]> = {
   confirmada: ['CONFIRMADA', 'badge-primary'],
   pendiente: ['PENDIENTE', 'badge-warning'],
   espera: ['EN ESPERA', 'badge-accent'],
-  cancelada: ['CANCELADA', 'badge-neutral'],
+  // the soft one of this kind is as dark as the page
+  cancelada: ['CANCELADA', 'badge-ghost text-base-content'],
   no_show: ['NO SHOW', 'badge-error'],
 }
 

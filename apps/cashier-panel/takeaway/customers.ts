@@ -1,14 +1,16 @@
 /** Known customers: found while a number or a name is typed, chosen with address and last order, and kept. */
+import { addressIn } from '../../../domain/delivery.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { geocodeAddress, hasKey } from '../../shared/addresses/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { customersLike } from '../../shared/customer-search.ts'
+import { customersLike, digitsOf } from '../../shared/customer-search.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
+import { knownCustomer } from '../../shared/known-customer.ts'
 import { carts } from '../quick-add/cart.ts'
 import type { Entry, Typed } from './entry.ts'
 import { addressOf } from './order.ts'
-import { addressIn, orderedAgain } from './stored-order.ts'
+import { orderedAgain } from './stored-order.ts'
 
 export type Customer = Pick<
   Rows['clientes'],
@@ -139,7 +141,11 @@ async function store(entry: Entry) {
   // what somebody typed on the web page changes no customer's card
   if (!nombre.trim() || entry.order?.datos_cliente.canal_reparto === 'web') return
   // neither the name nor the number is that of the customer who was chosen: somebody else calls
-  if (entry.client && entry.client.nombre !== nombre && entry.client.telefono !== telefono)
+  if (
+    entry.client &&
+    entry.client.nombre !== nombre &&
+    digitsOf(entry.client.telefono) !== digitsOf(telefono)
+  )
     entry.client = null
   const { client } = entry
   const address = addressOf(form.values)
@@ -155,26 +161,10 @@ async function store(entry: Entry) {
         direccion_lng: place?.lng ?? null,
       }),
   }
-  const id = client?.id ?? (await customerWith(row))
+  const id = client?.id ?? (await knownCustomer(restaurant.id, row.telefono, row.email))
   const { error } = id
     ? await backendClient.from('clientes').update(row).eq('id', id)
     : await backendClient.from('clientes').insert({ ...row, id: entry.id, local_id: restaurant.id })
   if (error) console.error('[CLIENT SAVE]', error.message)
   else entry.client ??= { id: id ?? entry.id, nombre: row.nombre, telefono, email }
-}
-
-/** The same phone, else the same e-mail. Of several the oldest counts. */
-async function customerWith({ telefono, email }: { telefono?: string; email?: string }) {
-  const [column, value] = telefono
-    ? (['telefono', telefono] as const)
-    : (['email', email?.toLowerCase()] as const)
-  if (!value) return null
-  const { data } = await backendClient
-    .from('clientes')
-    .select('id')
-    .eq('local_id', restaurant.id)
-    .eq(column, value)
-    .order('creado_el')
-    .limit(1)
-  return data?.[0]?.id ?? null
 }

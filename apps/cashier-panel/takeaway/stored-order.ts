@@ -1,5 +1,6 @@
 /** A stored order as it is entered: its customer back in the fields, its lines back in the cart. */
 
+import { addressIn } from '../../../domain/delivery.ts'
 import { sumMoney } from '../../../domain/money.ts'
 import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf, unitPrice, weighedPrice } from '../../../domain/orders/prices.ts'
@@ -7,7 +8,7 @@ import { noteOf } from '../../../domain/orders/readers.ts'
 import type { CartLine, ProductLine } from '../../shared/dining-room/cart-lines.ts'
 import type { Product } from '../../shared/dining-room/records.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
-import { type Entry, newEntry, type StoredOrder, type Typed } from './entry.ts'
+import { type Entry, newEntry, type StoredOrder } from './entry.ts'
 
 export function entryOf(order: StoredOrder): Entry {
   const bag = order.datos_cliente
@@ -47,17 +48,6 @@ const text = (value: string | number | null | undefined) => (value ? String(valu
 function hourIn(pickUp: CustomerBag['hora_recogida']) {
   const [day, hour] = pickUp?.includes('T') ? pickUp.split('T') : ['', pickUp ?? '']
   return [day, hour.slice(0, 5)]
-}
-
-/** Street and floor stand behind each other in one text. What the map wrote is the street, whatever commas it has. */
-export function addressIn(
-  address = '' as string | null,
-  formatted?: string | null,
-): Pick<Typed, 'calle' | 'piso'> {
-  const whole = address ?? ''
-  const end = formatted && whole.startsWith(formatted) ? formatted.length : whole.indexOf(',')
-  if (end < 0) return { calle: whole, piso: '' }
-  return { calle: whole.slice(0, end).trim(), piso: whole.slice(end).replace(/^[,\s]+/, '') }
 }
 
 // ---------------------------------------------------------------- lines

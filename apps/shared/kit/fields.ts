@@ -218,10 +218,12 @@ export function choices<Values>(
   const chosen = form.values[name] as string | string[]
   const many = Array.isArray(chosen)
   const turn = (option: string) => {
-    const others = field.atMostOne ? [] : chosen
+    // a fast second tap comes before the page is drawn again
+    const before = form.values[name] as string | string[]
+    const others = field.atMostOne ? [] : before
     const next = many
       ? Object.keys(field.options).filter(one =>
-          one === option ? !chosen.includes(one) : others.includes(one),
+          one === option ? !before.includes(one) : others.includes(one),
         )
       : option
     change(form, name, next as Values[typeof name])

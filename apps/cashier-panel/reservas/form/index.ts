@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { changedBooking, type Written } from '../../../../domain/booking-changes.ts'
 import { seatsAt } from '../../../../domain/booking-day.ts'
 import { isOff } from '../../../../domain/bookings.ts'
+import { dayInWords } from '../../../../domain/calendar.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
 import { confirmDelete, openForm, saveRow } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
@@ -28,8 +29,12 @@ export async function openReservaForm(booking?: Booking) {
   })
   page.formDay = ''
   if (!stored) return
+  const { fecha, hora } = entry.form.values
   if (booking && isOffNow(booking)) showToast('Reserva actualizada, pero sigue cancelada', 'warning')
-  else showToast(booking ? 'Reserva actualizada' : 'Reserva confirmada con éxito')
+  else
+    showToast(
+      `${booking ? 'Reserva actualizada' : 'Reserva confirmada con éxito'}: ${dayInWords(fecha)}, a las ${hora}`,
+    )
   if (booking || !entry.form.values.email_cliente.trim()) return
   const email = await mailConfirmation(entry.form.id, 'GuardarReserva')
   if (email) showToast(`📧 Email de confirmación enviado a ${email}`)

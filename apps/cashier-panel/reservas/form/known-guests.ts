@@ -5,6 +5,7 @@ import { customersLike, digitsOf, phonePattern } from '../../../shared/customer-
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { saveRow } from '../../../shared/kit/index.ts'
+import { knownCustomer } from '../../../shared/known-customer.ts'
 import type { Entry } from './entry.ts'
 
 type Customer = Pick<
@@ -115,7 +116,7 @@ export async function keepGuest({ form, booking, guest, newGuest }: Entry) {
   const { nombre, telefono, email } = row
   // neither the name nor the number is that of the chosen customer: somebody else calls
   const isOther = guest && guest.nombre !== nombre && digitsOf(guest.telefono) !== digitsOf(telefono)
-  const known = (!isOther && guest?.id) || (await customerOf(telefono, email))
+  const known = (!isOther && guest?.id) || (await knownCustomer(restaurant.id, telefono, email))
   if (known) {
     // an older booking does not undo what has been put right at the customer since
     const before = known === booking?.cliente_id ? customerIn(form.first) : { local_id: restaurant.id }
@@ -141,14 +142,4 @@ function customerIn({ nombre_cliente, telefono_cliente, email_cliente, direccion
     ...(email && { email }),
     ...(address && { direccion: address }),
   }
-}
-
-/** The same phone, however it is written, else the same e-mail. A "0" for want of a number is nobody's. */
-async function customerOf(phone: string, email = '') {
-  const digits = digitsOf(phone)
-  const byPhone = digits.length > 4 ? await customersWith(phone, 50) : []
-  const same = byPhone?.find(({ telefono }) => digitsOf(telefono) === digits)
-  if (same || !email) return same?.id
-  const byMail = await customersWith(email, 50)
-  return byMail?.find(one => one.email === email.toLowerCase())?.id
 }
