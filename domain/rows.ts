@@ -74,6 +74,7 @@ export interface Rows {
     reward_days: number | null
     creado_el: string
     actualizado_el: string | null
+    buscar_el: string
   }
   canales_reparto: {
     id: string
@@ -371,6 +372,7 @@ export interface Rows {
     activo_desde: string
     creado_el: string
     ultimo_generado_en: string | null
+    proximo_el: string | null
   }
   kds_stations: {
     id: string
@@ -2547,6 +2549,7 @@ export const schemaFiles = [
   '02_accounts.sql',
   '03_access.sql',
   '04_partly_shown.sql',
+  '05_jobs.sql',
   '06_files.sql',
   '09_operators.sql',
   '10_restaurants.sql',
@@ -2622,6 +2625,7 @@ export const schemaFiles = [
   '73_club_segments.sql',
   '74_campaigns.sql',
   '75_campaign_mails.sql',
+  '89_bounds.sql',
   '90_live.sql',
   'changes/001_own_restaurant.sql',
   'changes/002_colours_and_addresses.sql',

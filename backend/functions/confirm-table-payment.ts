@@ -1,5 +1,5 @@
 /** How a diner's checkout stands. It is asked for on the way back from the card page, as often as the page likes. */
-import type { CardCheckout } from '../outside/card-checkouts.ts'
+import type { CardCheckout } from '../jobs/card-checkouts.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 

@@ -2,7 +2,7 @@
 import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { isOfDiner, linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
-import type { CardCheckout } from '../outside/card-checkouts.ts'
+import type { CardCheckout } from '../jobs/card-checkouts.ts'
 import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
 import { forDiner } from '../server/at-table.ts'
 import { type Caller, type Database, turnOf } from '../server/database/index.ts'

@@ -340,7 +340,7 @@ test('of an order that was never paid nothing is known after a day', async () =>
     `update pending_table_payments set creado_el = creado_el - interval '25 hours' where session_id = '${sessionOf(old)}'`,
   )
   await confirm(sessionOf(old))
-  await all('select private.forget_unmade_orders()')
+  await all(`select private.forget_unmade_orders('${restaurant}')`)
   expect(await wanted()).toEqual([
     { estado: 'caducado', forgotten: true },
     { estado: 'pendiente', forgotten: false },

@@ -1,7 +1,7 @@
 /** Launches a manual campaign, or sends one mail of it to try it out. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { sampleReader } from '../../domain/campaigns.ts'
-import { mailTo } from '../outside/campaign-mails.ts'
+import { mailTo } from '../jobs/campaign-mails.ts'
 import { aside } from '../server/aside/index.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
@@ -43,7 +43,7 @@ const patience = 15_000
 async function launch(
   { campana_id, clave = crypto.randomUUID() }: Launch,
   caller: Caller,
-  { db, mail, campaigns }: Ground,
+  { db, mail }: Ground,
 ) {
   await db.as(caller, query =>
     query(
@@ -55,7 +55,6 @@ async function launch(
   await db.withAllRights(query =>
     query('select private.launch_campaign($1::text::uuid, $2::text::uuid)', [campana_id, clave]),
   )
-  campaigns.wake()
   const end = Date.now() + patience
   for (;;) {
     const [progress] = await db.withAllRights(query =>

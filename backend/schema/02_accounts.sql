@@ -228,14 +228,25 @@ $$;
 
 -- ---------------------------------------------------------------- tidying up
 
-/** Removes what has run out. The server calls it every hour. */
-create procedure private.tidy_sign_ins() language sql as $$
-  delete from private.tries where at < now() - case what when 'pin' then interval '30 days' else interval '1 day' end;
-  delete from private.codes where expires_at < now();
-  delete from private.account_devices where used_at < now() - interval '1 year';
-  delete from private.sign_ins where renewed_at <
-    now() - case when account_id is null then interval '30 days' else interval '180 days' end;
-  -- signed out, and the last access token has run out too
-  delete from private.sign_ins s where renewed_at < now() - interval '1 day'
-    and not exists (select from private.renewal_tokens t where t.sign_in_id = s.id);
+/** Removes what has run out, so much at a time. True while there may be more. */
+create function private.tidy_sign_ins() returns boolean language sql set search_path = '' as $$
+  with old_tries as (
+    delete from private.tries where ctid = any (array(select ctid from private.tries
+      where at < now() - case what when 'pin' then interval '30 days' else interval '1 day' end limit 10000))
+    returning 1
+  ), old_codes as (
+    delete from private.codes where hash in (select hash from private.codes where expires_at < now() limit 10000)
+    returning 1
+  ), old_devices as (
+    delete from private.account_devices where used_at < now() - interval '1 year' returning 1
+  ), old_sign_ins as (
+    delete from private.sign_ins where id in (select id from private.sign_ins s
+      where renewed_at < now() - case when account_id is null then interval '30 days' else interval '180 days' end
+        -- signed out, and the last access token has run out too
+        or renewed_at < now() - interval '1 day'
+          and not exists (select from private.renewal_tokens t where t.sign_in_id = s.id)
+      limit 10000)
+    returning 1
+  )
+  select 10000 in ((select count(*) from old_tries), (select count(*) from old_codes), (select count(*) from old_sign_ins))
 $$;

@@ -12,7 +12,9 @@ create table public.comandas (
   pagado boolean not null default false,
   total numeric not null default 0,
   items jsonb not null default '[]' check (jsonb_typeof(items) = 'array'),
-  datos_cliente jsonb not null default '{}' check (jsonb_typeof(datos_cliente) = 'object'),
+  datos_cliente jsonb not null default '{}' check (jsonb_typeof(datos_cliente) = 'object')
+    constraint "tiempo_preparacion_min is possible"
+      check (not datos_cliente @? '$.tiempo_preparacion_min.double() ? (@ < 0 || @ > 1440)'),
   cliente_id uuid,
   urgente boolean not null default false,
   modo_prueba boolean not null default false,

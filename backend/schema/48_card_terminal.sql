@@ -33,6 +33,23 @@ create policy "cashiers see what the terminal charged" on public.cobros_datafono
   for select to zantivo_account, zantivo_staff using (local_id in (select access.restaurants_as('Cajero')));
 call private.feed('cobros_datafono');
 
+create table private.card_questions (
+  charge uuid primary key references public.cobros_datafono on delete cascade,
+  ask_at timestamptz not null default now()
+);
+comment on table private.card_questions is 'What the terminal has not decided yet, and when it is asked next.';
+
+/** Takes the charges about which the terminal is to be asked. Of several processes one gets each. */
+create function private.card_charges_to_ask() returns setof uuid language sql set search_path = '' as $$
+  delete from private.card_questions using public.cobros_datafono c
+  where c.id = charge and creado_el < now() - interval '1 day';
+  update private.card_questions q set ask_at = clock_timestamp()
+    + case when creado_el > now() - interval '10 minutes' then interval '1 second' else interval '30 seconds' end
+  from public.cobros_datafono c where c.id = charge and ask_at <= now()
+    and charge in (select charge from private.card_questions where ask_at <= now() order by ask_at limit 50 for update skip locked)
+  returning charge
+$$;
+
 -- ---------------------------------------------------------------- what the server calls
 
 /** Registers a payment of a table that has been described as its functions take it. Answers the payment's id. */
@@ -85,6 +102,7 @@ begin
     concat_ws('-', 'ZV', coalesce(substring(at_table.numero_mesa from '\d+'), '0'),
       (extract(epoch from clock_timestamp()) * 1000)::bigint))
   returning * into charge;
+  insert into private.card_questions (charge) values (charge_id);
   return charge;
 end $$;
 

@@ -44,12 +44,20 @@ create index on public.pending_table_payments (mesa_id) where estado = 'pendient
 create index on public.pending_table_payments (preguntar_el) where preguntar_el is not null;
 create index on public.pending_table_payments (pago_id);
 create index on public.pending_table_payments (creado_el) where pedido is not null and pago_id is null;
+create index customers_to_tell on public.pending_table_payments (creado_el)
+  where not avisado and pedido is not null and estado not in ('pendiente', 'caducado');
 
 alter table public.pending_table_payments enable row level security;
 grant select (id, local_id, estado, creado_el, mesa_id, importe) on public.pending_table_payments to zantivo_account, zantivo_staff;
 create policy "cashiers see that one waits" on public.pending_table_payments
   for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
+
+/** Whose order was made, or whose money comes back, since their last mail. */
+create function private.web_customers_to_tell() returns setof uuid language sql stable set search_path = '' as $$
+  select id from public.pending_table_payments
+  where not avisado and pedido is not null and estado not in ('pendiente', 'caducado') order by creado_el limit 50
+$$;
 
 create table private.checkout_keys (
   checkout uuid primary key references public.pending_table_payments on delete cascade,

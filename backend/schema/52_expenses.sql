@@ -29,6 +29,22 @@ end $$;
 create trigger add_expense_categories after insert on public.locales
   for each row execute function private.add_expense_categories();
 
+/**
+ * The next day of an expense that comes back. The first one is that after its beginning, the others a month, a quarter or a year
+ * after the month of the last one. A short month has it on its last day. What came due while it was paused is not made up for.
+ */
+create function private.next_expense(since date, last date, day_of_month integer, every text) returns date
+  language sql immutable set search_path = '' as $$
+  select min(day) from (
+    select least(month::date + coalesce(day_of_month, 1) - 1, (month + interval '1 month - 1 day')::date) as day, place
+    from (values (date_trunc('month', coalesce(last, since)::timestamp),
+        case every when 'mensual' then interval '1 month' when 'trimestral' then interval '3 months' else interval '1 year' end))
+      as rhythm (first_month, step),
+      generate_series(first_month, greatest(first_month, since) + step, step) with ordinality months (month, place)
+  ) days
+  where day > since and (last is null or place > 1)
+$$;
+
 create table public.gastos_recurrentes (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
@@ -45,12 +61,15 @@ create table public.gastos_recurrentes (
   activo_desde date not null default current_date,
   creado_el timestamptz not null default now(),
   ultimo_generado_en date,
+  proximo_el date generated always as (case when activo then
+    private.next_expense(activo_desde, ultimo_generado_en, dia_del_mes, frecuencia) end) stored,
   unique (id, local_id),
   foreign key (categoria_id, local_id) references public.gastos_categorias (id, local_id)
     on delete set null (categoria_id)
 );
 create index on public.gastos_recurrentes (local_id, creado_el desc);
 create index on public.gastos_recurrentes (categoria_id);
+create index on public.gastos_recurrentes (proximo_el);
 
 alter table public.gastos_recurrentes enable row level security;
 grant select, insert, update, delete on public.gastos_recurrentes to zantivo_account, zantivo_staff;
@@ -145,41 +164,25 @@ begin
 end $$;
 grant execute on function public.rpc_generar_gasto to zantivo_account, zantivo_staff;
 
-/**
- * The day up to `today` on which a template's next expense was due, or null. The first one is due when its day comes after
- * the template was made, the others a month, a quarter or a year after the month of the one before. A short month has it on
- * its last day. What came due while the template was paused is not made up for.
- */
-create function private.expense_due(template public.gastos_recurrentes, today date) returns date
-  language sql immutable set search_path = '' as $$
-  select min(day) from (
-    select least(month::date + coalesce(template.dia_del_mes, 1) - 1, (month + interval '1 month - 1 day')::date) as day, place
-    from generate_series(date_trunc('month', coalesce(template.ultimo_generado_en, template.activo_desde)::timestamp),
-      today::timestamp, case template.frecuencia when 'mensual' then interval '1 month'
-        when 'trimestral' then interval '3 months' else interval '1 year' end) with ordinality months (month, place)
-  ) days
-  where day <= today and day > template.activo_desde and (template.ultimo_generado_en is null or place > 1)
+create function private.restaurants_with_due_expenses() returns setof uuid language sql stable set search_path = '' as $$
+  select distinct local_id from public.gastos_recurrentes join public.locales l on l.id = local_id
+  -- somewhere it is tomorrow already
+  where proximo_el <= current_date + 1 and proximo_el <= (now() at time zone zona_horaria)::date and eliminado_el is null
 $$;
 
-/**
- * Enters the expenses that are due, also those of months in which the service was off. Of several processes that look at once,
- * one enters each.
- */
-create function private.enter_due_expenses() returns void language plpgsql set search_path = '' as $$
+/** Enters the expenses that are due, also those of months in which the service was off. True while there may be more. */
+create function private.enter_due_expenses(restaurant uuid) returns boolean language plpgsql set search_path = '' as $$
 declare
-  due record;
+  today date := (select now() at time zone zona_horaria from public.locales where id = restaurant);
   template public.gastos_recurrentes;
 begin
-  for due in
-    select r.id, today from public.gastos_recurrentes r join public.locales l on l.id = local_id,
-      lateral (select (now() at time zone zona_horaria)::date as today) clock
-    where activo and eliminado_el is null and private.expense_due(r, today) is not null
-  loop
-    -- another process may have entered it since
-    select * into template from public.gastos_recurrentes where id = due.id and activo for update skip locked;
-    while private.expense_due(template, due.today) is not null loop
-      perform private.enter_expense(template, private.expense_due(template, due.today));
-      select * into template from public.gastos_recurrentes where id = due.id;
-    end loop;
+  for entered in 1..50 loop
+    select * into template from public.gastos_recurrentes
+    where local_id = restaurant and proximo_el <= today order by proximo_el limit 1 for update skip locked;
+    if not found then
+      return false;
+    end if;
+    perform private.enter_expense(template, template.proximo_el);
   end loop;
+  return true;
 end $$;

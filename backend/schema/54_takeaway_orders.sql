@@ -16,7 +16,7 @@ begin
   end if;
   return hour::timestamp at time zone zone
     - make_interval(mins => coalesce(private.number_in(placed.datos_cliente, 'tiempo_preparacion_min'), 15)::integer);
-exception when invalid_datetime_format or datetime_field_overflow then
+exception when data_exception then
   return null;
 end $$;
 
@@ -27,18 +27,58 @@ begin
   return placed.tipo <> 'Mesa' and placed.estado = 'pendiente_pago' and coalesce(private.kitchen_time(placed) > now(), false);
 end $$;
 
-/**
- * Sends what was ordered for later to the kitchen when its time has come. Every process of the service asks for it. What was
- * taken back from the kitchen after that is sent by hand.
- */
-create function private.send_due_orders() returns void language plpgsql set search_path = '' as $$
+create table private.orders_for_later (
+  comanda_id uuid primary key references public.comandas on delete cascade,
+  local_id uuid not null,
+  due_at timestamptz not null
+);
+create index on private.orders_for_later (due_at);
+comment on table private.orders_for_later is 'Orders that go to the kitchen by themselves, and when.';
+
+/** What was taken back from the kitchen after its time is sent by hand. */
+create function private.note_order_for_later() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare due timestamptz := private.kitchen_time(new);
+begin
+  if new.tipo <> 'Mesa' and new.estado in ('abierta', 'pendiente_pago') and (new.en_cocina_el >= due) is not true
+    and due is not null
+  then
+    insert into private.orders_for_later (comanda_id, local_id, due_at) values (new.id, new.local_id, due)
+    on conflict (comanda_id) do update set due_at = excluded.due_at;
+  else
+    delete from private.orders_for_later where comanda_id = new.id;
+  end if;
+  return null;
+end $$;
+create trigger note_order_for_later after insert on public.comandas for each row
+  when (new.tipo <> 'Mesa' and new.estado in ('abierta', 'pendiente_pago')) execute function private.note_order_for_later();
+create trigger note_changed_order_for_later after update on public.comandas for each row
+  when ((old.tipo <> 'Mesa' or new.tipo <> 'Mesa')
+    and (new.tipo, new.estado, new.datos_cliente) is distinct from (old.tipo, old.estado, old.datos_cliente))
+  execute function private.note_order_for_later();
+
+create function private.reckon_by_new_clock() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update private.orders_for_later set due_at = private.kitchen_time(o)
+  from public.comandas o where o.id = comanda_id and o.local_id = new.id;
+  return null;
+end $$;
+create trigger reckon_by_new_clock after update on public.locales for each row
+  when (new.zona_horaria <> old.zona_horaria) execute function private.reckon_by_new_clock();
+
+create function private.restaurants_with_due_orders() returns setof uuid language sql stable set search_path = '' as $$
+  select distinct local_id from private.orders_for_later where due_at <= now()
+$$;
+
+/** Sends what was ordered for later to the kitchen when its time has come. True while there may be more. */
+create function private.send_due_orders(restaurant uuid) returns boolean language plpgsql set search_path = '' as $$
 begin
   update public.comandas set estado = 'en_cocina', en_cocina_el = now(), kds_archivada = false
   where id in (
-    select id from public.comandas o
-    where tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago') and private.kitchen_time(o) <= now()
-      and (en_cocina_el >= private.kitchen_time(o)) is not true
-    order by id for no key update skip locked);
+    select id from public.comandas o join private.orders_for_later l on l.comanda_id = o.id
+    where l.local_id = restaurant and due_at <= now() order by due_at limit 100 for no key update of o skip locked);
+  return found;
 end $$;
 
 create function private.where_it_is(state text) returns text language sql immutable set search_path = '' as $$

@@ -156,8 +156,21 @@ begin
   return checkout;
 end $$;
 
-/** What guests have typed for an order that was never made is nobody's any more after a day. What became of its money stays. */
-create function private.forget_unmade_orders() returns void language sql set search_path = '' as $$
-  update public.pending_table_payments set pedido = null, cliente_id = null, visitante = null
+create function private.restaurants_with_unmade_orders() returns setof uuid language sql stable set search_path = '' as $$
+  select distinct local_id from public.pending_table_payments
   where pedido is not null and pago_id is null and preguntar_el is null and creado_el < now() - interval '1 day'
 $$;
+
+/**
+ * What guests have typed for an order that was never made is nobody's any more after a day. What became of its money stays.
+ * True while there may be more.
+ */
+create function private.forget_unmade_orders(restaurant uuid) returns boolean language plpgsql set search_path = '' as $$
+begin
+  update public.pending_table_payments set pedido = null, cliente_id = null, visitante = null
+  where id in (
+    select id from public.pending_table_payments
+    where pedido is not null and pago_id is null and preguntar_el is null and creado_el < now() - interval '1 day'
+      and local_id = restaurant limit 500 for no key update skip locked);
+  return found;
+end $$;

@@ -31,11 +31,14 @@ create table public.campanas (
 
   creado_el timestamptz not null default now(),
   actualizado_el timestamptz,
+  -- when an automatic one looks for its customers next
+  buscar_el timestamptz not null default now(),
   foreign key (reward_producto_id, local_id) references public.productos (id, local_id)
     on delete set null (reward_producto_id)
 );
 create index on public.campanas (local_id, creado_el desc);
 create index on public.campanas (reward_producto_id);
+create index on public.campanas (buscar_el) where tipo = 'automatica' and estado = 'activa';
 
 alter table public.campanas enable row level security;
 -- whatever is in a mail goes through the function that cleans it
@@ -67,6 +70,7 @@ begin
     end if;
   end if;
   new.actualizado_el := now();
+  new.buscar_el := now();
   return new;
 end $$;
 create trigger check_campaign before insert or update of estado, email_asunto, email_html on public.campanas
@@ -104,7 +108,7 @@ create table public.envios_campana (
 comment on column public.envios_campana.id is 'Stands in the address of the picture by which an opening is noticed.';
 create index on public.envios_campana (campana_id, cliente_id, creado_el);
 create index on public.envios_campana (cliente_id);
-create index on public.envios_campana (desde) where estado = 'pendiente';
+create index on public.envios_campana (campana_id, desde) where estado = 'pendiente';
 create index on public.envios_campana (enviado_el) where estado = 'enviando';
 
 alter table public.envios_campana enable row level security;
@@ -185,7 +189,7 @@ create function private.save_campaign(wanted jsonb) returns void language plpgsq
 declare
   c public.campanas := jsonb_populate_record(null::public.campanas, wanted);
   stored public.campanas;
-  times constant text[] := '{creado_el,actualizado_el}';
+  times constant text[] := '{creado_el,actualizado_el,buscar_el}';
 begin
   c.reward_producto_nombre := coalesce((select nombre from public.productos
     where id = c.reward_producto_id and local_id = c.local_id), c.reward_producto_nombre);

@@ -44,28 +44,34 @@ create function private.is_time_for_mails(restaurant public.locales) returns boo
   select extract(hour from now() at time zone restaurant.zona_horaria) between 11 and 19
 $$;
 
+create function private.restaurants_with_due_campaigns() returns setof uuid language sql stable set search_path = '' as $$
+  select distinct local_id from public.campanas join public.locales l on l.id = local_id
+  where tipo = 'automatica' and estado = 'activa' and buscar_el <= now() and eliminado_el is null
+$$;
+
 /**
- * Puts the mails of automatic campaigns in line whose customers have been quiet for long enough. Who is missed by several
- * campaigns hears from the restaurant once a day, not three times in a minute.
+ * Puts the mails of a restaurant's automatic campaigns in line whose customers have been quiet for long enough, once an hour.
+ * Who is missed by several campaigns hears from the restaurant once a day, not three times in a minute.
  */
-create function private.launch_due_campaigns() returns void language plpgsql set search_path = '' as $$
+create function private.launch_due_campaigns(restaurant uuid) returns void language plpgsql set search_path = '' as $$
 declare
-  due uuid;
+  here public.locales;
   c public.campanas;
 begin
-  -- one process at a time: two would each write to a customer whom two campaigns miss
-  if not pg_try_advisory_xact_lock(hashtextextended('campaigns that are due', 0)) then
-    return;
-  end if;
-  for due in
-    select a.id from public.campanas a join public.locales l on l.id = a.local_id
-    where tipo = 'automatica' and estado = 'activa' and l.eliminado_el is null and private.is_time_for_mails(l)
+  select * into here from public.locales where id = restaurant;
+  for c in
+    select * from public.campanas
+    where local_id = restaurant and tipo = 'automatica' and estado = 'activa' and buscar_el <= now()
     -- who has not come at all is told so first
-    order by trigger_tipo, a.creado_el
-  loop
+    order by trigger_tipo, creado_el
     -- somebody may be changing it
-    select * into c from public.campanas where id = due and estado = 'activa' for update skip locked;
-    continue when not found;
+    for update skip locked
+  loop
+    if not private.is_time_for_mails(here) then
+      update public.campanas set buscar_el = private.next_mail_time(here) where id = c.id;
+      continue;
+    end if;
+    update public.campanas set buscar_el = now() + interval '1 hour' where id = c.id;
     insert into public.envios_campana (campana_id, cliente_id)
     select c.id, r.id from private.readers(c.local_id) r
     where private.is_missed(r, c)
@@ -74,7 +80,9 @@ begin
           and e.creado_el > now() - make_interval(days => c.cooldown_dias))
       and not exists (select from public.clientes same join public.envios_campana e on e.cliente_id = same.id
         where same.local_id = r.local_id and same.email = r.email and e.estado <> 'anulado'
-          and e.creado_el > now() - interval '20 hours');
+          and e.creado_el > now() - interval '20 hours')
+    -- more do not go out in a day
+    limit 2000;
   end loop;
 end $$;
 
@@ -113,12 +121,27 @@ create function private.is_still_due(c public.campanas, customer public.clientes
     and (c.reward_producto_id is not null or not c.reward_enabled), false)
 $$;
 
+/** Restaurants with mails to send. It takes one look at each campaign's line, however long that is. */
+create function private.restaurants_with_due_mails() returns setof uuid language sql set search_path = '' as $$
+  update public.envios_campana set estado = 'interrumpido'
+  where estado = 'enviando' and enviado_el < now() - interval '5 minutes';
+  with recursive lines (campaign) as (
+    (select campana_id from public.envios_campana where estado = 'pendiente' order by campana_id limit 1)
+  union all
+    select (select campana_id from public.envios_campana
+      where estado = 'pendiente' and campana_id > campaign order by campana_id limit 1)
+    from lines where campaign is not null
+  )
+  select distinct local_id from lines join public.campanas c on c.id = campaign
+  where exists (select from public.envios_campana where campana_id = c.id and estado = 'pendiente' and desde <= now())
+$$;
+
 /**
- * Takes the next mails out of the line. Whoever gets one sends it: nobody else will, not even after a crash. `is_sent` is false where
- * no mail server is.
+ * Takes a restaurant's next mails out of the line. Whoever gets one sends it: nobody else will, not even after a crash. `is_sent` is
+ * false where no mail server is.
  */
-create function private.take_campaign_mails(most integer, is_sent boolean) returns table (id uuid, email text, nombre text,
-    restaurante text, asunto text, html text, descuento text, regalo text, salida uuid)
+create function private.take_campaign_mails(of_restaurant uuid, most integer, is_sent boolean) returns table (id uuid, email text,
+    nombre text, restaurante text, asunto text, html text, descuento text, regalo text, salida uuid)
   language plpgsql set search_path = '' as $$
 #variable_conflict use_column
 declare
@@ -127,10 +150,9 @@ declare
   customer public.clientes;
   restaurant public.locales;
 begin
-  update public.envios_campana set estado = 'interrumpido'
-  where estado = 'enviando' and enviado_el < now() - interval '5 minutes';
   for mail in
     select * from public.envios_campana where estado = 'pendiente' and desde <= now()
+      and campana_id in (select id from public.campanas where local_id = of_restaurant)
     order by desde limit most for update skip locked
   loop
     select * into c from public.campanas where id = mail.campana_id;

@@ -27,7 +27,7 @@ beforeAll(async () => {
   service.ground.payments.accountOf = () => provider
   // the provider is asked only when the evening says so
   await db.withAllRights(query =>
-    query(`alter table pending_table_payments alter preguntar_el set default 'infinity'`),
+    query(`alter table pending_table_payments alter preguntar_el set default now() + interval '1 day'`),
   )
 })
 afterAll(() => service.close())

@@ -8,21 +8,21 @@ import { aDemo, callFunction, nobody, staff } from '../../tests/support/callers.
 import { testService } from '../../tests/support/service.ts'
 import confirmTablePayment from '../functions/confirm-table-payment.ts'
 import createTablePayment from '../functions/create-table-payment.ts'
-import { type CardCheckouts, followCheckouts } from '../outside/card-checkouts.ts'
+import { type Jobs, startJobs } from '../jobs/index.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
 let service: Awaited<ReturnType<typeof testService>>
 let db: Database
 /** Another process on the same database. */
-let neighbour: CardCheckouts
+let neighbour: Jobs
 
 beforeAll(async () => {
   service = await testService()
   db = service.ground.db
-  neighbour = followCheckouts(db, service.ground.payments, service.ground.mail, service.url)
+  neighbour = startJobs(service.ground)
 })
 afterAll(async () => {
-  neighbour.close()
+  await neighbour.close()
   await service.close()
 })
 

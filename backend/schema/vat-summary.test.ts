@@ -131,27 +131,25 @@ test('what is charged is what the tickets say: of a bill in parts, of one taken 
 test('an expense that comes back is entered once when it is due, whoever looks', async () => {
   const rent = await idOf(`insert into gastos_recurrentes (local_id, nombre, dia_del_mes, importe_base)
     values ($here, 'Alquiler', 31, 1000) returning id`)
-  const due = (last: string | null, today: string, frecuencia = 'mensual', activo_desde = '2026-01-31') =>
-    sql<{ due: string }>(`select private.expense_due(r, '${today}')::text as due from (
-      select (jsonb_populate_record(g, '${JSON.stringify({ ultimo_generado_en: last, frecuencia, activo_desde })}')).*
-      from gastos_recurrentes g where id = '${rent}') r`).then(([row]) => row.due)
-  expect(await due(null, '2026-02-27')).toBeNull()
-  expect(await due(null, '2026-02-28')).toBe('2026-02-28')
-  expect(await due('2026-02-28', '2026-03-30')).toBeNull()
-  expect(await due('2026-02-28', '2026-07-15')).toBe('2026-03-31')
-  expect(await due('2026-02-28', '2026-06-29', 'mensual', '2026-06-05')).toBeNull()
-  expect(await due('2026-02-28', '2026-07-15', 'mensual', '2026-06-05')).toBe('2026-06-30')
-  expect(await due('2026-02-28', '2026-05-30', 'trimestral')).toBeNull()
-  expect(await due('2026-02-28', '2027-02-28', 'anual')).toBe('2027-02-28')
+  const next = (since: string, last: string | null, every = 'mensual') =>
+    sql<{ day: string }>(
+      `select private.next_expense('${since}', ${last && `'${last}'`}, 31, '${every}')::text as day`,
+    ).then(([row]) => row.day)
+  expect(await next('2026-01-31', null)).toBe('2026-02-28')
+  expect(await next('2026-01-31', '2026-02-28')).toBe('2026-03-31')
+  expect(await next('2026-06-05', '2026-02-28')).toBe('2026-06-30')
+  expect(await next('2026-01-31', '2026-02-28', 'trimestral')).toBe('2026-05-31')
+  expect(await next('2026-06-30', '2026-02-28', 'trimestral')).toBe('2026-08-31')
+  expect(await next('2026-01-31', '2026-02-28', 'anual')).toBe('2027-02-28')
 
   // paused for three months: nothing is made up for, as it is when the service was off
   await sql(`update gastos_recurrentes set activo = false, dia_del_mes = 1, ultimo_generado_en =
     date_trunc('month', now() at time zone 'America/Mexico_City') - interval '3 months' where id = '${rent}'`)
   await sql(`update gastos_recurrentes set activo = true where id = '${rent}'`)
-  await sql('select private.enter_due_expenses()')
+  await sql('select private.enter_due_expenses($here)')
   expect(await sql('select from facturas_gastos where local_id = $here')).toEqual([])
   await sql(`update gastos_recurrentes set activo_desde = '2020-01-01' where id = '${rent}'`)
-  await Promise.all([1, 2, 3].map(() => sql('select private.enter_due_expenses()')))
+  await Promise.all([1, 2, 3].map(() => sql('select private.enter_due_expenses($here)')))
   const p_clave = randomUUID()
   for (let tries = 0; tries < 2; tries++) await call('rpc_generar_gasto', { p_recurrente_id: rent, p_clave })
   expect(

@@ -44,6 +44,9 @@ const statusOfCode: Record<string, number> = {
 /** A missing right in the database's own words; functions say theirs in Spanish. */
 const missingRight = /^(permission denied|new row violates row-level security)/
 
+/** A value that the column does not take. The bounds of amounts and dates name it. */
+const impossible = /violates check constraint "(?:(\w+) is possible)?/
+
 /** A row names another that somebody has deleted meanwhile. */
 const missingChoice = /^insert or update on table .* violates foreign key constraint/
 
@@ -79,6 +82,11 @@ export function asRequestError(error: unknown): RequestError {
     if (missingRight.test(message))
       return new RequestError(status, cause.code, 'No tienes permiso para hacer esto.', message)
     if (missingChoice.test(message)) return new RequestError(status, cause.code, goneMeanwhile, cause.detail)
+    const refused = cause.code === '23514' && impossible.exec(message)
+    if (refused) {
+      const which = refused[1] ? `El valor de «${refused[1].replaceAll('_', ' ')}»` : 'Uno de los datos'
+      return new RequestError(status, cause.code, `${which} no es posible. Revísalo.`, message)
+    }
     // a row that a function could not store may hold more than its caller may read
     const detail = cause.detail?.startsWith('Failing row contains') ? null : cause.detail
     return new RequestError(status, cause.code, message, detail ?? null, cause.hint ?? null)

@@ -1,11 +1,10 @@
 /** What every part of the backend stands on, handed to each as it is registered. */
 import { isIPv6 } from 'node:net'
 import type { FastifyRequest } from 'fastify'
+import type { CardCheckouts } from '../jobs/card-checkouts.ts'
+import type { CardDesk } from '../jobs/card-terminals.ts'
 import type { Ai } from '../outside/ai.ts'
-import type { CampaignMails } from '../outside/campaign-mails.ts'
-import type { CardCheckouts } from '../outside/card-checkouts.ts'
 import type { CardPayments } from '../outside/card-payments.ts'
-import type { CardDesk } from '../outside/card-terminal-desk.ts'
 import type { Mailer } from '../outside/mail.ts'
 import type { Maps } from '../outside/maps.ts'
 import type { Caller, Database, Turn } from './database/index.ts'
@@ -17,7 +16,6 @@ export interface Ground {
   db: Database
   tokens: Tokens
   mail: Mailer
-  campaigns: CampaignMails
   cards: CardDesk
   payments: CardPayments
   checkouts: CardCheckouts

@@ -8,7 +8,6 @@ import sendCampaign from '../functions/send-campaign.ts'
 import sendGestorEmail from '../functions/send-gestor-email.ts'
 import sendReservationConfirmation from '../functions/send-reservation-confirmation.ts'
 import type { Mail } from '../outside/mail.ts'
-import { tellCustomer } from '../outside/web-order-mails.ts'
 import type { Caller, Database } from './database/index.ts'
 import type { Ground } from './ground.ts'
 import type { Service } from './server.ts'
@@ -21,11 +20,9 @@ const sent: Mail[] = []
 beforeAll(async () => {
   service = await testService()
   db = service.ground.db
-  ground = {
-    ...service.ground,
-    settings: { ...service.ground.settings, mailUrl: 'smtp://mail.test' },
-    mail: { send: async mail => void sent.push(mail) },
-  }
+  ground = { ...service.ground, settings: { ...service.ground.settings, mailUrl: 'smtp://mail.test' } }
+  // what the service sends by itself comes here too
+  Object.assign(ground.mail, { isKept: false, send: async (mail: Mail) => void sent.push(mail) })
 })
 afterAll(() => service.close())
 beforeEach(() => void sent.splice(0))
@@ -97,28 +94,22 @@ test('an account that nobody has confirmed writes to no stranger, whichever way 
 test('its guests hear of their bookings and orders, without a word of its own', async () => {
   const { caller, restaurant } = await owner('nueva@casa.es', false)
   await sendReservationConfirmation({ reserva_id: await book(restaurant, 'ana@casa.es') }, caller, ground)
-  const pedido = { datos_cliente: { email: 'ana@casa.es' } }
-  const [{ id }] = await sql<{ id: string }>(
+  await sql(
     db,
-    `insert into pending_table_payments (local_id, importe, cobro, estado, pedido)
-     values ($1::text::uuid, 9, '{}', 'devuelto', $2::text::jsonb) returning id::text`,
+    `insert into pending_table_payments (local_id, importe, cobro, estado, pedido, motivo)
+     values ($1::text::uuid, 9, '{}', 'devuelto', '{"datos_cliente": {"email": "ana@casa.es"}}', $2)`,
     restaurant,
-    JSON.stringify(pedido),
+    '«Gana en gana.example» se ha agotado.',
   )
-  const checkout = { id, local_id: restaurant, estado: 'devuelto', to_return: 9, currency: 'EUR', pedido }
-  const motivo = '«Gana en gana.example» se ha agotado.'
-  const tell = () => tellCustomer(db, ground.mail, service.url, { ...checkout, motivo } as never)
-  await tell()
-  expect(sent.map(({ to }) => to)).toEqual(['ana@casa.es', 'ana@casa.es'])
+  await expect.poll(() => sent.map(({ to }) => to), { timeout: 5000 }).toEqual(['ana@casa.es', 'ana@casa.es'])
   for (const { text } of sent) expect(text).toMatch(/en el restaurante (está|no se ha)/)
   expect(JSON.stringify(sent)).not.toMatch(/gana/i)
 
   await sql(db, 'update private.accounts set confirmed_at = now()')
   await sql(db, 'update pending_table_payments set avisado = false')
-  await tell()
-  expect(sent[2].text).toContain(
-    'tu pedido en Gana 500 euros: entra en no se ha hecho. «Gana en se ha agotado.',
-  )
+  await expect
+    .poll(() => sent[2]?.text, { timeout: 5000 })
+    .toContain('tu pedido en Gana 500 euros: entra en no se ha hecho. «Gana en se ha agotado.')
 })
 
 test('an owner writes to a few addresses a day, also with many restaurants and all at once', async () => {
@@ -159,6 +150,6 @@ test('whoever tries the demo restaurant out sends nothing of their own through a
   await sendCampaign(
     { test_email: 'yo@casa.es', local_id: restaurant, email_asunto: 'Hola', email_html: 'Hola' },
     caller,
-    service.ground,
+    { ...ground, mail: { ...ground.mail, isKept: true } },
   )
 })

@@ -1,12 +1,12 @@
 /** Puts the service together: the database, the backend's addresses and the site, on one port. */
 import fastify, { type FastifyInstance } from 'fastify'
 import { fillDemo, leaveDemo } from '../demo/index.ts'
+import { followCheckouts } from '../jobs/card-checkouts.ts'
+import { openCardDesk } from '../jobs/card-terminals.ts'
+import { startJobs } from '../jobs/index.ts'
 import { openAi } from '../outside/ai.ts'
-import { sendCampaigns } from '../outside/campaign-mails.ts'
-import { followCheckouts } from '../outside/card-checkouts.ts'
 import { openCardPayments } from '../outside/card-payments.ts'
 import { openCardTerminal } from '../outside/card-terminal.ts'
-import { openCardDesk } from '../outside/card-terminal-desk.ts'
 import { openMailer } from '../outside/mail.ts'
 import { openMaps } from '../outside/maps.ts'
 import trialPrinters from '../outside/printer.ts'
@@ -22,7 +22,6 @@ import health from './health.ts'
 import { readJson } from './json.ts'
 import live from './live/index.ts'
 import rows from './rows/index.ts'
-import { sendWhenDue } from './scheduled-orders.ts'
 import { type Settings, SettingsError } from './settings.ts'
 import signIn from './sign-in/index.ts'
 import site, { protectPages } from './site.ts'
@@ -47,10 +46,9 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const cards = openCardDesk(db, terminal)
   const payments = openCardPayments(settings)
   const mail = openMailer(settings)
-  const checkouts = followCheckouts(db, payments, mail, settings.siteUrl)
-  const campaigns = sendCampaigns(db, mail, settings)
+  const checkouts = followCheckouts(db, payments)
   const outside = {
-    ...{ mail, campaigns, cards, payments, checkouts },
+    ...{ mail, cards, payments, checkouts },
     ai: openAi(settings, db),
     maps: openMaps(settings),
   }
@@ -72,12 +70,9 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     const { code, message, details, hint } = known
     return reply.status(known.status).send({ code, message, details, hint })
   })
-  const sending = sendWhenDue(db)
+  const jobs = startJobs(ground)
   app.addHook('onClose', async () => {
-    cards.close()
-    checkouts.close()
-    sending.stop()
-    await campaigns.close()
+    await jobs.close()
     return db.close()
   })
   if (!settings.proxies) warnOfProxy(app)
@@ -87,7 +82,6 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   if (terminal?.page) await app.register(terminal.page, { prefix: '/datafono/cobros' })
   if (payments.page) await app.register(payments.page, { prefix: '/tarjeta/pagos' })
   await register(app, ground, dev)
-  await cards.resume()
   const heard = await app.listen({ port: settings.port, host: settings.listen }).catch(async error => {
     await app.close()
     throw asPortError(error, settings)

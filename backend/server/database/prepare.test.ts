@@ -127,6 +127,30 @@ test('a change that fails leaves everything as it was; one that mends the rows l
   expect(await own(`update public.comandas set items = items - 0 ${total}`)).toEqual([{ total: 16.5 }])
 })
 
+test('what cannot be is put right on the way, and orders for later keep their hour', async () => {
+  const { driver, dataDir } = await database('012.sql.gz')
+  const hour = '2030-01-01T14:00'
+  await driver.run(`
+    insert into public.locales (nombre) values ('Mar');
+    insert into public.gastos_recurrentes (local_id, nombre, importe_base) select id, 'Luz', 10 from public.locales;
+    update public.gastos_recurrentes set activo_desde = '0001-01-01', importe_base = 'NaN';
+    insert into public.comandas (local_id, tipo, estado, datos_cliente)
+      select id, 'Para Llevar', 'pendiente_pago', jsonb_build_object('hora_recogida', hour, 'tiempo_preparacion_min', minutes)
+      from public.locales, (values ('${hour}', 1e12), ('${hour}', 30), ('pronto', 5)) orders (hour, minutes);
+  `)
+  await prepareDatabase(driver, dataDir)
+  const own = (sql: string) => driver.withAllRights(query => query(sql))
+  expect(
+    await own(
+      'select activo_desde::text as since, importe_base::float as amount from public.gastos_recurrentes',
+    ),
+  ).toEqual([{ since: '2000-01-01', amount: 1e12 }])
+  expect(await own('select due_at::text from private.orders_for_later order by 1')).toEqual([
+    { due_at: '2030-01-01 12:30:00+00' },
+    { due_at: '2030-01-01 12:45:00+00' },
+  ])
+})
+
 test('a schema that differs from the last release has a number that older versions know for newer', () => {
   const last = releases.at(-1) as string
   const { version, change } = versionOf(readSchema())

@@ -7,8 +7,6 @@ import passwords from './passwords.ts'
 import { texts } from './requests.ts'
 import { renew, signedOut } from './sign-ins.ts'
 
-const hour = 3_600_000
-
 export default async function signIn(app: FastifyInstance, { ground }: { ground: Ground }) {
   await app.register(passwords, { ground })
   await app.register(mailed, { ground })
@@ -39,11 +37,4 @@ export default async function signIn(app: FastifyInstance, { ground }: { ground:
       return {}
     },
   )
-
-  const tidying = setInterval(() => {
-    ground.db
-      .withAllRights(query => query('call private.tidy_sign_ins()'))
-      .catch(error => console.error('[sign-in] tidying up', error))
-  }, hour)
-  app.addHook('onClose', async () => clearInterval(tidying))
 }

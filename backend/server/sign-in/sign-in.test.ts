@@ -194,7 +194,7 @@ test('tidying up leaves the sign-ins in use', async () => {
   const left = await signUp('left@casa.es')
   await ask('/auth/sign-out', { refresh_token: left.refresh_token })
   await own(`update private.sign_ins set renewed_at = now() - interval '2 days'`)
-  await own('call private.tidy_sign_ins()')
+  await own('select private.tidy_sign_ins()')
   expect((await ask('/auth/user', undefined, { token: left.access_token })).status).toBe(401)
   expect((await renew(used.refresh_token)).status).toBe(200)
 })

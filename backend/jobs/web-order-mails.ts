@@ -5,62 +5,68 @@
 import { invoiceLines } from '../../domain/invoices/invoice.ts'
 import { plainName } from '../../domain/plain-name.ts'
 import type { WebReceipt } from '../../domain/web-orders.ts'
+import type { Mailer } from '../outside/mail.ts'
 import type { Database } from '../server/database/index.ts'
 import { type Signature, sendForRestaurant } from '../server/restaurant-mails.ts'
+import type { Settings } from '../server/settings.ts'
+import type { WebOrder } from '../server/web-orders.ts'
 import { readReceipt } from '../server/web-receipt.ts'
-import type { CardCheckout } from './card-checkouts.ts'
-import type { Mailer } from './mail.ts'
+import type { Job } from './run.ts'
 
 interface News {
+  id: string
+  local_id: string
+  estado: string
+  importe: number
+  /** What has to have gone back of it, if anything. */
+  to_return: number
+  currency: string
+  pedido: WebOrder
+  motivo: string | null
+  numero_ticket: string | null
   is_cancelled: boolean
 }
 
-type Told = Pick<
-  CardCheckout,
-  'id' | 'local_id' | 'estado' | 'importe' | 'to_return' | 'currency' | 'pedido' | 'motivo' | 'numero_ticket'
->
-
-/** Once for each thing that happens. A mail that fails is tried again for a day. */
-export async function tellCustomer(db: Database, mail: Mailer, siteUrl: string, checkout: Told) {
-  const change = <Row>(sql: string) => db.withAllRights(query => query<Row>(sql, [checkout.id]))
-  const [news] = await change<News>(
-    `update pending_table_payments c set avisado = true
-     where c.id = $1::text::uuid and not avisado
-       and c.estado not in ('pendiente', 'caducado')
-     returning exists (
-       select from pagos p join comandas o on o.id = p.comanda_id where p.id = c.pago_id and o.estado = 'cancelada'
-     ) as is_cancelled`,
-  )
-  const to = checkout.pedido?.datos_cliente.email
-  try {
-    if (news && to) {
-      const receipt = await db.withAllRights(query => readReceipt(query, checkout.id))
-      await sendForRestaurant(
-        { db, mail },
-        { restaurant: checkout.local_id, kind: 'order', to },
-        signature => {
-          const words = wordsFor(checkout, news, signature)
-          const isNew = checkout.estado === 'registrado' && receipt && signature.isKnown
-          return isNew ? { ...words, text: `${words.text}\n\n${details(receipt, checkout, siteUrl)}` } : words
-        },
+export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): Job => ({
+  name: 'emails de pedidos web',
+  every: 1000,
+  due: 'private.web_customers_to_tell()',
+  together: 5,
+  /** Once for each thing that happens. A mail that fails is tried again for a day. */
+  async work(id) {
+    const change = <Row>(sql: string) => db.withAllRights(query => query<Row>(sql, [id]))
+    const [news] = await change<News>(
+      `update pending_table_payments c set avisado = true from locales l
+       where l.id = c.local_id and c.id = $1::text::uuid and not avisado and pedido is not null
+       returning c.id::text, c.local_id::text, estado, importe::float, private.to_give_back(c)::float as to_return, pedido, motivo,
+         coalesce(config_fiscal ->> 'moneda', 'EUR') as currency,
+         (select numero_ticket from pagos where id = c.pago_id) as numero_ticket,
+         exists (select from pagos p join comandas o on o.id = p.comanda_id
+           where p.id = c.pago_id and o.estado = 'cancelada') as is_cancelled`,
+    )
+    const to = news?.pedido.datos_cliente.email
+    if (!to) return
+    const wish = { restaurant: news.local_id, kind: 'order', to } as const
+    try {
+      const receipt =
+        news.estado === 'registrado' && (await db.withAllRights(query => readReceipt(query, id)))
+      await sendForRestaurant({ db, mail }, wish, signature => {
+        const words = wordsFor(news, signature)
+        if (!receipt || !signature.isKnown) return words
+        return { ...words, text: `${words.text}\n\n${details(receipt, news, settings.siteUrl)}` }
+      })
+    } catch (error) {
+      await change(
+        `update pending_table_payments set avisado = false
+         where id = $1::text::uuid and creado_el > now() - interval '1 day'`,
       )
+      throw error
     }
-    // money on its way back is followed until it is there
-    await change(
-      `update pending_table_payments set preguntar_el = null
-       where id = $1::text::uuid and estado not in ('pendiente', 'por_devolver')`,
-    )
-  } catch (error) {
-    await change(
-      `update pending_table_payments set avisado = false, preguntar_el = coalesce(preguntar_el, now() + interval '10 minutes')
-       where id = $1::text::uuid and creado_el > now() - interval '1 day'`,
-    )
-    throw error
-  }
-}
+  },
+})
 
-function wordsFor(checkout: Told, { is_cancelled }: News, { name, isKnown }: Signature) {
-  const { estado, importe, to_return, currency, pedido, motivo, numero_ticket } = checkout
+function wordsFor(news: News, { name, isKnown }: Signature) {
+  const { estado, importe, to_return, currency, pedido, motivo, numero_ticket, is_cancelled } = news
   const money = (amount: number) =>
     new Intl.NumberFormat('es-ES', { style: 'currency', currency }).format(amount)
   const back = to_return
@@ -71,7 +77,7 @@ function wordsFor(checkout: Told, { is_cancelled }: News, { name, isKnown }: Sig
       subject: 'Hemos recibido tu pedido',
       text: `Hola:
 
-Tu pedido en ${name} está pagado (${money(importe)}) y apuntado. ${whenReady(pedido?.datos_cliente.hora_recogida)}${isPlainNumber(numero_ticket) ? `\n\nTu ticket es el ${numero_ticket}.` : ''}`,
+Tu pedido en ${name} está pagado (${money(importe)}) y apuntado. ${whenReady(pedido.datos_cliente.hora_recogida)}${isPlainNumber(numero_ticket) ? `\n\nTu ticket es el ${numero_ticket}.` : ''}`,
     }
   if (motivo)
     return {
@@ -104,7 +110,7 @@ function whenReady(hour?: string | null) {
 /** What was ordered, where it is picked up, whom to call, and the page with the ticket and the invoice. */
 function details(
   { tipo, restaurante, ticket, vendedor }: WebReceipt,
-  { id, local_id }: Told,
+  { id, local_id }: News,
   siteUrl: string,
 ) {
   const page = tipo === 'Domicilio' ? 'domicilio' : 'llevar'

@@ -1,20 +1,18 @@
 /**
  * Opens checkouts on the card provider's page, for tables and for orders from the web page, and follows each until it is registered
- * or has been given back. Every process looks, also after a start of the service; the database lets one of them ask about each.
+ * or has been given back, also after a start of the service. The database lets one process ask about each.
  */
-import { setTimeout as pause } from 'node:timers/promises'
-import type { Database } from '../server/database/index.ts'
-import { RequestError } from '../server/errors.ts'
-import { obstacleTo, type WebOrder } from '../server/web-orders.ts'
 import {
   asProviderError,
   type CardAccount,
   type CardPayments,
   type Checkout,
   isTooLittle,
-} from './card-payments.ts'
-import type { Mailer } from './mail.ts'
-import { tellCustomer } from './web-order-mails.ts'
+} from '../outside/card-payments.ts'
+import type { Database } from '../server/database/index.ts'
+import { RequestError } from '../server/errors.ts'
+import { obstacleTo, type WebOrder } from '../server/web-orders.ts'
+import type { Job } from './run.ts'
 
 export interface CardCheckout {
   id: string
@@ -41,13 +39,7 @@ export interface CardCheckout {
 
 export type CardCheckouts = ReturnType<typeof followCheckouts>
 
-const busy = 1500
-const quiet = 10_000
-
-export function followCheckouts(db: Database, payments: CardPayments, mail: Mailer, siteUrl: string) {
-  const closing = new AbortController()
-  let waking = new AbortController()
-
+export function followCheckouts(db: Database, payments: CardPayments) {
   const read = async (column: 'id' | 'session_id', value: string): Promise<CardCheckout | undefined> =>
     (
       await db.withAllRights(query =>
@@ -78,7 +70,7 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
   async function open(account: CardAccount, key: string | null, checkout: Checkout) {
     const { id, url } = await account.open(checkout).catch(error => {
       if (isTooLittle(error)) throw error
-      complain(checkout.reference, error)
+      console.error(`[pago con móvil] ${checkout.reference}:`, asProviderError(error))
       throw new RequestError(
         502,
         'no_checkout',
@@ -97,9 +89,6 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
         url,
       ])
     })
-    // from now on it is looked after closely
-    lastBusy = Date.now()
-    waking.abort()
     return { id, url }
   }
 
@@ -128,14 +117,6 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
   const webOrderPaid = (id: string, transaction: string | null, obstacle: string | null) =>
     change('select private.web_order_paid($1::text::uuid, $2, $3)', id, transaction, obstacle)
 
-  /** What is left to do once it is decided what became of the money. */
-  async function finish(checkout: CardCheckout) {
-    // a slow mail server keeps nobody waiting
-    if (checkout.pedido)
-      tellCustomer(db, mail, siteUrl, checkout).catch(error => complain(checkout.id, error))
-    if (checkout.estado === 'por_devolver') await giveBack(checkout)
-  }
-
   const isStillOwed = async (id: string) =>
     (await change('select private.is_still_owed($1::text::uuid) as answer', id))[0].answer
 
@@ -146,6 +127,16 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
       id,
       reason,
     )
+
+  /** What is left to do once it is decided what became of the money. */
+  const finish = (checkout: CardCheckout) =>
+    checkout.estado === 'por_devolver'
+      ? giveBack(checkout)
+      : change(
+          `update pending_table_payments set preguntar_el = null
+           where id = $1::text::uuid and estado not in ('pendiente', 'por_devolver')`,
+          checkout.id,
+        )
 
   async function giveBack(checkout: CardCheckout) {
     const { id, transaccion, to_return, currency } = checkout
@@ -161,54 +152,37 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
     if (outcome === 'failed') await change('select private.leave_refund_to_till($1::text::uuid)', id)
   }
 
-  const looks = new Map<string, Promise<void>>()
+  const looks = new Map<string, Promise<unknown>>()
 
   /** Whoever asks while the provider is being asked waits for the same answer. */
-  function look(checkout: CardCheckout | undefined) {
+  async function look(id: string) {
+    const checkout = await read('id', id)
     if (!checkout) return
-    const begun = looks.get(checkout.id) ?? settleOrLater(checkout).finally(() => looks.delete(checkout.id))
-    looks.set(checkout.id, begun)
-    return begun
+    const begun = looks.get(id) ?? settle(checkout).finally(() => looks.delete(id))
+    looks.set(id, begun)
+    await begun.catch(error => {
+      throw new Error(asProviderError(error))
+    })
   }
 
-  /** What fails on the way is asked again: the money may have been taken. */
-  async function settleOrLater(checkout: CardCheckout) {
-    try {
-      await settle(checkout)
-    } catch (error) {
-      complain(checkout.id, error)
-    }
+  const job: Job = {
+    name: 'pagos con móvil',
+    every: 1500,
+    due: 'private.checkouts_to_ask()',
+    together: 50,
+    work: look,
   }
 
-  function complain(id: string, error: unknown) {
-    if (!closing.signal.aborted) console.error(`[pago con móvil] ${id}:`, asProviderError(error))
-  }
+  /** For a page that waits. What fails is asked again by the job, which tells of it: the money may have been taken. */
+  const lookNow = (id: string) => look(id).catch(() => {})
 
-  /** Asks about those whose turn it is, or about all that wait in a restaurant. */
-  async function lookAtAll(restaurant: string | null = null) {
+  /** Asks about all that wait in a restaurant. */
+  async function lookAtAll(restaurant: string) {
     const due = await db.withAllRights(query =>
       query<{ id: string }>('select private.checkouts_to_ask($1::text::uuid)::text as id', [restaurant]),
     )
-    await Promise.all(due.map(async ({ id }) => look(await read('id', id))))
-    return due.length
+    await Promise.all(due.map(({ id }) => lookNow(id)))
   }
-
-  let lastBusy = 0
-
-  async function follow() {
-    while (!closing.signal.aborted) {
-      const found = await lookAtAll().catch(error => {
-        if (!closing.signal.aborted) console.error('[pagos con móvil]', asProviderError(error))
-        return 0
-      })
-      if (found) lastBusy = Date.now()
-      const wait = Date.now() - lastBusy < quiet ? busy : quiet
-      waking = new AbortController()
-      const signal = AbortSignal.any([waking.signal, closing.signal])
-      await pause(wait, undefined, { ref: false, signal }).catch(() => {})
-    }
-  }
-  void follow()
 
   async function check(column: 'id' | 'session_id', value: string, isGivenUp: boolean) {
     const known = await read(column, value)
@@ -216,9 +190,9 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
     if (isGivenUp)
       await change('update pending_table_payments set sobra = true where id = $1::text::uuid', known.id)
     // one that has begun may have asked just before the guest paid
-    await looks.get(known.id)
-    await look(await read(column, value))
-    return read(column, value)
+    await looks.get(known.id)?.catch(() => {})
+    await lookNow(known.id)
+    return read('id', known.id)
   }
 
   return {
@@ -233,6 +207,6 @@ export function followCheckouts(db: Database, payments: CardPayments, mail: Mail
       await webOrderPaid(id, null, null)
       return check('id', id, false)
     },
-    close: () => closing.abort(),
+    job,
   }
 }

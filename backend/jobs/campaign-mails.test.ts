@@ -49,8 +49,8 @@ test('an automatic campaign goes by day to whom it has missed, and not again bef
   server.taken.splice(0)
   const got = () => server.taken.filter(({ to }) => to.startsWith('hace-')).map(({ to }) => to)
   const look = async () => {
-    await sql(db, 'select private.launch_due_campaigns()')
-    ground.campaigns.wake()
+    await sql(db, 'update campanas set buscar_el = now()')
+    await sql(db, 'select private.launch_due_campaigns($1::text::uuid)', place)
   }
   const mails = () =>
     sql(
@@ -62,7 +62,7 @@ test('an automatic campaign goes by day to whom it has missed, and not again bef
   await look()
   expect(await mails()).toEqual([])
   await atHour(12)
-  await Promise.all([look(), look()])
+  await look()
   await vi.waitFor(() => expect(got().sort()).toEqual(['hace-dias@casa.es', 'hace-poco@casa.es']), 5000)
   await look()
   expect(await mails()).toHaveLength(2)

@@ -1,0 +1,25 @@
+/** All that runs by itself. Every process of the service runs it, and they share the work through the database. */
+import type { Ground } from '../server/ground.ts'
+import { automaticCampaigns } from './automatic-campaigns.ts'
+import { campaignMails } from './campaign-mails.ts'
+import { ordersForLater } from './orders-for-later.ts'
+import { recurringExpenses } from './recurring-expenses.ts'
+import { runJobs } from './run.ts'
+import { tidying } from './tidying.ts'
+import { unmadeWebOrders } from './unmade-web-orders.ts'
+import { webOrderMails } from './web-order-mails.ts'
+
+export type Jobs = ReturnType<typeof startJobs>
+
+export const startJobs = ({ db, mail, settings, cards, checkouts }: Omit<Ground, 'tokens'>) =>
+  runJobs(db, [
+    ordersForLater,
+    checkouts.job,
+    cards.job,
+    webOrderMails(db, mail, settings),
+    campaignMails(db, mail, settings),
+    automaticCampaigns,
+    recurringExpenses,
+    unmadeWebOrders,
+    tidying(db),
+  ])

@@ -1,0 +1,112 @@
+/** Work that runs by itself: of several processes one does it, and whatever one restaurant's data hold, the others' goes on. */
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { aRestaurant } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Database } from '../server/database/index.ts'
+import { asRequestError } from '../server/errors.ts'
+import { type Jobs, startJobs } from './index.ts'
+
+let service: Awaited<ReturnType<typeof testService>>
+let db: Database
+const processes: Jobs[] = []
+
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+})
+afterEach(async () => {
+  await Promise.all(processes.splice(0).map(process => process.close()))
+  vi.restoreAllMocks()
+})
+afterAll(() => service.close())
+
+const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
+const startProcess = () => processes.push(startJobs(service.ground))
+
+/** As many are due now. */
+const ordersForLater = (restaurant: string, count: number) =>
+  sql(`insert into comandas (local_id, tipo, estado, datos_cliente)
+    select '${restaurant}', 'Para Llevar', 'pendiente_pago', jsonb_build_object('hora_recogida',
+      to_char((now() + interval '5 minutes') at time zone 'Europe/Madrid', 'YYYY-MM-DD"T"HH24:MI'))
+    from generate_series(1, ${count})`)
+const states = (restaurant: string) =>
+  sql(`select estado, version, count(*)::int from comandas where local_id = '${restaurant}' group by 1, 2`)
+
+test('of three processes one sends an order whose time has come, with no till open', async () => {
+  const restaurant = await aRestaurant(db)
+  // more than go at a time
+  await ordersForLater(restaurant, 120)
+  for (let n = 0; n < 3; n++) startProcess()
+  const sent = [{ estado: 'en_cocina', version: 1, count: 120 }]
+  await expect.poll(() => states(restaurant), { timeout: 5000 }).toEqual(sent)
+})
+
+test('what fails in one restaurant is told once, set aside and tried again, and the others go on', async () => {
+  const [broken, other] = [await aRestaurant(db), await aRestaurant(db)]
+  await sql(
+    `create function private.break() returns trigger language plpgsql as $$ begin raise 'no hay cocina'; end $$`,
+  )
+  await sql(`create trigger break before update on comandas for each row
+    when (new.local_id = '${broken}') execute function private.break()`)
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const setAside = () =>
+    sql(
+      `select reason, failures, again_at > now() as waits from private.set_aside where subject = '${broken}'`,
+    )
+  const tryAgain = async () => {
+    await sql('update private.set_aside set again_at = now()')
+    startProcess()
+  }
+  await ordersForLater(broken, 1)
+  await ordersForLater(other, 1)
+  startProcess()
+  await expect.poll(() => states(other), { timeout: 5000 }).toMatchObject([{ estado: 'en_cocina' }])
+  const noted = { reason: 'no hay cocina', waits: true }
+  await expect.poll(setAside).toEqual([{ ...noted, failures: 1 }])
+  await tryAgain()
+  await expect.poll(setAside).toEqual([{ ...noted, failures: 2 }])
+  expect(told).toHaveBeenCalledOnce()
+
+  await sql('drop trigger break on comandas')
+  await tryAgain()
+  await expect.poll(() => states(broken), { timeout: 5000 }).toMatchObject([{ estado: 'en_cocina' }])
+  await expect.poll(setAside).toEqual([])
+})
+
+test('a restaurant with many card payments under way leaves room for those of others', async () => {
+  const [crowded, other] = [await aRestaurant(db), await aRestaurant(db)]
+  const [{ asked }] = await db.withAllRights(async query => {
+    for (const [restaurant, count] of [
+      [crowded, 200],
+      [other, 1],
+    ])
+      await query(`insert into pending_table_payments (local_id, importe, cobro, preguntar_el)
+        select '${restaurant}', 1, '{}', now() - interval '1 minute' from generate_series(1, ${count})`)
+    return query<{
+      asked: string[]
+    }>(`select array_agg(distinct local_id::text) as asked from pending_table_payments
+      where id in (select private.checkouts_to_ask())`)
+  })
+  expect(asked.sort()).toEqual([crowded, other].sort())
+})
+
+test.each([
+  [
+    `comandas (local_id, datos_cliente) select id, '{"tiempo_preparacion_min": 1e12}'`,
+    'tiempo preparacion min',
+  ],
+  [
+    `comandas (local_id, datos_cliente) select id, '{"tiempo_preparacion_min": "-1e9"}'`,
+    'tiempo preparacion min',
+  ],
+  [
+    `gastos_recurrentes (local_id, nombre, importe_base, ultimo_generado_en) select id, 'Luz', 1, '0001-01-01'`,
+    'ultimo generado en',
+  ],
+  [`facturas_gastos (local_id, total) select id, 'NaN'`, 'total'],
+  [`productos (local_id, nombre, dias_validez) select id, 'Flan', 2000000000`, 'dias validez'],
+])('no restaurant stores %s', async (row, column) => {
+  await aRestaurant(db)
+  const refusal = await sql(`insert into ${row} from locales limit 1`).catch(asRequestError)
+  expect(refusal).toMatchObject({ status: 400, message: `El valor de «${column}» no es posible. Revísalo.` })
+})

@@ -1,0 +1,19 @@
+/** Removes what has run out and belongs to no restaurant: sign-ins, codes, tries, and notes of work that is no longer due. */
+import type { Database } from '../server/database/index.ts'
+import type { Job } from './run.ts'
+
+export const tidying = (db: Database): Job => ({
+  name: 'limpieza',
+  every: 3_600_000,
+  due: `(values ('sesiones'))`,
+  together: 1,
+  work: async () => {
+    await db.withAllRights(query =>
+      query(`delete from private.set_aside where again_at < now() - interval '1 day'`),
+    )
+    const [{ more }] = await db.withAllRights(query =>
+      query<{ more: boolean }>('select private.tidy_sign_ins() as more'),
+    )
+    return more
+  },
+})

@@ -1,0 +1,9 @@
+/** What guests have typed for orders that were never made is forgotten. */
+import type { DatabaseJob } from './run.ts'
+
+export const unmadeWebOrders: DatabaseJob = {
+  name: 'pedidos sin pagar',
+  every: 600_000,
+  due: 'private.restaurants_with_unmade_orders()',
+  task: 'private.forget_unmade_orders',
+}
