@@ -242,6 +242,17 @@ test('a table cancelled at the till gets one red card, whichever of its two mess
   expect(await card.getByText('PAN').count()).toBe(0)
 })
 
+test('one piece of bread that was sent on its own and taken back is no cancelled table', async () => {
+  const order = await sendOrder(service, '2', [dish('Pan')])
+  await row('Pan').waitFor()
+  await sql(
+    `update comandas set estado = 'cancelada', items = jsonb_set(items, '{0,_cancelled}', 'true')
+     where id = $1::text::uuid`,
+    [order],
+  )
+  await page.getByText('MESA 2 — PLATO ANULADO').waitFor()
+})
+
 test('a finished order comes back from the history', async () => {
   const order = await sendOrder(service, '1', [
     dish('Sopa', { estado_item: 'servido' }),

@@ -156,3 +156,17 @@ test('a dessert on its way over a slow line and the menu of the next table do no
   expect((await ordersOf('6')).at(-1)).toEqual([[2, 'Flan', 0]])
   expect(await ordersOf('1')).toEqual([[[0, 'Sopa', 15]]])
 })
+
+test('a set menu that is taken along tells what it lacks before it is sold', async () => {
+  await press(till, /Llevar/)
+  await press(till, /Nuevo pedido/)
+  await press(till, 'MENÚS')
+  await press(till, /^Menú del día/)
+  await choose(till, 'Sopa')
+  await press(till, 'AÑADIR MENÚ')
+  await till.getByText('Faltan platos en Segundos y Postre.').waitFor()
+  await press(till, 'Cancelar')
+  await choose(till, 'Carne', 'Flan')
+  await press(till, 'AÑADIR MENÚ')
+  await press(till, 'Personalizar Flan')
+})

@@ -13,12 +13,13 @@ const shownFor = 5 * 60_000
 
 /**
  * A whole order was cancelled; `order` is how the kitchen knew it. What was served needs no stopping. The card leaves by
- * itself after five minutes.
+ * itself after five minutes. `dishesOnly`: its table has not been cancelled with it.
  */
-export function showCancelledCard(order: Order) {
+export function showCancelledCard(order: Order, dishesOnly = false) {
   const _cancelledAt = Date.parse(order.datos_cliente.cancelada_fecha ?? '') || serviceTime()
   const items = unfinishedDishes(order.items)
-  add({ id: order.id, title: `${placeOf(order, '--')} — ANULADA`, items, _cancelledAt })
+  const what = !dishesOnly ? 'ANULADA' : items.length > 1 ? 'PLATOS ANULADOS' : 'PLATO ANULADO'
+  add({ id: order.id, title: `${placeOf(order, '--')} — ${what}`, items, _cancelledAt })
   const leaveIn = Math.max(0, _cancelledAt + shownFor - serviceTime())
   setTimeout(() => page.cancelledCards.has(order.id) && dismissCancelled(order.id), leaveIn)
 }

@@ -95,6 +95,10 @@ export function newsOf(before: Standing | undefined, after: Standing): News {
   }
 }
 
+/** The dishes of a table's order were taken off one by one, the last one too: the guests are still there. */
+export const isEmptied = ({ mesa_id, datos_cliente, items }: Order) =>
+  !!mesa_id && !datos_cliente.cancelada_fecha && items.every(line => line._cancelled || !isUnfinished(line))
+
 const isAnyActive = (lines: OrderLine[]) =>
   lines.flatMap(dishesOf).some(dish => ['en_cocina', 'en_pase'].includes(stateOf(dish)))
 

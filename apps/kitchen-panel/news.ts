@@ -4,7 +4,7 @@ import type { Rows } from '../../domain/rows.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { showCancelledCard, showRemovedDishes } from './cancellations.ts'
-import { isForKitchen, newsOf } from './kitchen-orders.ts'
+import { isEmptied, isForKitchen, newsOf } from './kitchen-orders.ts'
 import { orderOf } from './live.ts'
 import type { Order } from './records.ts'
 import { isUrgentOrder, itemsConcernSelection } from './selection.ts'
@@ -32,7 +32,7 @@ function tellChange(before: Order | undefined, order: Order) {
   const news = newsOf(before, order)
   // a sale may be taken back long after its dishes were eaten, though nobody had marked them as served
   if (before && news.cancelled && isForKitchen(before, serviceTime()))
-    showCancelledCard({ ...order, items: before.items })
+    showCancelledCard({ ...order, items: before.items }, isEmptied(order))
   showRemovedDishes(order, news.removed)
   if (news.dishCancelled) playCancellationSound()
   if (news.incoming) ring(order.items, isUrgentOrder(order))

@@ -1,5 +1,11 @@
 -- What the guests at a table send to the kitchen from their phones: all of their cart together, or each the own dishes.
 
+/** By its category's name, as the phones do that offer one: a dessert goes with the desserts, whoever orders it. */
+create function private.is_dessert(line jsonb) returns boolean language sql stable set search_path = '' as $$
+  select exists (select from public.categorias where nombre ~* 'postre|dessert'
+    and id = case when private.is_id(line ->> 'categoria_id') then (line ->> 'categoria_id')::uuid end)
+$$;
+
 /** A line of the cart as the kitchen gets it. Later courses of a set menu wait until the waiter releases them. */
 create function private.lines_to_cook(lines jsonb, diner public.comensales) returns jsonb
   language sql stable set search_path = '' as $$
@@ -8,7 +14,8 @@ create function private.lines_to_cook(lines jsonb, diner public.comensales) retu
     'comensal_nombre', diner.nombre,
     'creado_el', to_char(now() at time zone 'utc', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"'),
     'estado_item', case when line ->> 'parent_menu_id' is not null and course > first_course then 'en_espera'
-      else coalesce(line ->> 'estado_item', 'en_cocina') end) order by place)
+      else coalesce(line ->> 'estado_item', 'en_cocina') end)
+    || case when private.is_dessert(line) then '{"pase": 5}' else '{}' end::jsonb order by place)
   from (
     select line, place, course, min(course) over (partition by line ->> 'parent_menu_id') as first_course
     from jsonb_array_elements(lines) with ordinality all_lines (line, place), private.as_number(line -> 'pase') course

@@ -87,6 +87,25 @@ test('the later courses of a set menu wait for the waiter', async () => {
   ])
 })
 
+test('a dessert goes with the desserts, and is cooked at once', async () => {
+  const categories = await sql<{ id: string }>(`insert into categorias (local_id, nombre)
+    values ('${restaurant}', 'Carnes'), ('${restaurant}', 'Postres caseros') returning id`)
+  const dishes = ['Lomo', 'Flan'].map((nombre, place) => ({
+    nombre,
+    pase: 1,
+    categoria_id: categories[place].id,
+  }))
+  await choose(await join('Ana'), ...dishes)
+  expect(await sendAll()).toBe('OK')
+  const [{ items }] = await sql<{ items: OrderLine[] }>(
+    `select items from comandas where mesa_id = '${table}'`,
+  )
+  expect(items.map(({ nombre, pase, estado_item }) => [nombre, pase, estado_item])).toEqual([
+    ['Lomo', 1, 'en_cocina'],
+    ['Flan', 5, 'en_cocina'],
+  ])
+})
+
 test('a sold-out dish holds the order back, unless the phone of its diner sleeps', async () => {
   const [ana, luis] = [await join('Ana'), await join('Luis')]
   const [{ id }] = await sql<{ id: string }>(

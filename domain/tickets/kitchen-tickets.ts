@@ -214,8 +214,17 @@ function menuDishes(dishes: OrderLine[]) {
   ]
 }
 
+/** Its course has not been released yet. */
+const isHeld = (dish: OrderLine) => stateOf(dish) === 'en_espera'
+
 const whatItIs = (dish: OrderLine) =>
-  JSON.stringify([dish.nombre, optionNames(dish).sort(), kitchenNote(dish), dish.urgente === true])
+  JSON.stringify([
+    dish.nombre,
+    optionNames(dish).sort(),
+    kitchenNote(dish),
+    dish.urgente === true,
+    isHeld(dish),
+  ])
 
 /** Lines of set menus repeat their options and the name of their menu in the note. */
 const kitchenNote = (dish: OrderLine) =>
@@ -229,6 +238,7 @@ function dishLines(dish: OrderLine, units: number, height: 2 | 3): Part[] {
   const note = kitchenNote(dish)
   return [
     ...(dish.urgente ? [line(' ¡SALE YA! ', { ...tall, em: true, reverse: true })] : []),
+    ...(isHeld(dish) ? [line(' EN ESPERA ', { ...tall, reverse: true })] : []),
     ...wrap(`${units}x ${dish.nombre}`, columns / 2, '   ').map(text => line(text, name)),
     ...optionNames(dish).flatMap(option =>
       wrap(`+ ${option}`, columns - 2, '  ').map(text => line(`  ${text}`, tall)),

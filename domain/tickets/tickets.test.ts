@@ -58,6 +58,7 @@ test.each<[string, OrderLine[], string[]]>([
     ['· · · 1º Plato · · ·', '2x Sopa', '1x Pan', '· · · 2º Plato · · ·', '1x Lubina'],
   ],
   ['one course has no heading', [{ nombre: 'Sopa', pase: 1 }], ['1x Sopa']],
+  ['what is held says so', [{ nombre: 'Lubina', estado_item: 'en_espera' }], [' EN ESPERA', '1x Lubina']],
   [
     'options, notes and haste; what is cancelled, a discount or still to be chosen is not cooked',
     [

@@ -5,6 +5,7 @@ import {
   type MenuCourse,
   markSent,
   menusFor,
+  openCourses,
   startedCourses,
 } from '../../../domain/set-menus/index.ts'
 import { handleAutoPrint } from '../../shared/dining-room/print-order.ts'
@@ -25,7 +26,9 @@ export async function cashierDmConfirm() {
   const courses = fullCourses(run.composition)
   if (!courses.length) return mostrarNotificacion('Completa al menos un pase para añadir', 'error')
   const begun = startedCourses(run.composition).filter(course => !courses.includes(course))
-  if (begun.length && !(await confirmDelete(leftOut(begun), '🍽️', 'Añadir'))) return
+  // guests at a table get the other courses later; what is taken along goes as it is
+  const missing = guests.table ? begun : openCourses(run.composition).filter(one => !courses.includes(one))
+  if (missing.length && !(await confirmDelete(leftOut(missing, begun.length > 0), '🍽️', 'Añadir'))) return
   if (menuRun() !== run) return
   for (const menu of menusFor(run.composition, courses)) guests.putInCart(menu)
   const composition = markSent(
@@ -45,8 +48,8 @@ const tellSent = (courses: MenuCourse[]) =>
     'success',
   )
 
-const leftOut = (courses: MenuCourse[]) =>
-  `Faltan platos en ${named(courses, ' y ')}.\n¿Añadir solo los pases completos? Los demás platos elegidos se pierden.`
+const leftOut = (courses: MenuCourse[], losesDishes: boolean) =>
+  `Faltan platos en ${named(courses, ' y ')}.\n¿Añadir solo los pases completos?${losesDishes ? ' Los demás platos elegidos se pierden.' : ''}`
 
 const named = (courses: MenuCourse[], joint: string) => courses.map(({ nombre }) => nombre).join(joint)
 

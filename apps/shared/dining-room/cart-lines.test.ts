@@ -82,6 +82,12 @@ test('sent by courses, only the first course and what goes directly reach the ki
   const cooked = 'en_cocina'
   expect(states(true)).toEqual([cooked, held, cooked, cooked, held, cooked, held])
   expect(new Set(states(false))).toEqual(new Set([cooked]))
+  // a round of drinks comes after no course
+  const beer = { ...steak, course: 4 }
+  expect(orderLinesOf([beer, beer], now, { byCourse: true }).map(line => line.estado_item)).toEqual([
+    cooked,
+    cooked,
+  ])
 })
 
 test('one more unit joins a line only with the same price, course and options, and never a weighing', () => {

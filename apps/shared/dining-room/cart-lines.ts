@@ -9,6 +9,8 @@ import { joinMenu, linesOfMenu, type MenuHeader } from '../../../domain/set-menu
 import { idempotencyKey } from '../idempotency-key.ts'
 import type { Product } from './records.ts'
 
+const drinks = 4
+
 /** What has been picked for the guests of a table and not yet sent. */
 export interface Cart {
   lines: CartLine[]
@@ -160,7 +162,9 @@ export function orderLinesOf(
   now: string,
   { byCourse = false, atTill = false }: Writing = {},
 ): OrderLine[] {
-  const held = (later: boolean): LineState => (byCourse && later ? 'en_espera' : 'en_cocina')
+  // a round of drinks comes after no course
+  const waits = byCourse && !cart.every(line => isProduct(line) && line.course === drinks)
+  const held = (later: boolean): LineState => (waits && later ? 'en_espera' : 'en_cocina')
   return cart.flatMap(line => {
     if (line.isMenuHeader)
       return linesOfMenu(line, now, { stateOf: dish => held(courseOf(dish) > 1), withOptions: atTill })
