@@ -43,6 +43,8 @@ const menu = {
 const press = (name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).tap()
 
+const sql = (text: string) => service.ground.db.withAllRights(query => query(text))
+
 /** Which dishes stand where, once the kitchen has heard of it. */
 const inState = (state: string) =>
   service.ground.db.withAllRights(async query => {
@@ -79,11 +81,17 @@ test('a table is opened, eats in two courses, pays, gets its ticket and is free 
   await press('Marchar Pase 2º')
   await expect.poll(() => inState('en_cocina')).toEqual(['Carne', 'Croquetas', 'Solomillo', 'Sopa'])
 
+  // one of the guests is in the club
+  await sql(`with ana as (insert into clientes (local_id, nombre) select id, 'Ana' from locales returning id)
+    update mesas set cliente_id = ana.id from ana where numero_mesa = '1'`)
   await press('COBRAR MESA')
-  await page.getByRole('dialog', { name: 'Cobrar Mesa' }).getByText('48.50€').waitFor()
+  const checkout = page.getByRole('dialog', { name: 'Cobrar Mesa' })
+  await checkout.getByText('48.50€').waitFor()
+  await checkout.getByText('Puntos del Club para Ana').waitFor()
   const told = await agreeTo(page, () => press('Datáfono Banco'), 3)
   expect(told.at(-1)).toBe('✅ Mesa 1 cobrada con éxito (Tarjeta (Datáfono Banco)).')
   await page.getByRole('button', { name: /^1 libre/ }).waitFor()
+  expect(await sql('select puntos from clientes')).toEqual([{ puntos: 485 }])
 
   await expect.poll(() => ticketsOf(service)).toHaveLength(1)
   const [{ printer, text }] = await ticketsOf(service)

@@ -146,7 +146,10 @@ begin
       'partes', (select jsonb_agg(jsonb_build_object(
         'importe', amount, 'estado', case when p.paid then 'pagada' else 'pendiente' end) order by part)
         from private.parts_of(at_table) p)) end,
-    'comensales', (select count(*) from public.comensales where sesion_id = at_table.sesion_actual_id));
+    'comensales', (select count(*) from public.comensales where sesion_id = at_table.sesion_actual_id),
+    'socio', case when access.table_id() is null then (
+      select jsonb_build_object('id', id, 'nombre', coalesce(nullif(nombre, ''), 'Cliente')) from public.clientes
+      where id = at_table.cliente_id) end);
 end $$;
 
 /**

@@ -159,8 +159,7 @@ end $$;
 /**
  * The table as its diners see it now: its guests, the cart they share, and the bill. A phone asks for it whenever something
  * has changed and every few seconds, and shows by it that its diner is still there. A phone that was left on after its visit
- * learns nothing of those who sit there next. With the mark of what it has, it gets
- * null while that is still all.
+ * learns nothing of those who sit there next. With the mark of what it has, it gets null while that is still all.
  */
 create function public.rpc_mi_mesa(p_device_id text, p_marca text default null, p_sesion_id uuid default null) returns jsonb
   language plpgsql security definer set search_path = '' as $$

@@ -29,4 +29,6 @@ export interface TableBill {
   division: { id: string; partes: { importe: number; estado: 'pagada' | 'pendiente' }[] } | null
   /** Diners who joined from their phones. */
   comensales: number
+  /** For the staff: the member of the club who earns with what is charged. */
+  socio: { id: string; nombre: string } | null
 }

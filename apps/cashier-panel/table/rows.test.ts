@@ -12,6 +12,7 @@ const bill = (...orders: OrderLine[][]) => ({
   pendiente: 0,
   division: null,
   comensales: 0,
+  socio: null,
   comandas: orders.map((items, i) => ({ id: `${i}`, estado: 'en_cocina', creado_el: '', version: 0, items })),
 })
 const line = (nombre: string, more: Partial<OrderLine> = {}): OrderLine => ({

@@ -1,4 +1,5 @@
 /** What a table owes, read afresh: other devices may have sent orders since the last load. */
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 
 export interface Bill {
@@ -7,6 +8,8 @@ export interface Bill {
   orderIds: string[]
   /** Due now: the table's discount and parts that guests have paid at the till are taken off. */
   amount: number
+  /** The member of the club who earns with it. */
+  member: TableBill['socio']
 }
 
 /** The table's unpaid orders as they are stored now, in the order in which they were sent. */
@@ -22,6 +25,12 @@ export const readUnpaidOrders = (tableId: string) =>
 export async function readBill(tableId: string) {
   const { data, error } = await backendClient.rpc('rpc_cuenta_mesa', { p_mesa_id: tableId })
   if (!data) return { bill: null, error }
-  const orderIds = data.comandas.map(order => order.id)
-  return { bill: { seating: data.sesion_id, orderIds, amount: data.pendiente } satisfies Bill, error: null }
+  const { sesion_id, comandas, pendiente, socio } = data
+  const bill: Bill = {
+    seating: sesion_id,
+    orderIds: comandas.map(order => order.id),
+    amount: pendiente,
+    member: socio,
+  }
+  return { bill, error: null }
 }

@@ -68,6 +68,7 @@ function checkoutDialog(checkout: Checkout, close: () => void) {
       <p class="money py-4 text-center text-5xl" aria-live="polite">
         ${bill ? formatPrice(bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
       </p>
+      ${bill?.member ? html`<p class="pb-4 text-center">Puntos del Club para <b>${bill.member.nombre}</b></p>` : nothing}
       ${step === 'unanswered' ? unanswered : waysToPay(checkout)}`,
   })
 }
@@ -140,7 +141,12 @@ async function billAsShown(checkout: Checkout) {
     if (shown === checkout) close()
     return null
   }
-  if (bill.amount === before?.amount && bill.seating === before.seating) return bill
+  if (
+    bill.amount === before?.amount &&
+    bill.seating === before.seating &&
+    bill.member?.id === before.member?.id
+  )
+    return bill
   alert('La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.')
   return null
 }

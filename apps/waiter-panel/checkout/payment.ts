@@ -48,7 +48,7 @@ export function goTo(checkout: Checkout, step: Checkout['step']) {
 /** The payments that had no answer or no ticket yet when the page was left. */
 export const leftPayments = () => remembered<Checkout>(name)
 
-export function charge(checkout: Checkout, { seating, orderIds, amount }: Bill) {
+export function charge(checkout: Checkout, { seating, orderIds, amount, member }: Bill) {
   const ask = () =>
     backendClient.rpc('rpc_cobrar_mesa', {
       p_mesa_id: checkout.table.id,
@@ -57,6 +57,7 @@ export function charge(checkout: Checkout, { seating, orderIds, amount }: Bill) 
       p_importe: amount,
       p_metodo_pago: checkout.method,
       p_idempotency_key: checkout.key,
+      p_socio_id: member?.id,
     })
   goTo(checkout, 'paying')
   return untilAnswered(ask, () => goTo(checkout, 'unanswered'))

@@ -4,7 +4,8 @@ create table private.invoice_links (
   sale uuid not null unique
 );
 insert into private.invoice_links (link, sale)
-select id, id from public.comandas where estado <> 'cancelada' union all select id, id from public.pagos;
+select id, id from public.comandas where estado <> 'cancelada' and (mesa_id is null or pagado)
+union all select id, id from public.pagos;
 
 -- Dishes are counted too, several at once.
 alter table private.tries add units integer not null default 1;
