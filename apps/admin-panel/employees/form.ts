@@ -66,7 +66,7 @@ export async function openEmpModal(id?: string) {
     await shutOut({
       id: employee.id,
       title: 'Podría volver a entrar',
-      question: `${employee.nombre} ya no es Manager, pero conoce otros PIN.`,
+      question: `${employee.nombre} ya no puede entrar como Manager, pero conoce otros PIN.`,
       button: 'Retirar',
       isOut: true,
     })
