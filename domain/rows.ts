@@ -155,6 +155,7 @@ export interface Rows {
     is_vip: boolean
     tags: string[]
     acepta_marketing: boolean
+    baja_el: string | null
     auth_user_id: string | null
     creado_el: string
     puntos: number

@@ -18,7 +18,8 @@ beforeAll(async () => {
   await service.ground.db.withAllRights(query =>
     query(
       `with dish as (insert into productos (local_id, nombre, es_premio) values ($1::text::uuid, 'Flan', true))
-       insert into clientes (local_id, nombre, email, acepta_marketing) values ($1::text::uuid, 'Ana', 'ana@casa.es', true)`,
+       insert into clientes (local_id, nombre, email, acepta_marketing) values
+         ($1::text::uuid, 'Ana', 'ana@casa.es', true), ($1::text::uuid, 'Luis', 'luis@casa.es', false)`,
       [id],
     ),
   )
@@ -35,7 +36,7 @@ test('a campaign from a template reaches a customer, who then leaves the list', 
   const editor = page.getByRole('dialog', { name: 'Nueva Campaña' })
   await editor.getByLabel('Nombre').fill('Un flan')
   await editor.getByText('Tu decides cuando lanzarla').click()
-  await editor.getByText(/Inactivo \(1\)/).click()
+  await editor.getByText(/Inactivo \(2\)/).click()
   await editor.getByLabel('Asunto').fill('Para ti, {{nombre}}')
   await editor.getByRole('button', { name: 'Plantilla Regalo' }).click()
   const writing = editor.frameLocator('iframe').locator('body')
@@ -58,4 +59,9 @@ test('a campaign from a template reaches a customer, who then leaves the list', 
   await page.goto(mail.match(/http[^"]*baja\?c=[\w-]+/)?.[0] ?? '')
   await page.getByRole('button', { name: 'Darse de baja' }).click()
   await page.getByText('Casa Paca no te enviará más emails.').waitFor()
+
+  // who never wanted any has not left
+  const after = await openOffice({ service, browser }, '#marketing/campanas', { id })
+  await after.getByRole('definition').filter({ hasText: /^1$/ }).nth(1).waitFor()
+  expect(await after.getByRole('definition').allTextContents()).toEqual(['1', '0%', '1'])
 }, 90_000)

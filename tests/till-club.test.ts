@@ -85,7 +85,7 @@ test('a gift card pays what it has, and the guest the rest', async () => {
   const table = await open(one, 5)
   await table.amount('30.00€')
   await table.press('TARJETA REGALO')
-  await one.getByRole('dialog').getByRole('textbox').fill('RG-AAAA-BBBB')
+  await one.getByRole('dialog').getByRole('textbox').fill('rgaaaa bbbb')
   await press(one, 'Aceptar')
   await press(one, 'Cobrar 20.00€')
   await press(one, 'No, gracias')

@@ -15,6 +15,8 @@ create table public.clientes (
   tags text[] not null default '{}',
   -- only the customers themselves say so, and only for the e-mail that they have shown to be theirs
   acepta_marketing boolean not null default false,
+  -- left the restaurant's mails; whoever accepts them again has not
+  baja_el timestamptz,
   auth_user_id uuid references private.accounts on delete set null,
   creado_el timestamptz not null default now(),
 

@@ -1,8 +1,8 @@
 -- Selling gift cards and spending them. Codes are money: whoever spends one holds its lock until what it pays is stored.
 
-/** "RG-7K2M-Q0XD", out of more than a million millions. */
+/** "RG-7K3M-Q9XD", out of two hundred thousand millions. It is read from paper: no two of its signs look alike. */
 create function private.gift_code() returns text language sql volatile set search_path = '' as $$
-  select 'RG-' || string_agg(substr('0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ', get_byte(chance, place) % 36 + 1, 1)
+  select 'RG-' || string_agg(substr('346789ACDEFGHJKMNPQRTUVWXY', get_byte(chance, place) % 26 + 1, 1)
     || case when place = 3 then '-' else '' end, '' order by place)
   from (select sha256(uuid_send(gen_random_uuid())) as chance offset 0) drawn, generate_series(0, 7) place
 $$;

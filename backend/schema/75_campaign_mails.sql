@@ -227,7 +227,9 @@ declare customer public.clientes;
 begin
   select c.* into customer from private.ways_out join public.clientes c on c.id = cliente_id where token = way_out;
   if leaves then
-    update public.clientes set acepta_marketing = false
+    update public.clientes set acepta_marketing = false,
+      -- once for each person
+      baja_el = case when id = customer.id then now() end
     where local_id = customer.local_id and (id = customer.id or email = customer.email) and acepta_marketing;
   end if;
   return (select nombre from public.locales where id = customer.local_id);

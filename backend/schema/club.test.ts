@@ -306,7 +306,8 @@ test('a card is sold once, and pays as long as it lasts', async () => {
   const sold = await sell(50, id)
   expect(await sell(50, id)).toEqual(sold)
   const { codigo } = sold.tarjeta
-  expect(codigo).toMatch(/^RG-[0-9A-Z]{4}-[0-9A-Z]{4}$/)
+  // it is read from paper
+  expect(codigo).toMatch(/^RG-[346789AC-HJKMNP-RT-Y]{4}-[346789AC-HJKMNP-RT-Y]{4}$/)
   await order([dish('Paella', 30)])
   const bill = await read()
   const paid = await payWith(codigo, bill, 'lost answer')

@@ -1,5 +1,6 @@
 /** Redeems the code of a gift card: at a table a free dish or a discount, and everywhere money that pays. */
 import { html } from 'lit-html'
+import { giftCodeOf } from '../../../domain/gift-codes.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
@@ -23,7 +24,7 @@ export async function openRegaloRedeemModal(checkout: Checkout | OutsideOrder) {
       .from('tarjetas_regalo')
       .select()
       .eq('local_id', restaurant.id)
-      .eq('codigo', typed.toUpperCase())
+      .eq('codigo', giftCodeOf(typed))
       .maybeSingle(),
   )
   if (error) return tell('Error al procesar la tarjeta regalo. Revisa tu conexión a internet.')

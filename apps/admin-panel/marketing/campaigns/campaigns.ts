@@ -21,7 +21,7 @@ export const campaigns = newList<Campaign>({
 
 export const figures = {
   of: new Map<string, Figures>(),
-  /** How many customers get no mails. */
+  /** How many customers have left the restaurant's mails. */
   unsubscribed: 0,
 }
 
@@ -41,7 +41,8 @@ export async function loadCampaigns() {
       .from('clientes')
       .select('id', { count: 'exact', head: true })
       .eq('local_id', page.adminLocalId)
-      .is('acepta_marketing', false),
+      .is('acepta_marketing', false)
+      .not('baja_el', 'is', null),
   ])
   if (counted.data) figures.of = new Map(counted.data.map(one => [one.campana_id, one]))
   if (!left.error) figures.unsubscribed = left.count ?? 0
