@@ -148,6 +148,17 @@ test('one telephone, and one place, book only so often; others still can', async
   expect(await stored(restaurant)).toHaveLength(21)
 })
 
+test('who floods a restaurant with bookings from everywhere closes its page to nobody', async () => {
+  const restaurant = await aRestaurant(db)
+  await ask(
+    `insert into private.tries (what, who) select 'booking', $1 || ' ' from generate_series(1, 200)`,
+    restaurant,
+  )
+  for (const telefono_cliente of ['1', '2']) await send(booking(restaurant, { telefono_cliente }), '10.0.0.3')
+  await expect(send(booking(restaurant), '10.0.0.3')).rejects.toThrow('demasiadas')
+  await send(booking(restaurant), '10.0.0.4')
+})
+
 test('strangers learn how many tables are free around a time, and nothing of who has the others', async () => {
   const restaurant = await aRestaurant(db)
   await ask(

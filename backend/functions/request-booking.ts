@@ -87,28 +87,28 @@ function read(body: Record<string, unknown>): Asked {
 }
 
 /**
- * Nobody fills a restaurant's book: so many bookings an hour come with one telephone, from one place (a whole town may
- * reach us through one address of its network), and in all.
+ * Nobody fills a restaurant's book: so many bookings an hour come with one telephone, and from one place (a whole town may
+ * reach us through one address of its network). In a crowd that comes from everywhere each place still has two.
  */
 async function countBooking(query: Query, { local_id, telefono_cliente }: Asked, address: string) {
   const telephone = telefono_cliente.replace(/\D/g, '') || telefono_cliente
-  const limits = [
-    [telephone, 10],
-    [address, 20],
-    ['', 200],
-  ] as const
-  for (const [who, most] of limits) {
-    const [{ may }] = await query<{ may: boolean }>(
-      `select private.may_try('booking', $1, $2::text::int, '1 hour') as may`,
-      [`${local_id} ${who}`, String(most)],
+  const may = async (who: string, most: number) =>
+    (
+      await query<{ may: boolean }>(`select private.may_try('booking', $1, $2::text::int, '1 hour') as may`, [
+        `${local_id} ${who}`,
+        String(most),
+      ])
+    )[0].may
+  const isWelcome =
+    (await may(telephone, 10)) &&
+    (await may(address, 20)) &&
+    ((await may('', 200)) || (await may(`${address} in a crowd`, 2)))
+  if (!isWelcome)
+    throw new RequestError(
+      429,
+      'too_many_bookings',
+      'Hay demasiadas solicitudes seguidas. Llama al restaurante o prueba más tarde.',
     )
-    if (!may)
-      throw new RequestError(
-        429,
-        'too_many_bookings',
-        'Hay demasiadas solicitudes seguidas. Llama al restaurante o prueba más tarde.',
-      )
-  }
 }
 
 /** Sent again it takes on what the guest has changed since, as long as the restaurant has neither answered nor given it a table. */
