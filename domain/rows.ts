@@ -2648,4 +2648,8 @@ export const schemaFiles = [
   'changes/018_sign_ins.sql',
   'changes/019_bookings_and_web.sql',
   'changes/020_running.sql',
+  'changes/021_kitchen.sql',
+  'changes/022_money.sql',
+  'changes/023_guests.sql',
+  'changes/024_office.sql',
 ]
