@@ -185,19 +185,19 @@ test('a nervous second tap does nothing: on the same button, or on what has come
 })
 
 test('an open page tells once that a new version is out, and loads it', async () => {
-  let version = 'uno'
+  let isOut = false
   const { page } = await signInEva('Casa Inés')
   await page.route('**/waiter-panel/index*', async route => {
     const answer = await route.fetch()
-    const marked = `<script type="text/plain" src="main.js?v=${version}"></script></body>`
-    await route.fulfill({ response: answer, body: (await answer.text()).replace('</body>', marked) })
+    const body = await answer.text()
+    await route.fulfill({ response: answer, body: isOut ? body.replace(/main\.js\?v=\w+/, '$&0') : body })
   })
   await page.clock.install()
   await open(page, '/waiter-panel/index?mesa=3')
   const banner = page.getByText('Nueva versión disponible — toca para actualizar')
   await page.clock.fastForward(31_000)
   expect(await banner.count()).toBe(0)
-  version = 'dos'
+  isOut = true
   await page.clock.fastForward(60_000)
   await banner.waitFor()
   await page.clock.fastForward(60_000)
