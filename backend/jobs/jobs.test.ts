@@ -41,7 +41,7 @@ test('of three processes one sends an order whose time has come, with no till op
   await expect.poll(() => states(restaurant), { timeout: 5000 }).toEqual(sent)
 })
 
-test('what fails in one restaurant is told once, set aside and tried again, and the others go on', async () => {
+test('an order that fails is told once, set aside and tried again, and the others go on', async () => {
   const [broken, other] = [await aRestaurant(db), await aRestaurant(db)]
   await sql(
     `create function private.break() returns trigger language plpgsql as $$ begin raise 'no hay cocina'; end $$`,
@@ -49,10 +49,7 @@ test('what fails in one restaurant is told once, set aside and tried again, and 
   await sql(`create trigger break before update on comandas for each row
     when (new.local_id = '${broken}') execute function private.break()`)
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const setAside = () =>
-    sql(
-      `select reason, failures, again_at > now() as waits from private.set_aside where subject = '${broken}'`,
-    )
+  const setAside = () => sql(`select reason, failures, again_at > now() as waits from private.set_aside`)
   const tryAgain = async () => {
     await sql('update private.set_aside set again_at = now()')
     startProcess()

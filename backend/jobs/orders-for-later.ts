@@ -4,7 +4,7 @@ import type { DatabaseJob } from './run.ts'
 export const ordersForLater: DatabaseJob = {
   name: 'pedidos programados',
   every: 10_000,
-  due: 'private.restaurants_with_due_orders()',
-  task: 'private.send_due_orders',
+  due: 'private.due_orders()',
+  task: 'private.send_due_order',
   isUrgent: true,
 }

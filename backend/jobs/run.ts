@@ -15,7 +15,7 @@ interface Look {
   due: string
 }
 
-/** A function of the database, one restaurant and one transaction at a time. It answers whether there is more to do there. */
+/** A function of the database, for one of them in a transaction of its own. It answers whether there may be more to do. */
 export interface DatabaseJob extends Look {
   task: string
   /** Somebody waits for it. */
@@ -49,16 +49,14 @@ export function runJobs(db: Database, jobs: (DatabaseJob | Job)[]) {
   async function repeat(job: Job) {
     let isAway = false
     while (!signal.aborted) {
-      const isMore = await look(job).then(
-        isMore => {
-          isAway = false
-          return isMore
-        },
-        error => {
-          if (!isAway && !signal.aborted) console.error(`[${job.name}]`, asTold(error))
-          isAway = true
-        },
-      )
+      let isMore = false
+      try {
+        isMore = await look(job)
+        isAway = false
+      } catch (error) {
+        if (!isAway && !signal.aborted) console.error(`[${job.name}]`, asTold(error))
+        isAway = true
+      }
       if (!isMore) await pause(job.every, undefined, { ref: false, signal }).catch(() => {})
     }
   }

@@ -67,17 +67,19 @@ end $$;
 create trigger reckon_by_new_clock after update on public.locales for each row
   when (new.zona_horaria <> old.zona_horaria) execute function private.reckon_by_new_clock();
 
-create function private.restaurants_with_due_orders() returns setof uuid language sql stable set search_path = '' as $$
-  select distinct local_id from private.orders_for_later where due_at <= now()
+/** Orders whose time has come, some of each restaurant. */
+create function private.due_orders() returns setof uuid language sql stable set search_path = '' as $$
+  select comanda_id from (
+    select comanda_id, row_number() over (partition by local_id order by due_at) as place
+    from private.orders_for_later where due_at <= now()) waiting
+  where place <= 100 order by place
 $$;
 
-/** Sends what was ordered for later to the kitchen when its time has come. True while there may be more. */
-create function private.send_due_orders(restaurant uuid) returns boolean language plpgsql set search_path = '' as $$
+/** Sends an order whose time has come to the kitchen. True when it was one: there may be more. */
+create function private.send_due_order(order_id uuid) returns boolean language plpgsql set search_path = '' as $$
 begin
   update public.comandas set estado = 'en_cocina', en_cocina_el = now(), kds_archivada = false
-  where id in (
-    select id from public.comandas o join private.orders_for_later l on l.comanda_id = o.id
-    where l.local_id = restaurant and due_at <= now() order by due_at limit 100 for no key update of o skip locked);
+  where id = order_id and exists (select from private.orders_for_later where comanda_id = order_id and due_at <= now());
   return found;
 end $$;
 

@@ -202,7 +202,7 @@ test('an order for later goes to the kitchen once, 15 minutes before its hour, w
     `update comandas set datos_cliente = datos_cliente || '{"hora_recogida": "${await clock(14)}"}'
      where id = '${soon.id}' returning version`,
   )
-  await sql('select private.send_due_orders($here)')
+  await sql('select private.send_due_order(id) from private.due_orders() id')
   const stand = async ({ id }: Order) => (await sql(`select * from comandas where id = '${id}'`))[0]
   expect(await stand(soon)).toMatchObject({
     estado: 'en_cocina',
@@ -229,7 +229,7 @@ test('what was sent by hand before its hour is not cooked twice; what is taken b
 
   const { comanda: due } = await save({ datos_cliente: { hora_recogida: await clock(5) } })
   await step(due, 'abierta')
-  await sql('select private.send_due_orders($here)')
+  await sql('select private.send_due_order(id) from private.due_orders() id')
   expect(await sql(`select estado from comandas where id = '${due.id}'`)).toEqual([{ estado: 'abierta' }])
 })
 
