@@ -84,8 +84,18 @@ test('a known customer calls: three digits, three dishes, and the order is in th
   // another customer wants to pay at a table, and the page is loaded anew
   await press(/Cerrar/)
   await page.reload()
+  // the next caller starts with an empty order, and so does the one after him
+  for (const next of ['Pepe', 'Inés']) {
+    await begin('Reparto')
+    expect(await field('Nombre del cliente').inputValue()).toBe('')
+    await page.getByText('Carrito vacío').waitFor()
+    await field('Nombre del cliente').fill(next)
+    await press(/^Tortilla/)
+    await press(/Cerrar/)
+  }
   await begin('Reparto')
-  expect(await field('Nombre del cliente').inputValue()).toBe('Marta Gil')
+  await page.getByRole('button', { name: 'Pepe' }).waitFor()
+  await press('Marta Gil')
   await press(/^Dorada/)
   await field('Cliente paga con').fill('50')
   await page.getByText('Cambio a devolver 16.00€').waitFor()
@@ -206,6 +216,12 @@ test('a paid order is changed: what it costs more is collected, and what a colle
   await press('GUARDAR PEDIDO')
   const dialog = page.getByRole('dialog', { name: 'Cobrar Para Llevar' })
   await dialog.getByText('7.20€').waitFor()
+  // the bag says the same
+  await expect
+    .poll(async () => (await ticketsOf(service)).map(({ text }) => text))
+    .toContainEqual(
+      expect.stringMatching(/CHECKLIST BOLSA[\s\S]*YA PAGADO +24[.,]30[\s\S]*PENDIENTE DE COBRO +7[.,]20/),
+    )
   await dialog.getByRole('button', { name: 'Tarjeta', exact: true }).click()
   await press('Cobrar')
   await press('No, gracias')

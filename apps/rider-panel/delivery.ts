@@ -1,21 +1,12 @@
 /** One delivery: where it goes, what is to be collected there, and the one step that comes next. */
 import { html, nothing } from 'lit-html'
+import { balanceOf } from '../../domain/orders/balance.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { counted, unsentLine } from './list.ts'
-import {
-  changeFor,
-  customerOf,
-  type Order,
-  owedAtDoor,
-  paysByCard,
-  riderOf,
-  type StepName,
-  shortCode,
-  stageOf,
-} from './order.ts'
+import { customerOf, type Order, paysByCard, riderOf, type StepName, shortCode, stageOf } from './order.ts'
 import { loadOrders } from './orders.ts'
 import { scanCode } from './scanner.ts'
 import { page } from './state.ts'
@@ -61,8 +52,7 @@ const minutesToPickUp = ({ en_cocina_el, creado_el }: Order) =>
   Math.min(15, Math.max(0, 15 - Math.floor((serviceTime() - Date.parse(en_cocina_el ?? creado_el)) / 60_000)))
 
 function money(order: Order) {
-  const owed = owedAtDoor(order)
-  const change = changeFor(order)
+  const { toCollect: owed, change } = balanceOf(order)
   if (!owed)
     return html`<section class="flex items-center gap-2 rounded-box bg-success p-3 text-2xl font-bold text-success-content">
       ${icon('check_circle')}Pagado

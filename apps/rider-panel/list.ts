@@ -1,10 +1,11 @@
 /** The deliveries from which a rider chooses, and those that he carries. */
 import { html, nothing } from 'lit-html'
+import { balanceOf } from '../../domain/orders/balance.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { changeFor, customerOf, type Order, owedAtDoor, riderOf, shortCode } from './order.ts'
+import { customerOf, type Order, riderOf, shortCode } from './order.ts'
 import { loadOrders } from './orders.ts'
 import { page } from './state.ts'
 import { changeButtons, myOrders, unsentSteps } from './steps.ts'
@@ -76,8 +77,7 @@ function card(order: Order) {
 }
 
 function moneyBadges(order: Order) {
-  const owed = owedAtDoor(order)
-  const change = changeFor(order)
+  const { toCollect: owed, change } = balanceOf(order)
   return html`
     ${
       owed

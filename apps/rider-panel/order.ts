@@ -1,4 +1,5 @@
 /** What a delivery means to its rider: how far it is, what he collects, and what each of his steps makes of it. */
+import { balanceOf } from '../../domain/orders/balance.ts'
 import type { Rows } from '../../domain/rows.ts'
 
 export type Order = Rows['comandas']
@@ -32,31 +33,16 @@ export function stageOf(order: Order): 'pending' | 'accepted' | 'collected' | 'd
   return riderOf(order) ? 'accepted' : 'pending'
 }
 
-/** What the customer still has to pay at the door. A platform collects for itself. */
-export function owedAtDoor({ pagado, total, datos_cliente }: Order) {
-  if (datos_cliente.tipo_cobro === 'plataforma') return 0
-  const owed = pagado ? (datos_cliente.por_cobrar ?? 0) : total
-  // of what was delivered before another dish was ordered
-  return Math.max(0, owed - (datos_cliente.cobrado_en_puerta ?? 0))
-}
-
 export const paysByCard = ({ datos_cliente }: Order) => datos_cliente.metodo_pago_cliente === 'Tarjeta'
-
-/** The change to take along, for the note with which the customer will pay; null when none was named. */
-export function changeFor(order: Order) {
-  const note = order.datos_cliente.cambio_de
-  const owed = owedAtDoor(order)
-  return note && owed && !paysByCard(order) ? Math.max(0, note - owed) : null
-}
 
 /** What is another since the rider took the order, in words; nothing before that, and once it is handed over. */
 export function changesOnTheWay(before: Order, now: Order, money: (amount: number) => string) {
   if (![before, now].every(order => ['accepted', 'collected'].includes(stageOf(order)))) return []
   const address = now.datos_cliente.direccion || 'Sin dirección'
-  const owed = owedAtDoor(now)
+  const { toCollect: owed } = balanceOf(now)
   return [
     address !== (before.datos_cliente.direccion || 'Sin dirección') && `Ahora se entrega en: ${address}`,
-    owed !== owedAtDoor(before) &&
+    owed !== balanceOf(before).toCollect &&
       (owed ? `Ahora hay que cobrar ${money(owed)}.` : 'Ya está pagado: no hay que cobrar nada.'),
   ].filter(word => word !== false)
 }

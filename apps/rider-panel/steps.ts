@@ -2,6 +2,7 @@
  * The rider's steps on their way to the backend. Each stays on the phone until it is stored, in the order in which they
  * were pressed: the signal may be gone, and the page with it. Until then it stands on top of what is stored.
  */
+import { balanceOf } from '../../domain/orders/balance.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import type { BackendError } from '../shared/backend/request.ts'
 import { serviceTime } from '../shared/clock.ts'
@@ -9,7 +10,7 @@ import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { showToast } from '../shared/toast.ts'
-import { type Order, owedAtDoor, riderOf, type Step, type StepName, withStep } from './order.ts'
+import { type Order, riderOf, type Step, type StepName, withStep } from './order.ts'
 import { orders } from './orders.ts'
 import { page } from './state.ts'
 
@@ -74,7 +75,7 @@ export async function takeStep(id: string, what: StepName) {
     what,
     at: new Date(serviceTime()).toISOString(),
     rider: myName(),
-    ...(what === 'entregar' && order && { owed: owedAtDoor(order) }),
+    ...(what === 'entregar' && order && { owed: balanceOf(order).toCollect }),
   }
   page.pressing = step
   changeSteps(all => [...all.filter(one => !isSame(one, step)), step])
@@ -124,7 +125,7 @@ export const sendSteps = oneAtATime(async () => {
     page.isReached = true
     if (data) {
       orders.take(data)
-      const owed = owedAtDoor(data)
+      const { toCollect: owed } = balanceOf(data)
       if ((step.owed ?? owed) === owed) forgetStep(step)
       else
         tellLater(step, {

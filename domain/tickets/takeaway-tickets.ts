@@ -27,12 +27,12 @@ export interface TakeawaySale {
   datos_cliente: CustomerBag
   /** A bill before it is paid. */
   isProforma?: boolean
-  /** The rider collects the money at the door. */
-  isUnpaid?: boolean
+  /** What the customer has still to pay, be it all of it or what it costs more by now. */
+  owed?: number
 }
 
 export function takeawayReceipt(sale: TakeawaySale, paper: Paper, now: Date): Part[] {
-  const { items, total, datos_cliente: customer, isProforma, isUnpaid } = sale
+  const { items, total, datos_cliente: customer, isProforma, owed = 0 } = sale
   const { head, money, logo, invoiceAddress } = paper
   const whose = [capitals(sale.tipo || 'Llevar'), customer.nombre].filter(Boolean).join(' - ')
   return [
@@ -66,8 +66,8 @@ export function takeawayReceipt(sale: TakeawaySale, paper: Paper, now: Date): Pa
     ruler(),
     totalLine(isProforma ? 'TOTAL A PAGAR' : 'TOTAL', total, money),
     ruler(),
-    ...(isUnpaid
-      ? [line('PENDIENTE DE COBRO', strong)]
+    ...(owed
+      ? toCollect(owed, total, money, strong)
       : !isProforma && customer.metodo_pago
         ? [line(`Pagado con: ${customer.metodo_pago}`, center)]
         : []),
@@ -84,6 +84,16 @@ export function takeawayReceipt(sale: TakeawaySale, paper: Paper, now: Date): Pa
   ]
 }
 
+/** Names the amount where it is not the total that stands above. */
+function toCollect(owed: number, total: number, { symbol, decimals }: Money, look: Style) {
+  if (owed === total) return [line('PENDIENTE DE COBRO', look)]
+  const price = (value: number) => amount(value, ` ${symbol}`, decimals)
+  return [
+    priced('YA PAGADO', price(total - owed)),
+    priced('PENDIENTE DE COBRO', price(owed), { ...left, em: true }),
+  ]
+}
+
 export interface Bag {
   tipo?: string
   nombre?: string | null
@@ -93,6 +103,8 @@ export interface Bag {
   datosCliente?: CustomerBag
   horaRecogida?: string | null
   isPaid?: boolean
+  /** What the customer has still to pay; all of it when nothing is said. */
+  owed?: number
   metodo?: string | null
   /** The end of the order's id, by which the bag is called. */
   shortCode?: string
@@ -104,6 +116,7 @@ export function bagChecklist(bag: Bag, money: Money, now: Date): Part[] {
   const isDelivery = bag.tipo?.toLowerCase() === 'domicilio'
   const address = isDelivery ? customer.direccion : null
   const price = (value: number) => amount(value, ` ${money.symbol}`, money.decimals)
+  const { total, isPaid, owed = total } = bag
   return [
     line(capitals(bag.tipo || 'Para llevar'), large),
     ...(shortCode ? [line(shortCode, large)] : []),
@@ -127,13 +140,15 @@ export function bagChecklist(bag: Bag, money: Money, now: Date): Part[] {
         ...(noteOf(item) ? wrap(`> ${noteOf(item)}`, 38, '  ').map(text => line(`    ${text}`, left)) : []),
       ]),
     ruler(),
-    priced('TOTAL', price(bag.total), { ...left, em: true }),
-    line(bag.isPaid ? `PAGADO - ${bag.metodo || 'Tarjeta'}` : 'PENDIENTE DE COBRO', center),
-    ...(customer.cambio_de
+    priced('TOTAL', price(total), { ...left, em: true }),
+    ...(isPaid
+      ? [line(`PAGADO - ${bag.metodo || 'Tarjeta'}`, center)]
+      : toCollect(owed, total, money, center)),
+    ...(customer.cambio_de && !isPaid
       ? [
           ruler(),
           line(`CLIENTE PAGA CON: ${price(customer.cambio_de)}`, strong),
-          line(`CAMBIO: ${price(customer.cambio ?? 0)}`, strong),
+          line(`CAMBIO: ${price(Math.max(0, customer.cambio_de - owed))}`, strong),
         ]
       : []),
     ...(address ? [ruler(), line('ESCANEAR PARA RUTA', strong), qrCode(routeTo(address), 6), feed(1)] : []),

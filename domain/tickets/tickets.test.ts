@@ -257,9 +257,14 @@ test('the receipt of an order taken along; platforms send their own invoices', (
   expect(of({ datos_cliente: { tipo_cobro: 'plataforma' } })).not.toContain('QR https://…')
   const datos_cliente = { metodo_pago: 'Efectivo' }
   expect(of({ datos_cliente })).toContain('Pagado con: Efectivo')
-  const atTheDoor = of({ datos_cliente, isUnpaid: true })
+  const atTheDoor = of({ datos_cliente, owed: 11 })
   expect(atTheDoor).toContain('PENDIENTE DE COBRO')
   expect(atTheDoor).not.toContain('Pagado con: Efectivo')
+  // it was paid, and grew since
+  const larger = of({ datos_cliente, owed: 4 })
+  expect(larger).toEqual(
+    expect.arrayContaining([columns('YA PAGADO', '7.00 €'), columns('PENDIENTE DE COBRO', '4.00 €')]),
+  )
   expect(of({ isProforma: true })).toEqual([
     'CASA PACA',
     'B1',
@@ -282,7 +287,7 @@ test('a bag is checked by its list; the rider finds the way by its code', () => 
     total: 11,
     horaRecogida: '21:30',
   }
-  const datosCliente = { direccion: 'Calle Sol 3', cambio_de: 20, cambio: 9 }
+  const datosCliente = { direccion: 'Calle Sol 3', cambio_de: 20 }
   expect(
     read(bagChecklist({ ...bag, tipo: 'Domicilio', shortCode: '#A1', datosCliente }, paper.money, now)),
   ).toEqual([
@@ -303,6 +308,8 @@ test('a bag is checked by its list; the rider finds the way by its code', () => 
     'ESCANEAR PARA RUTA',
     'QR https://www.google.com/maps/search/?api=1&query=Calle%20Sol%203',
   ])
+  const larger = read(bagChecklist({ ...bag, datosCliente, owed: 4 }, paper.money, now))
+  expect(larger).toEqual(expect.arrayContaining([columns('PENDIENTE DE COBRO', '4.00 €'), 'CAMBIO: 16.00 €']))
   const pickUp = read(bagChecklist({ ...bag, datosCliente, isPaid: true }, paper.money, now))
   expect(pickUp).toContain('RECOGIDA: 21:30')
   expect(pickUp).toContain('PAGADO - Tarjeta')

@@ -20,5 +20,5 @@ test.each<[string, string, boolean, CustomerBag, Handover | null]>([
   // nobody has received cash for it, whatever an older page has noted
   ['Domicilio', 'entregado', false, { ...ofPlatform, ...withRider }, 'close'],
 ])('%s, %s, paid: %s, %j: %s', (tipo, estado, pagado, datos_cliente, next) => {
-  expect(handoverOf({ tipo, estado, pagado, datos_cliente })).toBe(next)
+  expect(handoverOf({ tipo, estado, total: 20, pagado, datos_cliente })).toBe(next)
 })

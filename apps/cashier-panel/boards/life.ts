@@ -1,8 +1,9 @@
 /** Where an order that is taken along or delivered stands in its life, and what the till does with it next. */
+import { balanceOf } from '../../../domain/orders/balance.ts'
 import { isOwed } from '../../../domain/orders/prices.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 
-type Standing = Pick<Order, 'tipo' | 'estado' | 'pagado' | 'datos_cliente'>
+type Standing = Pick<Order, 'tipo' | 'estado' | 'total' | 'pagado' | 'datos_cliente'>
 
 export const isDelivery = ({ tipo }: Pick<Order, 'tipo'>) => tipo === 'Domicilio'
 
@@ -10,8 +11,7 @@ export const isDelivery = ({ tipo }: Pick<Order, 'tipo'>) => tipo === 'Domicilio
 export const isOfPlatform = ({ datos_cliente }: Standing) => datos_cliente.tipo_cobro === 'plataforma'
 
 /** Nobody has to collect anything for it. A paid order may cost more since it was changed. */
-export const isSettled = (order: Standing) =>
-  isOfPlatform(order) || (order.pagado && !order.datos_cliente.por_cobrar)
+export const isSettled = (order: Standing) => isOfPlatform(order) || (order.pagado && !balanceOf(order).owed)
 
 /** The customer has paid the rider, who brings it to the till. */
 export const isWithRider = (order: Standing) =>

@@ -1,6 +1,7 @@
 /** Money of the orders on the boards: collecting it, taking what a rider brings, giving it back. */
 import { html, nothing } from 'lit-html'
 import { sumMoney } from '../../../domain/money.ts'
+import { balanceOf } from '../../../domain/orders/balance.ts'
 import { isDone } from '../../../domain/orders/states.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -93,7 +94,7 @@ export async function _deleteTakeawayOrder(id: string) {
   const order = orderOnBoard(id)
   if (!order || (order.pagado && !isRegisterOpen())) return
   const whose = `${order.datos_cliente.nombre || 'Sin nombre'} ${codeOf(order)}`
-  const paid = formatPrice(order.total - (order.datos_cliente.por_cobrar ?? 0))
+  const paid = formatPrice(balanceOf(order).paid)
   const agreed = order.pagado
     ? await confirmDelete(
         `${whose}

@@ -2,7 +2,7 @@
 import { once } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { printTicket } from '../printing/receipts.ts'
-import { chargesOf } from './charges.ts'
+import { restOf } from './charges.ts'
 import { codeOf, isDelivery, linesOf } from './life.ts'
 import { orderOnBoard } from './still.ts'
 
@@ -13,6 +13,6 @@ export const _printOrderProforma = (id: string) =>
     if (!linesOf(order).length) return mostrarNotificacion('⚠️ Este pedido no tiene productos', 'warning')
     await printTicket({
       title: `PROFORMA · ${isDelivery(order) ? 'DOMICILIO' : 'LLEVAR'} ${codeOf(order)}`,
-      lines: chargesOf(order),
+      lines: restOf(order),
     })
   })

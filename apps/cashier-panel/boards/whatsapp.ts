@@ -6,7 +6,7 @@ import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { whatsApp } from '../../shared/whatsapp.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { dueFor } from '../payment/outside-orders.ts'
-import { chargesOf } from './charges.ts'
+import { restOf } from './charges.ts'
 import { isDelivery, isSettled } from './life.ts'
 import { orderOnBoard } from './still.ts'
 
@@ -29,7 +29,7 @@ function wordsFor(order: Order) {
   const hello = `Hola ${order.datos_cliente.nombre || 'cliente'}, tu pedido de *${place}* ya está listo`
   if (isDelivery(order)) return `${hello} y va de camino. ¡Llegará en breve! 🛵`
   if (isSettled(order)) return `${hello}. ¡Puedes pasar a recogerlo! 🎉`
-  const lines = chargesOf(order).map(
+  const lines = restOf(order).map(
     line => `• ${quantityOf(line)}x ${line.nombre} — ${formatPrice(lineAmount(line, currency().decimals))}`,
   )
   return [

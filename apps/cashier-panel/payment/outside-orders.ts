@@ -1,5 +1,6 @@
 /** Charges an order that is picked up or delivered. A new one is stored first, and goes to the kitchen once it is paid. */
 import { roundMoney } from '../../../domain/money.ts'
+import { balanceOf } from '../../../domain/orders/balance.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { currency } from '../../shared/currency.ts'
@@ -37,11 +38,8 @@ export async function chargeOrder({ checkout, method, key, code }: PaymentOf<Out
 }
 
 /** What is to be paid for an order, with what is agreed at the checkout. */
-export function dueFor({ total, pagado, datos_cliente }: Owing, discount = 0, tip = 0) {
-  const { decimals } = currency()
-  const due = pagado ? (datos_cliente.por_cobrar ?? 0) : total
-  return roundMoney(due * (1 - discount / 100) + tip, decimals)
-}
+export const dueFor = (order: Owing, discount = 0, tip = 0) =>
+  roundMoney(balanceOf(order).owed * (1 - discount / 100) + tip, currency().decimals)
 
 type Owing = Pick<Rows['comandas'], 'total' | 'pagado' | 'datos_cliente'>
 
@@ -55,6 +53,6 @@ export async function orderNow(checkout: OutsideOrder): Promise<OutsideOrder | n
     .eq('id', order)
     .maybeSingle()
   if (!data) return undefined
-  if (data.estado === 'cancelada' || (data.pagado && !data.datos_cliente.por_cobrar)) return null
+  if (data.estado === 'cancelada' || (data.pagado && !balanceOf(data).owed)) return null
   return { ...checkout, amount: dueFor(data, discount, tip) }
 }

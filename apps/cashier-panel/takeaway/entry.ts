@@ -4,6 +4,7 @@
  */
 import type { Place } from '../../../domain/delivery.ts'
 import type { Rows } from '../../../domain/rows.ts'
+import { nameOf } from '../../shared/dining-room/cart-lines.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { type Form, newForm } from '../../shared/kit/index.ts'
@@ -89,8 +90,11 @@ export const isBegun = (entry: Entry) =>
   linesOf(entry).length > 0 || Object.values(entry.form.values).some(text => text.trim())
 
 /** Whose order it is, for whoever has several in hand. */
-export const labelOf = ({ form: { values }, type }: Entry) =>
-  values.nombre.trim() || values.codigo.trim() || values.telefono.trim() || type
+export function labelOf(entry: Entry) {
+  const { nombre, codigo, telefono } = entry.form.values
+  const [dish] = linesOf(entry)
+  return nombre.trim() || codigo.trim() || telefono.trim() || (dish ? nameOf(dish) : entry.type)
+}
 
 /** It is stored, or not wanted any more. */
 export function dropEntry(entry: Entry) {

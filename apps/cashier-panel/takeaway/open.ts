@@ -1,4 +1,4 @@
-/** Opens the screen on which an order for outside is taken. What was left half typed is there again. */
+/** Opens the screen on which an order for outside is taken. Those that were left half typed wait beside the new one. */
 import { backendClient } from '../../shared/backend/index.ts'
 import { menuTree } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -31,7 +31,7 @@ export async function openTakeawayModal(kind: string, order?: Pick<StoredOrder, 
   _loadDeliveryChannelsAndZones()
   if (order) return changeOrder(order.id)
   const type = kind === 'Domicilio' ? 'Domicilio' : 'Para Llevar'
-  show(entries.find(entry => entry.type === type && !entry.order && !entry.sending) ?? newEntry(type))
+  show(newEntry(type))
 }
 
 /** Read afresh: the kitchen, a rider or a colleague may have gone on with it. */
@@ -61,7 +61,10 @@ const asEntered = (order: StoredOrder | null) =>
 
 function show(entry: Entry) {
   clearSearch()
-  if (entry !== shown) passUrgentMark(shown ?? {}, entry)
+  if (entry !== shown) {
+    passUrgentMark(shown ?? {}, entry)
+    leaveShown()
+  }
   shown = entry
   startOutsideCart(entry.id)
   // few set menus are taken along
@@ -92,8 +95,12 @@ function draw() {
 
 /** What has been typed waits for the next time. */
 export function closeTakeawayWizard() {
-  if (shown && !shown.sending && !isBegun(shown)) dropEntry(shown)
+  leaveShown()
   close?.()
+}
+
+function leaveShown() {
+  if (shown && !shown.sending && !isBegun(shown)) dropEntry(shown)
 }
 
 async function startAgain(entry: Entry) {

@@ -3,6 +3,7 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { roundMoney } from '../../../domain/money.ts'
+import { balanceOf } from '../../../domain/orders/balance.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { nameOf, totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -11,7 +12,7 @@ import { change, type Form, isBusy, text } from '../../shared/kit/index.ts'
 import { cartRow } from '../quick-add/cart-column.ts'
 import { numberIn, percentageIn } from '../typed-amounts.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
-import { type Entry, linesOf, type StoredOrder } from './entry.ts'
+import { type Entry, linesOf } from './entry.ts'
 import { type Extras, extrasFields } from './extras.ts'
 import { channelOf, figuresOf, isOfPlatform } from './figures.ts'
 import { menuDishes } from './menu-dish.ts'
@@ -91,6 +92,7 @@ function more(entry: Entry) {
 function atTheDoor(entry: Entry) {
   const { form, paysRider } = entry
   const { total } = figuresOf(entry)
+  const owed = entry.order ? total - balanceOf(entry.order).paid : total
   const given = numberIn(form.values.paga_con)
   return html`<div class="flex items-center gap-2" role="group" aria-label="¿Cómo paga el cliente?">
       ${(['Efectivo', 'Tarjeta'] as const).map(
@@ -107,7 +109,7 @@ function atTheDoor(entry: Entry) {
     <label class="flex items-center gap-2 text-sm ${paysRider === 'Efectivo' ? '' : 'invisible'}">
       <span class="flex-1">
         Cliente paga con
-        ${given >= total && total ? html`<b class="block">Cambio a devolver ${formatPrice(given - total)}</b>` : nothing}
+        ${given >= owed && owed > 0 ? html`<b class="block">Cambio a devolver ${formatPrice(given - owed)}</b>` : nothing}
       </span>
       <input
         class="input money h-12 w-28 text-right text-lg"
@@ -138,10 +140,8 @@ function totals(entry: Entry) {
       <span>TOTAL <small class="opacity-75">${unitsIn(linesOf(entry))} items</small></span>
       <output class="money text-4xl" aria-live="polite">${formatPrice(total)}</output>
     </p>
-    ${entry.order?.pagado ? difference(roundMoney(total - paidFor(entry.order), currency().decimals)) : nothing}`
+    ${entry.order?.pagado ? difference(roundMoney(total - balanceOf(entry.order).paid, currency().decimals)) : nothing}`
 }
-
-const paidFor = ({ total, datos_cliente }: StoredOrder) => total - (datos_cliente.por_cobrar ?? 0)
 
 /** Of an order that is paid already. */
 const difference = (

@@ -1,5 +1,6 @@
 /** What follows once an order is stored: kitchen, bag and customer get their papers, and the next one can be taken. */
 import { html } from 'lit-html'
+import { balanceOf } from '../../../domain/orders/balance.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { orders } from '../../shared/dining-room/live.ts'
@@ -30,6 +31,7 @@ export async function finishOrder(order: Stored, entry: Entry, { isNew = true } 
     datosCliente: customer,
     horaRecogida: customer.hora_recogida,
     isPaid: isSettled(order),
+    owed: balanceOf(order).toCollect,
     metodo: customer.metodo_pago,
     shortCode: isNew ? codeOf(order) : '',
   })
@@ -57,14 +59,13 @@ const nameOf = ({ datos_cliente: { nombre, codigo_pedido } }: Pick<Stored, 'dato
 const offerReceipt = async (order: Stored) => (await wantsTicket(order.total)) && printReceipt(order)
 
 function printReceipt(order: Stored) {
-  const { id, tipo, total, datos_cliente, pagado } = order
+  const { id, tipo, total, datos_cliente } = order
   return _printTakeawayTicket({
     id,
     tipo,
     total,
-    isUnpaid: !pagado,
-    // also when a part of it was paid before
-    items: chargesOf({ ...order, datos_cliente: { ...datos_cliente, por_cobrar: 0 } }),
+    owed: balanceOf(order).toCollect,
+    items: chargesOf(order),
     datos_cliente: { ...datos_cliente, nombre: nameOf(order) },
   })
 }

@@ -1,0 +1,30 @@
+/** What has been paid for an order that is taken along or delivered, and what has not: the same on every paper and screen. */
+import { roundMoney } from '../money.ts'
+import type { CustomerBag } from './order-line.ts'
+
+interface Placed {
+  total: number
+  pagado: boolean
+  datos_cliente: CustomerBag
+}
+
+export function balanceOf({ total, pagado, datos_cliente: customer }: Placed) {
+  const { tipo_cobro, por_cobrar = 0, cobrado_en_puerta = 0, cambio_de, metodo_pago_cliente } = customer
+  // they are rounded already, and no currency has more decimals: a difference may have drifted
+  const amount = (value: number) => roundMoney(Math.max(0, value), 3)
+  // a platform collects for itself; a paid order may cost more since it was changed
+  const owed = amount(tipo_cobro === 'plataforma' ? 0 : pagado ? por_cobrar : total)
+  // a rider may have brought a part of the order before, and have its money
+  const toCollect = amount(owed - cobrado_en_puerta)
+  return {
+    /** What the till has yet to take. */
+    owed,
+    /** What the customer has yet to give. */
+    toCollect,
+    /** What he has given. */
+    paid: amount(total - toCollect),
+    /** For the note that he has named; null when none is needed. */
+    change:
+      cambio_de && toCollect && metodo_pago_cliente !== 'Tarjeta' ? amount(cambio_de - toCollect) : null,
+  }
+}
