@@ -221,6 +221,7 @@ export interface Rows {
     impresa_en: string[]
     en_cocina_el: string | null
     listo_el: string | null
+    impresa_hasta: number | null
   }
   comensales: {
     id: string
@@ -1996,6 +1997,7 @@ export interface Functions {
       p_error?: string | null
       p_impresa_en?: string[] | null
       p_dudosa?: boolean | null
+      p_hasta?: number | null
     }
     answer: boolean
   }

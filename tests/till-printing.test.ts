@@ -46,6 +46,28 @@ test('an order is printed once, also one that came while no till was open', asyn
   expect(ticket.text).toMatch(/NUEVA COMANDA.*MESA 2.*2x Croquetas/s)
 })
 
+test('a dish that comes to an order on paper is printed alone, also after guests have eaten', async () => {
+  const order = await sendOrder(service, '2', [dish('Cochinillo', { estado_item: 'servido' })])
+  await expect.poll(() => isPrinted(order)).toBe(true)
+  await service.ground.db.withAllRights(query =>
+    query(
+      `update comandas set estado = 'listo', creado_el = now() - interval '1 hour' where id = $1::text::uuid`,
+      [order],
+    ),
+  )
+  await service.ground.db.withAllRights(query =>
+    query(`update comandas set items = items || $2::text::jsonb where id = $1::text::uuid`, [
+      order,
+      JSON.stringify(dish('Filloas', { anadido: 1 })),
+    ]),
+  )
+  await expect.poll(() => ticketsWith('Filloas')).toHaveLength(1)
+  await expect.poll(() => isPrinted(order)).toBe(true)
+  const [{ text }] = await ticketsWith('Filloas')
+  expect(text).toMatch(/AÑADIDO.*MESA 2.*1x Filloas/s)
+  expect(text).not.toContain('Cochinillo')
+})
+
 test('without paper every till says so, until one of them has printed the order', async () => {
   await setPaper(service, false)
   await sendOrder(service, '3', [dish('Lubina')])
@@ -61,7 +83,8 @@ test('a till that dies leaves its order to the others, whose ticket says that it
   await expect.poll(() => isPrinted(order)).toBe(true)
   await service.ground.db.withAllRights(query =>
     query(
-      `update comandas set impresa = false, device_imprimiendo = 'gone', lock_expires_at = now() - interval '1 second'
+      `update comandas set impresa = false, impresa_hasta = null, device_imprimiendo = 'gone',
+         lock_expires_at = now() - interval '1 second'
        where id = $1::text::uuid`,
       [order],
     ),
@@ -180,4 +203,23 @@ test('tills hear of other printers, and without any the browser prints', async (
   const paper = await opened
   await paper.getByText(/^TOTAL +12.50 €/).waitFor()
   await paper.close()
+})
+
+test('without a printer for all of it, a dish that no station has comes out at the general one', async () => {
+  const [{ category }] = await service.ground.db.withAllRights(query =>
+    query<{ category: string }>(
+      `insert into kds_stations (local_id, nombre, orden, categorias_asignadas, impresora_ip, impresora_epos)
+       values ($1::text::uuid, 'Parrilla', 1, array[gen_random_uuid()], '/impresora/parrilla', true),
+         ($1::text::uuid, 'General', 2, '{}', '/impresora/general', true)
+       returning categorias_asignadas[1]::text as category`,
+      [restaurant],
+    ),
+  )
+  for (const till of tills) await till.reload()
+  await sendOrder(service, '4', [
+    { nombre: 'Chuletón', categoria_id: category },
+    { nombre: 'Queimada', categoria_id: crypto.randomUUID() },
+  ])
+  await expect.poll(() => ticketsWith('Queimada')).toMatchObject([{ printer: 'general' }])
+  expect(await ticketsWith('Chuletón')).toMatchObject([{ printer: 'parrilla' }])
 })

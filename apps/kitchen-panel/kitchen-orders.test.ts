@@ -37,7 +37,7 @@ const nothing: News = {
   removed: [],
   dishCancelled: false,
   incoming: false,
-  addedFrom: null,
+  added: [],
   released: false,
 }
 const cooking = (...items: OrderLine[]) => ({ estado: 'en_cocina', items })
@@ -54,7 +54,13 @@ test.each<
   ['an order that is not paid yet', undefined, { estado: 'pendiente_pago', items: [soup] }, {}],
   ['its payment', { estado: 'pendiente_pago', items: [soup] }, cooking(soup), { incoming: true }],
   ['a dish that moves on', cooking(soup, steak), cooking(served, steak), {}],
-  ['more dishes', cooking(soup), cooking(soup, steak), { addedFrom: 1 }],
+  ['more dishes', cooking(soup), cooking(soup, steak), { added: [1] }],
+  [
+    'a free dish for guests who have eaten',
+    { estado: 'listo', items: [served] },
+    cooking(served, { ...steak, anadido: 1 }),
+    { added: [1] },
+  ],
   ['a released course', cooking(served, held), cooking(served, steak), { released: true }],
   ['a cancelled order', cooking(soup, served), { estado: 'cancelada', items: [soup] }, { cancelled: true }],
   ['the cancellation of what was served', cooking(served), { estado: 'cancelada', items: [served] }, {}],
@@ -101,8 +107,8 @@ test.each<
   [
     'the dessert of a menu that was left for later',
     cooking(soup, { nombre: 'Para más tarde', creado_el: '20:00' }),
-    cooking(soup, { nombre: 'Flan', creado_el: '20:00' }),
-    {},
+    cooking(soup, { nombre: 'Flan', creado_el: '20:00', anadido: 1 }),
+    { added: [1] },
   ],
 ])('the kitchen is told of %s', (_what, before, after, news) => {
   expect(newsOf(before, after)).toEqual({ ...nothing, ...news })

@@ -6,6 +6,7 @@ import {
   dishListOf,
   isDish,
   isToBeChosen,
+  lastAdded,
   noteOf,
   optionNames,
 } from '../../domain/orders/readers.ts'
@@ -69,8 +70,8 @@ export interface News {
   dishCancelled: boolean
   /** The order has reached the kitchen. */
   incoming: boolean
-  /** The place of the first line that was added; null when none was. */
-  addedFrom: number | null
+  /** The places of the lines that were added. */
+  added: number[]
   /** The kitchen had nothing to do but wait, and now a held course is released. */
   released: boolean
 }
@@ -82,6 +83,7 @@ export function newsOf(before: Standing | undefined, after: Standing): News {
   const cooks = after.estado === 'en_cocina'
   const had = before?.items ?? []
   const grown = after.items.length > had.length
+  const added = isCancelled(after) ? [] : placesOfAdded(had, after)
   const changes = isCancelled(after) ? [] : changesOf(had, after.items)
   return {
     cancelled: isCancelled(after) && !!before && !isCancelled(before) && unfinishedDishes(had).length > 0,
@@ -89,10 +91,27 @@ export function newsOf(before: Standing | undefined, after: Standing): News {
       removed > 0 ? [{ key, dish: { ...dish, cantidad: removed } }] : [],
     ),
     dishCancelled: cooks && changes.some(({ cancelled }) => cancelled > 0),
-    incoming: cooks && before?.estado !== 'en_cocina',
-    addedFrom: cooks && had.some(isUnfinished) && grown ? had.length : null,
-    released: cooks && !grown && had.some(isUnfinished) && !isAnyActive(had) && isAnyActive(after.items),
+    incoming: cooks && before?.estado !== 'en_cocina' && !added.length,
+    added,
+    released:
+      cooks &&
+      !grown &&
+      !added.length &&
+      had.some(isUnfinished) &&
+      !isAnyActive(had) &&
+      isAnyActive(after.items),
   }
+}
+
+/** What comes to an order that was sent says so, also in the place of another line and after the guests have paid. */
+function placesOfAdded(had: OrderLine[], { estado, items }: Standing) {
+  const known = lastAdded(had)
+  const wasOpen = estado === 'en_cocina' && had.some(isUnfinished)
+  return items.flatMap((line, place) =>
+    ((line.anadido ?? 0) > known && stateOf(line) !== 'en_espera') || (wasOpen && place >= had.length)
+      ? place
+      : [],
+  )
 }
 
 /** The dishes of a table's order were taken off one by one, the last one too: the guests are still there. */

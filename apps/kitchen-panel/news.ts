@@ -37,7 +37,7 @@ function tellChange(before: Order | undefined, order: Order) {
   if (news.dishCancelled) playCancellationSound()
   if (news.incoming) ring(order.items, isUrgentOrder(order))
   if (news.released) playCourseReleasedSound()
-  if (news.addedFrom !== null) tellAdded(order, news.addedFrom)
+  if (news.added.length) tellAdded(order, news.added)
 }
 
 function ring(lines: OrderLine[], urgent: boolean) {
@@ -46,9 +46,9 @@ function ring(lines: OrderLine[], urgent: boolean) {
   else playNewOrderSound()
 }
 
-function tellAdded(order: Order, from: number) {
-  const added = order.items.slice(from)
-  markNew(added.map((_, place) => `${order.id}-${from + place}`))
+function tellAdded(order: Order, places: number[]) {
+  const added = places.map(place => order.items[place])
+  markNew(places.map(place => `${order.id}-${place}`))
   ring(
     added,
     added.some(line => page.priorityCategoryIds.has(line.categoria_id ?? '')),

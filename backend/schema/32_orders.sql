@@ -54,6 +54,7 @@ create table public.comandas (
   impresa_en text[] not null default '{}',
   en_cocina_el timestamptz,
   listo_el timestamptz,
+  impresa_hasta integer,
   unique (local_id, idempotency_key),
   foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
   foreign key (sesion_id, local_id) references public.mesa_sesiones (id, local_id) on delete set null (sesion_id),
@@ -76,6 +77,9 @@ comment on column public.comandas.impresion_dudosa is
   'A ticket may be on paper though nobody knows: the next one says so.';
 comment on column public.comandas.impresa_en is
   'Of several tickets those that are out while another has failed: "cocina", and the ids of stations.';
+
+comment on column public.comandas.impresa_hasta is
+  'The last dish on paper of those that were added later (`anadido`, 1 the first); null while the order is not.';
 
 create index on public.comandas (local_id, creado_el desc);
 -- What floor, kitchen and boards read all day: a handful of rows beside a year of closed ones.

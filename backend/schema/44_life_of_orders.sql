@@ -51,6 +51,23 @@ begin
     end if;
   end if;
 
+  if private.last_added(new.items) > private.last_added(old.items) then
+    -- for the kitchen it comes now; beside dishes that are still cooking it does not start anew
+    if not private.is_cooking(jsonb_path_query_array(old.items, '$[*] ? (@.nombre != "Para más tarde")')) then
+      new.en_cocina_el := now();
+    end if;
+    if new.estado in ('abierta', 'listo') then
+      new.estado := 'en_cocina';
+    end if;
+    if not new.impresa and new.impresa_en <> '{}' then
+      -- some of its tickets are out without it
+      new.impresa_en := '{}';
+      new.impresion_dudosa := true;
+    end if;
+    new.impresa := false;
+    new.kds_archivada := false;
+  end if;
+
   -- What was paid stays. A payment that sets the total itself has its reasons.
   if not old.pagado and new.total = old.total and (new.items <> old.items or new.tipo <> old.tipo
     or new.tipo <> 'Mesa' and new.datos_cliente <> old.datos_cliente) then
@@ -68,6 +85,12 @@ begin
   return new;
 end $$;
 create trigger order_changed before update on public.comandas for each row execute function private.order_changed();
+
+/** Dishes that come to an order that has been sent are numbered: by that they are printed on their own. 0 when none has. */
+create function private.last_added(lines jsonb) returns integer language sql immutable as $$
+  select case when lines @? '$[*].anadido' then (
+    select max(added::text::integer) from jsonb_path_query(lines, '$[*].anadido ? (@.type() == "number")') added) else 0 end
+$$;
 
 create function private.is_cooking(lines jsonb) returns boolean language sql immutable as $$
   select lines @? '$[*] ? (!(@.es_menu == true && exists(@.sub_items[*]))

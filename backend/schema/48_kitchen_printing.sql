@@ -19,7 +19,8 @@ begin
     device_imprimiendo = p_pagina,
     lock_expires_at = now() + interval '30 seconds',
     impresion_dudosa = not p_otra_vez and (impresion_dudosa or coalesce(device_imprimiendo <> p_pagina, false)),
-    impresa_en = case when p_otra_vez then '{}' else impresa_en end
+    impresa_en = case when p_otra_vez then '{}' else impresa_en end,
+    impresa_hasta = case when not p_otra_vez then impresa_hasta end
   where id = p_comanda_id and (p_otra_vez or not impresa) and estado <> 'cancelada'
     -- what is planned for later waits for its hour
     and (tipo = 'Mesa' or estado <> 'pendiente_pago')
@@ -34,16 +35,18 @@ end $$;
 
 /**
  * Notes what became of an order's tickets: all are out, or `p_error` says why not. Then `p_impresa_en` names those that
- * are, and `p_dudosa` says that another may be. Answers whether the order was still this page's.
+ * are, and `p_dudosa` says that another may be. `p_hasta` is the last of the dishes added later that the tickets had: what has
+ * come since is still to be printed. Answers whether the order was still this page's.
  */
 create function public.rpc_anotar_impresion(
   p_comanda_id uuid, p_pagina text, p_error text default null, p_impresa_en text[] default '{}',
-  p_dudosa boolean default false
+  p_dudosa boolean default false, p_hasta integer default null
 ) returns boolean language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.comandas where id = p_comanda_id), 'Cajero');
   if p_error is null then
-    update public.comandas set impresa = true, impresa_el = now(), impresa_por_device = split_part(p_pagina, ' ', 1),
+    update public.comandas set impresa = private.last_added(items) <= coalesce(p_hasta, private.last_added(items)),
+      impresa_hasta = coalesce(p_hasta, private.last_added(items)), impresa_en = '{}', impresa_el = now(), impresa_por_device = split_part(p_pagina, ' ', 1),
       ultimo_error_impresion = null, impresion_dudosa = false, device_imprimiendo = null, lock_expires_at = null
     where id = p_comanda_id and not impresa;
   else

@@ -126,11 +126,11 @@ begin
   if dish is null then
     raise 'El plato de este regalo ya no está en la carta.';
   end if;
-  update public.comandas set items = items || dish
+  update public.comandas set items = items || (dish -> 0 || jsonb_build_object('anadido', private.last_added(items) + 1))
   where id = (select id from private.unpaid_orders where mesa_id = at_table.id order by creado_el desc, id desc limit 1)
   returning id into placed;
   if not found then
-    insert into public.comandas (local_id, mesa_id, estado, items) values (at_table.local_id, at_table.id, 'abierta', dish)
+    insert into public.comandas (local_id, mesa_id, estado, items) values (at_table.local_id, at_table.id, 'en_cocina', dish)
     returning id into placed;
   end if;
   return placed;

@@ -221,7 +221,8 @@ begin
       en_cocina_el = case when placed.estado = 'en_cocina' and stored.estado in ('abierta', 'pendiente_pago') then now()
         else en_cocina_el end,
       kds_archivada = false, impresa = impresa and not is_reprinted,
-      impresa_en = case when is_reprinted then '{}' else impresa_en end
+      impresa_en = case when is_reprinted then '{}' else impresa_en end,
+      impresa_hasta = case when not is_reprinted then impresa_hasta end
     where id = placed.id returning * into placed;
     if placed.datos_cliente ->> 'canal_reparto' = 'web' then
       perform private.return_unspent(placed);

@@ -101,3 +101,30 @@ test('what is planned for later or cancelled is not printed', async () => {
   expect(await take(await sent({ tipo: 'Para Llevar' }), '1')).toBe('taken')
   expect(await take(await sent({ estado: 'cancelada' }), '1', 'p_otra_vez')).toBe('no')
 })
+
+test('a dish that is added while its order is being printed is still to be printed, on its own', async () => {
+  const order = await sent()
+  const printedUntil = async (until: number) => {
+    await service.ground.db.as(cashier, query =>
+      query('select rpc_anotar_impresion($1::text::uuid, $2, p_hasta => $3::text::integer)', [
+        order,
+        '1',
+        String(until),
+      ]),
+    )
+    const [row] = await service.ground.db.withAllRights(query =>
+      query('select impresa, impresa_hasta from comandas where id = $1::text::uuid', [order]),
+    )
+    return row
+  }
+  expect(await take(order, '1')).toBe('taken')
+  await service.ground.db.withAllRights(query =>
+    query(`update comandas set items = '[{"nombre": "Flan", "anadido": 1}]' where id = $1::text::uuid`, [
+      order,
+    ]),
+  )
+  expect(await printedUntil(0)).toEqual({ impresa: false, impresa_hasta: 0 })
+  expect(await take(order, '1')).toBe('taken')
+  expect(await printedUntil(1)).toEqual({ impresa: true, impresa_hasta: 1 })
+  expect(await take(order, '2')).toBe('no')
+})

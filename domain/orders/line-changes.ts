@@ -6,9 +6,9 @@
 import { placesOfLooseDishes, unitOf } from './bill-lines.ts'
 import type { OrderLine } from './order-line.ts'
 import { isOwed, quantityOf, unitPrice } from './prices.ts'
-import { isToBeChosen, laterNote, noteOf } from './readers.ts'
+import { isToBeChosen, lastAdded, laterNote, noteOf } from './readers.ts'
 import { changeSeen, placeOf, type SeenLine } from './seen-line.ts'
-import { isClosed, type Order, stateOf } from './states.ts'
+import { isCancelled, isClosed, type Order, stateOf } from './states.ts'
 
 /** "Sale Ya": marks the line as urgent, or takes the mark off that the person saw. */
 export function toggleUrgent(order: Order, seen: SeenLine, now: string) {
@@ -94,9 +94,13 @@ export interface ChosenDessert {
   modificaciones?: OrderLine['modificaciones']
 }
 
-/** Puts the dessert of a set menu in the place of the line that was left for later. */
+/**
+ * Puts the dessert of a set menu in the place of the line that was left for later. Guests who have paid get one that costs
+ * no more.
+ */
 export function chooseDessert(order: Order, seen: SeenLine, dessert: ChosenDessert) {
-  if (!isToBeChosen(seen.line) || isClosed(order)) return null
+  if (!isToBeChosen(seen.line) || isCancelled(order)) return null
+  if (isClosed(order) && dessert.suplemento > 0) return null
   const items = changeSeen(order.items, seen, line => {
     const notes = [noteOf(line), dessert.notas].filter(note => note && note !== laterNote).join(' · ')
     return {
@@ -106,6 +110,7 @@ export function chooseDessert(order: Order, seen: SeenLine, dessert: ChosenDesse
       notas: notes,
       nota: notes,
       estado_item: 'en_cocina',
+      anadido: lastAdded(order.items) + 1,
       ...(line.precio_menu === undefined && { precio_unitario: unitPrice(line) + dessert.suplemento }),
     }
   })

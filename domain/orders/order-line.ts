@@ -104,6 +104,8 @@ export interface OrderLine {
   _loyalty_free?: boolean
   _original_price?: number
 
+  /** It came to an order that had been sent, as the first (1), second … one: the kitchen hears of it on its own. */
+  anadido?: number
   /** The step of a kitchen screen that moved the dish last. */
   _paso?: string
   /** A dish typed by the waiter. */

@@ -42,6 +42,9 @@ export const dishesToCook = (lines: OrderLine[]) =>
 /** Discounts and club benefits stand among the lines, but nobody cooks them. */
 export const isDish = (line: OrderLine) => !line.es_descuento && !line.es_club_discount
 
+/** The number of the last dish that came to an order after it had been sent; 0 when none did. */
+export const lastAdded = (lines: OrderLine[]) => Math.max(0, ...lines.map(line => line.anadido ?? 0))
+
 /**
  * What was written for a whole order. Who orders from home has one field for it, which asks for words to the rider: allergies
  * stand there too.

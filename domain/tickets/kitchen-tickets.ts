@@ -34,6 +34,8 @@ export interface KitchenTicket {
   rank: (dish: OrderLine) => number
   /** Another till may have printed it before it went out. */
   mayBeOut?: boolean
+  /** These dishes come to an order that is on paper. */
+  isAddition?: boolean
   /** The customer wants something else than on an earlier ticket. */
   isChanged?: boolean
 }
@@ -89,7 +91,10 @@ export function kitchenTicketCopy(ticket: KitchenTicket): Part[] {
 
 // ---------------------------------------------------------------- whose order it is
 
-function head({ order, table, station, mayBeOut, isChanged }: KitchenTicket, before: string): Part[] {
+function head(
+  { order, table, station, mayBeOut, isAddition, isChanged }: KitchenTicket,
+  before: string,
+): Part[] {
   const sentAt = new Date(order.creado_el)
   const title = station ? capitals(station) : 'NUEVA COMANDA'
   return [
@@ -102,6 +107,7 @@ function head({ order, table, station, mayBeOut, isChanged }: KitchenTicket, bef
           line('Mira si ya ha salido', { align: 'center' }),
         ]
       : []),
+    ...(isAddition ? [line(' AÑADIDO ', { ...large(2), reverse: true })] : []),
     ...(isChanged
       ? [
           line(' PEDIDO CAMBIADO ', { ...large(2), reverse: true }),

@@ -65,7 +65,7 @@ async function giveDish(card: GiftCard, checkout: Checkout) {
     [`🎁 REGALO: Plato GRATIS ${dish}`, 'Se añadirá a la mesa con precio 0€.', '¿Confirmar canje?'],
     'Canjear',
   )
-  if (agreed) await use(card, checkout, `✅ ${dish} añadido GRATIS a la mesa. Envíalo a cocina normalmente.`)
+  if (agreed) await use(card, checkout, `✅ ${dish} añadido GRATIS a la mesa. Ya está en cocina.`)
 }
 
 async function giveDiscount(card: GiftCard, checkout: Checkout) {

@@ -21,6 +21,7 @@ type Unprinted = Pick<
   | 'estado'
   | 'por_servir'
   | 'impresa'
+  | 'impresa_hasta'
   | 'lock_expires_at'
   | 'ultimo_error_impresion'
   | 'creado_el'
@@ -36,8 +37,9 @@ const printedFor = 30 * minute
 const toldFor = 12 * 60 * minute
 
 const youngerThan = (age: number) => new Date(serviceTime() - age).toISOString()
-const isYoung = ({ creado_el, en_cocina_el }: Unprinted) =>
-  Date.parse(en_cocina_el ?? creado_el) > serviceTime() - printedFor
+/** What was added to an order on paper is new, however long its guests have been there. */
+const isYoung = ({ creado_el, en_cocina_el, impresa_hasta }: Unprinted) =>
+  impresa_hasta !== null || Date.parse(en_cocina_el ?? creado_el) > serviceTime() - printedFor
 /** What was planned for later is as old as its time in the kitchen. */
 const cameSince = (age: number) => `creado_el.gte.${youngerThan(age)},en_cocina_el.gte.${youngerThan(age)}`
 
@@ -46,13 +48,15 @@ const unprinted = liveRows<'comandas', Unprinted>('comandas', {
     backendClient
       .from('comandas')
       .select(
-        'id, mesa_id, tipo, estado, por_servir, impresa, lock_expires_at, ultimo_error_impresion, creado_el, en_cocina_el, version',
+        'id, mesa_id, tipo, estado, por_servir, impresa, impresa_hasta, lock_expires_at, ultimo_error_impresion, creado_el, en_cocina_el, version',
       )
       .eq('local_id', restaurant.id)
       .eq('impresa', false)
       .eq('por_servir', true)
       .neq('estado', 'cancelada')
-      .or(`${cameSince(printedFor)},and(ultimo_error_impresion.not.is.null,or(${cameSince(toldFor)}))`)
+      .or(
+        `${cameSince(printedFor)},and(or(ultimo_error_impresion.not.is.null,impresa_hasta.not.is.null),or(${cameSince(toldFor)}))`,
+      )
       .order('creado_el')
       .limit(100),
   // what has been served was cooked without a ticket

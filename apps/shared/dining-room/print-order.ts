@@ -2,6 +2,7 @@
  * Prints orders in the kitchen, each once however many pages are at it: whoever takes an order first prints it
  * (`rpc_tomar_impresion`), and the others see what has become of it.
  */
+import { lastAdded } from '../../../domain/orders/readers.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import type { Part } from '../../../domain/tickets/document.ts'
@@ -93,6 +94,7 @@ async function printOrder(order: Rows['comandas']) {
   await note({
     p_comanda_id: order.id,
     p_pagina: thisPage,
+    p_hasta: lastAdded(order.items),
     ...(missing.length && {
       p_error: missing.map(({ problem }) => problem).join(' · '),
       p_impresa_en: [...order.impresa_en, ...tickets.flatMap(({ key, isOut }) => (isOut ? key : []))],
@@ -133,7 +135,10 @@ interface Addressed {
  */
 function ticketsOf(order: Rows['comandas']): Addressed[] {
   const stations = printerStations()
-  const dishes = dishesOfOrder(order.items)
+  const printed = order.impresa_hasta
+  const dishes = dishesOfOrder(
+    printed === null ? order.items : order.items.filter(line => (line.anadido ?? 0) > printed),
+  )
   const whole = kitchenPrinter() ?? (stations.length ? undefined : barPrinter())
   const table = tables.get(order.mesa_id)
   const common = {
@@ -141,6 +146,7 @@ function ticketsOf(order: Rows['comandas']): Addressed[] {
     table: table ? tableLabel(table) : '—',
     rank: rankOf,
     mayBeOut: order.impresion_dudosa,
+    isAddition: printed !== null,
     isChanged: !table && order.impresa_el !== null,
   }
   return [
