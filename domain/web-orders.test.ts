@@ -94,6 +94,13 @@ describe('whether orders are taken', () => {
     ['the older switch', '12:00', { config_servicio: { delivery: true } }, 'domicilio', null],
     ['pick-up knows nothing of it', '12:00', { reparto_activo: false }, 'llevar', null],
     [
+      'hours of its own on no day',
+      '21:00',
+      { reparto_activo: true, horario_reparto: everyDay({ activo: false }) },
+      'domicilio',
+      'Ahora mismo no servimos a domicilio',
+    ],
+    [
       'a weekday off',
       '12:00',
       { horarios_servicios: { llevar: { viernes: { abierto: false } } } },

@@ -70,7 +70,9 @@ export function closureOf(
   if (!isSwitchedOn(rules, service) || reachesNobody) return refusals[service].now
 
   const week = rules.horarios_servicios?.[service] ?? rules.horarios
-  return week?.[weekdayOf(now.date)]?.abierto === false ? refusals[service].today : null
+  if (week?.[weekdayOf(now.date)]?.abierto === false) return refusals[service].today
+  const isEverOpen = isOpen(rules, service, now) || daysOffered(rules, service, now).length > 0
+  return isEverOpen ? null : refusals[service].now
 }
 
 const isSwitchedOn = (rules: WebRules, service: WebService) =>

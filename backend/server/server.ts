@@ -47,11 +47,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const payments = openCardPayments(settings)
   const mail = openMailer(settings)
   const checkouts = followCheckouts(db, payments)
-  const outside = {
-    ...{ mail, cards, payments, checkouts },
-    ai: openAi(settings, db),
-    maps: openMaps(settings),
-  }
+  const outside = { mail, cards, payments, checkouts, ai: openAi(settings, db), maps: openMaps(settings) }
   const ground: Ground = { settings, db, tokens: await openTokens(db), ...outside }
   const app: FastifyInstance = fastify({
     bodyLimit: longestBody,
