@@ -32,10 +32,10 @@ export async function installPackages() {
     async work(folder) {
       for (const file of ['package.json', 'package-lock.json', '.npmrc'])
         if (existsSync(join(root, file))) cpSync(join(root, file), join(folder, file))
-      const how = '--include=dev --prefer-offline --no-audit --no-fund --loglevel=error'.split(' ')
-      // without a line to the registry, the usual pauses between its tries add up to minutes
-      const patience = ['--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000']
-      return run('npm', ['ci', '--prefix', folder, ...how, ...patience], { cwd: folder })
+      const how = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
+      // without internet npm would try in vain for minutes, package by package
+      const line = (await isRegistryReached()) ? '--prefer-offline' : '--offline'
+      return run('npm', ['ci', '--prefix', folder, ...how, line], { cwd: folder })
     },
     failure:
       'No se han podido instalar los paquetes. La primera vez, y con cada versión nueva, hace falta internet: ' +
@@ -65,21 +65,26 @@ export async function buildPages() {
   })
 }
 
-/** `work` makes a folder of this name inside the one that it is given. */
+/** `work` makes a folder of this name inside the one that it is given, and answers 0. */
 async function make(name, { isThere, announcement, work, failure }) {
   if (isThere()) return
   const letGo = await takeWorkshop()
   // another process may have made it meanwhile
-  if (!isThere()) {
-    clearWorkshop()
-    console.log(announcement)
-    const folder = mkdtempSync(join(workshop, `${name}-`))
-    if ((await work(folder)) !== 0) stop(failure)
-    if (existsSync(join(root, name))) renameSync(join(root, name), join(folder, 'old'))
-    renameSync(join(folder, name), join(root, name))
-    clearWorkshop()
-  }
+  const isWanted = !isThere()
+  const isMade = isWanted && (await makeBeside(name, announcement, work))
+  clearWorkshop()
   letGo()
+  if (isWanted && !isMade) stop(failure)
+}
+
+async function makeBeside(name, announcement, work) {
+  clearWorkshop()
+  console.log(announcement)
+  const folder = mkdtempSync(join(workshop, `${name}-`))
+  if ((await work(folder)) !== 0) return false
+  if (existsSync(join(root, name))) renameSync(join(root, name), join(folder, 'old'))
+  renameSync(join(folder, name), join(root, name))
+  return true
 }
 
 async function takeWorkshop() {
@@ -99,6 +104,18 @@ function clearWorkshop() {
       rmSync(join(workshop, name), { recursive: true, force: true, maxRetries: 3 })
     } catch {}
   }
+}
+
+async function isRegistryReached() {
+  const question = [
+    'view',
+    'vite',
+    'version',
+    '--prefer-online',
+    '--fetch-retries=1',
+    '--fetch-retry-mintimeout=1000',
+  ]
+  return (await run('npm', question, { stdio: 'ignore' })) === 0
 }
 
 /** npm lists in its folder what it has installed, once it is done. */
