@@ -45,6 +45,9 @@ create function private.next_expense(since date, last date, day_of_month integer
   where day > since and (last is null or place > 1)
 $$;
 
+-- whoever changes an expense has its next day worked out
+grant execute on function private.next_expense to zantivo_account, zantivo_staff;
+
 create table public.gastos_recurrentes (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
