@@ -60,8 +60,9 @@ async function openPage(address: string) {
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
+const monthName = nextMonth.toLocaleDateString('es-ES', { month: 'long', timeZone: 'UTC' })
 const dayButton = (page: Page, date: number) =>
-  page.getByRole('button', { name: new RegExp(`, ${date} de `) })
+  page.getByRole('button', { name: new RegExp(`, ${date} de ${monthName}`, 'i') })
 
 async function fillContact(page: Page, name = 'Ana <b>Ruiz</b> 🦐') {
   await page.getByLabel('Nombre').fill(name)
