@@ -89,7 +89,11 @@ async function makeBeside(name, announcement, work) {
 
 async function takeWorkshop() {
   for (let tries = 0; ; tries++) {
-    const letGo = await lockFolder(workshop)
+    const letGo = await lockFolder(workshop).catch(({ message }) =>
+      stop(
+        `Esta versión está sin preparar, y aquí no se puede escribir (${message}). Su dueño la prepara con «npm run build».`,
+      ),
+    )
     if (letGo) return letGo
     if (!tries) console.log('Otro proceso prepara ya esta versión. Se espera a que termine…')
     await setTimeout(300)
