@@ -99,17 +99,22 @@ export function isStillPlace(text: string, { formatted }: Pick<Place, 'formatted
  */
 export function addressIn(address: string | null | undefined, formatted?: string | null) {
   const whole = address ?? ''
-  const end = formatted && whole.startsWith(formatted) ? formatted.length : typedStreet(whole).length
+  const end = formatted && whole.startsWith(formatted) ? formatted.length : typedStreet(whole)
   return { calle: whole.slice(0, end).trim(), piso: whole.slice(end).replace(/^[,\s]+/, '') }
 }
 
+/** How many letters of an address are the street. */
 function typedStreet(address: string) {
   const [street] = address.split(',')
+  let end = street.length
+  const take = (part: RegExp) => {
+    end += part.exec(address.slice(end))?.[0].length ?? 0
+  }
   const hasNumber = /\d\s*[a-z]?\s*$/i.test(street)
-  const [number = ''] =
-    (!hasNumber && /^,\s*(n\D{0,7})?\d+\s*[a-z]?\s*(?=,|$)/i.exec(address.slice(street.length))) || []
-  const [town = ''] = /^,\s*\d{5}\b.*/.exec(address.slice(street.length + number.length)) ?? []
-  return street + number + town
+  if (!hasNumber) take(/^,\s*(n\D{0,7})?\d+\s*[a-z]?\s*(?=,|$)/i)
+  // its postcode and town
+  take(/^,\s*\d{5}\b.*/)
+  return end
 }
 
 /** The minutes that the kitchen needs, as they were typed: within four hours, and 15 where there are none. */

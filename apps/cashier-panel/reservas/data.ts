@@ -130,7 +130,8 @@ export const readBusyDays = oneAtATime(async () => {
     .lte('fecha', daysAfter(`${monthsAfter(month, 1)}-01`, -1))
   if (error) return console.error('Busy days error:', error.message)
   page.busyDays = new Set(data.map(({ fecha }) => fecha))
-  page.waitingDays = new Set(data.filter(({ estado }) => estado === 'pendiente').map(({ fecha }) => fecha))
+  const ahead = data.filter(({ estado, fecha }) => estado === 'pendiente' && fecha >= now().date)
+  page.waitingDays = new Set(ahead.map(({ fecha }) => fecha))
   redraw()
 })
 
