@@ -140,6 +140,9 @@ export interface Rows {
     cuota_iva_total: number | null
     iva_desglose: unknown
     num_comandas: number | null
+    por_metodo: unknown
+    tarjetas_regalo: unknown
+    propinas: unknown
   }
   clientes: {
     id: string
@@ -578,6 +581,8 @@ export interface Rows {
     idempotency_key: string | null
     socio_id: string | null
     anulado_el: string | null
+    apertura_id: string | null
+    devuelto_apertura_id: string | null
   }
   pending_table_payments: {
     id: string
@@ -1700,6 +1705,10 @@ export interface Functions {
       efectivo: number
       tarjeta: number
       bizum: number
+      web: number
+      plataforma: number
+      tarjeta_regalo: number
+      otros: number
       productos: { nombre: string; cantidad: number }[]
     }[]
   }
@@ -2437,6 +2446,8 @@ export interface Functions {
       p_comprador_nombre?: string | null
       p_comprador_telefono?: string | null
       p_destinatario_nombre?: string | null
+      p_terminal?: string | null
+      p_device?: string | null
     }
     answer: { pago: Rows['pagos']; tarjeta: Rows['tarjetas_regalo'] }
   }

@@ -1,6 +1,7 @@
 /** What an open till has taken since its opening, as `rpc_resumen_caja` answers it. */
 
-interface Share {
+/** A part of a sum, by name: a way of paying, or a kind of sale. */
+export interface Share {
   nombre: string
   importe: number
 }
@@ -18,16 +19,20 @@ export interface TillSummary {
   terminal: string
   fondo_apertura: number
   pagos_count: number
-  /** All payments of the restaurant since the opening, whichever till took them. */
+  /** What the restaurant has sold since the opening, whichever till took the money. */
   total_ventas: number
-  /** In the order in which they first came. */
+  /** The sales by way of paying and by kind, in the order in which they first came. */
   por_metodo: Share[]
   por_tipo_venta: Share[]
+  /** What came in for gift cards that were sold, and as tips, by way of paying. They are no sales. */
+  tarjetas_regalo: Share[]
+  propinas: Share[]
   total_mesa: number
   total_takeaway: number
   total_domicilio: number
+  /** All cash that this till's own drawer has taken, that for gift cards too. */
   ventas_efectivo: number
-  /** Tips are no sales, but those that were paid in cash may still be in the drawer. */
+  /** Tips that were paid in cash may still be in that drawer. */
   propinas_efectivo: number
   retiradas: { importe: number; motivo: string; creado_el: string }[]
   total_retiradas: number

@@ -1,9 +1,11 @@
 /** What a day that is over has left behind: its orders, tickets and payments, and the closing of its till. */
+import { groupBy } from '../../domain/group-by.ts'
 import { roundMoney, sumMoney } from '../../domain/money.ts'
-import type { OrderLine } from '../../domain/orders/order-line.ts'
+import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
 import { totalOf, unitPrice } from '../../domain/orders/prices.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { fiscalNumber } from '../../domain/tickets/fiscal-number.ts'
+import { type WayOfPaying, wayOfPaying } from '../../domain/ways-of-paying.ts'
 import type { Day } from './clock.ts'
 import { tableId } from './floor.ts'
 import { type Bill, cashierOn } from './past-guests.ts'
@@ -84,7 +86,9 @@ export function bookOf(day: Day, bills: Bill[], lastNumber: number, difference: 
   }
   const comandas = sales.map(sold => orderOf(sold, receipts, day))
   const tickets_fiscales = receipts.map(receipt => ticketOf(receipt, day))
-  const pagos = receipts.filter(({ corrects }) => !corrects).map(receipt => paymentOf(receipt, receipts))
+  const pagos = receipts
+    .filter(({ corrects }) => !corrects)
+    .map(receipt => paymentOf(receipt, receipts, till.id))
   const num_comandas = comandas.filter(({ pagado }) => pagado).length
   return {
     apertura_caja: [till],
@@ -162,7 +166,7 @@ function ticketOf({ id, number, sold, at, items, corrects }: Receipt, day: Day) 
   }
 }
 
-function paymentOf(receipt: Receipt, receipts: Receipt[]) {
+function paymentOf(receipt: Receipt, receipts: Receipt[], till: string) {
   const { id, sold, at, items, numero_ticket } = receipt
   const { cliente, propina } = sold.bill
   const back = receipts.find(({ corrects }) => corrects === id)
@@ -179,6 +183,8 @@ function paymentOf(receipt: Receipt, receipts: Receipt[]) {
     ticket_fiscal_id: idOf('ticket', id),
     estado: back ? 'anulado' : 'confirmado',
     anulado_el: back?.at ?? null,
+    apertura_id: till,
+    devuelto_apertura_id: back ? till : null,
     datos_cliente: { ...cliente, ...paidBy(receipt), ...(propina && { propina }) },
   }
 }
@@ -222,14 +228,15 @@ function orderOf(sold: Sold, receipts: Receipt[], day: Day) {
 // ---------------------------------------------------------------- the closing
 
 type Till = Pick<Rows['apertura_caja'], 'id' | 'cerrado_el' | 'cajero_nombre' | 'terminal_id' | 'fondo_caja'>
-type Payment = Pick<Rows['pagos'], 'tipo_pago' | 'metodo_pago' | 'importe' | 'estado'>
+type Payment = Pick<Rows['pagos'], 'tipo_pago' | 'metodo_pago' | 'importe' | 'estado' | 'datos_cliente'>
 type Ticket = Pick<Rows['tickets_fiscales'], 'base_imponible' | 'cuota_iva'>
 
 function closingOf(till: Till, payments: Payment[], tickets: Ticket[], difference: number) {
+  const kept = payments.filter(({ estado }) => estado === 'confirmado')
   const taken = (counts: (payment: Payment) => boolean) =>
-    sumMoney(payments.filter(one => one.estado === 'confirmado' && counts(one)).map(({ importe }) => importe))
-  const cash = taken(({ metodo_pago }) => metodo_pago === 'Efectivo')
-  const card = taken(({ metodo_pago }) => metodo_pago.startsWith('Tarjeta'))
+    sumMoney(kept.filter(counts).map(({ importe }) => importe))
+  const by = (way: WayOfPaying) => taken(({ metodo_pago }) => wayOfPaying(metodo_pago) === way)
+  const [cash, card] = [by('cash'), by('card')]
   const total = taken(() => true)
   const expected = sumMoney([float, cash])
   const counted = sumMoney([expected, difference])
@@ -262,8 +269,17 @@ function closingOf(till: Till, payments: Payment[], tickets: Ticket[], differenc
     base_imponible_total: base,
     cuota_iva_total: cuota,
     iva_desglose: [{ tipo: taxRate, base, cuota }],
+    por_metodo: byMethod(kept, ({ importe }) => importe),
+    tarjetas_regalo: [],
+    propinas: byMethod(kept, ({ datos_cliente }) => (datos_cliente as CustomerBag).propina ?? 0),
   }
 }
+
+const byMethod = (payments: Payment[], amountOf: (payment: Payment) => number) =>
+  [...groupBy(payments.filter(amountOf), ({ metodo_pago }) => metodo_pago)].map(([nombre, ofMethod]) => ({
+    nombre,
+    importe: sumMoney(ofMethod.map(amountOf)),
+  }))
 
 /** Cents, from the largest note down. */
 const denominations = [5000, 2000, 1000, 500, 200, 100, 50, 20, 10, 5, 2, 1]

@@ -141,13 +141,14 @@ test('the books of the last weeks and of today agree: orders, payments, tickets 
        from apertura_caja a window dates as (order by abierto_el)
      ), counted as (
        select id, key, (since ->> key)::numeric - (later ->> key)::numeric as amount
-       from tills, unnest(array['total_ventas', 'total_mesa', 'total_takeaway', 'total_domicilio', 'ventas_efectivo',
-         'base_imponible_total', 'cuota_iva_total']) key
+       from tills, unnest(array['total_ventas', 'total_mesa', 'total_takeaway', 'total_domicilio', 'base_imponible_total',
+         'cuota_iva_total']) key
      )
      select c.fecha::text, c.cerrado_el < next_day and c.efectivo_contado - c.total_efectivo = c.diferencia
        and total_ventas = (select sum(total) from tickets_fiscales where fecha_emision between abierto_el and c.cerrado_el)
-       and not exists (select from counted where counted.id = a.id
-         and amount <> (to_jsonb(c) || jsonb_build_object('ventas_efectivo', c.total_efectivo - c.fondo_apertura) ->> key)::numeric) as holds
+       and (since ->> 'efectivo_teorico')::numeric = c.total_efectivo
+       and total_ventas = (select sum((share ->> 'importe')::numeric) from jsonb_array_elements(por_metodo) share)
+       and not exists (select from counted where counted.id = a.id and amount <> (to_jsonb(c) ->> key)::numeric) as holds
      from cierre_caja c left join tills a on a.id = c.apertura_id`,
   )
   expect(closings).toHaveLength(35)

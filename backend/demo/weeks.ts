@@ -56,8 +56,8 @@ export async function addWeeks(query: Query, now: number) {
     ultimo_numero,
   }))
   await add(query, 'series_fiscales', series)
-  await store('pagos')
   await store('apertura_caja')
+  await store('pagos')
   await store('cierre_caja')
 }
 

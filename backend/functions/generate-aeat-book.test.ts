@@ -56,7 +56,7 @@ function rowsOf(workbook: string) {
 }
 
 test('the books of a quarter hold each sale and each document once, and add up to the cent', async () => {
-  // a receipt without a tax id, then tickets: one is taken back, and a gift card counts only when it pays
+  // a receipt without a tax id, then tickets: one is taken back, and one is of a gift card, which bears no tax
   await sell(3.33)
   await sql(`update locales set nif_fiscal = 'B12345674' where id = '${restaurant}'`)
   for (const importe of [0.05, 19.99, 100.01]) await sell(importe)
@@ -88,7 +88,7 @@ test('the books of a quarter hold each sale and each document once, and add up t
     gastos: 174,
     iva_soportado: 21.5,
     iva_soportado_deducible: 20.5,
-    emitidas_count: 6,
+    emitidas_count: 7,
     ventas: 123.38,
     // of each ticket by itself: 0.30 + 0.00 + 1.82 + 9.09
     iva_repercutido: 11.21,
@@ -97,11 +97,17 @@ test('the books of a quarter hold each sale and each document once, and add up t
   expect(soportes).toHaveLength(1)
 
   const issued = rowsOf(files.emitidas_b64)
-  expect(issued.map(row => row.at(-1))).toEqual(['Importe total', 0.05, 19.99, 100.01, 50, -50, 3.33, 123.38])
+  expect(issued.map(row => row.at(-1))).toEqual([
+    'Importe total',
+    ...[0.05, 19.99, 100.01, 50, 25, -50, 3.33],
+    148.38,
+  ])
   expect(issued.at(-1)?.at(-2)).toBe(stats.iva_repercutido)
   const year = today.slice(0, 4)
-  expect(issued.slice(4, 6).map(row => row.slice(1, 6))).toEqual([
+  expect(issued[5].slice(7, 10)).toEqual(['Tarjeta regalo', 0, 0])
+  expect(issued.slice(4, 7).map(row => row.slice(1, 6))).toEqual([
     ['F2', `001-${year}/0004`, '', `F-${year}-0001`, 'B87654323'],
+    ['F2', `001-${year}/0005`, '', '', ''],
     ['R5', `001-${year}/0006`, `001-${year}/0004`, `R-${year}-0001`, 'B87654323'],
   ])
   expect(rowsOf(files.resumen_b64).map(row => `${row[0]} ${row.at(-1)}`)).toContain(

@@ -26,7 +26,6 @@ interface Stored {
   }
   recibidas: ReceivedLine[]
   emitidas: IssuedLine[]
-  tarjetas_regalo: number
   soportes: Voucher[]
 }
 
@@ -54,12 +53,7 @@ export async function booksOf(quarter: Quarter, caller: Caller, { db }: Ground) 
   return {
     sums,
     vouchers: stored.soportes,
-    books: await aside(caller, 'quarterBooks', {
-      sums,
-      issued,
-      received,
-      giftCards: stored.tarjetas_regalo,
-    }),
+    books: await aside(caller, 'quarterBooks', { sums, issued, received }),
   }
 }
 

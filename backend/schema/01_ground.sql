@@ -106,3 +106,11 @@ begin
   execute format('create trigger count_version before update on public.%I
     for each row execute function private.count_version()', table_name);
 end $$;
+
+-- ---------------------------------------------------------------- words
+
+/** Small letters without accents: "Jamón" is found by "jamon". */
+create function private.folded(words text) returns text language sql immutable as $$
+  -- accents that are letters of their own go: some phones write them so
+  select translate(lower(words), 'áàâäãåéèêëíìîïóòôöõúùûüñç' || U&'\0300\0301\0302\0303\0308\0327', 'aaaaaaeeeeiiiiooooouuuunc')
+$$;

@@ -9,6 +9,24 @@ create function private.is_id(key text) returns boolean language sql immutable a
   select key ~ '^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$'
 $$;
 
+/**
+ * Of which kind a way of paying is: "cash", "card", "phone", "gift card", "platform", "web" or "other". Pages judge it alike, in
+ * `domain/ways-of-paying.ts`, which says more.
+ */
+create function private.way_of_paying(method text) returns text language sql immutable set search_path = '' as $$
+  select case
+    when name = 'tarjeta regalo' then 'gift card'
+    when name = 'plataforma' then 'platform'
+    when name in ('tarjeta (qr)', 'tarjeta (web)') then 'web'
+    when words && '{regalo,vale}' then 'other'
+    when words && '{efectivo,metalico}' then 'cash'
+    when words && '{tarjeta,tarjetas,card,tpv,datafono,mypos,stripe,nfc,visa,mastercard}' then 'card'
+    when words && '{bizum,movil}' then 'phone'
+    else 'other' end
+  from (select private.folded(trim(method)) as name) given,
+    lateral (select regexp_split_to_array(name, '[^a-z]+') as words) said
+$$;
+
 create table public.pagos (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
@@ -31,6 +49,8 @@ create table public.pagos (
   idempotency_key text,
   socio_id uuid,
   anulado_el timestamptz check ((anulado_el is not null) = (estado = 'anulado')),
+  apertura_id uuid,
+  devuelto_apertura_id uuid,
   unique (local_id, idempotency_key),
   foreign key (socio_id, local_id) references public.clientes (id, local_id) on delete set null (socio_id)
 );
@@ -43,11 +63,15 @@ comment on column public.pagos.socio_id is
   'The member of the club who earns with it at a table: who paid with the own phone, or whom the till showed.';
 comment on column public.pagos.anulado_el is
   'When the money was given back: the till that was open then has it less.';
+comment on column public.pagos.apertura_id is 'The open till in whose drawer its cash lies.';
+comment on column public.pagos.devuelto_apertura_id is 'The one out of whose drawer it was given back.';
 alter table public.tarjetas_regalo add foreign key (pago_id) references public.pagos on delete set null;
 create index on public.tarjetas_regalo (pago_id);
 create index on public.pagos (local_id, creado_el desc);
 create index on public.pagos (local_id, anulado_el) where anulado_el is not null;
 create index on public.pagos (comanda_id);
+create index on public.pagos (apertura_id);
+create index on public.pagos (devuelto_apertura_id);
 create index on public.pagos (mesa_id, creado_el desc);
 create index on public.pagos (mesa_sesion_id);
 create index on public.pagos (socio_id) where socio_id is not null;

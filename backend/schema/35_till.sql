@@ -19,6 +19,9 @@ comment on column public.apertura_caja.terminal_id is 'The terminal''s name.';
 comment on column public.apertura_caja.conteo_apertura is 'Denomination → pieces.';
 create index on public.apertura_caja (local_id, abierto_el desc);
 create unique index one_open_till on public.apertura_caja (local_id, terminal_id) where activa;
+alter table public.pagos
+  add foreign key (apertura_id) references public.apertura_caja on delete set null,
+  add foreign key (devuelto_apertura_id) references public.apertura_caja on delete set null;
 
 alter table public.apertura_caja enable row level security;
 grant select on public.apertura_caja to zantivo_account, zantivo_staff;
@@ -49,6 +52,26 @@ begin
   return new;
 end $$;
 create trigger open_till before insert on public.apertura_caja for each row execute function private.open_till();
+
+/**
+ * The till in whose drawer the cash of a terminal lies: its own while it is open. Handsets have none, and bring theirs to the main
+ * till, or to the one that was opened first.
+ */
+create function private.drawer_of(restaurant uuid, terminal text) returns uuid
+  language sql stable set search_path = '' as $$
+  select id from public.apertura_caja where local_id = restaurant and activa
+  order by terminal_id is not distinct from terminal desc, es_principal desc, abierto_el limit 1
+$$;
+
+/** Cash goes back out of the drawer of the terminal that took it. */
+create function private.give_out_of_drawer() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.devuelto_apertura_id := private.drawer_of(new.local_id,
+    (select terminal_id from public.apertura_caja where id = new.apertura_id));
+  return new;
+end $$;
+create trigger give_out_of_drawer before update of estado on public.pagos
+  for each row when (new.estado = 'anulado' and old.estado <> 'anulado') execute function private.give_out_of_drawer();
 
 create table public.caja_sesiones (
   id uuid primary key default gen_random_uuid(),
@@ -125,12 +148,19 @@ create table public.cierre_caja (
   cuota_iva_total numeric,
   iva_desglose jsonb,
   num_comandas integer,
+  por_metodo jsonb,
+  tarjetas_regalo jsonb,
+  propinas jsonb,
   foreign key (apertura_id, local_id) references public.apertura_caja (id, local_id)
 );
 comment on table public.cierre_caja is
-  'The closing of a till. Its totals cover the whole restaurant since the opening.';
+  'The closing of a till. Its sales are those of the whole restaurant since the opening, its cash is that of its own drawer.';
 comment on column public.cierre_caja.total_efectivo is
   'The cash that should be there: float and cash payments less withdrawals.';
+comment on column public.cierre_caja.total_tarjeta is 'As the person has read it on the card terminal.';
+comment on column public.cierre_caja.num_comandas is 'The bills that were paid; all orders of a seating are one.';
+comment on column public.cierre_caja.por_metodo is
+  '[{nombre, importe}]: the sales by way of paying. So are the gift cards sold and the tips, which are no sales.';
 create index on public.cierre_caja (local_id, cerrado_el desc);
 
 alter table public.cierre_caja enable row level security;

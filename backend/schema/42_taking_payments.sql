@@ -72,7 +72,7 @@ end $$;
 create function private.must_be_taken_by_hand(method text, key text) returns void
   language plpgsql stable set search_path = '' as $$
 begin
-  if method in ('Tarjeta Regalo', 'Tarjeta (QR)', 'Tarjeta (Web)', 'Plataforma') or exists (
+  if private.way_of_paying(method) in ('gift card', 'web', 'platform') or exists (
     select from public.pending_table_payments where id = case when private.is_id(key) then key::uuid end) then
     raise 'Un pago con «%» no se apunta a mano.', method;
   end if;
@@ -111,8 +111,10 @@ begin
   -- when it was let into the till, not when it began
   payment.creado_el := clock_timestamp();
   payment.datos_cliente := coalesce(payment.datos_cliente, '{}');
+  payment.apertura_id := private.drawer_of(payment.local_id, payment.datos_cliente ->> 'cobrado_por_terminal');
   if with_ticket and private.issues_tickets(restaurant) then
-    rate := private.tax_rate(restaurant);
+    -- a gift card may pay for anything: the tax stands on the tickets of what it pays
+    rate := case payment.tipo_pago when 'giftcard' then 0 else private.tax_rate(restaurant) end;
     ticket.local_id := payment.local_id;
     ticket.total := payment.importe;
     ticket.base_imponible := private.money(restaurant, payment.importe / (1 + rate / 100));

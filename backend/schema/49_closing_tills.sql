@@ -12,8 +12,9 @@ create function private.counts_web_from(till public.apertura_caja) returns times
 $$;
 
 /**
- * What a till has taken since its opening. It covers the whole restaurant, whichever till or handset took a payment. What it
- * has given back of earlier payments is taken off: the tills that took them are closed.
+ * What a till has taken since its opening. Its sales cover the whole restaurant, whichever till or handset took a payment; the cash
+ * is what lies in its own drawer. What was given back of earlier payments is taken off: the tills that took them are closed. A gift
+ * card counts as a sale when it pays; what came in for those sold stands apart, as tips do.
  */
 create function private.takings(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
@@ -22,10 +23,9 @@ declare
   web_from timestamptz := private.counts_web_from(till);
 begin
   with taken as materialized (
-    select sign, sign * p.importe as importe, greatest(p.creado_el, anulado_el) as creado_el,
+    select sign, sign * p.importe as importe, greatest(p.creado_el, anulado_el) as creado_el, tipo_pago <> 'giftcard' as is_sale,
       case
         when tipo_pago in ('completo', 'parcial_por_items', 'parcial_por_partes') then 'Mesa'
-        when tipo_pago = 'giftcard' then 'Tarjeta Regalo'
         -- also what was paid before the rider left
         when tipo_pago = 'domicilio' or exists (select from public.comandas where id = p.comanda_id and tipo = 'Domicilio')
           then 'Domicilio'
@@ -33,15 +33,30 @@ begin
         else 'Otros' end as kind,
       case when lower(trim(p.metodo_pago)) = 'efectivo' then 'Efectivo'
         else coalesce(nullif(trim(p.metodo_pago), ''), 'Otros') end as method,
-      -- what is taken along is charged with its tip
-      case when tipo_pago in ('takeaway', 'domicilio') then 0
-        else sign * coalesce(private.number_in(datos_cliente, 'propina'), 0) end as tip,
+      sign * (private.handed_in(p) - p.importe) as tip,
       sign * t.base_imponible as base_imponible, sign * t.cuota_iva as cuota_iva, t.iva_desglose
-    from public.pagos p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id,
-      lateral (select case p.metodo_pago when 'Tarjeta (Web)' then web_from else till.abierto_el end as since) counted,
+    from public.pagos p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id and tipo_pago <> 'giftcard',
+      lateral (select case private.way_of_paying(p.metodo_pago) when 'web' then web_from else till.abierto_el end as since) counted,
       lateral (select case when p.creado_el >= since then 1 else -1 end as sign) counts
     where p.local_id = till.local_id and (p.creado_el >= web_from and p.creado_el >= since and p.estado <> 'anulado'
       or p.creado_el < since and anulado_el >= till.abierto_el)
+  ), lists as (
+    select list, jsonb_agg(jsonb_build_object('nombre', name, 'importe', amount) order by first) as shares
+    from (
+      select list, name, sum(amount) as amount, min(creado_el) as first
+      from taken, lateral (values
+        ('por_metodo', is_sale, method, importe),
+        ('por_tipo_venta', is_sale, kind, importe),
+        ('tarjetas_regalo', not is_sale, method, importe),
+        ('propinas', tip <> 0, method, tip)) parts (list, counts, name, amount)
+      where counts group by list, name
+    ) named group by list
+  ), drawer as (
+    select coalesce(sum(sign * importe), 0) as cash, coalesce(sum(sign * (private.handed_in(p) - importe)), 0) as tips
+    from public.pagos p, lateral (
+      select (apertura_id is not distinct from till.id)::integer - (devuelto_apertura_id is not distinct from till.id)::integer as sign
+    ) moved
+    where till.id in (apertura_id, devuelto_apertura_id) and private.way_of_paying(metodo_pago) = 'cash'
   ), withdrawn as (
     select * from public.retiradas_caja where apertura_id = till.id
   ), rates as (
@@ -51,23 +66,20 @@ begin
   )
   select jsonb_build_object(
     'pagos_count', count(*) filter (where sign > 0),
-    'total_ventas', coalesce(sum(importe), 0),
-    'por_metodo', (select coalesce(jsonb_agg(jsonb_build_object('nombre', method, 'importe', amount) order by first), '[]')
-      from (select method, sum(importe) as amount, min(creado_el) as first from taken group by method) by_method),
-    'por_tipo_venta', (select coalesce(jsonb_agg(jsonb_build_object('nombre', kind, 'importe', amount) order by first), '[]')
-      from (select kind, sum(importe) as amount, min(creado_el) as first from taken group by kind) by_kind),
+    'total_ventas', coalesce(sum(importe) filter (where is_sale), 0),
     'total_mesa', coalesce(sum(importe) filter (where kind = 'Mesa'), 0),
     'total_takeaway', coalesce(sum(importe) filter (where kind = 'Para Llevar'), 0),
     'total_domicilio', coalesce(sum(importe) filter (where kind = 'Domicilio'), 0),
-    'ventas_efectivo', coalesce(sum(importe) filter (where method = 'Efectivo'), 0),
-    'propinas_efectivo', coalesce(sum(tip) filter (where method = 'Efectivo'), 0),
+    'ventas_efectivo', (select cash from drawer),
+    'propinas_efectivo', (select tips from drawer),
     'base_imponible_total', coalesce(sum(base_imponible), 0),
     'cuota_iva_total', coalesce(sum(cuota_iva), 0),
     'iva_desglose', (select coalesce(
       jsonb_agg(jsonb_build_object('tipo', rate, 'base', base, 'cuota', tax) order by rate), '[]') from rates),
     'retiradas', (select coalesce(jsonb_agg(to_jsonb(w) order by creado_el), '[]') from withdrawn w),
     'total_retiradas', (select coalesce(sum(importe), 0) from withdrawn)
-  ) into sums from taken;
+  ) || '{"por_metodo": [], "por_tipo_venta": [], "tarjetas_regalo": [], "propinas": []}'
+    || (select coalesce(jsonb_object_agg(list, shares), '{}') from lists) into sums from taken;
   return sums || jsonb_build_object(
     'apertura_id', till.id,
     'abierto_el', till.abierto_el,
@@ -172,8 +184,8 @@ begin
   closing.diferencia := closing.efectivo_contado - closing.total_efectivo;
   closing.notas := coalesce(p_notas, '');
   closing.telefono_jefe := coalesce(p_telefono, '');
-  closing.num_comandas := (select count(*) from public.comandas
-    where local_id = till.local_id and creado_el >= till.abierto_el and pagado);
+  closing.num_comandas := (select count(distinct coalesce(sesion_id, id)) from private.sold_orders
+    where local_id = till.local_id and vendido_el >= till.abierto_el);
   insert into public.cierre_caja select closing.*;
   update public.apertura_caja set activa = false, cerrado_el = closing.cerrado_el where id = till.id;
   update public.comandas set kds_archivada = true where local_id = till.local_id and not kds_archivada

@@ -13,7 +13,8 @@ $$;
  */
 create function public.rpc_vender_tarjeta_regalo(
   p_local_id uuid, p_id uuid, p_importe numeric, p_metodo_pago text, p_comprador_nombre text default null,
-  p_comprador_telefono text default null, p_destinatario_nombre text default null
+  p_comprador_telefono text default null, p_destinatario_nombre text default null, p_terminal text default null,
+  p_device text default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
 declare
   restaurant public.locales;
@@ -45,7 +46,8 @@ begin
       'nombre', 'Tarjeta Regalo [' || card.codigo || ']', 'cantidad', 1, 'precio_unitario', p_importe));
     payment.caja_sesion_id := (select id from public.caja_sesiones
       where local_id = p_local_id and estado = 'abierta' order by created_at desc limit 1);
-    payment.datos_cliente := jsonb_build_object('metodo_pago', p_metodo_pago);
+    payment.datos_cliente := jsonb_build_object('metodo_pago', p_metodo_pago, 'cobrado_por_terminal', p_terminal,
+      'cobrado_por_device', p_device);
     payment.idempotency_key := 'giftcard_' || p_id;
     payment := private.register_payment(payment, '{}');
     update public.tarjetas_regalo set pago_id = payment.id where id = p_id;

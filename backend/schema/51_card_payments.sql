@@ -89,7 +89,7 @@ begin
 end $$;
 create trigger give_back_to_card after update of estado on public.pagos
   for each row when (new.estado = 'anulado' and old.estado <> 'anulado'
-    and new.metodo_pago in ('Tarjeta (QR)', 'Tarjeta (Web)'))
+    and private.way_of_paying(new.metodo_pago) = 'web')
   execute function private.give_back_to_card();
 
 /** The payment with what is known of the phone that paid it at a table, if one did. */

@@ -78,14 +78,15 @@ create function private.currency_of(restaurants uuid[], out simbolo text, out de
 $$;
 
 /**
- * What these restaurants have sold since a range began. `ventas`, and of it what came by cash, card and Bizum, is all money
- * taken less what was given back. `comandas` counts the bills that are paid; all orders of a seating are one. Times are means
+ * What these restaurants have sold since a range began. `ventas` is all money taken less what was given back, and the sum of what
+ * came in each way, from `efectivo` to `otros`. `comandas` counts the bills that are paid; all orders of a seating are one. Times are means
  * in minutes, null where nothing was measured. `productos` are the five sold most.
  */
 create function public.cifras_ventas(p_locales uuid[], p_rango text) returns table (
   simbolo text, decimales integer, ventas numeric, comandas integer, ticket_medio numeric, llevar integer,
   llevar_importe numeric, domicilio integer, domicilio_importe numeric, comensales integer, minutos_cocina integer,
-  minutos_mesa integer, mesas_medidas integer, efectivo numeric, tarjeta numeric, bizum numeric, productos jsonb)
+  minutos_mesa integer, mesas_medidas integer, efectivo numeric, tarjeta numeric, bizum numeric, web numeric,
+  plataforma numeric, tarjeta_regalo numeric, otros numeric, productos jsonb)
   language plpgsql stable security definer set search_path = '' as $$
 #variable_conflict use_column
 declare earliest timestamptz := (select min(since) from private.since(p_locales, p_rango));
@@ -94,13 +95,17 @@ begin
   with here as materialized (select * from private.since(p_locales, p_rango)),
   money as (
     select coalesce(sum(importe), 0) as ventas,
-      coalesce(sum(importe) filter (where method like '%efectivo%'), 0) as efectivo,
-      -- a gift card is no bank card
-      coalesce(sum(importe) filter (where method ~ 'tarjeta|tpv|card' and method <> 'tarjeta regalo'), 0) as tarjeta,
-      coalesce(sum(importe) filter (where method like '%bizum%'), 0) as bizum
+      coalesce(sum(importe) filter (where way = 'cash'), 0) as efectivo,
+      coalesce(sum(importe) filter (where way = 'card'), 0) as tarjeta,
+      coalesce(sum(importe) filter (where way = 'phone'), 0) as bizum,
+      coalesce(sum(importe) filter (where way = 'web'), 0) as web,
+      coalesce(sum(importe) filter (where way = 'platform'), 0) as plataforma,
+      coalesce(sum(importe) filter (where way = 'gift card'), 0) as tarjeta_regalo,
+      coalesce(sum(importe) filter (where way = 'other'), 0) as otros
     from (
-      select importe, lower(metodo_pago) as method from private.sales s join here h using (local_id)
+      select sum(importe) as importe, private.way_of_paying(metodo_pago) as way from private.sales s join here h using (local_id)
       where s.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
+      group by metodo_pago
     ) moved
   ),
   bills as (
@@ -140,7 +145,8 @@ begin
     group by 1 order by 2 desc, max(vendido_el) desc, min(place) limit 5
   )
   select currency.simbolo, currency.decimales, ventas, comandas, ticket_medio, llevar, llevar_importe, domicilio,
-    domicilio_importe, comensales, minutos_cocina, minutos_mesa, mesas_medidas, efectivo, tarjeta, bizum,
+    domicilio_importe, comensales, minutos_cocina, minutos_mesa, mesas_medidas, efectivo, tarjeta, bizum, web, plataforma,
+    tarjeta_regalo, otros,
     (select coalesce(jsonb_agg(to_jsonb(products)), '[]') from products)
   from private.currency_of(array(select local_id from here)) currency, money, counts;
 end $$;

@@ -222,8 +222,8 @@ begin
     else (
       -- only what is left is read: a second till is often open for a few minutes more than the first
       select coalesce(sum((
-        select sum(s.importe) from private.sales_events s
-        where s.local_id = c.local_id and not cancelada and movido_el >= lower(rest) and movido_el < upper(rest))), 0)
+        select sum(s.importe) from private.sales s
+        where s.local_id = c.local_id and movido_el >= lower(rest) and movido_el < upper(rest))), 0)
       from unnest(tstzmultirange(c.span) - earlier) rest)
     end)
   from private.counted_spans c join public.locales l on l.id = c.local_id, lateral (

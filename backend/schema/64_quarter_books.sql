@@ -1,14 +1,32 @@
 -- The books of a quarter for the tax agency: what was issued and what was received, with the tax of each line.
 
 /**
- * What was sold from one day to another, both included: a row for each ticket and tax rate, and for each sale without a ticket.
- * `rectifica` is the ticket that this one takes back, `factura` the invoice that a guest was given for it.
+ * The gift cards sold from one day to another, both included, and those taken back. They are no sales and bear no tax, but their
+ * tickets have numbers like all others.
+ */
+create function private.gift_cards_issued(restaurant uuid, first_day date, last_day date)
+  returns table (venta_id uuid, dia date, total numeric) language sql stable set search_path = '' as $$
+  select id, fecha, total from public.tickets_fiscales
+  where local_id = restaurant and fecha between first_day and last_day and tipo_venta = 'giftcard'
+  union all
+  select p.id, day, amount
+  from public.pagos p join public.locales l on l.id = p.local_id,
+    lateral (values (p.creado_el, importe), (anulado_el, -importe)) moved (moment, amount),
+    lateral (select (moment at time zone zona_horaria)::date as day) at_the_restaurant
+  where p.local_id = restaurant and tipo_pago = 'giftcard' and ticket_fiscal_id is null and day between first_day and last_day
+$$;
+
+/**
+ * What was issued from one day to another, both included: a row for each ticket and tax rate, and for each sale without a ticket.
+ * That of a gift card has no rate: tax stands on what the card pays. `rectifica` is the ticket that this one takes back, `factura` the invoice that a guest was given for it.
  */
 create function private.issued_book(restaurant uuid, first_day date, last_day date) returns table (
   venta_id uuid, fecha date, numero text, clase text, rectifica text, factura text, nif text, nombre text, tipo_iva numeric,
   base numeric, cuota numeric, total numeric) language sql stable set search_path = '' as $$
   with sold as materialized (
-    select * from private.vat_charged(restaurant, first_day, last_day)
+    select *, base + cuota as total from private.vat_charged(restaurant, first_day, last_day)
+    union all
+    select venta_id, dia, null, 0, 0, total from private.gift_cards_issued(restaurant, first_day, last_day)
   ), tickets as materialized (
     select id, receptor_nif, receptor_nombre, rectifica_id,
       private.ticket_number(codigo_serie, ejercicio, numero_ticket) as numero
@@ -28,10 +46,10 @@ create function private.issued_book(restaurant uuid, first_day date, last_day da
     left join public.comandas o on o.id = venta_id
   )
   select venta_id, dia, n.numero, clase, rectifica, factura, coalesce(receptor_nif, nif), coalesce(receptor_nombre, nombre),
-    tipo, base, cuota, base + cuota
+    tipo, base, cuota, total
   from numbered n left join invoices i
     on i.numero_ticket = coalesce(rectifica, n.numero) and i.serie = case when base < 0 then 'R' else 'F' end
-  order by dia, length(n.numero), n.numero, base < 0, tipo
+  order by dia, length(n.numero), n.numero, total < 0, tipo
 $$;
 
 /**
@@ -60,7 +78,7 @@ $$;
 
 /**
  * All that the accountant gets of the days from `p_desde` to `p_hasta`: what they add up to, both books, and the documents that
- * have a file. Tickets of gift cards are in no book, as the cards count when they pay.
+ * have a file.
  */
 create function public.libros_iva(p_local_id uuid, p_desde date, p_hasta date) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -70,8 +88,6 @@ begin
     'sumas', (select to_jsonb(s) from public.resumen_iva(p_local_id, p_desde, p_hasta) s),
     'emitidas', (select coalesce(jsonb_agg(to_jsonb(line)), '[]') from private.issued_book(p_local_id, p_desde, p_hasta) line),
     'recibidas', (select coalesce(jsonb_agg(to_jsonb(line)), '[]') from private.received_book(p_local_id, p_desde, p_hasta) line),
-    'tarjetas_regalo', (select coalesce(sum(total), 0) from public.tickets_fiscales
-      where local_id = p_local_id and fecha between p_desde and p_hasta and tipo_venta = 'giftcard'),
     'soportes', (select coalesce(jsonb_agg(jsonb_build_object(
         'archivo_url', archivo_url, 'proveedor', proveedor, 'fecha', fecha_factura, 'total', total)
         order by fecha_factura, proveedor, id), '[]')

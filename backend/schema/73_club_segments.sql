@@ -55,12 +55,6 @@ begin
 end $$;
 grant execute on function public.resumen_club to zantivo_account, zantivo_staff;
 
-/** For searching: "Jamón" is found by "jamon". */
-create function private.folded(words text) returns text language sql immutable as $$
-  -- accents that are letters of their own go: some phones write them so
-  select translate(lower(words), 'áàâäãåéèêëíìîïóòôöõúùûüñç' || U&'\0300\0301\0302\0303\0308\0327', 'aaaaaaeeeeiiiiooooouuuunc')
-$$;
-
 /**
  * Members by what they have most of: 'puntos', 'visitas', 'gasto' or 'cashback'. `puesto` is their place among all, `total`
  * how many fit what is looked for: a part of a name or an e-mail, or a single member.

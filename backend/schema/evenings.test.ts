@@ -78,6 +78,10 @@ interface Books {
   payments: number
   tickets: number
   sold: number
+  /** What has been paid for gift cards and neither used nor left on them. */
+  cards: number
+  /** All that came in as cash. */
+  cash: number
   /** What cards have paid on phones, by the provider's checkouts and by the payments. */
   phones: number
   phone_payments: number
@@ -95,8 +99,9 @@ async function openEvening(seed: number, decimals: number) {
   await all(`update locales set nif_fiscal = 'B12345678', config_fiscal = config_fiscal || '${JSON.stringify(money)}'
     where id = $here`)
   await all('insert into config_marketing (local_id, permitir_acumulacion) values ($here, true)')
-  const [till] = await all(
-    'insert into apertura_caja (local_id, fondo_caja) values ($here, 0) returning id::text',
+  const tills = await all(
+    `insert into apertura_caja (local_id, terminal_id, fondo_caja) values ($here, 'Caja 1', 0), ($here, 'Caja 2', 0)
+     returning id::text`,
   )
   const tables = await all(
     `insert into mesas (local_id, numero_mesa, qr_code_data) select $here, n, gen_random_uuid() from generate_series(1, 3) n
@@ -111,6 +116,8 @@ async function openEvening(seed: number, decimals: number) {
 
   const call = <Answer>(name: string, given: object, caller = cashier) =>
     callFunction<Answer>(db, caller, name, given)
+  /** Handsets have no till. */
+  const terminal = () => one(['Caja 1', 'Caja 2', null])
   const read = (table: string) => call<TableBill>('rpc_cuenta_mesa', { p_mesa_id: table })
 
   /** Somebody at this table, perhaps with a phone that has joined at another one too. */
@@ -216,10 +223,26 @@ async function openEvening(seed: number, decimals: number) {
         p_sesion_id: bill.sesion_id,
         p_metodo_pago: 'Efectivo',
         p_idempotency_key: randomUUID(),
+        p_terminal: terminal(),
         ...more,
       }
-      await Promise.all([call(name, given), call(name, given)])
+      const [card] = await all(
+        'select codigo from tarjetas_regalo where local_id = $here and saldo_actual > 0 limit 1',
+      )
+      const pay = () =>
+        card && often(0.5)
+          ? call('rpc_cobrar_con_tarjeta_regalo', { p_mesa_id: id, p_codigo: card.codigo, p_cobro: given })
+          : call(name, given)
+      await Promise.all([pay(), pay()])
     },
+    sellGiftCard: () =>
+      call('rpc_vender_tarjeta_regalo', {
+        p_local_id: restaurant,
+        p_id: randomUUID(),
+        p_importe: 5 + upTo(100),
+        p_metodo_pago: one(['Efectivo', 'Bizum']),
+        p_terminal: terminal(),
+      }),
     async deleteDish({ id }) {
       const bill = await read(id)
       const line = one(owed(bill))
@@ -275,7 +298,9 @@ async function openEvening(seed: number, decimals: number) {
   async function books() {
     const [{ states, ...sums }] = await all<Books>(
       `select p.sum as payments,
-         (select coalesce(sum(total), 0)::float from tickets_fiscales where local_id = $here) as tickets,
+         (select coalesce(sum(total), 0)::float from tickets_fiscales
+          where local_id = $here and tipo_venta <> 'giftcard') as tickets,
+         p.cards - (select coalesce(sum(saldo_actual), 0)::float from tarjetas_regalo where local_id = $here) as cards, p.cash,
          (select coalesce(sum(case when pagado then total else private.paid_apart(items, ${decimals}) end), 0)::float
           from comandas where local_id = $here and estado <> 'cancelada') + p.waiting as sold,
          (select coalesce(sum(importe), 0)::float from pending_table_payments
@@ -285,7 +310,10 @@ async function openEvening(seed: number, decimals: number) {
          (select count(*)::int from comandas where local_id = $here and (pagado <> (estado = 'pagada') or pagado and total < 0))
            + (select count(*)::int from private.unpaid_orders u join mesas m on m.id = mesa_id
               where u.local_id = $here and sesion_id is distinct from sesion_actual_id) as wrong_orders
-       from (select coalesce(sum(importe), 0)::float as sum,
+       from (select coalesce(sum(importe) filter (where tipo_pago <> 'giftcard'), 0)::float as sum,
+           coalesce(sum(case when tipo_pago = 'giftcard' then importe when metodo_pago = 'Tarjeta Regalo' then -importe end), 0)::float
+             as cards,
+           coalesce(sum(importe) filter (where metodo_pago = 'Efectivo'), 0)::float as cash,
            coalesce(sum(importe) filter (where metodo_pago = 'Tarjeta (QR)'), 0)::float as phones,
            coalesce(sum(importe) filter (where tipo_pago = 'parcial_por_partes' and comanda_id is null), 0)::float as waiting
          from pagos where local_id = $here and estado = 'confirmado') p`,
@@ -302,7 +330,12 @@ async function openEvening(seed: number, decimals: number) {
     return { ...sums, told }
   }
 
-  /** Whoever is still there pays in cash, and the till is closed. */
+  const takings = (till: Record<string, string>) =>
+    call<TillSummary>('rpc_resumen_caja', { p_apertura_id: till.id })
+  const drawers = async () =>
+    (await Promise.all(tills.map(takings))).reduce((sum, till) => sum + till.efectivo_teorico, 0)
+
+  /** Whoever is still there pays in cash, and the tills are closed. */
   async function close() {
     for (const { id } of tables) {
       const bill = await read(id)
@@ -320,25 +353,25 @@ async function openEvening(seed: number, decimals: number) {
         })
       else await call('rpc_liberar_mesa', { p_mesa_id: id, p_modo: 'estricto' })
     }
-    const { total_ventas, efectivo_teorico } = await call<TillSummary>('rpc_resumen_caja', {
-      p_apertura_id: till.id,
-    })
-    const counted = {
-      p_conteo: {},
-      p_tarjeta: 0,
-      p_otros: 0,
-      p_ventas: total_ventas,
-      p_efectivo: efectivo_teorico,
+    const closings: Rows['cierre_caja'][] = []
+    for (const till of tills) {
+      const { total_ventas, efectivo_teorico } = await takings(till)
+      closings.push(
+        await call('rpc_cerrar_caja', {
+          p_id: randomUUID(),
+          p_apertura_id: till.id,
+          p_conteo: {},
+          p_tarjeta: 0,
+          p_otros: 0,
+          p_ventas: total_ventas,
+          p_efectivo: efectivo_teorico,
+        }),
+      )
     }
-    const closing = await call<Rows['cierre_caja']>('rpc_cerrar_caja', {
-      p_id: randomUUID(),
-      p_apertura_id: till.id,
-      ...counted,
-    })
-    return closing.total_ventas
+    return closings.map(({ total_ventas }) => total_ventas)
   }
 
-  return { moment, books, close, log }
+  return { moment, books, drawers, close, log }
 }
 
 test.each([
@@ -347,11 +380,13 @@ test.each([
 ])('whatever happens on an evening (%o), the books agree to the cent', async ({ seed, decimals }) => {
   const evening = await openEvening(seed, decimals)
   const agree = async () => {
-    const { payments, tickets, sold, phones, phone_payments, wrong_orders, told } = await evening.books()
+    const { payments, tickets, sold, cards, phones, phone_payments, wrong_orders, told } =
+      await evening.books()
     const before = evening.log.slice(-8).join('\n')
     expect({ wrong_orders, told }, before).toEqual({ wrong_orders: 0, told: [] })
     expect(tickets, before).toBeCloseTo(payments, 2)
     expect(sold, before).toBeCloseTo(payments, 2)
+    expect(cards, before).toBeCloseTo(0, 2)
     expect(phones, before).toBeCloseTo(phone_payments, 2)
     return payments
   }
@@ -359,7 +394,9 @@ test.each([
     await Promise.all([evening.moment(), evening.moment(), evening.moment()])
     await agree()
   }
-  const closed = await evening.close()
+  expect(await evening.drawers()).toBeCloseTo((await evening.books()).cash, 2)
+  const [closed, other] = await evening.close()
   expect(closed).toBeCloseTo(await agree(), 2)
   expect(closed).toBeGreaterThan(0)
+  expect(other).toBe(closed)
 })

@@ -71,7 +71,7 @@ const pay = (key: string, amount: number, more: Record<string, unknown> = {}) =>
   call<Receipt>('rpc_registrar_pago', {
     p_idempotency_key: key,
     p_importe: amount,
-    p_tipo_pago: 'giftcard',
+    p_tipo_pago: 'otro',
     p_metodo_pago: 'Efectivo',
     p_items: [line(amount)],
     ...more,

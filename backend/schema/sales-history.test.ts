@@ -156,7 +156,7 @@ test('an evening shows each payment once, what was given back, and what was neve
       ),
     ).toContainEqual(p_numero === '2' ? ['venta', 30, '0002'] : ['devolucion', -30, '0003'])
 
-  // history, figures and closing say the same; a gift card is money for the till, and a sale when it pays
+  // history, figures and closing say the same; a gift card that is sold is money for the till, and a sale when it pays
   const [figures] = await db.as(owner, query =>
     query<{ ventas: number }>(
       `select ventas::float from cifras_ventas(array['${restaurant}']::uuid[], 'today')`,
@@ -174,7 +174,7 @@ test('an evening shows each payment once, what was given back, and what was neve
   const closing = await close(till)
   const { ventas } = await call('ventas_de_cierre', { p_cierre_id: closing.id }, owner)
   // the order without a payment was no business of the till
-  expect(sum(ventas) - 15).toBe(closing.total_ventas)
+  expect(sum(ventas) - 15 - 50).toBe(closing.total_ventas)
 
   for (const caller of [cashier, await account(db, `${randomUUID()}@otra.test`)]) {
     await expect(page({}, caller)).rejects.toMatchObject({ code: '42501' })

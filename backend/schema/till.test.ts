@@ -1,8 +1,9 @@
 /** A till from its opening to its closing, with all that happens at the same moment. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { Rows } from '../../domain/rows.ts'
-import type { TillSummary } from '../../domain/till.ts'
+import type { Share, TillSummary } from '../../domain/till.ts'
 import { aRestaurant, callFunction, callOf, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import type { Caller, Database } from '../server/database/index.ts'
@@ -59,10 +60,10 @@ const closingOf = (till: string, seen: Seen) => ({
 const close = (till: string, seen: Seen, more: object = {}) =>
   call<Rows['cierre_caja']>('rpc_cerrar_caja', { ...closingOf(till, seen), ...more })
 
-/** A gift card needs no table: nothing that waits to be paid keeps the till open. */
+/** It needs no table: nothing that waits to be paid keeps the till open. */
 const sale = (amount: number, method = 'Efectivo') => ({
   p_local_id: restaurant,
-  p_tipo_pago: 'giftcard',
+  p_tipo_pago: 'otro',
   p_importe: amount,
   p_metodo_pago: method,
   p_items: [{ nombre: 'Regalo', precio_unitario: amount }],
@@ -149,6 +150,109 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
   await expect(run(`insert into cierre_caja (local_id, fecha) values ($here, now())`)).rejects.toThrow(
     'permission denied',
   )
+})
+
+test('each till expects the cash of its own drawer, and all of them the sales of the restaurant', async () => {
+  const sellAt = async (p_terminal: string | null, amount: number, p_metodo_pago = 'Efectivo') => {
+    const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, estado, items)
+      values ($here, 'Para Llevar', 'listo', '[{"nombre": "Pizza", "precio_unitario": ${amount}}]') returning id`)
+    const paid = { p_comanda_id: id, p_importe: amount, p_metodo_pago, p_clave: randomUUID(), p_terminal }
+    await call('rpc_cobrar_pedido', paid)
+    return id
+  }
+  const takeBack = (order: string) => call('rpc_cancelar_pedido', { p_comanda_id: order, p_pagado: true })
+  const first = await open()
+  await sellAt('Caja 1', 10)
+  // opened later, it is the one to which handsets bring their cash
+  const [{ id: second }] = await run<{
+    id: string
+  }>(`insert into apertura_caja (local_id, terminal_id, fondo_caja, es_principal)
+    values ($here, 'Caja 2', 50, true) returning id`)
+  await sellAt('Caja 1', 20)
+  await sellAt('Caja 2', 40)
+  await sellAt(null, 80)
+  await sellAt('Caja 2', 5, 'Datáfono')
+  await takeBack(await sellAt('Caja 1', 1000))
+  const ofYesterday = await sellAt('Caja 1', 7)
+
+  const seen = await read(first)
+  expect(seen).toMatchObject({ total_ventas: 162, efectivo_teorico: 137 })
+  expect(await read(second)).toMatchObject({ total_ventas: 152, efectivo_teorico: 170 })
+  await close(first, seen)
+  // its terminal is closed now: the money goes out of the other drawer, or out of the next one of the same terminal
+  await takeBack(ofYesterday)
+  expect(await read(second)).toMatchObject({ total_ventas: 145, efectivo_teorico: 163 })
+})
+
+test('a report adds up to its total by kind of sale and by way of paying; gift cards sold and tips stand apart', async () => {
+  await all(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  const till = await open()
+  const [{ id: table }] = await all<{ id: string }>(
+    `insert into mesas (local_id) values ($here) returning id`,
+  )
+  const sum = (shares: unknown) => (shares as Share[]).reduce((sum, { importe }) => sum + importe, 0)
+  const code = async () => {
+    const { tarjeta } = await call<{ tarjeta: Rows['tarjetas_regalo'] }>('rpc_vender_tarjeta_regalo', {
+      p_local_id: restaurant,
+      p_id: randomUUID(),
+      p_importe: 50,
+      p_metodo_pago: 'Efectivo',
+    })
+    return tarjeta.codigo
+  }
+  const charge = async (method: string, more: object = {}) => {
+    await run(
+      `insert into comandas (local_id, mesa_id, items) values ($here, '${table}', '[{"nombre": "Paella", "precio_unitario": 11}]')`,
+    )
+    const bill = await call<TableBill>('rpc_cuenta_mesa', { p_mesa_id: table })
+    return {
+      p_mesa_id: table,
+      p_sesion_id: bill.sesion_id,
+      p_comandas: `{${bill.comandas.map(({ id }) => id)}}`,
+      p_importe: bill.pendiente,
+      p_metodo_pago: method,
+      p_idempotency_key: randomUUID(),
+      ...more,
+    }
+  }
+  for (const method of ['Efectivo', 'Datáfono Banco', 'Cheque restaurante'])
+    await call('rpc_cobrar_mesa', await charge(method, { p_propina: 2 }))
+  await call('rpc_cobrar_con_tarjeta_regalo', {
+    p_mesa_id: table,
+    p_codigo: await code(),
+    p_cobro: await charge(''),
+  })
+  await sell(5, 'Transferencia')
+
+  const seen = await read(till)
+  expect(seen).toMatchObject({
+    total_ventas: 49,
+    por_tipo_venta: [
+      { nombre: 'Mesa', importe: 44 },
+      { nombre: 'Otros', importe: 5 },
+    ],
+    tarjetas_regalo: [{ nombre: 'Efectivo', importe: 50 }],
+    propinas: [
+      { nombre: 'Efectivo', importe: 2 },
+      { nombre: 'Datáfono Banco', importe: 2 },
+      { nombre: 'Cheque restaurante', importe: 2 },
+    ],
+    efectivo_teorico: 100 + 11 + 50,
+    // the tax of what the card has paid, and none for the card
+    base_imponible_total: 44.55,
+    cuota_iva_total: 4.45,
+  })
+  expect(sum(seen.por_metodo)).toBe(49)
+  const closing = await close(till, seen)
+  expect(closing).toMatchObject({
+    num_comandas: 4,
+    propinas: seen.propinas,
+    tarjetas_regalo: seen.tarjetas_regalo,
+  })
+  expect(sum(closing.por_metodo)).toBe(49)
+  expect(
+    await all(`select total::float, cuota_iva::float from tickets_fiscales where tipo_venta = 'giftcard'`),
+  ).toEqual([{ total: 50, cuota_iva: 0 }])
 })
 
 test('a till holds no amount that is none: it could never be closed', async () => {

@@ -39,6 +39,7 @@ export interface ReceivedLine extends BookLine {
   deducible: number
 }
 
+/** Without a rate it is a gift card that was sold: tax stands on the tickets that it pays. */
 export interface IssuedLine extends BookLine {
   /** The ticket, or the payment without one. */
   venta_id: string
@@ -50,8 +51,6 @@ interface Summary {
   sums: QuarterSums
   issued: IssuedLine[]
   received: ReceivedLine[]
-  /** What was taken for gift cards: it is in no book, as they count when they pay. */
-  giftCards: number
 }
 
 export const quarterBooks = async (quarter: Summary) => ({
@@ -132,7 +131,7 @@ const issuedBook = (lines: IssuedLine[]) =>
       line.factura,
       line.nif,
       line.nombre,
-      rateOf(line),
+      rateOf(line) ?? 'Tarjeta regalo',
       line.base,
       line.cuota,
       line.total,
@@ -146,8 +145,11 @@ const issuedBook = (lines: IssuedLine[]) =>
     ],
   })
 
-const summaryBook = ({ sums, issued, received, giftCards }: Summary) =>
-  workbook({
+const isGiftCard = ({ tipo_iva }: IssuedLine) => tipo_iva === null
+
+const summaryBook = ({ sums, issued, received }: Summary) => {
+  const giftCards = sumOf(issued.filter(isGiftCard), 'total')
+  return workbook({
     name: 'Resumen IVA',
     columns: [
       [`Del ${fullDate(sums.desde)} al ${fullDate(sums.hasta)}`, 46],
@@ -157,7 +159,10 @@ const summaryBook = ({ sums, issued, received, giftCards }: Summary) =>
       ['Importe total', 15],
     ],
     rows: [
-      ...byRate('IVA repercutido', issued),
+      ...byRate(
+        'IVA repercutido',
+        issued.filter(line => !isGiftCard(line)),
+      ),
       ...byRate('IVA soportado', received),
       [],
       ['Total IVA repercutido', null, null, sums.iva_repercutido, sums.ventas],
@@ -167,6 +172,7 @@ const summaryBook = ({ sums, issued, received, giftCards }: Summary) =>
     ],
     total: [`RESULTADO ${outcome(sums.resultado).toUpperCase()}`, null, null, sums.resultado],
   })
+}
 
 const rateOf = ({ tipo_iva }: BookLine): Cell => (tipo_iva === null ? null : { rate: tipo_iva })
 

@@ -1,8 +1,9 @@
 /** What the boss reads of a closing on the phone; asterisks are bold there. */
-import { type Closing, cashSalesOf, stamp } from './register-tickets.ts'
+import { type Closing, salesByWay, stamp } from './register-tickets.ts'
 
 export function closingMessage(closing: Closing, money: (amount: number) => string, now: Date) {
   const of = (amount: number | null) => money(amount ?? 0)
+  const { cash, card, others } = salesByWay(closing)
   const withdrawals = (closing.retiradas ?? []) as { motivo: string; importe: number }[]
   return [
     '🏪 *CIERRE DE CAJA — ZANTIVO*',
@@ -13,9 +14,9 @@ export function closingMessage(closing: Closing, money: (amount: number) => stri
     `💰 *VENTAS TOTALES: ${of(closing.total_ventas)}*`,
     '',
     '📊 *Por Método:*',
-    `- Efectivo: ${of(cashSalesOf(closing))}`,
-    `- Tarjeta (TPV): ${of(closing.total_tarjeta)}`,
-    `- Bizum/Otros: ${of(closing.total_bizum)}`,
+    `- Efectivo: ${of(cash)}`,
+    `- Tarjeta (TPV): ${of(card)}`,
+    `- Bizum/Otros: ${of(others)}`,
     '',
     '📍 *Por Canal:*',
     `- Mesa: ${of(closing.total_mesa)}`,

@@ -68,7 +68,9 @@ export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date):
     ruler(),
     ...soldLines(owed, money.decimals),
     ruler(),
-    ...taxLines(total, head, money, issued),
+    ...(payment?.tipo_pago === 'giftcard' && !issued?.cuota_iva
+      ? [line(`Sin ${money.taxName}: se aplica al canjearla`, center)]
+      : taxLines(total, head, money, issued)),
     ruler(),
     totalLine('TOTAL', total, money),
     ruler(),

@@ -1,7 +1,8 @@
 /** The reports of the register: Z when it is closed, X in between. Sections of lines, for the paper and for the screen. */
-import { roundMoney } from '../money.ts'
+import { roundMoney, sumMoney } from '../money.ts'
 import type { Rows } from '../rows.ts'
-import type { TaxShare, TillSummary } from '../till.ts'
+import type { Share, TaxShare, TillSummary } from '../till.ts'
+import { wayOfPaying } from '../ways-of-paying.ts'
 import { blank, cut, feed, line, padLine, type Style } from './document.ts'
 import { center, left, ruler } from './letterhead.ts'
 
@@ -24,8 +25,24 @@ const heading = (label: string): ReportLine => ({ label, strong: true })
 // ---------------------------------------------------------------- Z
 
 /** The stored cash is what should be there, float and withdrawals included. */
-export const cashSalesOf = ({ total_efectivo, fondo_apertura, total_retiradas }: Closing) =>
+const cashSalesOf = ({ total_efectivo, fondo_apertura, total_retiradas }: Closing) =>
   roundMoney((total_efectivo ?? 0) - (fondo_apertura ?? 0) + (total_retiradas ?? 0))
+
+/**
+ * What was sold in cash, by card and in all other ways. Closings of earlier versions only know the cash of their drawer, and what
+ * the person has typed.
+ */
+export function salesByWay(closing: Closing) {
+  if (!closing.por_metodo)
+    return { cash: cashSalesOf(closing), card: closing.total_tarjeta, others: closing.total_bizum }
+  const sums = { cash: 0, card: 0, others: 0 }
+  for (const { nombre, importe } of sharesOf(closing.por_metodo)) {
+    const way = wayOfPaying(nombre)
+    const sum = way === 'cash' || way === 'card' ? way : 'others'
+    sums[sum] = roundMoney(sums[sum] + importe, 3)
+  }
+  return sums
+}
 
 export const closingSections = (closing: Closing): ReportLine[][] =>
   [
@@ -34,8 +51,12 @@ export const closingSections = (closing: Closing): ReportLine[][] =>
       of(' - Mesa', closing.total_mesa),
       of(' - Llevar', closing.total_takeaway),
       of(' - Domicilio', closing.total_domicilio),
+      ...(othersIn(closing) ? [of(' - Otros', othersIn(closing))] : []),
     ],
+    byMethod('METODO DE PAGO', sharesOf(closing.por_metodo)),
+    ...notSold(closing),
     [
+      ...(closing.por_metodo ? [heading('ESTA CAJA')] : []),
       of('Efectivo (ventas)', cashSalesOf(closing)),
       of('Tarjeta (TPV)', closing.total_tarjeta),
       of('Bizum/Otros', closing.total_bizum),
@@ -51,6 +72,26 @@ export const closingSections = (closing: Closing): ReportLine[][] =>
       strong('DIFERENCIA', signed(closing.diferencia ?? 0)),
     ],
   ].filter(section => section.length)
+
+const sharesOf = (stored: unknown) => (stored ?? []) as Share[]
+
+/** What was sold at no table, was not picked up and not delivered. */
+const othersIn = ({ total_ventas, total_mesa, total_takeaway, total_domicilio }: Closing) =>
+  roundMoney((total_ventas ?? 0) - (total_mesa ?? 0) - (total_takeaway ?? 0) - (total_domicilio ?? 0))
+
+const byMethod = (words: string, shares: Share[], sum?: number): ReportLine[] =>
+  shares.length
+    ? [
+        sum === undefined ? heading(words) : strong(words, sum),
+        ...shares.map(({ nombre, importe }) => of(` ${nombre}`, importe)),
+      ]
+    : []
+
+/** Money that came in and is no sale. */
+const notSold = ({ tarjetas_regalo, propinas }: Pick<Closing, 'tarjetas_regalo' | 'propinas'>) =>
+  Object.entries({ 'TARJETAS REGALO VENDIDAS': sharesOf(tarjetas_regalo), PROPINAS: sharesOf(propinas) }).map(
+    ([words, shares]) => byMethod(words, shares, sumMoney(shares.map(({ importe }) => importe))),
+  )
 
 export const signed = (amount: number) => `${amount < 0 ? '' : '+'}${amount.toFixed(2)}`
 
@@ -90,7 +131,8 @@ const takingsSections = (till: TillSummary): ReportLine[][] =>
       of(' Tickets emitidos', String(till.pagos_count)),
       ...till.por_tipo_venta.map(({ nombre, importe }) => of(` - ${nombre}`, importe)),
     ],
-    [heading('METODO DE PAGO'), ...till.por_metodo.map(({ nombre, importe }) => of(` ${nombre}`, importe))],
+    byMethod('METODO DE PAGO', till.por_metodo),
+    ...notSold(till),
     taxes(till.iva_desglose, till),
     till.retiradas.length
       ? [

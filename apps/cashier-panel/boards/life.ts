@@ -1,6 +1,7 @@
 /** Where an order that is taken along or delivered stands in its life, and what the till does with it next. */
 import { balanceOf } from '../../../domain/orders/balance.ts'
 import { isOwed } from '../../../domain/orders/prices.ts'
+import { wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 
 type Standing = Pick<Order, 'tipo' | 'estado' | 'total' | 'pagado' | 'datos_cliente'>
@@ -52,6 +53,6 @@ export function handoverOf(order: Standing): Handover | null {
 /** How the customer paid the rider. */
 export function methodOfRider({ datos_cliente: customer }: Pick<Order, 'datos_cliente'>) {
   const method = customer.metodo_pago_cliente || customer.metodo_pago || customer.payment_method || ''
-  if (/tarjeta|tpv|card/i.test(method)) return 'Tarjeta'
-  return /bizum/i.test(method) ? 'Bizum' : 'Efectivo'
+  const way = wayOfPaying(method)
+  return way === 'card' ? 'Tarjeta' : way === 'phone' ? 'Bizum' : 'Efectivo'
 }

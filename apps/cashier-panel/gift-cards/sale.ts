@@ -1,6 +1,7 @@
 /** Sells a gift card: what stands on it, who buys it, and how it is paid. */
 import { html, nothing } from 'lit-html'
 import { roundMoney } from '../../../domain/money.ts'
+import { type WayOfPaying, wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
@@ -90,11 +91,8 @@ const preview = ({ amount, phrase, buyer, recipient }: Entries) => html`
     <span class="text-xs">RG-XXXX-XXXX</span>
   </div>`
 
-const signs: [RegExp, string][] = [
-  [/tarjeta|stripe|mypos/i, 'credit_card'],
-  [/bizum/i, 'send_money'],
-  [/link/i, 'link'],
-]
+const signs: Partial<Record<WayOfPaying, string>> = { card: 'credit_card', phone: 'send_money' }
+const signOf = (method: string) => signs[wayOfPaying(method)] ?? (/link/i.test(method) ? 'link' : 'payments')
 
 const askMethod = ({ amount }: CardSale) =>
   openDialog<string>(close => ({
@@ -107,7 +105,7 @@ const askMethod = ({ amount }: CardSale) =>
       <div class="grid grid-cols-2 gap-3 pb-5">
         ${paymentMethods().map(
           method => html`<button class="btn btn-xl h-auto min-h-18 py-2 text-lg wrap-anywhere" @click=${() => close(method)}>
-            ${icon(signs.find(([words]) => words.test(method))?.[1] ?? 'payments')} ${method}
+            ${icon(signOf(method))} ${method}
           </button>`,
         )}
       </div>`,

@@ -1,5 +1,6 @@
 /** What lies over the page while a guest pays. */
 import { html, nothing } from 'lit-html'
+import { wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
@@ -10,7 +11,7 @@ import { changeDue } from './cash-count.ts'
 import { placeOf } from './checkout.ts'
 import { finish, forget, type Payment, pay, startAgain } from './payments.ts'
 
-export const isCash = ({ method }: Payment) => method.toLowerCase() === 'efectivo'
+export const isCash = ({ method }: Payment) => wayOfPaying(method) === 'cash'
 
 /** The payments whose dialog is open, with what closes it. */
 const open = new Map<Payment, () => void>()

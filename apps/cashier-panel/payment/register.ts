@@ -53,6 +53,8 @@ const saleOf = ({ amount, buyer, recipient, phone }: CardSale, method: string, k
   p_comprador_nombre: buyer || null,
   p_comprador_telefono: phone,
   p_destinatario_nombre: recipient || null,
+  p_terminal: device.terminal,
+  p_device: device.id,
 })
 
 export async function register(wanted: PaymentOf<Checkout | CardSale>) {

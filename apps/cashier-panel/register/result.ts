@@ -35,7 +35,8 @@ export function resultOfCount(till: TillSummary, { contado, tarjeta, otros }: De
       ${
         cashSession.hasOthers
           ? html`<p class="text-sm">
-              Hay otra caja abierta. Las ventas son las de todo el restaurante desde la apertura de esta.
+              Hay otra caja abierta. Las ventas son las de todo el restaurante desde la apertura de esta; el efectivo es
+              solo el de esta.
             </p>`
           : nothing
       }
@@ -46,6 +47,8 @@ export function resultOfCount(till: TillSummary, { contado, tarjeta, otros }: De
         ${row('Ventas totales', till.total_ventas)} ${row('Efectivo teórico', till.efectivo_teorico)}
         ${row('Tarjeta (TPV)', tarjeta)} ${row('Bizum/Otros', otros)} ${row('Mesa', till.total_mesa)}
         ${row('Para Llevar', till.total_takeaway)} ${row('Domicilio', till.total_domicilio)}
+        ${till.tarjetas_regalo.map(({ nombre, importe }) => row(`Tarjetas regalo vendidas · ${nombre}`, importe))}
+        ${till.propinas.map(({ nombre, importe }) => row(`Propinas · ${nombre}`, importe))}
         ${row('Fondo de apertura', till.fondo_apertura)}
         ${till.retiradas.map(({ motivo, importe }) => row(`- ${motivo.slice(0, 18)}`, importe))}
         ${till.retiradas.length ? nothing : html`<div class="py-1.5 opacity-70">Ninguna retirada</div>`}

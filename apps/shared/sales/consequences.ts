@@ -2,6 +2,7 @@
 import type { CustomerBag } from '../../../domain/orders/order-line.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import type { Sale } from '../../../domain/sales/history.ts'
+import { type WayOfPaying, wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { backendClient } from '../backend/index.ts'
 import { amountIn } from './money.ts'
 
@@ -59,10 +60,12 @@ function moneyBack(sale: Sale, payment: Payment) {
 }
 
 /** What nobody has to hand out, by the way in which it was paid. */
-export function backByItself(method: string) {
-  if (method === 'Tarjeta Regalo') return 'Vuelve al saldo de la tarjeta regalo:'
-  if (method === 'Plataforma') return 'Lo devuelve la plataforma:'
-  return ['Tarjeta (Web)', 'Tarjeta (QR)'].includes(method) ? 'Vuelve solo a la tarjeta del cliente:' : ''
+export const backByItself = (method: string) => returns[wayOfPaying(method)] ?? ''
+
+const returns: Partial<Record<WayOfPaying, string>> = {
+  'gift card': 'Vuelve al saldo de la tarjeta regalo:',
+  platform: 'Lo devuelve la plataforma:',
+  web: 'Vuelve solo a la tarjeta del cliente:',
 }
 
 function whatBecomesOf(

@@ -2,6 +2,7 @@
 import { html } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Sale } from '../../../domain/sales/history.ts'
+import { type WayOfPaying, wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { amountIn } from './money.ts'
 import { channelOf, momentOfSale, openTicket } from './ticket.ts'
 
@@ -47,10 +48,9 @@ const row = (sale: Sale, placeOf: Place) => {
   </button>`
 }
 
-const signs: Record<string, string> = { Efectivo: '💵', Tarjeta: '💳', Bizum: '📲', Mixto: '🔀' }
+const signs: Partial<Record<WayOfPaying, string>> = { cash: '💵', card: '💳', web: '💳', phone: '📲' }
 
-/** A terminal's name may follow: "Tarjeta (Datáfono Banco)". */
-const signOf = (method: string) => signs[method.replace(/ \(.*/, '')] ?? '💰'
+const signOf = (method: string) => (method === 'Mixto' ? '🔀' : (signs[wayOfPaying(method)] ?? '💰'))
 
 const numberOf = ({ numero_ticket, id }: Sale) => `#${numero_ticket ?? id.slice(0, 6)}`
 

@@ -79,14 +79,19 @@ export const byHour = (
     'lg:col-span-2',
   )
 
-const methods = [
+const allMethods = [
   { label: 'Efectivo', key: 'efectivo', colour: '--color-primary' },
   { label: 'Tarjeta/TPV', key: 'tarjeta', colour: '--color-info' },
   { label: 'Bizum', key: 'bizum', colour: '--color-neutral' },
+  { label: 'Web y QR', key: 'web', colour: '--color-secondary' },
+  { label: 'Plataformas', key: 'plataforma', colour: '--color-accent' },
+  { label: 'Tarjetas regalo', key: 'tarjeta_regalo', colour: '--color-success' },
+  { label: 'Otros', key: 'otros', colour: '--color-warning' },
 ] as const
 
 export function byMethod(sales: Sales | null, line: string) {
   const money = moneyOfSales(sales)
+  const methods = allMethods.filter(({ key }, place) => place < 3 || sales?.[key])
   const amounts = methods.map(({ key }) => sales?.[key] ?? 0)
   // more may have been given back than taken
   const shares = amounts.map(amount => Math.max(0, amount))

@@ -1,1 +1,18 @@
 -- money
+
+-- in whose drawer the cash lies: of what tills that are still open have taken or given back
+alter table public.pagos add column apertura_id uuid, add column devuelto_apertura_id uuid,
+  add foreign key (apertura_id) references public.apertura_caja on delete set null,
+  add foreign key (devuelto_apertura_id) references public.apertura_caja on delete set null;
+create index on public.pagos (apertura_id);
+create index on public.pagos (devuelto_apertura_id);
+create function private.drawer_at(payment public.pagos, moment timestamptz) returns uuid language sql stable as $$
+  select id from public.apertura_caja where local_id = payment.local_id and activa and abierto_el <= moment
+  order by terminal_id is not distinct from payment.datos_cliente ->> 'cobrado_por_terminal' desc, es_principal desc, abierto_el
+  limit 1
+$$;
+update public.pagos p set apertura_id = private.drawer_at(p, creado_el), devuelto_apertura_id = private.drawer_at(p, anulado_el)
+where greatest(creado_el, anulado_el) >= (select min(abierto_el) from public.apertura_caja where activa and local_id = p.local_id);
+drop function private.drawer_at;
+
+alter table public.cierre_caja add column por_metodo jsonb, add column tarjetas_regalo jsonb, add column propinas jsonb;

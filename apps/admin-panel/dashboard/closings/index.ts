@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import type { ClosingOfTill } from '../../../../domain/sales/history.ts'
-import { cashSalesOf, closingTicket, signed, stamp } from '../../../../domain/tickets/register-tickets.ts'
+import { closingTicket, salesByWay, signed, stamp } from '../../../../domain/tickets/register-tickets.ts'
 import { readSettings } from '../../../shared/dining-room/reads.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
 import { publish } from '../../../shared/handlers.ts'
@@ -104,7 +104,7 @@ function list() {
   return html`
     <div class="${columns} py-2 text-sm opacity-75 max-xl:hidden" aria-hidden="true">
       <span>Fecha Cierre</span>
-      ${['Total Vendido', 'Efectivo', 'Tarjeta', 'Bizum', 'Mesa', 'Llevar', 'Domicilio', 'Cmds'].map(
+      ${['Total Vendido', 'Efectivo', 'Tarjeta', 'Bizum/Otros', 'Mesa', 'Llevar', 'Domicilio', 'Cmds'].map(
         words => html`<span class="text-right">${words}</span>`,
       )}
       <span>Cajero</span><span class="text-right">Dif.</span>
@@ -124,15 +124,18 @@ function list() {
 const columns =
   'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 px-4 xl:grid-cols-[11.5rem_6rem_repeat(6,minmax(0,1fr))_3rem_minmax(0,1.5fr)_4.5rem]'
 
-/** In cash there is the float, too: the closing is told by what was sold. */
-const parts = (closing: ClosingOfTill): [string, number | null][] => [
-  ['Efectivo', cashSalesOf(closing)],
-  ['Tarjeta', closing.total_tarjeta],
-  ['Bizum', closing.total_bizum],
-  ['Mesa', closing.total_mesa],
-  ['Llevar', closing.total_takeaway],
-  ['Domicilio', closing.total_domicilio],
-]
+/** A closing is told by what was sold. */
+function parts(closing: ClosingOfTill): [string, number | null][] {
+  const { cash, card, others } = salesByWay(closing)
+  return [
+    ['Efectivo', cash],
+    ['Tarjeta', card],
+    ['Bizum/Otros', others],
+    ['Mesa', closing.total_mesa],
+    ['Llevar', closing.total_takeaway],
+    ['Domicilio', closing.total_domicilio],
+  ]
+}
 
 function row(closing: ClosingOfTill) {
   const { id, zona_horaria: timeZone, cajero_nombre, num_comandas } = closing

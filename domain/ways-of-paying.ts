@@ -1,0 +1,32 @@
+/**
+ * Of which kind a way of paying is. Restaurants name their own ways: those are judged by their words, here and nowhere else. The
+ * database does it alike, in `private.way_of_paying`.
+ */
+import { fold } from './fold.ts'
+
+export type WayOfPaying = 'cash' | 'card' | 'phone' | 'gift card' | 'platform' | 'web' | 'other'
+
+/** What the service itself takes. Nobody at a till may register a payment under these names. */
+const taken: Record<string, WayOfPaying> = {
+  'tarjeta regalo': 'gift card',
+  plataforma: 'platform',
+  'tarjeta (qr)': 'web',
+  'tarjeta (web)': 'web',
+}
+
+/** The first that has a word of the name. A voucher that a restaurant sells on paper is no bank card. */
+const words: [WayOfPaying, string[]][] = [
+  ['other', ['regalo', 'vale']],
+  ['cash', ['efectivo', 'metalico']],
+  [
+    'card',
+    ['tarjeta', 'tarjetas', 'card', 'tpv', 'datafono', 'mypos', 'stripe', 'nfc', 'visa', 'mastercard'],
+  ],
+  ['phone', ['bizum', 'movil']],
+]
+
+export function wayOfPaying(method: string): WayOfPaying {
+  const name = fold(method.trim())
+  const said = name.split(/[^a-z]+/)
+  return taken[name] ?? words.find(([, known]) => known.some(word => said.includes(word)))?.[0] ?? 'other'
+}
