@@ -100,3 +100,21 @@ test('a card approved after its dialog was closed pays; until then nothing else 
     .toEqual([{ amount: 12, method: 'myPOS', table: 'libre' }])
   await leaveTicket()
 })
+
+test('a card approved after «No ha cobrado»: the till says that it has paid, and offers the ticket', async () => {
+  await openTable(4, 14)
+  await press('myPOS Terminal')
+  await press('Cancelar')
+  await press('No ha cobrado')
+  await till.getByText('Pago no completado').waitFor()
+
+  const guest = await browser.newPage()
+  await guest.goto(`${service.url}/datafono/`)
+  await guest.getByText('14,00').waitFor()
+  await guest.getByRole('button', { name: 'Aprobar' }).click()
+  await till.getByText('La tarjeta se ha cobrado después de cancelar.').waitFor()
+  expect(await till.getByText('Pago no completado').count()).toBe(0)
+  await press('Entendido')
+  await leaveTicket()
+  expect(await paid(4)).toEqual([{ amount: 14, method: 'myPOS', table: 'libre' }])
+})

@@ -34,7 +34,25 @@ export function followCardCharges() {
     .join(status => status === 'SUBSCRIBED' && read())
 }
 
+/** By charge: what follows when the card pays although the cashier had given it up. */
+const givenUp = new Map<string, () => void>()
+
+export const whenChargedAfterAll = (charge: string, tell: () => void) => givenUp.set(charge, tell)
+
+async function readGivenUp() {
+  const { data } = await backendClient
+    .from('cobros_datafono')
+    .select('id')
+    .in('id', [...givenUp.keys()])
+    .eq('estado', 'registrado')
+  for (const { id } of data ?? []) {
+    givenUp.get(id)?.()
+    givenUp.delete(id)
+  }
+}
+
 const read = oneAtATime(async () => {
+  if (givenUp.size) await readGivenUp()
   const { data } = await backendClient
     .from('cobros_datafono')
     .select('id, mesa_id, importe, estado, autorizacion, transaccion, creado_el')

@@ -14,13 +14,15 @@ const modelName = () => models[restaurant.payments.mypos_model ?? 'go2'] ?? 'myP
 
 interface Ways {
   close: () => void
+  /** The cashier has seen on the terminal that nothing was charged. */
+  gaveUp: () => void
   /** Charges the card once more. */
   retry: () => void
   /** Registers the payment without the terminal. */
   byHand: () => void
 }
 
-export function cardDialog(payment: Payment, { close, retry, byHand }: Ways) {
+export function cardDialog(payment: Payment, { close, gaveUp, retry, byHand }: Ways) {
   const { checkout, step } = payment
   const isUnset = payment.refusal === 'no_terminal'
   const content =
@@ -39,7 +41,14 @@ export function cardDialog(payment: Payment, { close, retry, byHand }: Ways) {
       <p class="pt-4 text-center text-sm font-medium opacity-70">Importe a cobrar</p>
       <p class="money pb-4 text-center text-6xl" aria-live="polite">${formatPrice(checkout.amount)}</p>
       <div class="grid min-h-40 content-center justify-items-center gap-2 text-center" role="status">${content}</div>`,
-    actions: step === 'paid' ? nothing : step === 'agreeing' ? otherWays(payment, isUnset) : cancel(payment),
+    actions:
+      step === 'paid'
+        ? payment.isLate
+          ? html`<button class="btn btn-primary btn-xl btn-block" @click=${close}>Entendido</button>`
+          : nothing
+        : step === 'agreeing'
+          ? otherWays(payment, isUnset)
+          : cancel(payment, gaveUp),
   })
 
   function otherWays({ isVoid }: Payment, isUnset: boolean) {
@@ -71,22 +80,24 @@ const waiting = ({ step }: Payment) => html`
   </p>`
 
 /** Only the terminal knows whether the card was charged, so the cashier looks there first. */
-const cancel = (payment: Payment) => html`
-  <button class="btn btn-xl text-base" ?disabled=${isBusy(payment)} @click=${() => discard(payment)}>
+const cancel = (payment: Payment, gaveUp: () => void) => html`
+  <button class="btn btn-xl text-base" ?disabled=${isBusy(payment)} @click=${() => discard(payment, gaveUp)}>
     ${busyLabel(payment, 'Cancelar', 'Cancelando…')}
   </button>`
 
-async function discard(payment: Payment) {
+async function discard(payment: Payment, gaveUp: () => void) {
   const question = 'Cancela el cobro en el datáfono y mira qué pone allí.\n\n¿Seguro que no ha cobrado?'
   if (!(await confirmDelete(question, '💳', 'No ha cobrado'))) return
   const answer = await once(payment, () => discardCharge(payment))
   if (answer?.error) mostrarNotificacion(`No se pudo cancelar. ${answer.error.message}`, 'error')
+  else if (answer) gaveUp()
 }
 
-const accepted = ({ checkout, card }: Payment) => html`
+const accepted = ({ checkout, card, isLate }: Payment) => html`
   ${icon('check_circle', 'text-6xl text-success')}
   <p class="text-xl font-bold">¡Pago aprobado!</p>
   <p>${formatPrice(checkout.amount)} cobrados con ${modelName()}</p>
+  ${isLate ? html`<p class="font-medium">La tarjeta se ha cobrado después de cancelar. No cobres otra vez.</p>` : nothing}
   ${
     card?.authCode
       ? html`<p class="text-sm opacity-70">

@@ -6,10 +6,11 @@ import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
 import { abrirCajonMonedero } from '../register/index.ts'
 import { calculator } from './calculator.ts'
+import { whenChargedAfterAll } from './card-charges.ts'
 import { cardDialog } from './card-dialog.ts'
 import { changeDue } from './cash-count.ts'
-import { placeOf } from './checkout.ts'
-import { finish, forget, type Payment, pay, startAgain } from './payments.ts'
+import { placeOf, spotOf } from './checkout.ts'
+import { finish, forget, type Payment, pay, paymentAt, startAgain, takeUp } from './payments.ts'
 
 export const isCash = ({ method }: Payment) => wayOfPaying(method) === 'cash'
 
@@ -49,13 +50,29 @@ export async function take(payment: Payment) {
   else finish(payment)
 }
 
+/** The cashier had seen nothing on the terminal. What stands on the screen there is of no use any more. */
+async function tellLate(given: Payment) {
+  const now = paymentAt(spotOf(given.checkout))
+  // the till hears by itself how that one ends
+  if (now && now.step !== 'agreeing') return
+  if (now) open.get(now)?.()
+  const late = { ...given, step: 'agreeing' as const, isLate: true }
+  takeUp(late)
+  if (await pay(late)) show(late)
+  else forget(late)
+}
+
 function dialogOf(payment: Payment, close: () => void) {
   if (payment.onTerminal) {
     const again = (onTerminal: boolean) => () => {
       startAgain(payment, onTerminal)
       take(payment)
     }
-    return cardDialog(payment, { close, retry: again(true), byHand: again(false) })
+    const gaveUp = () => {
+      const given = { ...payment }
+      whenChargedAfterAll(payment.key, () => tellLate(given))
+    }
+    return cardDialog(payment, { close, gaveUp, retry: again(true), byHand: again(false) })
   }
   if (payment.step === 'unanswered') return unanswered(payment, close)
   if (payment.step === 'paid') return isCash(payment) ? change(payment, close) : nothing

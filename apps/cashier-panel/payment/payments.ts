@@ -38,6 +38,8 @@ export interface Payment {
   step: 'agreeing' | 'paying' | 'unanswered' | 'paid'
   /** The card is charged on the terminal that the backend drives. */
   onTerminal: boolean
+  /** The cashier had given it up, and the card was charged after all. */
+  isLate: boolean
   card: CardReceipt | null
   /** Of the gift card that pays. */
   code?: string
@@ -76,6 +78,7 @@ export function newPayment(
     key,
     step: 'agreeing',
     onTerminal,
+    isLate: false,
     card: null,
     notice: '',
     refusal: null,
@@ -113,6 +116,11 @@ function goTo(payment: Payment, step: Payment['step']) {
 export function forget(payment: Payment) {
   if (paymentAt(placeIn(payment)) === payment) payments.delete(placeIn(payment))
   keep()
+}
+
+/** What was given up is on its way again. */
+export function takeUp(payment: Payment) {
+  payments.set(placeIn(payment), payment)
 }
 
 /** After a refusal: a new charge, under a name of its own. */
