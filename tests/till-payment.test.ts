@@ -3,6 +3,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import { openBrowser } from './support/browser.ts'
+import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
 import { cutLine, openRestaurant } from './support/waiter.ts'
@@ -80,6 +81,18 @@ test('a payment whose answer is lost is looked up after a reload, and registered
   await press('HE ENTREGADO EL CAMBIO')
   await leaveTicket()
   expect(await paid(2)).toEqual([{ amount: 30, method: 'Efectivo', table: 'libre' }])
+
+  // the guest wants the ticket after all
+  await till.reload()
+  await till.getByRole('button', { name: /^Mesa 2, libre/i }).click()
+  await press('Tickets ya cobrados')
+  const printed = async () =>
+    (await ticketsOf(service)).filter(({ text }) => /Paella +30[.,]00/.test(text)).length
+  expect(await printed()).toBe(0)
+  await till.getByRole('button', { name: /30\.00€.*Efectivo.*Imprimir/s }).click()
+  await expect.poll(printed, { timeout: 10_000 }).toBe(1)
+  await press('Cerrar')
+  await press('VOLVER')
 })
 
 test('a card approved after its dialog was closed pays; until then nothing else is charged', async () => {

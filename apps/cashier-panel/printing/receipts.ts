@@ -25,7 +25,8 @@ export const wantsTicket = (amount?: number) =>
       <button class="btn btn-primary btn-xl flex-1" @click=${() => close(true)}>Sí, imprimir</button>`,
   }))
 
-export const printTicket = (receipt: Receipt) => printForCustomer(receipt.title, () => receiptOf(receipt))
+export const printTicket = (receipt: Receipt, paidAt?: Date) =>
+  printForCustomer(receipt.title, () => receiptOf(receipt, paidAt))
 
 export const printForCustomer = (name: string, write: () => Promise<Part[]>, find = receiptPrinter) =>
   printReceipt(name, write, { find, lookAgain: _syncTerminalToBackend })

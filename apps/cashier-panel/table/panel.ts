@@ -16,6 +16,7 @@ import { editCashierMesaPax } from './diners.ts'
 import { handDown } from './hand.ts'
 import { lineList } from './lines.ts'
 import { closeTableOverlay, selectMesa } from './open.ts'
+import { paidTicketsButton } from './paid-tickets.ts'
 import { figures, payButtons } from './pay.ts'
 import { printProforma } from './pro-forma.ts'
 import { sharedCartNotice } from './shared-cart.ts'
@@ -34,11 +35,11 @@ export function tablePanel() {
   >
     ${head(table, isFree)} ${freeMenuBanner()}
     <div class="min-h-0 flex-1 overflow-y-auto border-y border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!isCurrent}>
-      ${bill?.comandas.length ? lineList(bill.division !== null) : bill || isFree ? noOrders : skeleton}
+      ${bill?.comandas.length ? [lineList(bill.division !== null), paidTicketsButton(table)] : bill || isFree ? noOrders : skeleton}
     </div>
     ${failure(visit)} ${departure(visit)} ${sharedCartNotice()}
     <div class="grid grid-cols-1 gap-2 px-4 pt-2 pb-3">
-      ${isFree ? nothing : strip(closeTableOverlay)} ${figures(isFree)} ${isFree ? addFirst : payButtons()}
+      ${isFree ? nothing : strip(closeTableOverlay)} ${figures(isFree)} ${isFree ? [addFirst, paidTicketsButton(table)] : payButtons()}
     </div>
     ${isFree ? nothing : foot()}
   </aside>`
