@@ -549,6 +549,7 @@ export interface Rows {
     valor_descuento_actual: string | null
     tipo_descuento: string | null
     split_config: unknown
+    pagado_en_partes: number
     barra_ofrecida_el: string | null
     version: number
   }

@@ -76,8 +76,15 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await press(luis, 'Pagar')
   await luis.getByText('En la mesa quedan 6.75€ por pagar.').waitFor()
 
+  // Luis is done, and only told so
+  await press(luis, 'Volver a la carta')
+  await openBill(luis)
+  await luis.getByText('Tu parte está pagada.').first().waitFor()
+  await luis.getByRole('button', { name: /PAGAR OTRA PARTE/ }).waitFor()
+  expect(await luis.getByRole('button', { name: /PAGAR MI PARTE/ }).count()).toBe(0)
+
   const till = await openTill(browser, service, restaurant)
-  await press(till, /^Mesa 1, /)
+  await press(till, /^Mesa 1, .*6.75€/)
   await press(till, 'Efectivo')
   await press(till, '10€')
   await press(till, 'Cobrar Efectivo')

@@ -48,6 +48,7 @@ create table public.mesas (
   valor_descuento_actual text,
   tipo_descuento text,
   split_config jsonb,
+  pagado_en_partes numeric not null default 0,
   barra_ofrecida_el timestamptz,
   version integer not null default 0,
   unique (id, local_id),
@@ -64,6 +65,8 @@ comment on column public.mesas.valor_descuento_actual is '"-10%" or "-5€".';
 comment on column public.mesas.tipo_descuento is 'Of a gift code''s discount: the use of the code.';
 comment on column public.mesas.split_config is
   'A bill divided among the guests: {"id", "partes": how many, "total": of all parts, "comandas": the orders divided}.';
+comment on column public.mesas.pagado_en_partes is
+  'What the present guests have paid in parts, and comes off their unpaid orders.';
 comment on column public.mesas.barra_ofrecida_el is
   'When a bar table was last handed to a waiter, who may not have opened it yet.';
 create index on public.mesas (local_id);

@@ -22,6 +22,30 @@ begin
   end)));
 end $$;
 
+/** What these guests have paid in parts, and comes off their unpaid orders. */
+create function private.parts_paid(seating uuid) returns numeric language sql stable set search_path = '' as $$
+  select coalesce(sum(importe), 0) from public.pagos
+  where mesa_sesion_id = seating and tipo_pago = 'parcial_por_partes' and estado = 'confirmado' and comanda_id is null
+$$;
+
+-- Every map of the tables shows what is still due, and hears of it with the table.
+create function private.tell_parts_paid() returns trigger language plpgsql set search_path = '' as $$
+begin
+  update public.mesas set pagado_en_partes = private.parts_paid(sesion_actual_id)
+  where sesion_actual_id = new.mesa_sesion_id and pagado_en_partes <> private.parts_paid(sesion_actual_id);
+  return null;
+end $$;
+create trigger tell_parts_paid after insert or update of estado, comanda_id, mesa_sesion_id on public.pagos
+  for each row when (new.tipo_pago = 'parcial_por_partes') execute function private.tell_parts_paid();
+
+create function private.count_parts_paid() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.pagado_en_partes := private.parts_paid(new.sesion_actual_id);
+  return new;
+end $$;
+create trigger count_parts_paid before update of sesion_actual_id on public.mesas
+  for each row when (new.sesion_actual_id is distinct from old.sesion_actual_id) execute function private.count_parts_paid();
+
 /**
  * The bill of a table: its unpaid orders, oldest first, what they cost, what its discount takes off, what its guests
  * have paid in parts, and what is due now. With `among`, only these of its orders count.
@@ -34,9 +58,7 @@ begin
   select array_agg(o.id order by creado_el, o.id), coalesce(sum(o.total), 0) into orders, total
   from private.unpaid_orders o
   where mesa_id = at_table.id and (items <> '[]' or o.total <> 0) and (among is null or id = any (among));
-  select coalesce(sum(importe), 0) into parts from public.pagos
-  where mesa_sesion_id = at_table.sesion_actual_id and tipo_pago = 'parcial_por_partes' and estado = 'confirmado'
-    and comanda_id is null;
+  parts := private.parts_paid(at_table.sesion_actual_id);
   if at_table.descuento_aplicado then
     discount := private.table_discount(at_table, total + private.cashback_on(orders));
   else
@@ -85,7 +107,7 @@ $$;
  * now, the parts that are still to be paid become smaller, all alike.
  */
 create function private.parts_of(at_table public.mesas)
-  returns table (part integer, amount numeric, paid boolean) language plpgsql stable set search_path = '' as $$
+  returns table (part integer, amount numeric, paid boolean, diner text) language plpgsql stable set search_path = '' as $$
 declare
   division jsonb := at_table.split_config;
   total numeric := division -> 'total';
@@ -96,7 +118,7 @@ declare
 begin
   return query
   with announced as (
-    select n, private.share_of(total, parts, n, decimals) as share, p.importe
+    select n, private.share_of(total, parts, n, decimals) as share, p.importe, p.datos_cliente ->> 'comensal_id' as payer
     from generate_series(1, parts) n left join public.pagos p on p.mesa_sesion_id = at_table.sesion_actual_id
       and p.datos_cliente ->> 'division' = division ->> 'id' and p.split_parte_num = n and p.estado = 'confirmado'
   ), pending as (
@@ -105,7 +127,7 @@ begin
     from announced where importe is null
   )
   select n, coalesce(importe, case when due < announced_due then private.share_of(due, others, place, decimals)
-    else share end), importe is not null
+    else share end), importe is not null, payer
   from announced left join pending using (n) order by n;
 end $$;
 
@@ -144,7 +166,7 @@ begin
     'division', case when private.orders_divided(at_table.split_config) && bill.orders then jsonb_build_object(
       'id', at_table.split_config -> 'id',
       'partes', (select jsonb_agg(jsonb_build_object(
-        'importe', amount, 'estado', case when p.paid then 'pagada' else 'pendiente' end) order by part)
+        'importe', amount, 'estado', case when p.paid then 'pagada' else 'pendiente' end, 'comensal_id', diner) order by part)
         from private.parts_of(at_table) p)) end,
     'comensales', (select count(*) from public.comensales where sesion_id = at_table.sesion_actual_id),
     'socio', case when access.table_id() is null then (

@@ -150,6 +150,12 @@ test('a bill says what is due now; the empty order of a table just opened is non
   expect(amounts(divided)).toEqual([15, 15, 15])
   await chargePart(divided, 2)
   expect(await read()).toMatchObject({ pagado: 15, pagado_en_partes: 15, pendiente: 30 })
+  // the map of the tables says the same, and forgets it with the guests
+  const onTheMap = () =>
+    all<{ parts: number }>(`select pagado_en_partes::float as parts from mesas where id = '${table}'`)
+  expect(await onTheMap()).toEqual([{ parts: 15 }])
+  for (const part of [1, 3]) await chargePart(divided, part)
+  expect(await onTheMap()).toEqual([{ parts: 0 }])
 })
 
 test.each([

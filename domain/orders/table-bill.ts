@@ -10,6 +10,13 @@ export interface BilledOrder {
   items: OrderLine[]
 }
 
+interface BillPart {
+  importe: number
+  estado: 'pagada' | 'pendiente'
+  /** The diner who has paid it from the own phone. */
+  comensal_id: string | null
+}
+
 export interface TableBill {
   mesa_id: string
   /** None at a free table. */
@@ -26,7 +33,7 @@ export interface TableBill {
   pagado_en_partes: number
   /** Due now: this is charged. */
   pendiente: number
-  division: { id: string; partes: { importe: number; estado: 'pagada' | 'pendiente' }[] } | null
+  division: { id: string; partes: BillPart[] } | null
   /** Diners who joined from their phones. */
   comensales: number
   /** For the staff: the member of the club who earns with what is charged. */

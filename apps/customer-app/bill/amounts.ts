@@ -80,5 +80,9 @@ export function myPart({ division }: TableBill): Extract<Charge, { mode: 'part' 
   return { mode: 'part', division: division.id, ...mine }
 }
 
+/** A part of the divided bill is paid from this phone: another one is the part of somebody else. */
+export const hasPaidPart = ({ division }: TableBill) =>
+  !!division?.partes.some(({ comensal_id }) => comensal_id && comensal_id === page.now.yo)
+
 /** What each would pay if the bill were divided among so many. */
 export const shareOf = (amount: number, parts: number) => roundMoney(amount / parts, currency().decimals)

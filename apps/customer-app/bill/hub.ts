@@ -8,6 +8,7 @@ import { openDialog } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
 import {
   type Charge,
+  hasPaidPart,
   isPayable,
   myPart,
   nameOnBill,
@@ -94,11 +95,11 @@ function equalParts(bill: TableBill) {
     ${
       mine
         ? html`<div class="w-full rounded-box bg-base-200 p-4">
-              <p>Tu parte a pagar</p>
+              <p>${hasPaidPart(bill) ? 'Tu parte está pagada. Queda la de otra persona:' : 'Tu parte a pagar'}</p>
               <p class="text-4xl font-bold tabular-nums">${formatPrice(mine.amount)}</p>
               <p class="text-sm opacity-70">Cálculo automático</p>
             </div>
-            <p class="text-sm">Pulsa el botón inferior para proceder con el pago seguro de tu parte.</p>`
+            ${hasPaidPart(bill) ? nothing : html`<p class="text-sm">Pulsa el botón inferior para proceder con el pago seguro de tu parte.</p>`}`
         : nothing
     }
     ${
@@ -123,7 +124,7 @@ function barOf(bill: TableBill): Bar {
   if (part)
     return {
       words: `Pagarás 1/${bill.division?.partes.length} del total`,
-      button: `Pagar mi parte (${formatPrice(part.amount)})`,
+      button: `Pagar ${hasPaidPart(bill) ? 'otra' : 'mi'} parte (${formatPrice(part.amount)})`,
       charge: part,
     }
   const units = unitsWithKeys(unitsOf(bill)).filter(({ key }) => picked.has(key))

@@ -10,6 +10,7 @@ import { openDialog } from '../../shared/kit/index.ts'
 import { removeBenefit } from '../club/index.ts'
 import { page, tableNumber } from '../state.ts'
 import {
+  hasPaidPart,
   isMine,
   isPayable,
   myCharge,
@@ -122,6 +123,7 @@ function ways(bill: TableBill, close: () => void) {
     openPaymentHub()
   }
   return html`
+    ${hasPaidPart(bill) ? html`<p class="text-center font-medium text-success">✅ Tu parte está pagada.</p>` : nothing}
     <div class="flex gap-2">
       ${payButton({
         id: 'pay-all-btn',
@@ -132,7 +134,14 @@ function ways(bill: TableBill, close: () => void) {
       })}
       ${
         part
-          ? payButton({ id: 'pay-part-btn', label: 'PAGAR MI PARTE', sign: 'group', charge: part })
+          ? payButton({
+              id: 'pay-part-btn',
+              sign: 'group',
+              charge: part,
+              ...(hasPaidPart(bill)
+                ? { label: 'PAGAR OTRA PARTE', look: 'btn-soft btn-primary' }
+                : { label: 'PAGAR MI PARTE' }),
+            })
           : payButton({
               id: 'pay-mine-btn',
               label: 'PAGAR LO MÍO',

@@ -18,7 +18,7 @@ export const tables = liveRows<'mesas', Table>('mesas', {
       .from('mesas')
       .select(
         `id, salon_id, numero_mesa, capacidad, pos_x, pos_y, forma, estado, sesion_actual_id, pax, llamada_camarero,
-        cliente_id, descuento_aplicado, valor_descuento_actual, version`,
+        cliente_id, descuento_aplicado, valor_descuento_actual, pagado_en_partes, version`,
       )
       .eq('local_id', restaurant.id),
   inOrder: byNumber,

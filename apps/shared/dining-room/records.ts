@@ -20,6 +20,7 @@ export type Table = Pick<
   | 'cliente_id'
   | 'descuento_aplicado'
   | 'valor_descuento_actual'
+  | 'pagado_en_partes'
   | 'version'
 >
 

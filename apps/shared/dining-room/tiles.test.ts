@@ -19,6 +19,7 @@ const table = (given: Partial<Table>): Table => ({
   cliente_id: null,
   descuento_aplicado: false,
   valor_descuento_actual: null,
+  pagado_en_partes: 0,
   version: 0,
   ...given,
 })
@@ -62,6 +63,11 @@ describe('a tile', () => {
   ])('takes the discount %j off 42.00', (valor_descuento_actual, amount) => {
     const shown = tile({ descuento_aplicado: true, valor_descuento_actual }, { total: 30 }, { total: 12 })
     expect(shown.amount).toBeCloseTo(amount, 10)
+  })
+
+  test('takes off what the guests have paid in parts', () => {
+    const bill = { descuento_aplicado: true, valor_descuento_actual: '-10%', pagado_en_partes: 12.6 }
+    expect(tile(bill, { total: 42 }).amount).toBe(25.2)
   })
 
   test('tells how long the guests have been served, from their first order on', () => {

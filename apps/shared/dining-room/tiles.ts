@@ -1,4 +1,5 @@
 /** What the map tells of tables and rooms at a glance. */
+import { roundMoney } from '../../../domain/money.ts'
 import { isToBeChosen } from '../../../domain/orders/readers.ts'
 import { isDone } from '../../../domain/orders/states.ts'
 import { tableLabel } from '../../../domain/tables.ts'
@@ -10,7 +11,7 @@ export interface Tile {
   label: string
   seats: number
   state: 'calling' | 'paying' | 'busy' | 'free'
-  /** What the table has ordered so far, its discount taken off. */
+  /** What the table has still to pay for what it has ordered so far. */
   amount: number
   discounted: boolean
   /** How long its guests have been served: "35m", "1h5m"; empty without orders. */
@@ -29,15 +30,16 @@ export function tileOf(table: Table, orders: Order[], currencySymbol: string, no
         ? 'busy'
         : 'free'
   const ordered = orders.reduce((sum, order) => sum + (Number(order.total) || 0), 0)
+  const discounted = table.descuento_aplicado
+    ? afterDiscount(ordered, table.valor_descuento_actual, currencySymbol)
+    : ordered
   return {
     id: table.id,
     label: tableLabel(table),
     seats: table.capacidad || 1,
     state,
     discounted: state !== 'free' && table.descuento_aplicado === true,
-    amount: table.descuento_aplicado
-      ? afterDiscount(ordered, table.valor_descuento_actual, currencySymbol)
-      : ordered,
+    amount: Math.max(0, roundMoney(discounted - table.pagado_en_partes, 3)),
     seatedFor: orders.length && state !== 'free' ? elapsed(earliest(orders), now) : '',
     dessertPending: lacksDessert(orders),
   }

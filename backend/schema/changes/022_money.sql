@@ -16,3 +16,10 @@ where greatest(creado_el, anulado_el) >= (select min(abierto_el) from public.ape
 drop function private.drawer_at;
 
 alter table public.cierre_caja add column por_metodo jsonb, add column tarjetas_regalo jsonb, add column propinas jsonb;
+
+-- what guests have paid in parts comes off the amount on their table's tile
+alter table public.mesas add pagado_en_partes numeric not null default 0;
+update public.mesas m set pagado_en_partes = p.paid, version = version + 1
+from (select mesa_sesion_id, sum(importe) as paid from public.pagos
+  where tipo_pago = 'parcial_por_partes' and estado = 'confirmado' and comanda_id is null group by 1) p
+where p.mesa_sesion_id = m.sesion_actual_id;
