@@ -1,14 +1,14 @@
 /** Requests that are being worked on, and answers that nobody has taken in yet, stand in memory. So it has bounds. */
 import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { isStranger, shareOf } from './database/index.ts'
+import { shareOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOrStranger, type Ground } from './ground.ts'
 
 const kilobyte = 1024
 const megabyte = 1024 * kilobyte
-/** Strangers cannot use up what the staff need. */
-const most = { eachOne: 100 * megabyte, strangers: 256 * megabyte, known: 512 * megabyte }
+/** Neither strangers nor accounts, which anybody can make, can use up what the staff need. */
+const most = { eachOne: 100 * megabyte, anon: 200 * megabyte, account: 200 * megabyte, staff: 400 * megabyte }
 /** What a request takes without any body. */
 const least = 64 * kilobyte
 /** Whoever takes in nothing of an answer for so long has gone away with it. */
@@ -29,7 +29,7 @@ export function boundTraffic(app: FastifyInstance, ground: Ground) {
   async function hold(request: FastifyRequest, bytes: number) {
     const caller = await callerOrStranger(request, ground)
     const one = shareOf(caller)
-    const all = isStranger(caller) ? 'strangers' : 'known'
+    const all = caller.role
     const sums = [add(one, bytes), add(all, bytes)]
     let isHeld = true
     const letGo = () => {

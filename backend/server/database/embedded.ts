@@ -75,11 +75,11 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
   /** What is interrupted is done again from its start, until it has taken its time. */
   async function inTurns<Result>(work: (postgres: EmbeddedPostgres) => Promise<Result>, turn: Turn) {
     let { rank, seconds, slice = Infinity } = turn
-    const { later = rank, who } = turn
+    const { later = rank, who, device } = turn
     for (let ends = 0; ; ) {
       let start = 0
       try {
-        return await inTurn({ rank, later, who }, async postgres => {
+        return await inTurn({ rank, later, who, device }, async postgres => {
           const first = postgres.count + 1
           start = performance.now()
           const clock = setInterval(() => {

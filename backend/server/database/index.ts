@@ -38,13 +38,20 @@ export interface Turn extends Place {
   slice?: number
 }
 
-/** Staff go before strangers, and orders before lists; a year's report of an owner may take its time. */
-const turns: Record<'known' | 'stranger', Record<'change' | 'list', Turn>> = {
-  known: {
-    change: { rank: 0, later: 3, seconds: 15, slice: 1 },
+/**
+ * Staff go first, and orders before lists. Anybody can make an account, so it waits like a stranger; but a year's report
+ * of an owner may take its time.
+ */
+const turns: Record<Caller['role'], Record<'change' | 'list', Turn>> = {
+  staff: {
+    change: { rank: 0, later: 1, seconds: 15, slice: 0.5 },
     list: { rank: 1, later: 3, seconds: 15, slice: 0.25 },
   },
-  stranger: {
+  account: {
+    change: { rank: 2, later: 3, seconds: 15, slice: 0.25 },
+    list: { rank: 3, later: 4, seconds: 15, slice: 0.25 },
+  },
+  anon: {
     change: { rank: 2, later: 4, seconds: 5, slice: 0.25 },
     list: { rank: 4, later: 5, seconds: 3, slice: 0.25 },
   },
@@ -53,20 +60,25 @@ const turns: Record<'known' | 'stranger', Record<'change' | 'list', Turn>> = {
 /** Whoever has not signed in, or sits at a table: then the sign-in counts for nothing. */
 export const isStranger = ({ role }: Caller) => role === 'anon'
 
-/** From whose share a request takes, wherever nobody may have everything: a sign-in's, else a place's. */
-export const shareOf = ({ claims, address = '' }: Caller) => claims.session ?? address
+/**
+ * From whose share a request takes, wherever nobody may have everything: the restaurant's in which its staff are signed in,
+ * the account's on all its devices, else a place's.
+ */
+export const shareOf = ({ claims, address = '' }: Caller) =>
+  claims.local_id ?? claims.sub ?? claims.session ?? address
 
 /** For what is done in a caller's name. */
 export const turnOf = (caller: Caller, isList = false): Turn => ({
-  ...turns[isStranger(caller) ? 'stranger' : 'known'][isList ? 'list' : 'change'],
+  ...turns[caller.role][isList ? 'list' : 'change'],
   who: shareOf(caller),
+  device: caller.claims.session,
 })
 
 /** The service's own work. */
 export const unhurried: Turn = { rank: 0, seconds: 30 }
 
-export const { list: usualList } = turns.known
-export const strangersChange = turns.stranger.change
+export const { list: usualList } = turns.staff
+export const strangersChange = turns.anon.change
 
 export interface Question {
   sql: string

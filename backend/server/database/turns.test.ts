@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { takeTurns } from './turns.ts'
 
@@ -36,9 +37,25 @@ test('whoever asks for a thousand things at once waits for them alone', async ()
     })
   const heap = Array.from({ length: 1000 }, () => ask(0, 'flood'))
   await Promise.all([ask(0, 'Ana'), ask(1, 'Bea'), ask(0, 'Ana')])
-  expect(done.slice(0, 4)).toEqual(['flood', 'flood', 'Ana', 'flood'])
+  expect(done.lastIndexOf('Ana')).toBeLessThan(6)
   // orders go before lists, but not those of a flood
   expect(done.indexOf('Bea')).toBeLessThan(30)
+  await Promise.all(heap)
+})
+
+test('whoever has held others up for long lets them go first for longer', async () => {
+  const turns = takeTurns()
+  const done: string[] = []
+  const ask = (rank: number, who: string, milliseconds: number) =>
+    turns.take({ rank, who }, async () => {
+      await pause(milliseconds)
+      done.push(who)
+    })
+  const heap = Array.from({ length: 2 }, () => ask(2, 'heap', 250))
+  for (let order = 0; order < 5; order++) await Promise.all([ask(0, 'order', 1), pause(20)])
+  expect(done.filter(who => who === 'heap')).toHaveLength(1)
+  expect(done.indexOf('heap')).toBe(0)
+  // it does get its turn
   await Promise.all(heap)
 })
 
