@@ -62,6 +62,48 @@ create function private.usual_series(restaurant public.locales) returns text
   select coalesce(nullif(restaurant.config_fiscal ->> 'serie', ''), '001')
 $$;
 
+/** The tax id that stands on what the restaurant issues: that of its tickets, or the one in its profile. */
+create function private.issuing_id(restaurant public.locales) returns text
+  language sql immutable set search_path = '' as $$
+  select upper(trim(coalesce(nullif(restaurant.nif_fiscal, ''), nullif(restaurant.datos_fiscales ->> 'nif', ''),
+    restaurant.datos_fiscales ->> 'cif')))
+$$;
+
+/** The other restaurant of the same owner that issues in this series under the same tax id, if any. */
+create function private.also_issues_in(series text, restaurant public.locales) returns text
+  language sql stable set search_path = '' as $$
+  select nombre from public.locales other
+  where id <> restaurant.id and (owner_email = restaurant.owner_email or auth_user_id = restaurant.auth_user_id)
+    and private.issuing_id(other) = nullif(private.issuing_id(restaurant), '')
+    and (private.usual_series(other) = series
+      or exists (select from public.series_fiscales where local_id = other.id and codigo_serie = series))
+  limit 1
+$$;
+
+/**
+ * Under one tax id no number may exist twice. Whoever sets up the tickets is told which series is free; to a restaurant whose
+ * profile alone names the id, it is given.
+ */
+create function private.keep_series_apart() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  series text := private.usual_series(new);
+  rival text := private.also_issues_in(series, new);
+  free text;
+begin
+  if rival is null or (series, private.issuing_id(new)) is not distinct from (private.usual_series(old), private.issuing_id(old)) then
+    return new;
+  end if;
+  select code into free from generate_series(2, 999) number, lateral (select lpad(number::text, 3, '0') as code) named
+  where private.also_issues_in(code, new) is null order by number limit 1;
+  if (new.nif_fiscal, series) is distinct from (old.nif_fiscal, private.usual_series(old)) then
+    raise 'La serie % ya la usa «%» con este NIF. Pon otra, por ejemplo la %.', series, rival, free;
+  end if;
+  new.config_fiscal := new.config_fiscal || jsonb_build_object('serie', free);
+  return new;
+end $$;
+create trigger keep_series_apart before update of nif_fiscal, datos_fiscales, config_fiscal on public.locales
+  for each row execute function private.keep_series_apart();
+
 /** The tax in per cent that prices contain. */
 create function private.tax_rate(restaurant public.locales) returns numeric
   language sql immutable set search_path = '' as $$

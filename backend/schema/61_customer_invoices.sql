@@ -26,7 +26,8 @@ create table public.facturas_clientes (
 );
 comment on table public.facturas_clientes is
   'An issued invoice, never changed. When the money goes back, another one with the negative amounts names it.';
-comment on column public.facturas_clientes.serie is 'F, or R for those that take another one back.';
+comment on column public.facturas_clientes.serie is
+  'F, or R for those that take another one back; then the series of the restaurant''s tickets, unless that is 001.';
 comment on column public.facturas_clientes.fecha is 'The day of issue at the restaurant.';
 comment on column public.facturas_clientes.venta_id is
   'What it bills: a payment at a table, or an order that was taken along.';
@@ -166,10 +167,15 @@ begin
   return draft;
 end $$;
 
-/** Numbers an invoice and stores it. The series stays locked until the transaction ends: so it has no gaps. */
+/**
+ * Numbers an invoice of the kind F or R and stores it. Its series follows that of the tickets, which no other restaurant has under
+ * this tax id, and stays locked until the transaction ends: so it has no gaps.
+ */
 create function private.issue_invoice(invoice public.facturas_clientes) returns public.facturas_clientes
   language plpgsql set search_path = '' as $$
 begin
+  invoice.serie := invoice.serie
+    || (select coalesce(nullif(private.usual_series(l), '001'), '') from public.locales l where id = invoice.local_id);
   perform pg_advisory_xact_lock(hashtextextended(invoice.local_id || ':factura:' || invoice.serie, 0));
   invoice.id := gen_random_uuid();
   invoice.creado_el := clock_timestamp();

@@ -32,9 +32,9 @@ create function private.issued_book(restaurant uuid, first_day date, last_day da
       private.ticket_number(codigo_serie, ejercicio, numero_ticket) as numero
     from public.tickets_fiscales where local_id = restaurant and fecha between first_day and last_day
   ), invoices as materialized (
-    select numero_ticket, serie, string_agg(numero_factura, ', ' order by numero) as factura, max(cliente_nif) as nif,
+    select numero_ticket, left(serie, 1) as kind, string_agg(numero_factura, ', ' order by numero) as factura, max(cliente_nif) as nif,
       max(cliente_nombre) as nombre
-    from public.facturas_clientes where local_id = restaurant group by numero_ticket, serie
+    from public.facturas_clientes where local_id = restaurant group by numero_ticket, kind
   ), numbered as (
     select s.*, coalesce(t.numero, p.numero_ticket, o.numero_ticket) as numero, receptor_nif, receptor_nombre,
       case when rectifica_id is not null then 'R5' when t.id is not null then 'F2' end as clase,
@@ -48,7 +48,7 @@ create function private.issued_book(restaurant uuid, first_day date, last_day da
   select venta_id, dia, n.numero, clase, rectifica, factura, coalesce(receptor_nif, nif), coalesce(receptor_nombre, nombre),
     tipo, base, cuota, total
   from numbered n left join invoices i
-    on i.numero_ticket = coalesce(rectifica, n.numero) and i.serie = case when base < 0 then 'R' else 'F' end
+    on i.numero_ticket = coalesce(rectifica, n.numero) and kind = case when base < 0 then 'R' else 'F' end
   order by dia, length(n.numero), n.numero, total < 0, tipo
 $$;
 

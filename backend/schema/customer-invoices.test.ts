@@ -160,6 +160,19 @@ const payFor = ({ id }: { id: string }, p_importe: number) =>
     p_clave: randomUUID(),
   })
 
+test('invoices have a series of their own where the tickets have one', async () => {
+  const paid = await payAll(await aTable(10))
+  expect(await ask(paid.id)).toMatchObject({ numero_factura: `F-${year}-0001` })
+  await sql(`update locales set config_fiscal = '{"serie": "002"}' where id = $here`)
+  expect(await ask((await payAll(await aTable(10))).id)).toMatchObject({
+    numero_factura: `F002-${year}-0001`,
+  })
+  await call('rpc_emitir_rectificativa', { p_ticket_original_id: paid.ticket_fiscal_id })
+  expect(
+    await sql(`select numero_factura from facturas_clientes where serie like 'R%' and local_id = $here`),
+  ).toEqual([{ numero_factura: `R002-${year}-0001` }])
+})
+
 test('what is added to an order that is taken along has an invoice of its own', async () => {
   const comanda = await takeAlong([dish])
   await payFor(comanda, 11)

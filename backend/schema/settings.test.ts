@@ -1,4 +1,5 @@
 /** Who owns a restaurant, who changes its settings, and where its secrets stay. */
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { account, aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
@@ -145,6 +146,32 @@ test('two devices that save keys of one settings object keep each other’s', as
   await expect(save('config_kds', { a: 1 }, cashier)).rejects.toThrow('Solo un encargado')
   const waiter = await staff(db, restaurant, 'Camarero')
   await expect(save('pausa_servicios', {}, waiter)).rejects.toThrow('No puedes cambiar')
+})
+
+test('two restaurants of one owner never issue the same number under one tax id', async () => {
+  const email = `${randomUUID()}@paca.test`
+  const owner = await account(db, email)
+  const [first, second, third, strangers] = await Promise.all(
+    [email, email, email, 'otra@paca.test'].map(one => aRestaurant(db, one)),
+  )
+  const save = (id: string, changes: string) =>
+    rows(
+      owner,
+      `update locales set ${changes} where id = '${id}' returning config_fiscal ->> 'serie' as serie`,
+    )
+  const inSeries = (serie: string) =>
+    `nif_fiscal = 'B12345674', config_fiscal = config_fiscal || '{"serie": "${serie}"}'`
+  await db.withAllRights(query =>
+    query(`update locales set nif_fiscal = 'B12345674' where id = '${strangers}'`),
+  )
+  await save(first, inSeries('001'))
+  await expect(save(second, inSeries('001'))).rejects.toThrow(
+    'La serie 001 ya la usa «Casa Paca» con este NIF. Pon otra, por ejemplo la 002.',
+  )
+  await save(second, inSeries('002'))
+  // its profile shows no series: one is given
+  expect(await save(third, `datos_fiscales = '{"nif": "b12345674"}'`)).toEqual([{ serie: '003' }])
+  await save(first, `telefono = '600'`)
 })
 
 test('keys of outside services never come back from the database', async () => {

@@ -23,3 +23,15 @@ update public.mesas m set pagado_en_partes = p.paid, version = version + 1
 from (select mesa_sesion_id, sum(importe) as paid from public.pagos
   where tipo_pago = 'parcial_por_partes' and estado = 'confirmado' and comanda_id is null group by 1) p
 where p.mesa_sesion_id = m.sesion_actual_id;
+
+-- restaurants of one owner that have issued in one series under one tax id: the younger ones go on in another
+update public.locales l set config_fiscal = config_fiscal || jsonb_build_object('serie', series || chr(64 + place)), version = version + 1
+from (
+  select id, series, row_number() over (partition by owner, tax_id, series order by creado_el, id)::integer as place
+  from public.locales, lateral (
+    select coalesce(owner_email, auth_user_id::text) as owner, coalesce(nullif(config_fiscal ->> 'serie', ''), '001') as series,
+      upper(trim(coalesce(nullif(nif_fiscal, ''), cif_nif))) as tax_id
+  ) issuing
+  where owner is not null and tax_id <> ''
+) used
+where l.id = used.id and place > 1;
