@@ -27,9 +27,9 @@ export function onlyUsedIcons(): Plugin {
 /** Icons are named in the pages, in the rules and in the data that a restaurant starts with. */
 function wordsInQuotes(): Set<string> {
   const words = new Set<string>()
-  for (const folder of ['apps', 'domain', 'backend'])
+  for (const folder of ['apps', 'domain', 'backend/schema', 'backend/demo'])
     for (const source of readdirSync(join(project, folder), { recursive: true, encoding: 'utf8' }))
-      if (/\.(ts|html|sql)$/.test(source))
+      if (/(?<!\.test)\.(ts|html|sql)$/.test(source))
         for (const [word] of readFileSync(join(project, folder, source), 'utf8').matchAll(
           /(?<=['"`>])[a-z0-9_]+(?=['"`<])/g,
         ))

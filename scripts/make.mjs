@@ -44,8 +44,10 @@ export async function installPackages() {
 }
 
 export async function buildPages() {
-  // the pages have the icons that the backend names, too
-  const source = fingerprint(['apps', 'domain', 'backend', 'scripts', 'vite.config.ts', 'package-lock.json'])
+  // the icons that a restaurant starts with are the backend's
+  const data = ['backend/schema', 'backend/demo']
+  const how = ['scripts/icon-font.ts', 'vite.config.ts', 'package-lock.json']
+  const source = fingerprint(['apps', 'domain', ...data, ...how])
   const list = join(root, 'dist/.made-from')
   await make('dist', {
     isThere() {
@@ -133,11 +135,11 @@ function areInstalled() {
 const packagesIn = list =>
   existsSync(join(root, list)) ? JSON.parse(readFileSync(join(root, list), 'utf8')).packages : {}
 
-/** Of everything that stands in these folders and files. */
+/** Of everything that stands in these folders and files, but for the tests. */
 function fingerprint(paths) {
   const hash = createHash('sha256').update(process.versions.node)
-  for (const file of paths.flatMap(path => filesIn(path)))
-    hash.update(`\n${file}\n`).update(readFileSync(join(root, file)))
+  const files = paths.flatMap(path => filesIn(path)).filter(file => !file.endsWith('.test.ts'))
+  for (const file of files) hash.update(`\n${file}\n`).update(readFileSync(join(root, file)))
   return hash.digest('hex')
 }
 

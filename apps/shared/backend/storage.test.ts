@@ -102,8 +102,7 @@ test('a picture goes when no row shows it any more, and nobody removes those of 
       const files = await query<{ path: string }>('select path from private.files')
       return [theirs.data?.path, ...paths].filter(path => files.some(file => file.path === path))
     })
-  const change = (sql: string) =>
-    db.as(manager, query => query(sql.replaceAll('$restaurant', `'${restaurant}'`)))
+  const change = (sql: string) => db.as(manager, query => query(sql))
 
   await db.withAllRights(query =>
     query(
@@ -116,7 +115,9 @@ test('a picture goes when no row shows it any more, and nobody removes those of 
     ),
   )
   for (const logo of [`/files/regalos/${paths[0]}`, `/files/regalos/${theirs.data?.path}`, ''])
-    await change(`update locales set logo_url = '${logo}' where id = $restaurant`)
+    await db.withAllRights(query =>
+      query('update locales set logo_url = $2 where id = $1::text::uuid', [restaurant, logo]),
+    )
   expect(await left()).toEqual([theirs.data?.path, ...paths.slice(1)])
   await change(`update menu_items set imagen_libre = '' where nombre_libre = 'Sopa'`)
   expect(await left()).toEqual([theirs.data?.path, paths[2]])
