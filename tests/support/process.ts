@@ -39,6 +39,11 @@ export async function signInWaiter(url: string) {
   }
   const [pin] = await must('/rest/rpc/rpc_verificar_pin', { p_local_id: restaurantId, p_pin: pins.waiter })
   const { access_token: token } = await must('/auth/renew', { refresh_token: pin.renewal_token })
+  const [table] = await must(
+    `/rest/mesas?select=mesa_id:id,sesion_id:sesion_actual_id&local_id=eq.${restaurantId}&estado=eq.ocupada&limit=1`,
+    undefined,
+    token,
+  )
 
   return {
     token: token as string,
@@ -46,7 +51,8 @@ export async function signInWaiter(url: string) {
     async order(key: string) {
       const order = {
         local_id: restaurantId,
-        tipo: 'Para Llevar',
+        ...table,
+        tipo: 'Mesa',
         items: [{ nombre: 'Caña', cantidad: 1 }],
         idempotency_key: key,
       }
