@@ -22,10 +22,12 @@ create view private.sales_events as
 
 /**
  * The same as people read it. `corregido_por` is the ticket that takes this one back; what is given back stands under the
- * number of that ticket, with whoever did it and why. `dia` is the day at the restaurant.
+ * number of that ticket, with whoever did it and why. `base_imponible` is what the ticket says, null without one. `dia` is the day at the restaurant.
  */
 create view private.sales_told as
-  select s.local_id, s.id, s.movido_el, s.importe, s.metodo_pago, s.comanda_id, s.pago_id, told.clase,
+  select s.local_id, s.id, s.movido_el, s.importe,
+    case when told.clase = 'devolucion' then correction.base_imponible else t.base_imponible end as base_imponible,
+    s.metodo_pago, s.comanda_id, s.pago_id, told.clase,
     case when p.tipo_pago = 'giftcard' then 'Tarjeta Regalo'
       else coalesce(o.tipo, case p.tipo_pago when 'takeaway' then 'Para Llevar' when 'domicilio' then 'Domicilio' else 'Mesa' end)
     end as tipo,
@@ -49,7 +51,7 @@ create view private.sales_told as
   left join public.mesas m on m.id = coalesce(p.mesa_id, o.mesa_id)
   left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id
   left join lateral (
-    select private.ticket_number(codigo_serie, ejercicio, numero_ticket) as numero, motivo, usuario_id
+    select private.ticket_number(codigo_serie, ejercicio, numero_ticket) as numero, base_imponible, motivo, usuario_id
     from public.tickets_fiscales where rectifica_id = t.id) correction on true
   cross join lateral (select coalesce(p.datos_cliente, o.datos_cliente, '{}') as customer, case when s.cancelada
     then 'cancelada' when s.movido_el = p.anulado_el then 'devolucion' else 'venta' end as clase) told

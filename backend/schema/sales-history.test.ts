@@ -141,6 +141,7 @@ test('an evening shows each payment once, what was given back, and what was neve
     ['venta', 30, '0002'],
     ['venta', 20, '0001'],
   ])
+  expect(sales.map(({ base_imponible }) => base_imponible)).toEqual([null, null, -27.27, 27.27, 18.18])
   expect(sales[3]).toMatchObject({ corregido_por: expect.stringMatching('/0003$'), cliente: 'Marta' })
   expect(sales[2]).toMatchObject({ motivo: 'Pedido cancelado', cajero: 'Cajero' })
   expect(sales[4]).toMatchObject({ numero_mesa: '7', tipo: 'Mesa', corregido_por: null })

@@ -8,6 +8,7 @@ const sale = (given: Partial<Sale>): Sale => ({
   clase: 'venta',
   movido_el: '2026-12-31T23:30:00Z',
   importe: 11,
+  base_imponible: null,
   metodo_pago: 'Efectivo',
   tipo: 'Mesa',
   numero_ticket: '001-2026/0107',
@@ -53,4 +54,13 @@ test('a spreadsheet gets each sale with its tax, by the restaurant’s clock, an
     '',
     '"TOTAL";"";"";"";"";"";"";"";"1234,50";"1122,27";"112,23"',
   ])
+})
+
+test('a ticket of another tax rate keeps its tax, and no column says that all have today’s', () => {
+  const table = { company: '', period: '', money: { symbol: '€', taxName: 'IVA', taxPct: 10 } }
+  const lines = buildTicketsCsv([sale({ base_imponible: 9.09 }), sale({})], table, new Date()).split('\r\n')
+  expect(lines[3]).toBe('"Tipo IVA";"El de cada ticket"')
+  expect(lines[6]).toContain('"Total (€)";"Base Imponible (€)";"IVA (€)"')
+  expect(lines[7]).toContain('"11,00";"9,09";"1,91"')
+  expect(lines.at(-1)).toContain('"22,00";"19,09";"2,91"')
 })

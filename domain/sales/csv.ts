@@ -11,13 +11,19 @@ const states = { venta: 'Pagado', devolucion: 'Devuelto', cancelada: 'Cancelada'
 
 export function buildTicketsCsv(sales: Sale[], { company, period, money }: SalesTable, now: Date) {
   const { symbol, taxName, taxPct } = money
-  const parts = (total: number) => {
-    const base = total / (1 + taxPct / 100)
-    return [total, base, total - base]
+  const untaxed = ({ importe }: Sale) => importe / (1 + taxPct / 100)
+  // the restaurant's rate may have been another one when a ticket was issued
+  const isUsual = sales.every(
+    sale => sale.base_imponible === null || Math.abs(sale.base_imponible - untaxed(sale)) < 0.02,
+  )
+  const rate = isUsual ? ` ${taxPct}%` : ''
+  const parts = (sale: Sale) => {
+    const base = sale.base_imponible ?? untaxed(sale)
+    return [sale.importe, base, sale.importe - base]
   }
   const sums = [0, 0, 0]
   const lines = sales.map(sale => {
-    const amounts = parts(sale.importe)
+    const amounts = parts(sale)
     for (const [place, amount] of amounts.entries()) sums[place] += amount
     const moment = new Date(sale.movido_el)
     const timeZone = sale.zona_horaria
@@ -37,13 +43,13 @@ export function buildTicketsCsv(sales: Sale[], { company, period, money }: Sales
     ['Empresa', company],
     ['Período', period],
     ['Generado el', now.toLocaleString('es-ES', { timeZone: sales[0]?.zona_horaria })],
-    [`Tipo ${taxName}`, `Restauración ${taxPct}%`],
+    [`Tipo ${taxName}`, isUsual ? `Restauración ${taxPct}%` : 'El de cada ticket'],
     ['Nº tickets', String(sales.length)],
     [],
     ['Nº Ticket', 'Fecha', 'Hora', 'Tipo Venta', 'Cliente', 'Método Pago', 'Cajero', 'Estado'].concat([
       `Total (${symbol})`,
-      `Base Imponible ${taxPct}% (${symbol})`,
-      `${taxName} ${taxPct}% (${symbol})`,
+      `Base Imponible${rate} (${symbol})`,
+      `${taxName}${rate} (${symbol})`,
     ]),
     ...lines,
     [],

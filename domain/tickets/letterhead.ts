@@ -48,6 +48,8 @@ export interface Paper {
   logo?: Raster | null
   /** Where the customer asks for an invoice. */
   invoiceAddress?: string
+  /** The restaurant's clock: an owner may print it elsewhere. */
+  timeZone?: string
 }
 
 export const center: Style = { align: 'center' }

@@ -2,7 +2,7 @@
 import { roundMoney, sumMoney } from '../money.ts'
 import { type BillLine, billLines } from '../orders/bill-lines.ts'
 import type { OrderLine } from '../orders/order-line.ts'
-import { isOwed, lineAmount } from '../orders/prices.ts'
+import { isOwed, lineAmount, totalOf, unitPrice } from '../orders/prices.ts'
 import type { Rows } from '../rows.ts'
 import { tableLabel } from '../tables.ts'
 import { blank, cut, feed, line, type Part, qrCode, type Style } from './document.ts'
@@ -16,6 +16,8 @@ export interface Receipt {
   lines: OrderLine[]
   /** The table's number. */
   table?: string
+  /** What of it is a tip, which bears no tax. */
+  tip?: number
   /** The payment as the backend has registered it. */
   payment?: Pick<
     Rows['pagos'],
@@ -34,7 +36,7 @@ const small: Style = { align: 'center', font: 'b' }
 export const isProforma = ({ title }: Pick<Receipt, 'title'>) => capitals(title).startsWith('PROFORMA')
 
 export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date): Part[] {
-  const { lines, table, payment } = receipt
+  const { lines, table, payment, tip = 0 } = receipt
   const { head, money, logo, issued, invoiceAddress } = paper
   const owed = lines.filter(isOwed)
   const total =
@@ -63,14 +65,14 @@ export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date):
     ruler(),
     priced(
       table ? `Mesa: ${tableLabel({ numero_mesa: table })}` : '',
-      dateAndTime(issued ? new Date(issued.fecha_emision) : now),
+      dateAndTime(issued ? new Date(issued.fecha_emision) : now, paper.timeZone),
     ),
     ruler(),
     ...soldLines(owed, money.decimals),
     ruler(),
     ...(payment?.tipo_pago === 'giftcard' && !issued?.cuota_iva
       ? [line(`Sin ${money.taxName}: se aplica al canjearla`, center)]
-      : taxLines(total, head, money, issued)),
+      : taxLines(total - tip, head, money, issued)),
     ruler(),
     totalLine('TOTAL', total, money),
     ruler(),
@@ -78,7 +80,8 @@ export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date):
     ...(issued ? fingerprintOf(issued) : []),
     blank(center),
     line(head.footer, center),
-    ...(invoiceAddress && !proforma && head.show_qr
+    // nobody invoices what was given back
+    ...(invoiceAddress && !proforma && total > 0 && head.show_qr
       ? [feed(1), line('Escanea para solicitar factura completa', small), qrCode(invoiceAddress, 4)]
       : []),
     feed(3),
@@ -119,8 +122,14 @@ function fingerprintOf({
 /** "💰 Cashback Eva": printers have no such letters. */
 const withoutPictures = (name: string) => name.replace(/\p{Emoji_Presentation} ?/gu, '')
 
+/** The line as it is given back, or as it was before. */
+export const returned = (line: OrderLine): OrderLine => ({ ...line, precio_unitario: -unitPrice(line) })
+
 /** What was sold as people read it: equal things on one line, a set menu as one thing with its dishes. */
 export function soldTogether(lines: OrderLine[], decimals?: number): BillLine[] {
+  // a ticket that takes another one back holds its lines with their prices below zero
+  if (totalOf(lines, decimals) < 0)
+    return soldTogether(lines.map(returned), decimals).map(line => ({ ...line, amount: -line.amount }))
   const sold = new Map<string, BillLine>()
   for (const unit of billLines([{ id: '', items: lines }], null, decimals)) {
     const key = JSON.stringify([unit.name, unit.amount / unit.units, unit.dishes])

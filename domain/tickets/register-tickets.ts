@@ -108,10 +108,11 @@ function taxes(
   ]
 }
 
-export const closingTicket = (closing: Closing) => [
+/** Printed elsewhere, it says the time at the restaurant. */
+export const closingTicket = (closing: Closing & { zona_horaria?: string }) => [
   ...head('CIERRE DE CAJA Z', [
     '',
-    `Fecha: ${stamp(closing.cerrado_el)}`,
+    `Fecha: ${stamp(closing.cerrado_el, { timeZone: closing.zona_horaria })}`,
     closing.cajero_nombre ? `Cajero: ${closing.cajero_nombre}` : null,
     `Terminal: ${closing.terminal_id || 'Caja 1'}`,
   ]),

@@ -4,8 +4,8 @@ export const amount = (value: number, symbol: string, decimals = 2) => `${value.
 
 export const capitals = (text: string) => text.toLocaleUpperCase('es')
 
-/** "4/5/2026, 13:05:00" */
-export const dateAndTime = (now: Date) => now.toLocaleString('es-ES')
+/** "4/5/2026, 13:05:00", by the device's clock unless another one is named. */
+export const dateAndTime = (now: Date, timeZone?: string) => now.toLocaleString('es-ES', { timeZone })
 
 /** "13:05" */
 export const hourAndMinutes = (now: Date) =>

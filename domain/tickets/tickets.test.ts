@@ -236,6 +236,52 @@ test('an issued ticket brings its own seller, taxes, date and fingerprint', () =
   )
 })
 
+const beer: OrderLine = { nombre: 'Caña', precio_unitario: 2.75, cantidad: 4 }
+
+test.each<[string, Partial<Receipt>, object, string[], string]>([
+  [
+    'what is given back keeps its quantity, and nobody invoices it',
+    {
+      lines: [
+        { ...beer, precio_unitario: -2.75 },
+        { nombre: 'Descuento', precio_unitario: 5.5, es_descuento: true },
+      ],
+      payment: { ...payment, importe: -5.5 },
+    },
+    { invoiceAddress: 'https://…' },
+    [columns('4 Caña', '-11.00'), columns('Descuento', '5.50'), columns('TOTAL', '-5.50 €')],
+    'QR',
+  ],
+  [
+    'a gift card bears no tax',
+    {
+      lines: [{ nombre: 'Tarjeta Regalo', precio_unitario: 50 }],
+      payment: { ...payment, tipo_pago: 'giftcard', importe: 50 },
+    },
+    {},
+    ['Sin IVA: se aplica al canjearla', columns('TOTAL', '50.00 €')],
+    'Base',
+  ],
+  [
+    'a bill bears no tax on the tip',
+    { title: 'PROFORMA', lines: [beer, { nombre: 'Propina', precio_unitario: 1 }], tip: 1 },
+    {},
+    [columns('Base imponible', '10.00 €'), columns('IVA (10%)', '1.00 €'), columns('TOTAL', '12.00 €')],
+    'Pagado',
+  ],
+  [
+    'printed abroad it says the time at the restaurant',
+    {},
+    { issued: { fecha_emision: '2026-05-04T11:05:00Z', hash_actual: '' }, timeZone: 'America/Mexico_City' },
+    [columns('Mesa: 4', '4/5/2026, 5:05:00')],
+    'QR',
+  ],
+])('on a receipt %s', (_, given, more, wanted, unwanted) => {
+  const lines = receipt(given, more)
+  expect(lines).toEqual(expect.arrayContaining(wanted))
+  expect(lines.join()).not.toContain(unwanted)
+})
+
 test('a pro-forma says that it is none, and stays in its columns with a long bill', () => {
   const lines = Array.from({ length: 40 }, (_, place) => ({
     nombre: `${place} arroz meloso de carabineros con alioli de azafrán`,

@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import type { Part } from '../../../domain/tickets/document.ts'
 import type { Receipt } from '../../../domain/tickets/receipt.ts'
-import { currency } from '../../shared/currency.ts'
+import { formatPrice } from '../../shared/currency.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { printReceipt, receiptOf } from '../../shared/printing/receipts.ts'
 import { _syncTerminalToBackend, receiptPrinter } from './terminal.ts'
@@ -17,9 +17,7 @@ export const wantsTicket = (amount?: number) =>
     title: '¿Imprimir ticket de venta para el cliente?',
     size: 'small',
     close,
-    body: html`<p class="money py-2 text-center text-4xl">
-      ${amount === undefined ? '' : `${amount.toFixed(currency().decimals)} ${currency().symbol}`}
-    </p>`,
+    body: html`<p class="money py-2 text-center text-4xl">${amount === undefined ? '' : formatPrice(amount)}</p>`,
     actions: html`
       <button class="btn btn-xl flex-1" @click=${() => close(false)}>No, gracias</button>
       <button class="btn btn-primary btn-xl flex-1" @click=${() => close(true)}>Sí, imprimir</button>`,

@@ -26,9 +26,10 @@ export const printProforma = () =>
     if (pays.kind === 'whole') {
       const off = roundMoney((bill.pendiente * pays.discount) / 100, currency().decimals)
       if (off) lines.push({ ...line(`Descuento: -${pays.discount}%`, -off), es_descuento: true })
-      if (pays.tip) lines.push(line('Propina', pays.tip))
     }
-    await printTicket({ title: 'PROFORMA', lines, table: tableLabel(table) })
+    const tip = pays.kind === 'whole' ? pays.tip : 0
+    if (tip) lines.push(line('Propina', tip))
+    await printTicket({ title: 'PROFORMA', lines, tip, table: tableLabel(table) })
   })
 
 const line = (nombre: string, precio_unitario: number): OrderLine => ({

@@ -19,7 +19,9 @@ export const readSettings = () =>
   read(
     backendClient
       .from('locales')
-      .select('nombre, logo_url, datos_fiscales, config_fiscal, config_impresoras, modo_comandero')
+      .select(
+        'nombre, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, modo_comandero',
+      )
       .eq('id', here()),
     ([settings]) => settings && keepSettings(settings),
   )
@@ -101,13 +103,21 @@ export const readCard = () => ({
 
 type Settings = Pick<
   Rows['locales'],
-  'nombre' | 'logo_url' | 'datos_fiscales' | 'config_fiscal' | 'config_impresoras' | 'modo_comandero'
+  | 'nombre'
+  | 'logo_url'
+  | 'zona_horaria'
+  | 'datos_fiscales'
+  | 'config_fiscal'
+  | 'config_impresoras'
+  | 'modo_comandero'
 >
 
 function keepSettings(settings: Settings) {
-  const { nombre, logo_url, datos_fiscales, config_fiscal, config_impresoras, modo_comandero } = settings
+  const { nombre, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, modo_comandero } =
+    settings
   restaurant.name = nombre ?? ''
   restaurant.logoUrl = logo_url ?? ''
+  restaurant.timeZone = zona_horaria
   // the office sets the tax among the fiscal settings; only older data have it here
   restaurant.business = { ...datos_fiscales, iva: config_fiscal.iva ?? datos_fiscales.iva }
   restaurant.printers = config_impresoras

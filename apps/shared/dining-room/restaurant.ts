@@ -20,6 +20,8 @@ export const restaurant = {
   id: '',
   name: '',
   logoUrl: '',
+  /** Its clock; until it is read, the device's. */
+  timeZone: undefined as string | undefined,
   /** Rooms in the order of their tabs. */
   rooms: [] as Room[],
   /** Categories and sub-categories in their order. */

@@ -32,6 +32,7 @@ export async function receiptOf(receipt: Receipt, paidAt = new Date(serviceTime(
       logo,
       issued,
       invoiceAddress,
+      timeZone: restaurant.timeZone,
     },
     paidAt,
   )

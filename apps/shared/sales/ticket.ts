@@ -2,12 +2,11 @@
 import { html, nothing } from 'lit-html'
 import { roundMoney } from '../../../domain/money.ts'
 import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.ts'
-import { unitPrice } from '../../../domain/orders/prices.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import type { Sale } from '../../../domain/sales/history.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { line } from '../../../domain/tickets/document.ts'
-import { soldTogether } from '../../../domain/tickets/receipt.ts'
+import { returned, soldTogether } from '../../../domain/tickets/receipt.ts'
 import { backendClient } from '../backend/index.ts'
 import { currency } from '../currency.ts'
 import { readSettings } from '../dining-room/reads.ts'
@@ -65,11 +64,7 @@ async function readTicket(sale: Sale): Promise<Ticket> {
     issued,
     customer: data.datos_cliente as CustomerBag,
     corrects: isBack && issued ? data.numero_ticket : null,
-    lines: !isBack
-      ? data.items
-      : issued
-        ? (issued.items as OrderLine[])
-        : data.items.map(line => ({ ...line, precio_unitario: -unitPrice(line) })),
+    lines: !isBack ? data.items : issued ? (issued.items as OrderLine[]) : data.items.map(returned),
   }
 }
 
