@@ -1,5 +1,6 @@
 /** `npm run bench`: the service's figures with their targets. `npm run bench -- <group>` measures one group. */
 import { loadavg } from 'node:os'
+import { measureAccount } from './bench/account.ts'
 import { measureEvening } from './bench/evening.ts'
 import { measureFeed, measureFeedAmongStrangers } from './bench/feed.ts'
 import { type Figure, isMet } from './bench/figures.ts'
@@ -17,6 +18,7 @@ import { measureYear } from './bench/year.ts'
 const groups: Record<string, () => Promise<Figure[]>> = {
   feed: measureFeed,
   strangers: measureFeedAmongStrangers,
+  account: measureAccount,
   guests: measureGuests,
   poll: measurePoll,
   year: measureYear,

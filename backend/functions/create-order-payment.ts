@@ -6,7 +6,7 @@
 import type { CardCheckout } from '../jobs/card-checkouts.ts'
 import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
 import { type AskedOrder, type Member, readOrder, refused, workOut } from '../server/asked-web-order.ts'
-import { type Caller, type Database, type Query, turnOf } from '../server/database/index.ts'
+import type { Caller, Database, Query } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 import type { Ground } from '../server/ground.ts'
@@ -40,7 +40,7 @@ const createOrderPayment: HttpFunction = async (body, caller, ground) => {
   const { shop, noted } = await db.withAllRights(async query => {
     const order = await workOut(query, asked, known)
     return { shop: await readShop(query, asked.local_id), noted: await note(query, asked, visitor, order) }
-  }, turnOf(caller))
+  })
   if (!noted.importe) return answerFor((await checkouts.placeFree(asked.id)) ?? noted, asked, ground)
 
   const account = payments.accountOf(shop.key, shop.es_demo)

@@ -5,7 +5,7 @@ import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { CardCheckout } from '../jobs/card-checkouts.ts'
 import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
 import { forDiner } from '../server/at-table.ts'
-import { type Caller, type Database, turnOf } from '../server/database/index.ts'
+import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 import { isId } from '../server/guest-texts.ts'
@@ -49,7 +49,7 @@ type Noted = Pick<CardCheckout, 'estado' | 'session_id' | 'url' | 'importe'>
 
 const createTablePayment: HttpFunction = async (body, caller, { db, payments, checkouts, settings }) => {
   const asked = read(body)
-  const known = await begunBefore(db, caller, asked)
+  const known = await begunBefore(db, asked)
   if (known?.url || (known && known.estado !== 'pendiente')) return answerFor(known)
 
   const { payer, shop } = await whoPays(db, caller, asked.device_id)
@@ -61,7 +61,7 @@ const createTablePayment: HttpFunction = async (body, caller, { db, payments, ch
       'STRIPE_NOT_CONFIGURED',
       'Este restaurante no cobra con tarjeta desde el móvil. Avisa al camarero para pagar.',
     )
-  const noted = await note(db, caller, payer, asked.id, wanted)
+  const noted = await note(db, payer, asked.id, wanted)
   if (!account || noted.url || noted.estado !== 'pendiente') return answerFor(noted)
 
   const back = (how: string) => {
@@ -170,16 +170,14 @@ function pickedOf(bill: TableBill, diner: Payer['comensal'], { lines = [] }: Ask
 
 // ---------------------------------------------------------------- what the database says
 
-const begunBefore = async (db: Database, caller: Caller, { id, device_id }: Asked) =>
+const begunBefore = async (db: Database, { id, device_id }: Asked) =>
   (
-    await db.withAllRights(
-      query =>
-        query<Noted>(
-          `select estado, session_id, url, importe::float from pending_table_payments
+    await db.withAllRights(query =>
+      query<Noted>(
+        `select estado, session_id, url, importe::float from pending_table_payments
          where id = $1::text::uuid and comensal_id in (select id from comensales where device_id = $2)`,
-          [id, device_id],
-        ),
-      turnOf(caller),
+        [id, device_id],
+      ),
     )
   )[0]
 
@@ -200,23 +198,21 @@ const whoPays = async (db: Database, caller: Caller, device: string) =>
     )
   )[0]
 
-async function note(db: Database, caller: Caller, payer: Payer, id: string, wanted: object) {
+async function note(db: Database, payer: Payer, id: string, wanted: object) {
   const { total, descuento } = payer.cuenta
   const [noted] = await db
-    .withAllRights(
-      query =>
-        query<Noted>(
-          `select estado, session_id, url, importe::float from private.note_checkout($1::text::uuid, $2::text::uuid,
+    .withAllRights(query =>
+      query<Noted>(
+        `select estado, session_id, url, importe::float from private.note_checkout($1::text::uuid, $2::text::uuid,
              $3::text::uuid, $4::text::jsonb, $5::text::jsonb)`,
-          [
-            id,
-            payer.comensal.id,
-            payer.cliente_id,
-            JSON.stringify({ total, descuento }),
-            JSON.stringify(wanted),
-          ],
-        ),
-      turnOf(caller),
+        [
+          id,
+          payer.comensal.id,
+          payer.cliente_id,
+          JSON.stringify({ total, descuento }),
+          JSON.stringify(wanted),
+        ],
+      ),
     )
     .catch(error => {
       throw error.code === 'P0001' ? refused(forDiners(error.message)) : error

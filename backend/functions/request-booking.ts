@@ -1,7 +1,7 @@
 /** Takes a guest's booking from the restaurant's booking page. It waits there until the restaurant confirms it. */
 import { type GuestRules, guestSlotsOn, largestParty, takesGuestBookings } from '../../domain/bookings.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
-import { type Query, turnOf } from '../server/database/index.ts'
+import type { Query } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { HttpFunction } from '../server/functions.ts'
 import { inOneLine, readable } from '../server/guest-texts.ts'
@@ -43,7 +43,7 @@ const requestBooking: HttpFunction = async (body, caller, { db }) => {
     await countBooking(query, asked, caller.address ?? '')
     await store(query, asked)
     await noteVisitor(query, asked, caller.address ?? '')
-  }, turnOf(caller))
+  })
   return {}
 }
 

@@ -1,6 +1,5 @@
 /** Shows a booking to the guest who holds its link, and confirms or cancels it. */
 import { isOff } from '../../domain/bookings.ts'
-import { turnOf } from '../server/database/index.ts'
 import type { HttpFunction } from '../server/functions.ts'
 
 interface Booking {
@@ -23,7 +22,7 @@ const states = new Map([
  */
 const reservaConfirm: HttpFunction<{ token?: unknown; action?: unknown }> = async (
   { token, action },
-  caller,
+  _caller,
   { db },
 ) => {
   if (typeof token !== 'string' || !token) return { error: 'Enlace inválido.' }
@@ -44,7 +43,7 @@ const reservaConfirm: HttpFunction<{ token?: unknown; action?: unknown }> = asyn
        where b.confirmation_token = $1 and l.eliminado_el is null`,
       [token],
     )
-  }, turnOf(caller))
+  })
   if (!booking) return { error: 'No encontramos esta reserva. Comprueba el enlace.' }
   const { is_over, ...reserva } = booking
   const isComing = ['pendiente', 'confirmada'].includes(reserva.estado) && !is_over

@@ -6,7 +6,10 @@ import { type Caller, turnOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOf, type Ground, inTurn } from './ground.ts'
 
-/** A function gets what the page sent and who sent it, and answers with the body of the reply. */
+/**
+ * A function gets what the page sent and who sent it, and answers with the body of the reply. What it asks of the database
+ * waits for its caller's turn.
+ */
 export type HttpFunction<Body = Record<string, unknown>> = (
   body: Body,
   caller: Caller,
@@ -28,7 +31,6 @@ const usual = 100
 const folder = join(import.meta.dirname, '../functions')
 
 export default async function functions(app: FastifyInstance, { ground }: { ground: Ground }) {
-  /** Whatever a function asks of the database waits for its caller's turn. */
   async function run(name: string, body: unknown, caller: Caller) {
     const { default: work } = await import(join(folder, `${name}.ts`))
     return (work as HttpFunction)((body ?? {}) as never, caller, inTurn(ground, turnOf(caller)))
