@@ -178,10 +178,14 @@ export function followCheckouts(db: Database, payments: CardPayments) {
 
   /** Asks about all that wait in a restaurant. */
   async function lookAtAll(restaurant: string) {
-    const due = await db.withAllRights(query =>
-      query<{ id: string }>('select private.checkouts_to_ask($1::text::uuid)::text as id', [restaurant]),
+    const waiting = await db.withAllRights(query =>
+      query<{ id: string }>(
+        `select id::text from pending_table_payments
+         where local_id = $1::text::uuid and estado = 'pendiente' order by preguntar_el limit 50`,
+        [restaurant],
+      ),
     )
-    await Promise.all(due.map(({ id }) => lookNow(id)))
+    await Promise.all(waiting.map(({ id }) => lookNow(id)))
   }
 
   async function check(column: 'id' | 'session_id', value: string, isGivenUp: boolean) {

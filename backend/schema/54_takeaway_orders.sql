@@ -78,6 +78,11 @@ $$;
 /** Sends an order whose time has come to the kitchen. True when it was one: there may be more. */
 create function private.send_due_order(order_id uuid) returns boolean language plpgsql set search_path = '' as $$
 begin
+  -- a till may be giving it another hour
+  perform from public.comandas where id = order_id for no key update skip locked;
+  if not found then
+    return false;
+  end if;
   update public.comandas set estado = 'en_cocina', en_cocina_el = now(), kds_archivada = false
   where id = order_id and exists (select from private.orders_for_later where comanda_id = order_id and due_at <= now());
   return found;

@@ -66,7 +66,7 @@ begin
 end $$;
 
 /** Takes the checkouts whose turn it is, some of each restaurant. Of several processes one gets each. */
-create function private.checkouts_to_ask(restaurant uuid default null) returns setof uuid
+create function private.checkouts_to_ask() returns setof uuid
   language sql set search_path = '' as $$
   update public.pending_table_payments set preguntar_el = clock_timestamp() + case
     when creado_el > now() - interval '10 minutes' then interval '3 seconds'
@@ -74,13 +74,12 @@ create function private.checkouts_to_ask(restaurant uuid default null) returns s
     else interval '10 minutes' end
   where id in (
     select id from public.pending_table_payments
-    where case when restaurant is null then preguntar_el <= now() and id in (
-        select id from (
-          select id, row_number() over (partition by local_id order by preguntar_el) as place
-          from public.pending_table_payments where preguntar_el <= now()) waiting
-        where place <= 10 order by place limit 50)
-      else local_id = restaurant and estado = 'pendiente' end
-    limit 50 for update skip locked)
+    where preguntar_el <= now() and id in (
+      select id from (
+        select id, row_number() over (partition by local_id order by preguntar_el) as place
+        from public.pending_table_payments where preguntar_el <= now()) waiting
+      where place <= 10 order by place limit 50)
+    for update skip locked)
   returning id
 $$;
 
