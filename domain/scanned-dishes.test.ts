@@ -18,6 +18,10 @@ test.each([
 
 test('what has no name is no dish', () => {
   expect(
-    scannedDishes([{ nombre: ' Choco\n frito ', precio: '12,50' }, { nombre: 7 }, { descripcion: 'Casero' }]),
-  ).toEqual([{ nombre: 'Choco frito', descripcion: '', precio: 12.5 }])
+    scannedDishes([
+      { nombre: ' Choco\n frito ', precio: '12,50', seccion: 'Del mar' },
+      { nombre: 7 },
+      { descripcion: 'Casero' },
+    ]),
+  ).toEqual([{ nombre: 'Choco frito', descripcion: '', precio: 12.5, seccion: 'Del mar' }])
 })

@@ -5,16 +5,21 @@ export interface ScannedDish {
   descripcion: string
   /** Null where the menu shows none. */
   precio: number | null
+  /** The heading that it stands under, or empty. */
+  seccion: string
 }
 
 const most = 300
 
 export const scannedDishes = (read: Record<string, unknown>[]): ScannedDish[] =>
   read
-    .flatMap(({ nombre, descripcion, precio }) => {
-      const name = line(nombre, 150)
-      return name ? [{ nombre: name, descripcion: line(descripcion, 500), precio: priceIn(precio) }] : []
-    })
+    .map(({ nombre, descripcion, precio, seccion }) => ({
+      nombre: line(nombre, 150),
+      descripcion: line(descripcion, 500),
+      precio: priceIn(precio),
+      seccion: line(seccion, 60),
+    }))
+    .filter(({ nombre }) => nombre)
     .slice(0, most)
 
 /** A text on one line, without signs that no database keeps, such as half an emoji; empty for anything else. */

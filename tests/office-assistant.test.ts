@@ -65,7 +65,28 @@ test('a photographed menu becomes dishes, once, also when the first answer is lo
   )
   expect(stored).toHaveLength(9)
   expect(stored).toContainEqual({ nombre: 'Salmorejo', precio: 6.9 })
-  expect(stored).toContainEqual({ nombre: 'Pescado del día', precio: 0 })
+})
+
+test('dishes of a photographed menu go to the categories of its headings; those without a price wait for one', async () => {
+  const id = await newRestaurant(service)
+  await sql(`insert into categorias (local_id, nombre) values ($1::text::uuid, 'DEL MAR')`, id)
+  const page = await office('#menu', id)
+  await press(page, 'Carga IA')
+  await press(page, 'Usar la carta de muestra')
+  await press(page, 'Analizar con IA')
+  await press(page, 'Importar todos a la carta')
+  await page.getByText('11 platos importados en sus categorías').waitFor()
+  const stored = await sql(
+    `select c.nombre, count(*)::int as platos, string_agg(p.nombre, ',') filter (where not activo) as inactivos
+     from productos p join categorias c on c.id = categoria_id where p.local_id = $1::text::uuid group by c.id order by c.orden`,
+    id,
+  )
+  expect(stored).toEqual([
+    { nombre: 'DEL MAR', platos: 4, inactivos: 'Pescado del día' },
+    { nombre: 'Para empezar', platos: 4, inactivos: null },
+    { nombre: 'De la tierra', platos: 2, inactivos: null },
+    { nombre: 'Para terminar', platos: 1, inactivos: null },
+  ])
 })
 
 test('a language switched on has the whole menu translated, and a changed dish anew', async () => {

@@ -140,6 +140,23 @@ test('a dish created with its photo is ordered, sold out, changed and deleted wh
   ])
 })
 
+test('a price is asked for, 0 may be meant; what has no category can be found', async () => {
+  const { id, page } = await openMenu('Flan')
+  await sql(`insert into productos (local_id, nombre) values ($1::text::uuid, 'Gazpacho')`, id)
+  await page.reload()
+  await press(page, /Sin categoría \(1\)/)
+  await expect.poll(() => names(page)).toEqual(['Gazpacho'])
+  await press(page, 'Editar: Gazpacho')
+  await page.getByLabel('Categoría *').selectOption('Platos')
+  await page.getByLabel('Precio Base').fill('')
+  await press(page, 'Guardar Producto')
+  await page.getByText('Escribe el precio, o 0 si no se cobra.').waitFor()
+  await page.getByLabel('Precio Base').fill('0')
+  await save(page)
+  await expect.poll(() => names(page)).toEqual(['Flan', 'Gazpacho'])
+  expect(await page.getByRole('button', { name: /Sin categoría/ }).count()).toBe(0)
+})
+
 test('selected products are changed and deleted at once, also those that a filter hides', async () => {
   const { id, page } = await openMenu('Bacalao', 'Merluza', 'Rape')
   for (const name of ['Bacalao', 'Rape']) await page.getByLabel(`Seleccionar ${name}`).check({ force: true })
@@ -216,6 +233,7 @@ test('two people in one product both keep their changes, 0 stays 0, and a produc
 
   await press(other, 'Nuevo Producto')
   await other.getByLabel('Nombre del Plato').fill('Natillas')
+  await other.getByLabel('Precio Base').fill('4')
   await sql(`delete from categorias where nombre = 'Platos' and local_id = $1::text::uuid`, id)
   await press(other, 'Guardar Producto')
   await other.getByText('Esa categoría ya no existe. Elige otra.').waitFor()

@@ -9,6 +9,8 @@ interface NumberField {
   label: string
   placeholder?: string
   hint?: string
+  /** What it says when it is left empty, where that would not be 0. */
+  required?: string
   least?: number
   most?: number
   whole?: boolean

@@ -48,7 +48,8 @@ export async function loadMenu() {
       .from('categorias')
       .select(`id, nombre, parent_id, ${ownTranslations()}`)
       .eq('local_id', restaurant)
-      .order('orden'),
+      .order('orden')
+      .order('nombre'),
     backendClient
       .from('productos')
       .select(`${productColumns}, ${ownTranslations()}`)

@@ -18,8 +18,12 @@ test('managers have a picture read; prices come as numbers', async () => {
   expect(await processMenu({ localId, image }, manager, service.ground)).toMatchObject({
     prueba: true,
     platos: expect.arrayContaining([
-      { nombre: 'Choco frito', descripcion: '', precio: 12.5 },
-      { nombre: 'Pescado del día', descripcion: 'Pregunta al camarero', precio: null },
+      { nombre: 'Choco frito', descripcion: '', precio: 12.5, seccion: 'Del mar' },
+      expect.objectContaining({
+        nombre: 'Pescado del día',
+        descripcion: 'Pregunta al camarero',
+        precio: null,
+      }),
     ]),
   })
   for (const wrong of [undefined, 'JVBERi0xLjQ=', `${image}"`, `/9j/${'A'.repeat(3_000_000)}`])

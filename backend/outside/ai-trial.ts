@@ -20,9 +20,13 @@ const sample = join(import.meta.dirname, '../../apps/public/demo/carta.svg')
 /** Whatever the picture shows, it reads the sample menu, as it is written there. */
 export async function trialMenu() {
   const dishes: Record<string, string>[] = []
-  const texts = (await readFile(sample, 'utf8')).matchAll(/<text class="(dish|about|price)"[^>]*>([^<]*)</g)
+  const texts = (await readFile(sample, 'utf8')).matchAll(
+    /<text class="(part|dish|about|price)"[^>]*>([^<]*)</g,
+  )
+  let seccion = ''
   for (const [, kind, text] of texts) {
-    if (kind === 'dish') dishes.push({ nombre: text })
+    if (kind === 'part') seccion = text
+    else if (kind === 'dish') dishes.push({ nombre: text, seccion })
     else Object.assign(dishes.at(-1) ?? {}, kind === 'price' ? { precio: text } : { descripcion: text })
   }
   return JSON.stringify(dishes)

@@ -83,6 +83,15 @@ begin
   end if;
 end $$;
 
+/** New categories come after the others, in the order in which they are made. */
+create function private.follow_others() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.orden := greatest(new.orden, (select max(orden) + 1 from public.categorias where local_id = new.local_id));
+  return new;
+end $$;
+create trigger follow_others before insert on public.categorias for each row when (new.orden = 99)
+  execute function private.follow_others();
+
 /** Marks or unmarks one allergen of a product; the others stay as other people set them. */
 create function public.set_producto_alergeno(p_id uuid, p_alergeno text, p_value boolean) returns text[]
   language plpgsql set search_path = '' as $$

@@ -23,7 +23,7 @@ create function public.get_public_categories(p_local_id uuid) returns table (id 
   from public.categorias c left join public.categorias parent on parent.id = c.parent_id
   where c.id in (select p.categoria_id from public.get_public_products(p_local_id) p where p.precio_base > 0)
   -- each root is followed by its own
-  order by coalesce(parent.orden, c.orden), coalesce(parent.id, c.id), parent.id nulls first, c.orden, c.nombre
+  order by coalesce(parent.orden, c.orden), coalesce(parent.nombre, c.nombre), coalesce(parent.id, c.id), parent.id nulls first, c.orden, c.nombre
 $$;
 comment on function public.get_public_categories is
   'The categories of the restaurant''s web page, without those that have nothing for sale there.';

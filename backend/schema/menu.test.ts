@@ -104,6 +104,30 @@ test('a new name drops the translations of the old one, unless it brings its own
   expect(await change(`nombre = 'Tostada', traducciones = '${JSON.stringify(own)}'`)).toEqual(own)
 })
 
+test('new categories follow the others in the order in which they are made', async () => {
+  const place = await aRestaurant(db)
+  const inOrder = async () => {
+    const found = await db.withAllRights(query =>
+      query<{ nombre: string }>(
+        'select nombre from categorias where local_id = $1::text::uuid order by orden',
+        [place],
+      ),
+    )
+    return found.map(({ nombre }) => nombre)
+  }
+  const add = (names: string) =>
+    db.withAllRights(query =>
+      query(`insert into categorias (local_id, nombre) select $1::text::uuid, unnest($2::text::text[])`, [
+        place,
+        names,
+      ]),
+    )
+  await add('{Vinos}')
+  await add('{Entrantes,Carnes}')
+  await add('{Bebidas}')
+  expect(await inOrder()).toEqual(['Vinos', 'Entrantes', 'Carnes', 'Bebidas'])
+})
+
 test('categories have two levels', async () => {
   const make = async (name: string, parent = '') =>
     String(

@@ -1,4 +1,5 @@
 /** A set menu with its courses and dishes, and what its data say. */
+import { daysAfter } from '../calendar.ts'
 import { laterDessert } from '../orders/readers.ts'
 import type { Moment } from '../wall-clock.ts'
 
@@ -81,13 +82,25 @@ export const dishName = (dish: MenuDish, product?: { nombre: string } | null) =>
 /** The dessert that a guest leaves for later stands among the dishes of its course, and is none. */
 export const isLater = (dish: MenuDish) => dish.nombre_libre === laterDessert
 
-/** Whether a menu is offered now: always without bands, else inside one of them. No band runs past midnight. */
-export function isOffered(bands: TimeBand[] | null | undefined, { weekday, time, date }: Moment) {
-  if (!bands?.length) return true
-  return bands.some(({ tipo, dias, inicio, fin, fecha_inicio, fecha_fin }) => {
-    if (time < (inicio || '00:00') || time > (fin || '23:59')) return false
-    if (tipo !== 'fecha') return dias?.includes(weekday) ?? false
-    // without a first date it has been offered all along; with only a first one, for that day
-    return date >= (fecha_inicio || '') && date <= (fecha_fin || fecha_inicio || '')
-  })
+/** Whether a menu is offered now: always without bands, else inside one of them. */
+export const isOffered = (bands: TimeBand[] | null | undefined, now: Moment) =>
+  !bands?.length || bands.some(band => isWithin(band, now))
+
+function isWithin(band: TimeBand, now: Moment) {
+  const { inicio, fin } = { inicio: band.inicio || '00:00', fin: band.fin || '23:59' }
+  if (inicio <= fin) return now.time >= inicio && now.time <= fin && isOnItsDay(band, now)
+  // from 21:00 to 01:30: what is after midnight still belongs to the evening before
+  if (now.time >= inicio) return isOnItsDay(band, now)
+  return (
+    now.time <= fin && isOnItsDay(band, { weekday: (now.weekday + 6) % 7, date: daysAfter(now.date, -1) })
+  )
+}
+
+function isOnItsDay(
+  { tipo, dias, fecha_inicio, fecha_fin }: TimeBand,
+  { weekday, date }: Omit<Moment, 'time'>,
+) {
+  if (tipo !== 'fecha') return dias?.includes(weekday) ?? false
+  // without a first date it has been offered all along; with only a first one, for that day
+  return date >= (fecha_inicio || '') && date <= (fecha_fin || fecha_inicio || '')
 }

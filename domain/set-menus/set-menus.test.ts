@@ -306,6 +306,7 @@ test('a dessert left for later comes from its own course, and only its supplemen
 
 describe('time bands', () => {
   const noon = { tipo: 'recurrente' as const, dias: [1, 2, 3, 4, 5], inicio: '13:00', fin: '16:00' }
+  const late = { ...noon, inicio: '21:00', fin: '01:30' }
   const feast = { tipo: 'fecha' as const, fecha_inicio: '2026-05-04', inicio: '20:00', fin: '23:59' }
   const untilFriday = { tipo: 'fecha' as const, fecha_inicio: '', fecha_fin: '2026-05-08' }
 
@@ -316,7 +317,13 @@ describe('time bands', () => {
     ['2026-05-09T11:00Z', [noon], false],
     ['2026-05-04T19:00Z', [noon, feast], true],
     ['2026-05-05T19:00Z', [feast], false],
-    ['2026-05-04T19:00Z', [{ ...noon, inicio: '20:00', fin: '02:00' }], false],
+    // from Monday to Friday, into the night after
+    ['2026-05-04T19:00Z', [late], true],
+    ['2026-05-08T23:30Z', [late], true],
+    ['2026-05-08T23:31Z', [late], false],
+    ['2026-05-03T23:00Z', [late], false],
+    ['2026-05-04T23:00Z', [{ ...feast, fin: '01:30' }], true],
+    ['2026-05-05T19:00Z', [{ ...feast, fin: '01:30' }], false],
     ['2026-05-04T19:00Z', [untilFriday], true],
     ['2026-05-09T19:00Z', [untilFriday], false],
     ['2026-05-04T19:00Z', [{ ...untilFriday, fecha_fin: '' }], false],

@@ -1,9 +1,9 @@
 /** The filters over the products. The categories among them are dragged into the order in which every app lists them. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sortable } from '../../../shared/kit/sortable.ts'
 import { categories, products } from '../../catalogue.ts'
-import { filterNow, showOnly } from './shown.ts'
+import { filterNow, showOnly, withoutCategory } from './shown.ts'
 import { moveCategories } from './steps.ts'
 
 export function filterChips() {
@@ -14,6 +14,7 @@ export function filterChips() {
     aria-label="Filtrar por categoría"
   >
     ${chip('all', 'Todos')} ${chip('solo_menus', `🍽 Carta de menús${onlyInMenus ? ` (${onlyInMenus})` : ''}`)}
+    ${withoutCategory() ? chip('sin_categoria', `⚠️ Sin categoría (${withoutCategory()})`) : nothing}
     <ul class="flex gap-2 lg:contents" ${sortable({ moved: moveCategories })}>${repeat(
       categories.rows ?? [],
       ({ id }) => id,

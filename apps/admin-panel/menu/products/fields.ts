@@ -104,8 +104,17 @@ function allergens(stored: string[]) {
 
 const most = 1e7
 
+/** Left empty by mistake, it would be given away. */
+const priceless = 'Escribe el precio, o 0 si no se cobra.'
+
 const fixedPrice = (form: ProductForm) =>
-  numberField(form, 'precio_base', { label: `Precio Base (${currency().symbol})`, placeholder: '0.00', most })
+  numberField(form, 'precio_base', {
+    label: `Precio Base (${currency().symbol})`,
+    placeholder: '0.00',
+    // a set menu has a price of its own
+    required: form.values.solo_menus ? undefined : priceless,
+    most,
+  })
 
 const units: Record<string, string> = { kg: 'por kg', '100g': 'por 100 g', g: 'por gramo' }
 
@@ -113,6 +122,7 @@ const priceByWeight = (form: ProductForm) => html`
   ${numberField(form, 'precio_por_kg', {
     label: `Precio ${units[form.values.unidad_peso]} (${currency().symbol})`,
     placeholder: '45.00',
+    required: priceless,
     most,
   })}
   ${choice(form, 'unidad_peso', { label: 'Unidad', options: units })}

@@ -3,7 +3,7 @@ import { redraw } from '../../../shared/draw.ts'
 import { categories, type Product, products } from '../../catalogue.ts'
 
 export const shown = {
-  /** "all", "solo_menus" for those that only set menus offer, or the id of a category. */
+  /** "all", "solo_menus" for those that only set menus offer, "sin_categoria", or the id of a category. */
   filter: 'all',
 }
 
@@ -13,17 +13,26 @@ export function showOnly(filter: string) {
   redraw()
 }
 
-/** The filter in force: a category may have been deleted since it was chosen. */
-export const filterNow = () =>
-  shown.filter === 'solo_menus' || categories.rows?.some(({ id }) => id === shown.filter)
-    ? shown.filter
-    : 'all'
+/** Handsets and guests list dishes by category: those without one are found by searching only. */
+export const withoutCategory = () =>
+  (products.rows ?? []).filter(({ categoria_id, solo_menus }) => !categoria_id && !solo_menus).length
+
+/** The filter in force: what it shows may be gone since it was chosen. */
+export function filterNow() {
+  const { filter } = shown
+  const isThere =
+    filter === 'sin_categoria'
+      ? withoutCategory() > 0
+      : filter === 'solo_menus' || categories.rows?.some(({ id }) => id === filter)
+  return isThere ? filter : 'all'
+}
 
 export function isShown() {
   const filter = filterNow()
   if (filter === 'solo_menus') return ({ solo_menus }: Product) => solo_menus
+  const category = filter === 'sin_categoria' ? null : filter
   return ({ solo_menus, categoria_id }: Product) =>
-    !solo_menus && (filter === 'all' || categoria_id === filter)
+    !solo_menus && (filter === 'all' || categoria_id === category)
 }
 
 /** All products together have no order of their own: it is that of each category. */

@@ -1,6 +1,8 @@
 /** Puts dishes that were read from a photo into the menu: all in one call, and once however often it is sent. */
+import { fold } from '../../../../domain/fold.ts'
 import type { ScannedDish } from '../../../../domain/scanned-dishes.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
+import { idempotencyKey } from '../../../shared/idempotency-key.ts'
 import { page } from '../../state.ts'
 
 /** From the reading on a dish has the id under which it will be stored. */
@@ -8,8 +10,11 @@ export type FoundDish = ScannedDish & { id: string }
 
 const plain = (name: string) => name.trim().toLowerCase()
 
-/** Leaves out dishes whose names the menu has already. Answers how many are in it now, and how many were left out. */
-export async function importDishes(dishes: FoundDish[], categoria_id: string | null) {
+/**
+ * Leaves out dishes whose names the menu has already. Without a chosen category each goes to that of its heading. Answers how
+ * many are in the menu now, and how many were left out.
+ */
+export async function importDishes(dishes: FoundDish[], chosen: string | null) {
   const { data: known, error } = await backendClient
     .from('productos')
     .select('id, nombre')
@@ -21,19 +26,45 @@ export async function importDishes(dishes: FoundDish[], categoria_id: string | n
   const missing = dishes.filter(({ id, nombre }) => !ids.has(id) && !names.has(plain(nombre)))
   const stored = dishes.filter(({ id }) => ids.has(id)).length + missing.length
   if (missing.length) {
+    const headings = chosen ? { error: null, data: new Map<string, string>() } : await categoriesFor(missing)
+    if (headings.error) return { error: headings.error }
     const written = await backendClient.from('productos').upsert(
-      missing.map(({ id, nombre, descripcion, precio }) => ({
+      missing.map(({ id, nombre, descripcion, precio, seccion }) => ({
         id,
         local_id: page.adminLocalId,
         nombre,
         descripcion,
         precio_base: precio ?? 0,
-        categoria_id,
-        activo: true,
+        categoria_id: chosen ?? headings.data.get(fold(seccion)) ?? null,
+        // nobody is to order it for nothing
+        activo: precio !== null,
       })),
       { onConflict: 'id' },
     )
     if (written.error) return { error: written.error }
   }
   return { error: null, stored, skipped: dishes.length - stored }
+}
+
+/** The categories that are called like the dishes' headings. Those that the menu does not have yet are made. */
+async function categoriesFor(dishes: FoundDish[]) {
+  const { data, error } = await backendClient
+    .from('categorias')
+    .select('id, nombre')
+    .eq('local_id', page.adminLocalId)
+  if (error) return { data, error }
+  const known = new Map(data.map(({ id, nombre }) => [fold(nombre.trim()), id]))
+  const made = new Map(
+    dishes
+      .filter(({ seccion }) => seccion && !known.has(fold(seccion)))
+      .map(({ seccion }) => [
+        fold(seccion),
+        { id: idempotencyKey(), local_id: page.adminLocalId, nombre: seccion },
+      ]),
+  )
+  if (made.size) {
+    const written = await backendClient.from('categorias').insert([...made.values()])
+    if (written.error) return { data: null, error: written.error }
+  }
+  return { data: new Map([...known, ...[...made].map(([name, { id }]) => [name, id] as const)]), error: null }
 }

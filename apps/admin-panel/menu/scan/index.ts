@@ -81,6 +81,13 @@ const dialog = () => html`
                     html`<option value=${id} .selected=${id === scan.category}>${nombre}</option>`,
                 )}
             </select>
+            ${
+              scan.category || !scan.dishes.some(({ seccion }) => seccion)
+                ? nothing
+                : html`<span class="text-sm opacity-75">
+                    Sin elegir ninguna, cada plato va a la de su apartado en la carta; las que falten se crean.
+                  </span>`
+            }
           </label>`
         : nothing
     }
@@ -116,7 +123,8 @@ const photoField = () => html`
     ${scan.dishes.length ? nothing : html`<span class="text-sm opacity-75">JPG, PNG, WEBP — max 10MB</span>`}
   </label>`
 
-function dishRow({ id, nombre, descripcion, precio }: FoundDish) {
+function dishRow({ id, nombre, descripcion, precio, seccion }: FoundDish) {
+  const about = [!scan.category && seccion, descripcion].filter(Boolean).join(' · ')
   const toggle = () => {
     const unticked = new Set(scan.unticked)
     if (!unticked.delete(id)) unticked.add(id)
@@ -133,7 +141,7 @@ function dishRow({ id, nombre, descripcion, precio }: FoundDish) {
       />
       <span class="min-w-0 flex-1 wrap-break-word">
         <b class="font-medium">${nombre}</b>
-        ${descripcion ? html`<span class="block text-sm opacity-75">${descripcion}</span>` : nothing}
+        ${about ? html`<span class="block text-sm opacity-75">${about}</span>` : nothing}
       </span>
       <span class="money">${precio === null ? '?' : formatPrice(precio)}</span>
     </label>

@@ -101,9 +101,16 @@ export const _importScanPlatos = () =>
       return void showToast(`Todos los platos ya existen en la carta (${skipped} omitidos).`, 'warning', 6000)
     if (scan.dishes === dishes) closeDialogs()
     const plural = stored === 1 ? '' : 's'
+    const place =
+      category || !wanted.some(({ seccion }) => seccion)
+        ? `"${category?.nombre ?? 'Sin categoria'}"`
+        : 'sus categorías'
     const others = skipped ? ` (${skipped} ya existían y se omitieron)` : ''
+    const unpriced = wanted.some(({ precio }) => precio === null)
+      ? ' Los que no tienen precio quedan inactivos hasta que se lo pongas.'
+      : ''
     showToast(
-      `✅ ${stored} plato${plural} importado${plural} en "${category?.nombre ?? 'Sin categoria'}".${others}`,
+      `✅ ${stored} plato${plural} importado${plural} en ${place}.${others}${unpriced}`,
       'success',
       6000,
     )

@@ -112,9 +112,7 @@ const moment = (
   </label>`
 
 /** Says why nobody would ever see the menu because of this band. */
-function neverOffered({ tipo, dias, inicio, fin, fecha_inicio, fecha_fin }: DraftBand) {
-  if ((fin || '23:59') < (inicio || '00:00'))
-    return 'Una franja no pasa de medianoche: añade otra que empiece a las 00:00.'
+function neverOffered({ tipo, dias, fecha_inicio, fecha_fin }: DraftBand) {
   if (tipo === 'recurrente') return dias.length ? '' : 'Sin días, el menú no se muestra en esta franja.'
   if (!fecha_inicio && !fecha_fin) return 'Sin fechas, el menú no se muestra en esta franja.'
   return fecha_fin && fecha_fin < fecha_inicio ? 'La franja termina antes de empezar.' : ''
