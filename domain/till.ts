@@ -49,6 +49,8 @@ export interface TillSummary {
     comandas: number
     domicilios: number
     para_llevar: number
+    /** Of the deliveries those that a rider has collected, who brings the money to a till. */
+    con_repartidor: { id: string; importe: number; repartidor: string | null }[]
     total: number
     /** When it was so. */
     visto_el: string

@@ -89,6 +89,12 @@ begin
     'efectivo_teorico', till.fondo_caja + (sums ->> 'ventas_efectivo')::numeric - (sums ->> 'total_retiradas')::numeric);
 end $$;
 
+/** Whether the customer has paid the rider, who brings the money to a till. */
+create function private.is_with_rider(placed public.comandas) returns boolean
+  language sql immutable set search_path = '' as $$
+  select placed.estado = 'entregado' and coalesce(placed.datos_cliente -> 'cobrado_por_rider' = 'true', false)
+$$;
+
 /**
  * What keeps a till open: busy tables, and orders since its opening that nobody has paid. What is ordered for tomorrow is
  * paid tomorrow.
@@ -114,6 +120,9 @@ begin
       'comandas', (select count(*) from unpaid),
       'domicilios', (select count(*) from unpaid where tipo = 'Domicilio'),
       'para_llevar', (select count(*) from unpaid where mesa_id is null and tipo <> 'Domicilio'),
+      'con_repartidor', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'importe', private.owed_for(u),
+          'repartidor', datos_cliente ->> 'repartidor_nombre') order by creado_el), '[]')
+        from unpaid u where private.is_with_rider(u)),
       'total', (select coalesce(sum((private.bill_of(m)).due), 0) from owing)
         + (select coalesce(sum(private.owed_for(u)), 0) from unpaid u where mesa_id is null),
       'visto_el', clock_timestamp()));
@@ -197,7 +206,8 @@ end $$;
 
 /**
  * Cancels whatever is unpaid in the restaurant, and frees its tables. What came in after the person had looked stays,
- * with its table. What a paid order costs more since it was changed is let off.
+ * with its table. What a paid order costs more since it was changed is let off. Deliveries whose money a rider has stay: it is still
+ * to be brought to a till.
  */
 create function public.rpc_cancelar_pendientes(p_local_id uuid, p_visto_el timestamptz) returns void
   language plpgsql security definer set search_path = '' as $$
@@ -216,11 +226,12 @@ begin
   end loop;
   update public.comandas o set estado = 'cancelada'
   where local_id = p_local_id and not pagado and estado not in ('pagada', 'cancelada') and creado_el <= p_visto_el
-    and not private.is_for_later(o) and not exists (select from public.mesas where id = o.mesa_id and estado = 'ocupada');
+    and not private.is_for_later(o) and not private.is_with_rider(o)
+    and not exists (select from public.mesas where id = o.mesa_id and estado = 'ocupada');
   update public.comandas o set total = total - private.extra(o, 'por_cobrar'), datos_cliente = datos_cliente - 'por_cobrar'
     || jsonb_build_object('descuento_cobro', private.extra(o, 'descuento_cobro') + private.extra(o, 'por_cobrar'))
   where local_id = p_local_id and pagado and estado not in ('pagada', 'cancelada') and creado_el <= p_visto_el
-    and private.extra(o, 'por_cobrar') > 0 and not private.is_for_later(o);
+    and private.extra(o, 'por_cobrar') > 0 and not private.is_for_later(o) and not private.is_with_rider(o);
 end $$;
 
 grant execute on function public.rpc_resumen_caja, public.rpc_cerrar_caja, public.rpc_cancelar_pendientes

@@ -297,6 +297,23 @@ test('what is unpaid keeps a till open until it is charged or cancelled; later g
   await close(till, seen)
 })
 
+test('a delivery whose money the rider has is no ghost: it is named, and stays until a till has the money', async () => {
+  const till = await open()
+  const [{ id }] = await all<{
+    id: string
+  }>(`insert into comandas (local_id, tipo, estado, items, datos_cliente)
+    select $here, 'Domicilio', estado, '[{"nombre": "Pizza", "precio_unitario": 10}]',
+      '{"cobrado_por_rider": true, "repartidor_nombre": "Iván"}'
+    from unnest('{entregado,en_reparto}'::text[]) estado returning id`)
+  const { pendientes } = await read(till)
+  const held = [{ id, importe: 10, repartidor: 'Iván' }]
+  expect(pendientes).toMatchObject({ comandas: 2, con_repartidor: held })
+  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: pendientes.visto_el })
+  const { pendientes: left, ...seen } = await read(till)
+  expect(left).toMatchObject({ comandas: 1, total: 10, con_repartidor: held })
+  await expect(close(till, seen)).rejects.toThrow('pendientes de cobro')
+})
+
 // ---------------------------------------------------------------- at the same moment
 
 test.each([

@@ -6,6 +6,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { fetchData } from '../../shared/dining-room/data.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { busyLabel, confirmDelete, isBusy, once, openDialog } from '../../shared/kit/index.ts'
+import { codeOf } from '../boards/life.ts'
 import { mostrarNotificacion } from '../notice.ts'
 
 type Unpaid = TillSummary['pendientes']
@@ -24,7 +25,14 @@ export const _showCajaBlockedModal = (unpaid: Unpaid) =>
       </p>
       <ul class="max-h-72 divide-y divide-base-200 overflow-y-auto">
         ${unpaid.mesas.map(number => row(`Mesa ${number}`))}
-        ${orders(unpaid.domicilios, 'de domicilio')} ${orders(unpaid.para_llevar, 'para llevar')}
+        ${orders(unpaid.domicilios - unpaid.con_repartidor.length, 'de domicilio')}
+        ${orders(unpaid.para_llevar, 'para llevar')}
+        ${unpaid.con_repartidor.map(({ id, repartidor, importe }) =>
+          row(
+            `Domicilio ${codeOf({ id })}: ${repartidor || 'el repartidor'} tiene ${formatPrice(importe)}`,
+            'Confirma el cobro',
+          ),
+        )}
       </ul>
       ${
         unpaid.total > 0
@@ -34,24 +42,32 @@ export const _showCajaBlockedModal = (unpaid: Unpaid) =>
           : nothing
       }`,
     actions: html`
-      <button
-        class="btn btn-xl h-auto min-h-14 flex-1 py-1 text-base"
-        aria-busy=${isBusy('clearing')}
-        @click=${async () => (await _forceCloseCaja(unpaid)) && close(true)}
-      >
-        ${busyLabel('clearing', 'Cancelar fantasmas y cerrar caja', 'Cancelando…')}
-      </button>
+      ${
+        hasGhosts(unpaid)
+          ? html`<button
+              class="btn btn-xl h-auto min-h-14 flex-1 py-1 text-base"
+              aria-busy=${isBusy('clearing')}
+              @click=${async () => (await _forceCloseCaja(unpaid)) && close(true)}
+            >
+              ${busyLabel('clearing', 'Cancelar fantasmas y cerrar caja', 'Cancelando…')}
+            </button>`
+          : nothing
+      }
       <button class="btn btn-primary btn-xl h-auto min-h-14 flex-1 py-1 text-base" @click=${() => close()}>
         Entendido — volver a cobrar
       </button>`,
   }))
 
-const row = (what: string) => html`<li class="flex justify-between gap-4 py-3">
-  <span class="font-medium">${what}</span><span class="text-error">Sin cobrar</span>
+const row = (what: string, state = 'Sin cobrar') => html`<li class="flex justify-between gap-4 py-3">
+  <span class="font-medium">${what}</span><span class="text-error">${state}</span>
 </li>`
 
 const orders = (count: number, kind: string) =>
   count ? row(`${count} ${count > 1 ? 'pedidos' : 'pedido'} ${kind}`) : nothing
+
+/** The money that a rider has is no ghost. */
+const hasGhosts = ({ mesas, comandas, con_repartidor }: Unpaid) =>
+  mesas.length > 0 || comandas > con_repartidor.length
 
 async function _forceCloseCaja({ visto_el }: Unpaid) {
   const agreed = await confirmDelete(
