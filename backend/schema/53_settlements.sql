@@ -82,7 +82,9 @@ begin
       select * from private.periods_due(
         channel.frecuencia_pago, settled_to, (now() at time zone restaurant.zona_horaria)::date)
     loop
-      select count(*), private.money(restaurant, coalesce(sum(total), 0)) into num_pedidos, total_bruto
+      -- rounded for each order, as its card on the board says it
+      select count(*), private.money(restaurant, coalesce(sum(total), 0)),
+        coalesce(sum(private.money(restaurant, total * channel.comision_pct / 100)), 0) into num_pedidos, total_bruto, fee
       from public.comandas
       where local_id = p_local_id and datos_cliente ->> 'canal_reparto' = channel.id::text
         and estado in ('pagada', 'entregado', 'listo', 'en_reparto')
@@ -90,7 +92,6 @@ begin
         and creado_el < (hasta + 1)::timestamp at time zone restaurant.zona_horaria;
       resultado := case when num_pedidos > 0 then 'creada' else 'sin_pedidos' end;
       if num_pedidos > 0 then
-        fee := private.money(restaurant, total_bruto * channel.comision_pct / 100);
         insert into public.liquidaciones_plataforma (local_id, canal_id, periodo_desde, periodo_hasta, num_pedidos,
           total_bruto, comision, total_neto)
         values (p_local_id, channel.id, desde, hasta, num_pedidos, total_bruto, fee, total_bruto - fee);

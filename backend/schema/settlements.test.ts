@@ -55,7 +55,7 @@ test('an order belongs to the day on which it was made at the restaurant, also w
         '[{"nombre": "Pizza", "precio_unitario": ${price}}]', jsonb_build_object('canal_reparto', channel), state
       from (values (${more})) o (channel, state)`)
   await order(`${sunday} 23:30`, 10.05)
-  await order(`${sunday} 01:30`, 20)
+  for (const price of [10.05, 10.05]) await order(`${sunday} 01:30`, price)
   await order(`${sunday} 24:00`, 100)
   await order(`${sunday} 12:00`, 1000, `'${channel}', 'cancelada'`)
   await order(`${sunday} 12:00`, 1000, `'another', 'pagada'`)
@@ -70,11 +70,11 @@ test('an order belongs to the day on which it was made at the restaurant, also w
   const [first, second] = await Promise.all([generate(), generate()])
   const made = [...first, ...second].filter(({ resultado }) => resultado === 'creada')
   expect(made.map(({ num_pedidos, bruto }) => [num_pedidos, bruto])).toEqual([
-    [2, 30.05],
+    [3, 30.15],
     [1, 100],
   ])
   expect(
     await sql(`select periodo_hasta::text as to, comision::float as fee, total_neto::float as net
       from liquidaciones_plataforma where local_id = '${restaurant}' and periodo_hasta = '${sunday}'`),
-  ).toEqual([{ to: sunday, fee: 9.02, net: 21.03 }])
+  ).toEqual([{ to: sunday, fee: 9.06, net: 21.09 }])
 })

@@ -1,5 +1,6 @@
 /** The cash calculator: what the guest hands over, and the change that this makes. */
 import { html, nothing } from 'lit-html'
+import { usualCash } from '../../../domain/notes-and-coins.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
@@ -9,7 +10,6 @@ import { placeOf } from './checkout.ts'
 import type { Payment } from './payments.ts'
 
 const keys = ['7', '8', '9', '4', '5', '6', '1', '2', '3', 'C', '0', 'delete', '00', '.', 'Exacto']
-const cash = [50, 20, 10, 5, 2, 1]
 
 export function calculator(payment: Payment, take: () => void, close: () => void) {
   const { checkout, typed, notice, step, isVoid } = payment
@@ -49,9 +49,9 @@ export function calculator(payment: Payment, take: () => void, close: () => void
             )}
           </div>
           <div class="col-span-2 grid grid-cols-2 gap-2">
-            ${cash.map(
+            ${usualCash(currency().code).map(
               value => html`<button
-                class="btn btn-xl h-full px-0 text-2xl border-success/40 bg-success/10"
+                class="btn btn-xl h-full px-0 ${value < 1000 ? 'text-2xl' : 'text-lg'} border-success/40 bg-success/10"
                 ?disabled=${waits}
                 @click=${type(withCash(typed, value))}
               >${value}${currency().symbol}</button>`,

@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest'
+import { roundMoney } from '../../../domain/money.ts'
+import { cashOf, usualCash } from '../../../domain/notes-and-coins.ts'
+import { ZV_COUNTRIES } from '../../shared/countries.ts'
 import { amountOf, changeDue, withCash, withDigit } from './cash-count.ts'
 
 test.each([
@@ -19,3 +22,14 @@ test('the change is exact, and never less than nothing', () => {
   expect(changeDue('20', 23.5)).toBe(0)
   expect(changeDue('50', 49.9)).toBe(0.1)
 })
+
+test.each(Object.values(ZV_COUNTRIES))(
+  'a drawer of $code is counted in notes and coins that exist',
+  ({ code, decimals }) => {
+    const { notes, coins } = cashOf(code)
+    expect(code === 'EUR' || notes !== cashOf('EUR').notes).toBe(true)
+    expect([...notes, ...coins]).toEqual([...new Set([...notes, ...coins])].sort((one, other) => other - one))
+    expect(coins.map(coin => roundMoney(coin, decimals))).toEqual(coins)
+    expect([...notes, ...coins]).toEqual(expect.arrayContaining(usualCash(code)))
+  },
+)

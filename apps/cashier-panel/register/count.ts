@@ -1,12 +1,10 @@
 /** Counting the drawer: how many pieces of each note and coin it holds, by a keypad. */
 import { html } from 'lit-html'
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
+import { cashOf } from '../../../domain/notes-and-coins.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-
-const notes = [200, 100, 50, 20, 10, 5]
-const coins = [2, 1, 0.5, 0.2, 0.1, 0.05, 0.02, 0.01]
 
 /** Pieces by denomination. What was counted last stands in the next count as well, as most of it stays in the drawer. */
 export const pieces: Record<string, number> = {}
@@ -43,8 +41,9 @@ export function press(count: Count, key: string) {
   redraw()
 }
 
-export const countPanel = (count: Count, more: unknown = '') => html`
-  <div class="grid gap-6 md:grid-cols-[1fr_20rem]">
+export function countPanel(count: Count, more: unknown = '') {
+  const { notes, coins } = cashOf(currency().code)
+  return html`<div class="grid gap-6 md:grid-cols-[1fr_20rem]">
     <div class="grid content-start gap-2">
       <h3 class="text-sm font-medium">Billetes</h3>
       <div class="grid grid-cols-3 gap-2">${notes.map(value => denomination(count, value))}</div>
@@ -70,6 +69,7 @@ export const countPanel = (count: Count, more: unknown = '') => html`
       </p>
     </div>
   </div>`
+}
 
 const denomination = (count: Count, value: number) => html`<button
   class="btn h-16 flex-col gap-0 ${count.chosen === value ? 'btn-primary btn-soft border-primary' : 'border-base-300 bg-base-100'}"
