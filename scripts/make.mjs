@@ -32,7 +32,7 @@ export async function installPackages() {
     async work(folder) {
       for (const file of ['package.json', 'package-lock.json', '.npmrc'])
         if (existsSync(join(root, file))) cpSync(join(root, file), join(folder, file))
-      const how = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
+      const how = '--include=dev --no-audit --no-fund --loglevel=error'.split(' ')
       // without internet npm would try in vain for minutes, package by package
       const line = (await isRegistryReached()) ? '--prefer-offline' : '--offline'
       return run('npm', ['ci', '--prefix', folder, ...how, line], { cwd: folder })
@@ -63,7 +63,7 @@ export async function buildPages() {
         writeFileSync(join(folder, 'dist/.made-from'), [source, ...filesIn('dist', folder)].join('\n'))
       return status
     },
-    failure: 'No se han podido preparar las páginas.',
+    failure: 'No se han podido preparar las páginas. Si no pone por qué, falta memoria: hace falta 1 GB.',
   })
 }
 
@@ -113,14 +113,9 @@ function clearWorkshop() {
 }
 
 async function isRegistryReached() {
-  const question = [
-    'view',
-    'vite',
-    'version',
-    '--prefer-online',
-    '--fetch-retries=1',
-    '--fetch-retry-mintimeout=1000',
-  ]
+  const question = 'view vite version --prefer-online --fetch-retries=1 --fetch-retry-mintimeout=1000'.split(
+    ' ',
+  )
   return (await run('npm', question, { stdio: 'ignore' })) === 0
 }
 
@@ -150,7 +145,7 @@ function filesIn(path, start = root) {
     .flatMap(name => filesIn(`${path}/${name}`, start))
 }
 
-/** Answers how it ended. Whoever stops this process stops it too. */
+/** Answers how it ended, 0 if well. Whoever stops this process stops it too. */
 async function run(command, args, options) {
   const program = spawn(command, args, { stdio: 'inherit', shell: process.platform === 'win32', ...options })
   const giveUp = signal => {
@@ -159,7 +154,10 @@ async function run(command, args, options) {
   }
   const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
   for (const signal of signals) process.once(signal, giveUp)
-  const [status] = await once(program, 'exit')
+  const [status] = await once(program, 'exit').catch(({ message }) => {
+    console.error(message)
+    return [1]
+  })
   for (const signal of signals) process.off(signal, giveUp)
   return status
 }

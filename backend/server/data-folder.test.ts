@@ -26,8 +26,8 @@ test('the data folder is closed to others, but not one that serves something els
     chmodSync(join(folder, path), 0o755)
   closeToOthers(join(folder, 'data'))
   closeToOthers(join(folder, 'shared'))
-  closeToOthers(join(folder, 'new/data'))
-  expect(['data', 'new/data', 'shared/postgres', 'shared', 'shared/photos'].map(modeOf)).toEqual([
+  mkdirSync(join(folder, 'new'))
+  expect(['data', 'new', 'shared/postgres', 'shared', 'shared/photos'].map(modeOf)).toEqual([
     '700',
     '700',
     '700',

@@ -1,12 +1,12 @@
 /** Customers, their letters and everybody's hashed passwords lie in the data folder: nobody else on the machine reads it. */
-import { chmodSync, mkdirSync, readdirSync } from 'node:fs'
+import { chmodSync, existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 
 const ours = /^(postgres|earlier|mail|vite|in-use)\b/
 
 export function closeToOthers(dataDir: string) {
   process.umask(0o077)
-  mkdirSync(dataDir, { recursive: true })
+  if (!existsSync(dataDir)) return
   const inside = readdirSync(dataDir, { withFileTypes: true })
   // a folder that serves something else too is not ours to close
   const folders = inside.every(({ name }) => ours.test(name))
