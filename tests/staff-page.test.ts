@@ -188,13 +188,20 @@ test('a second tap does not fall through to the button that lay beneath; dishes 
   const { page } = await signInEva('Casa Olga')
   await pill(page, 'Eva').waitFor()
   const heard = await page.evaluate(() => {
-    document.body.innerHTML = '<button>Confirmar</button><button>Cancelar</button><button data-every-tap>Dish</button>'
+    document.body.innerHTML =
+      '<button>Confirmar</button><button>Cancelar</button><button data-every-tap>Dish</button>'
     const heard: string[] = []
     const [confirm, cancel, dish] = document.querySelectorAll('button')
     for (const button of [confirm, cancel, dish])
       button.addEventListener('click', ({ timeStamp }) => heard.push(`${button.textContent} ${timeStamp}`))
     const tap = (target: Element, at: number, clientX = 100, pointerType = 'touch') => {
-      const click = new PointerEvent('click', { bubbles: true, cancelable: true, detail: 1, clientX, pointerType })
+      const click = new PointerEvent('click', {
+        bubbles: true,
+        cancelable: true,
+        detail: 1,
+        clientX,
+        pointerType,
+      })
       Object.defineProperty(click, 'timeStamp', { value: at })
       target.dispatchEvent(click)
     }

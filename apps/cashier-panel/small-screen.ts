@@ -17,7 +17,8 @@ export const isWarning = () => sessionStorage.getItem(kept) !== '1' && innerWidt
 export const smallScreenWarning = () =>
   sessionStorage.getItem(kept) === '1'
     ? nothing
-    : html`<section class="fixed inset-0 z-40 flex flex-col items-center justify-center gap-4 bg-base-100 p-6 text-center md:hidden">
+    : html`<section class="fixed inset-0 z-40 grid overflow-y-auto bg-base-100 p-6 text-center md:hidden">
+        <div class="m-auto flex w-full max-w-md flex-col items-center gap-4">
         ${icon('point_of_sale', 'text-5xl text-primary')}
         <h1 class="text-2xl font-bold">Panel de Caja</h1>
         <p class="font-semibold" data-brand-name>Zantivo POS</p>
@@ -28,4 +29,5 @@ export const smallScreenWarning = () =>
         <a class="btn btn-primary btn-lg btn-block" href=${addressOf('waiter-panel')}>Modo Camarero</a>
         <button class="btn btn-ghost btn-lg btn-block" @click=${goOn}>Continuar de todas formas →</button>
         <p class="text-xs opacity-70">Resolución mínima recomendada: 768px</p>
+        </div>
       </section>`

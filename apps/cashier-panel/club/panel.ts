@@ -15,7 +15,7 @@ import { openMesaClubModal } from './search.ts'
 /** In the panel's head. On a narrow till its colour alone says that there is a member. */
 export function clubBadge() {
   const member = memberHere()
-  if (!member) return iconButton('loyalty', '+ Cliente Club', openMesaClubModal, 'size-14')
+  if (!member) return iconButton('loyalty', '+ Cliente Club', openMesaClubModal, 'h-14 w-11 xl:w-14')
   return html`<button
     class="btn h-14 flex-nowrap gap-1 border-0 bg-secondary/10 px-3 text-secondary xl:px-2"
     aria-label="Club: ${nameOf(member)}, ${member.puntos} pts"

@@ -55,7 +55,7 @@ const categoryButton = (
   isShown: boolean,
 ) => html`
   <button
-    class="flex min-h-14 shrink-0 items-center gap-3 rounded-field py-2 pr-3 pl-2 text-left leading-tight font-medium
+    class="flex min-h-14 shrink-0 items-center gap-2 rounded-field py-2 pr-2 pl-2 xl:gap-3 xl:pr-3 text-left leading-tight font-medium
       ${isShown ? 'bg-primary text-primary-content' : 'bg-base-100 active:bg-base-300'}"
     aria-current=${isShown}
     @click=${() => selectQuickCategory(id)}
@@ -68,7 +68,7 @@ const categoryButton = (
 const grid = (category: Pick<Category, 'id' | 'nombre'>, menus: SetMenu[]) => html`
   <div
     id="quick-add-products"
-    class="grid flex-1 auto-rows-min grid-cols-[repeat(auto-fill,minmax(9rem,1fr))] gap-3 overflow-y-auto overscroll-contain py-3 pr-3 pl-1 contain-strict"
+    class="grid flex-1 auto-rows-min grid-cols-[repeat(auto-fill,minmax(min(9rem,50%-0.375rem),1fr))] gap-3 overflow-y-auto overscroll-contain py-3 pr-3 pl-1 contain-strict"
   >
     ${category.id === setMenusCategory.id ? setMenus(menus) : dishes(category)}
   </div>`

@@ -48,6 +48,9 @@ export function tablePanel() {
 const addFirst = html`
   <button class="btn btn-primary btn-xl" @click=${() => openQuickAddMenu()}>${icon('add')} Añadir productos</button>`
 
+/** On a narrow screen they leave the table's name its place. */
+const headButton = 'h-14 w-11 xl:w-14'
+
 /** A tap on the table's name changes the number of its diners. */
 function head(table: Table, isFree: boolean) {
   const diners = dinersAt(table)
@@ -59,7 +62,7 @@ function head(table: Table, isFree: boolean) {
         isFree
           ? html`<p class="text-sm text-success">Libre</p>`
           : html`<p class="flex flex-wrap items-center gap-x-3 text-sm">
-              <button class="flex items-center gap-1 text-left after:absolute after:-inset-y-2 after:inset-x-0" @click=${editCashierMesaPax}>
+              <button class="flex items-center gap-1 text-left whitespace-nowrap after:absolute after:-inset-y-2 after:inset-x-0" @click=${editCashierMesaPax}>
                 ${diners === 1 ? '1 comensal' : `${diners || 'Sin'} comensales`} ${icon('edit', 'text-xs opacity-60')}
               </button>
               ${joined ? html`<span class="flex items-center gap-0.5 opacity-75">${icon('smartphone', 'text-xs')} ${joined} ${joined === 1 ? 'Usuario' : 'Usuarios'}</span>` : nothing}
@@ -69,12 +72,12 @@ function head(table: Table, isFree: boolean) {
     ${
       isFree
         ? nothing
-        : html`${clubBadge()} ${iconButton('print', 'Imprimir Ticket', printProforma, 'size-14')}
-            <button class="btn h-14 px-4" aria-label="Añadir productos" title="Añadir productos" @click=${openQuickAddMenu}>
+        : html`${clubBadge()} ${iconButton('print', 'Imprimir Ticket', printProforma, headButton)}
+            <button class="btn h-14 px-3 xl:px-4" aria-label="Añadir productos" title="Añadir productos" @click=${openQuickAddMenu}>
               ${icon('add')} Añadir
             </button>`
     }
-    ${iconButton('close', 'VOLVER', closeTableOverlay, 'size-14')}
+    ${iconButton('close', 'VOLVER', closeTableOverlay, headButton)}
   </header>`
 }
 

@@ -86,12 +86,15 @@ const looks: Record<string, [sign: string, look: string]> = {
   tarjeta: ['credit_card', 'btn-primary'],
 }
 
+/** "Transferencia" */
+const isLong = (words: string) => /\S{12}/.test(words)
+
 export function payButtons() {
   // an amount of earlier is not charged
   const waits = !visit?.isCurrent || isEmpty(visit.bill)
   const { stripe_enabled, mypos_enabled, mypos_tid, nfc_enabled } = restaurant.payments
   const way = (words: string, sign: string, use: () => unknown, look = '', isClosed = waits) => html`
-    <button class="btn h-16 flex-col gap-0.5 px-1 text-sm leading-tight ${look}" ?disabled=${isClosed} @click=${use}>
+    <button class="btn h-16 flex-col gap-0.5 px-1 leading-tight ${isLong(words) ? 'text-xs tracking-tight xl:text-sm' : 'text-sm'} ${look}" ?disabled=${isClosed} @click=${use}>
       ${icon(sign)}<span class="line-clamp-2 wrap-anywhere">${words}</span>
     </button>`
   const by = (method: string) => () => pay(checkout => openSimplePayModal(method, checkout))

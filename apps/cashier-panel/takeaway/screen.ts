@@ -30,7 +30,7 @@ export const screen = (entry: Entry, { others, show, leave, startAgain, turn }: 
     },
     html`<div class="flex h-full flex-col">
       <header class="flex items-center gap-3 border-b border-base-300 bg-base-100 px-4 py-2">
-        <h1 class="w-56 shrink-0 text-xl font-bold">${titles[entry.type]}</h1>
+        <h1 class="shrink-0 max-xl:sr-only xl:w-56 text-xl font-bold">${titles[entry.type]}</h1>
         <div class="join shrink-0" role="group" aria-label="Tipo de pedido">
           ${(['Para Llevar', 'Domicilio'] as const).map(
             type => html`<button
@@ -60,7 +60,7 @@ export const screen = (entry: Entry, { others, show, leave, startAgain, turn }: 
         <button class="btn btn-ghost btn-lg" @click=${leave}>${icon('close')} Cerrar</button>
       </header>
       <div class="flex min-h-0 flex-1" ?inert=${entry.sending !== null}>
-        ${customerColumn(entry)} ${catalogue('w-44')} ${orderColumn(entry)}
+        ${customerColumn(entry)} ${catalogue('w-40 max-xl:px-2 xl:w-44')} ${orderColumn(entry)}
       </div>
       ${entry.sending ? waiting(entry) : nothing}
     </div>`,
