@@ -111,6 +111,21 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await ana.getByText('No se ha detectado la mesa').waitFor()
 }, 120_000)
 
+test('a dish that somebody has left in the cart keeps nobody from the bill', async () => {
+  const [ana] = [
+    await openDiner(browser, service, '3', 'Ana'),
+    await openDiner(browser, service, '3', 'Luis'),
+  ]
+  await order('3', 'Paella', 20, 'Ana')
+  await sql(`insert into carrito_compartido (local_id, mesa_id, sesion_id, comensal_id, item_data)
+    select c.local_id, s.mesa_id, s.id, c.id, '{"nombre": "Flan", "precio_unitario": 4}'
+    from comensales c join mesa_sesiones s on s.id = c.sesion_id where c.nombre = 'Luis' and s.estado = 'activa'
+    order by s.creado_el desc limit 1`)
+  await press(ana, 'Mi Pedido')
+  await openBill(ana)
+  await ana.getByRole('button', { name: /PAGAR TODO.*20.00€/s }).waitFor()
+})
+
 test('what the button said is charged or nothing, and a table freed without a payment is told so', async () => {
   const ana = await openDiner(browser, service, '2', 'Ana')
   await order('2', 'Paella', 20, 'Ana')

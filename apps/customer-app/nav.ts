@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { icon } from '../shared/icon.ts'
-import { isBusy, once } from '../shared/kit/index.ts'
+import { isBusy } from '../shared/kit/index.ts'
 import { showToast } from '../shared/toast.ts'
 import { openAssistant } from './assistant/index.ts'
 import { openBillModal } from './bill/index.ts'
@@ -10,6 +10,7 @@ import { openCartOrDessert, unitsInCart } from './cart/index.ts'
 import { waitingPill } from './cart/ready.ts'
 import { openClub } from './club/index.ts'
 import { menusOfferedNow, refreshTable } from './data.ts'
+import { openScreen } from './open-screen.ts'
 import { openDynamicMenu, showDessertPopup } from './set-menus/index.ts'
 import { page } from './state.ts'
 
@@ -26,20 +27,9 @@ export const bottomNav = () => html`
   </nav>`
 
 const entry = (sign: string, label: string, use: () => unknown, look = '') => html`
-  <button class="flex h-16 flex-col items-center justify-center gap-0.5 text-xs font-medium ${look}" @click=${() => open(label, use)}>
+  <button class="flex h-16 flex-col items-center justify-center gap-0.5 text-xs font-medium ${look}" @click=${() => openScreen(label, use)}>
     ${isBusy(label) ? html`<span class="loading loading-spinner loading-sm my-0.5"></span>` : icon(sign, 'text-2xl')}${label}
   </button>`
-
-/** Some screens come over the network when they are first opened. */
-const open = (label: string, use: () => unknown) =>
-  once(label, async () => {
-    try {
-      await use()
-    } catch (error) {
-      console.error(error)
-      showToast('No se ha podido abrir. Comprueba tu conexión e inténtalo de nuevo.', 'error')
-    }
-  })
 
 /** A dessert of a set menu that was left for later is not forgotten when its diner is about to pay. */
 async function openBillOrDessert() {
@@ -54,7 +44,7 @@ function centre() {
     <button
       id="nav-center-btn"
       class="flex h-20 flex-col items-center justify-end gap-1 pb-2.5 text-xs font-semibold"
-      @click=${() => open('centre', isBill ? openBillOrDessert : openCartOrDessert)}
+      @click=${() => openScreen('centre', isBill ? openBillOrDessert : openCartOrDessert)}
     >
       <span class="relative grid size-14 place-items-center rounded-full shadow-lg ${isBill ? 'bg-neutral text-neutral-content' : 'bg-primary text-primary-content'}">
         ${icon(isBill ? 'receipt_long' : 'shopping_bag', 'text-3xl')}

@@ -5,7 +5,9 @@ import { groupBy } from '../../../domain/group-by.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { dialogBox, openLayer } from '../../shared/kit/index.ts'
+import { openBillModal } from '../bill/index.ts'
 import { removeBenefit } from '../club/index.ts'
+import { openScreen } from '../open-screen.ts'
 import { type CartRow, page } from '../state.ts'
 import { clearOwn } from './edit.ts'
 import { groupStatus } from './group.ts'
@@ -51,6 +53,7 @@ function list(close: () => void) {
   const diners = [...groupBy(cartRows(), ({ comensal_id }) => comensal_id)]
   return html`
     <div id="cart-items" class="min-h-0 flex-1 overflow-y-auto overscroll-contain p-3">
+      ${page.now.cuenta?.comandas.length ? toBill(page.now.cuenta.pendiente) : nothing}
       ${groupStatus()}
       ${
         diners.length
@@ -65,6 +68,13 @@ function list(close: () => void) {
       ${page.now.beneficio ? benefit(page.now.beneficio) : nothing}
     </div>`
 }
+
+/** What somebody has left in the cart keeps nobody from paying. */
+const toBill = (due: number) => html`
+  <button class="btn btn-lg mb-3 w-full justify-between border-base-300 bg-base-100 px-4 text-base" @click=${() => openScreen('bill', openBillModal)}>
+    <span class="flex items-center gap-2">${icon('receipt_long')}La Cuenta</span>
+    <span class="tabular-nums">${formatPrice(due)}</span>
+  </button>`
 
 function dishesOf([diner, rows]: [string, CartRow[]]) {
   const { nombre, color_asignado } = dinerOf(diner)
