@@ -291,3 +291,13 @@ test('a full stamp card pays for one of the menus that its member orders', async
   const now = await callFunction(ground.db, eva, 'rpc_mi_mesa', { p_device_id: device_id })
   expect(now).toMatchObject({ con_carrito: { total: 15 } })
 })
+
+test('a dish that is looked at inside a set menu is not sold on top of it', async () => {
+  await sql('update productos set solo_menus = false where id = $1::text::uuid', [steak])
+  const phone = await openDiner(browser, service, '6', 'Ana')
+  await press(phone, 'Menú Día')
+  await press(phone, 'Ver Entrecot')
+  const sheet = phone.getByRole('dialog', { name: 'Entrecot' })
+  await sheet.getByText('Se sirve dentro del menú').waitFor()
+  expect(await sheet.getByRole('button', { name: 'Añadir al Carrito' }).count()).toBe(0)
+})

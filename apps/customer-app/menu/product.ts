@@ -35,7 +35,8 @@ interface Choice {
   quantity: number
 }
 
-export function showProductDetails(id: string) {
+/** `inMenu`: a dish of a set menu, which is chosen there. */
+export function showProductDetails(id: string, { inMenu = false } = {}) {
   const product = page.products.find(one => one.id === id)
   if (!product) return
   const choice: Choice = { product, groups: groupsOf(product), places: new Map(), quantity: 1 }
@@ -43,7 +44,7 @@ export function showProductDetails(id: string) {
     // it may sell out, or cost more, while the diner chooses
     const now = page.products.find(one => one.id === id) ?? product
     choice.product = now
-    const isOrdered = canBeOrdered(now)
+    const isOrdered = !inMenu && canBeOrdered(now)
     return dialogBox(
       { title: product.nombre, close, look: 'modal modal-bottom sm:modal-middle', id: 'product-modal' },
       html`<div class="modal-box flex max-h-[94dvh] flex-col p-0 sm:max-w-lg">
@@ -58,7 +59,7 @@ export function showProductDetails(id: string) {
             ${about(now)} ${isOrdered ? choice.groups.map(group => options(choice, group)) : nothing}
           </div>
         </div>
-        ${isOrdered ? order(choice, close) : notOrdered(now)}
+        ${isOrdered ? order(choice, close) : notOrdered(now, inMenu)}
       </div>`,
     )
   })
@@ -164,8 +165,10 @@ function order(choice: Choice, close: () => void) {
   </footer>`
 }
 
-const notOrdered = (product: Product) => html`
-  <footer class="flex items-center justify-between gap-3 border-t border-base-300 px-5 pt-4 pb-5">
-    <span>${!product.activo ? 'Agotado' : isWeighed(product) ? 'Pídelo al camarero' : 'Se sirve dentro del menú'}</span>
-    ${isWeighed(product) ? html`<strong class="text-xl">${priceOf(product)}</strong>` : nothing}
+function notOrdered(product: Product, inMenu: boolean) {
+  const isByWeight = isWeighed(product) && !inMenu
+  return html`<footer class="flex items-center justify-between gap-3 border-t border-base-300 px-5 pt-4 pb-5">
+    <span>${!product.activo ? 'Agotado' : isByWeight ? 'Pídelo al camarero' : 'Se sirve dentro del menú'}</span>
+    ${isByWeight ? html`<strong class="text-xl">${priceOf(product)}</strong>` : nothing}
   </footer>`
+}

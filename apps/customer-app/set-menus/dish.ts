@@ -98,7 +98,7 @@ export function dishPicture(dish: MenuDish, size: string, show?: () => void) {
 
 function showDmItemDetails(dish: MenuDish) {
   const product = productOf(dish)
-  if (product) return showProductDetails(product.id)
+  if (product) return showProductDetails(product.id, { inMenu: true })
   return openDialog(close => ({
     title: dishName(dish),
     close,
