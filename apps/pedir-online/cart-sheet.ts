@@ -23,7 +23,7 @@ export function cartButton() {
   if (!units) return nothing
   return html`<div class="pointer-events-none fixed inset-x-0 bottom-0 z-10 mx-auto max-w-3xl p-4 pb-[max(1rem,env(safe-area-inset-bottom))]">
     <button class="btn btn-primary pointer-events-auto h-14 w-full justify-between px-4 text-base shadow-lg" @click=${() => openCartSheet()}>
-      <span class="grid h-8 min-w-8 place-items-center rounded-full bg-primary-content px-2 text-primary tabular-nums">${units}</span>
+      <span class="grid h-8 min-w-8 place-items-center rounded-full bg-base-100 px-2 text-primary tabular-nums">${units}</span>
       <span class="flex items-center gap-2">${icon('shopping_bag')}Ver carrito</span>
       <span class="tabular-nums">${formatPrice(subtotalCarrito())}</span>
     </button>

@@ -1,6 +1,9 @@
 /** The restaurant's colour on its pages. */
 
-/** Gives the page a restaurant's colour, with a text colour that can be read on it. */
+/**
+ * Gives the page a restaurant's colour. Letters that stand on it are black or white; letters and edges in this colour take the
+ * nearest shade of it that can be read.
+ */
 export function paint(color: string | null) {
   const hex = /^#[0-9a-f]{6}$/i.test(color ?? '') ? color : null
   const styles = {
@@ -8,15 +11,50 @@ export function paint(color: string | null) {
     '--brand-color-light': hex && `${hex}20`,
     '--brand-color-glow': hex && `${hex}40`,
     '--color-primary': hex,
-    '--color-primary-content': hex && (isLight(hex) ? '#000000' : '#ffffff'),
+    '--color-primary-content': hex && (lightOf(hex) > middle ? black : white),
+    '--brand-by-day': hex && readable(hex, '#e9ebef', black),
+    '--brand-by-night': hex && readable(hex, '#18233a', white),
   }
   for (const [name, value] of Object.entries(styles)) document.documentElement.style.setProperty(name, value)
 }
 
-/** Whether black letters stand out more than white ones; the better ones reach a contrast of 4.5 on any colour. */
-function isLight(hex: string) {
-  const [red, green, blue] = [1, 3, 5]
-    .map(start => Number.parseInt(hex.slice(start, start + 2), 16) / 255)
+const black = '#000000'
+const white = '#ffffff'
+
+/** On a lighter colour black letters stand out more than white ones; the better ones reach a contrast of 4.5 on any colour. */
+const middle = 0.179
+
+/** So much of the colour lies under letters of the same colour at most. */
+const tint = 0.15
+
+/** The colour, with as much black or white as it needs on that ground, tinted or not. */
+function readable(color: string, ground: string, towards: string) {
+  const grounds = [ground, mixed(color, ground, tint)]
+  for (let part = 1; part > 0; part -= 0.02) {
+    const shade = mixed(color, towards, part)
+    if (grounds.every(under => contrast(shade, under) >= 4.5)) return shade
+  }
+  return towards
+}
+
+const channels = (hex: string) => [1, 3, 5].map(start => Number.parseInt(hex.slice(start, start + 2), 16))
+
+/** `part` of the one, and the rest of the other. */
+function mixed(one: string, other: string, part: number) {
+  const rest = channels(other)
+  const parts = channels(one).map((channel, place) => Math.round(channel * part + rest[place] * (1 - part)))
+  return `#${parts.map(channel => channel.toString(16).padStart(2, '0')).join('')}`
+}
+
+function contrast(one: string, other: string) {
+  const [darker, lighter] = [lightOf(one), lightOf(other)].sort((a, b) => a - b)
+  return (lighter + 0.05) / (darker + 0.05)
+}
+
+/** How light a colour is to the eye, from 0 to 1. */
+function lightOf(hex: string) {
+  const [red, green, blue] = channels(hex)
+    .map(channel => channel / 255)
     .map(part => (part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4))
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.179
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue
 }
