@@ -2,6 +2,7 @@
 import type { Ground } from '../server/ground.ts'
 import { automaticCampaigns } from './automatic-campaigns.ts'
 import { campaignMails } from './campaign-mails.ts'
+import { forgottenTables } from './forgotten-tables.ts'
 import { ordersForLater } from './orders-for-later.ts'
 import { recurringExpenses } from './recurring-expenses.ts'
 import { runJobs } from './run.ts'
@@ -21,5 +22,6 @@ export const startJobs = ({ db, mail, settings, cards, checkouts }: Omit<Ground,
     automaticCampaigns,
     recurringExpenses,
     unmadeWebOrders,
+    forgottenTables,
     tidying(db),
   ])

@@ -72,6 +72,7 @@ comment on column public.mesas.barra_ofrecida_el is
 create index on public.mesas (local_id);
 create index on public.mesas (salon_id);
 create index on public.mesas (cliente_id) where cliente_id is not null;
+create index tables_without_pax on public.mesas (local_id) where estado = 'ocupada' and pax is null;
 
 alter table public.mesas enable row level security;
 grant select, delete on public.mesas to zantivo_account, zantivo_staff;

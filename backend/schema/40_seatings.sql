@@ -23,10 +23,18 @@ end $$;
 create trigger clear_table before update of estado on public.mesas
   for each row when (new.estado = 'libre') execute function private.clear_table();
 
+/** Guests have scanned the code and given a name, and that is all: none of the staff has seated them, and nothing was ordered. */
+create function private.is_only_scanned(at_table public.mesas) returns boolean
+  language sql stable set search_path = '' as $$
+  select at_table.estado = 'ocupada' and at_table.pax is null
+    and exists (select from public.comensales where sesion_id = at_table.sesion_actual_id)
+    and not exists (select from public.comandas where sesion_id = at_table.sesion_actual_id)
+$$;
+
 /** No table is taken from under its guests, nor with a bill that is open. Only the whole restaurant takes all along. */
 create function private.keep_busy_table() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  if exists (select from public.locales where id = old.local_id) and (old.estado = 'ocupada' or exists (
+  if exists (select from public.locales where id = old.local_id) and (old.estado = 'ocupada' and not private.is_only_scanned(old) or exists (
     select from private.unpaid_orders where mesa_id = old.id and private.owed_of(items) <> '[]'
   )) then
     raise 'La mesa % tiene clientes o una cuenta sin cobrar. Libérala antes de eliminarla.', old.numero_mesa;

@@ -96,8 +96,8 @@ create function private.is_with_rider(placed public.comandas) returns boolean
 $$;
 
 /**
- * What keeps a till open: busy tables, and orders since its opening that nobody has paid. What is ordered for tomorrow is
- * paid tomorrow.
+ * What keeps a till open: busy tables, and orders since its opening that nobody has paid. Not a table where somebody has only
+ * scanned the code, nor what is ordered for tomorrow, which is paid tomorrow.
  */
 create function private.still_unpaid(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
@@ -111,7 +111,7 @@ begin
         and greatest(creado_el, en_cocina_el) >= till.abierto_el and (items <> '[]' or total <> 0)
         and not private.is_for_later(o)
     ), owing as (
-      select m, estado = 'ocupada' as busy from public.mesas m where local_id = till.local_id
+      select m, estado = 'ocupada' and not private.is_only_scanned(m) as busy from public.mesas m where local_id = till.local_id
         and (estado = 'ocupada' or id in (select mesa_id from unpaid))
     )
     select jsonb_build_object(

@@ -64,21 +64,36 @@ create function public.rpc_carta_mesa() returns jsonb
   from public.mesas m, public.get_public_local(m.local_id) l where m.id = access.table_id()
 $$;
 
-/** Guests who only looked at the menu leave without a word. Their cart is not for those who sit down there hours later. */
-create function private.clear_forgotten(table_id uuid) returns void language plpgsql set search_path = '' as $$
+/**
+ * Guests who only looked at the menu leave without a word: after half an hour in which none of their phones was heard of, the
+ * table is free, and their cart is not for those who sit down there next.
+ */
+create function private.is_forgotten(at_table public.mesas) returns boolean
+  language sql stable set search_path = '' as $$
+  select private.is_only_scanned(at_table) and not exists (select from public.comensales
+    where sesion_id = at_table.sesion_actual_id and ultima_conexion > now() - interval '30 minutes')
+$$;
+
+create function private.free_if_forgotten(table_id uuid) returns void language plpgsql set search_path = '' as $$
 declare at_table public.mesas;
 begin
   select * into at_table from public.mesas where id = table_id for no key update;
-  if at_table.pax is null
-    and exists (select from public.comensales where sesion_id = at_table.sesion_actual_id)
-    and not exists (select from public.comensales
-      where sesion_id = at_table.sesion_actual_id and ultima_conexion > now() - interval '3 hours')
-    and not exists (select from public.comandas where sesion_id = at_table.sesion_actual_id)
-  then
+  if private.is_forgotten(at_table) then
     -- guests who were moved here may have paid a part of what was deleted since: it stays sold
     perform private.free_table(table_id);
   end if;
 end $$;
+
+create function private.restaurants_with_forgotten_tables() returns setof uuid
+  language sql stable set search_path = '' as $$
+  select distinct local_id from public.mesas m where estado = 'ocupada' and pax is null and private.is_forgotten(m)
+$$;
+
+create function private.free_forgotten_tables(restaurant uuid) returns void language sql set search_path = '' as $$
+  select private.free_if_forgotten(id) from (
+    select id from public.mesas m
+    where local_id = restaurant and estado = 'ocupada' and pax is null and private.is_forgotten(m) order by id) forgotten
+$$;
 
 /**
  * Registers this phone's diner under a name, and seats the first one. Asked for again, it is the same diner. Answers the
@@ -97,7 +112,7 @@ begin
     raise 'Por favor, dime tu nombre para el ticket.';
   end if;
   perform private.must_serve_guests(at_table.local_id);
-  perform private.clear_forgotten(at_table.id);
+  perform private.free_if_forgotten(at_table.id);
   seating := private.seat(at_table.id, at_table.local_id);
   if not exists (select from public.comensales where sesion_id = seating and device_id = p_device_id) then
     perform private.must_be_a_party('mesas', p_device_id);

@@ -150,7 +150,7 @@ test('while every till is closed nobody sits down with a phone or orders with it
   expect(await sendAll()).toBe('OK')
 })
 
-test('what guests left in the cart who went hours ago is not for the next ones, unless they had ordered', async () => {
+test('what guests left in the cart who went long ago is not for the next ones, unless they had ordered', async () => {
   const leave = () => sql(`update comensales set ultima_conexion = now() - interval '4 hours'`)
   await choose(await join('Ana'), { nombre: 'Arroz' })
   await leave()
@@ -162,6 +162,32 @@ test('what guests left in the cart who went hours ago is not for the next ones, 
   await leave()
   await join('Pepe')
   expect(await seating()).toBe(before)
+})
+
+test('a table that was only scanned is free half an hour after its phones have gone, one with an order or guests of the waiter stays', async () => {
+  const idle = (minutes: number) =>
+    sql(`update comensales set ultima_conexion = now() - interval '${minutes} minutes'`)
+  const free = async () => {
+    await sql(
+      `select private.free_forgotten_tables(id) from private.restaurants_with_forgotten_tables() due (id)`,
+    )
+    return (await sql(`select estado from mesas where id = '${table}'`))[0].estado === 'libre'
+  }
+  await join('Ana')
+  await idle(29)
+  expect(await free()).toBe(false)
+  await idle(31)
+  expect(await free()).toBe(true)
+
+  const ana = await join('Ana')
+  await sql(`update mesas set pax = 2 where id = '${table}'`)
+  await idle(31)
+  expect(await free()).toBe(false)
+  await sql(`update mesas set pax = null where id = '${table}'`)
+  await choose(ana, { nombre: 'Arroz' })
+  await sendAll()
+  await idle(31)
+  expect(await free()).toBe(false)
 })
 
 test('who has joined at two tables is one diner once they are joined, and keeps the cart of both', async () => {

@@ -294,6 +294,9 @@ test('what is unpaid keeps a till open until it is charged or cancelled; later g
   expect((await read(till)).pendientes).toMatchObject({ mesas: ['4', '7'], comandas: 3, total: 20.5 })
   expect(await run(`select estado from mesa_sesiones where estado = 'cerrada'`)).toHaveLength(1)
   await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: new Date().toISOString() })
+  // somebody has scanned a code and given a name
+  await all(`with at_table as (insert into mesas (local_id, numero_mesa) values ($here, '9') returning id)
+    insert into comensales (local_id, sesion_id, nombre) select $here, private.seat(id, $here), 'Ana' from at_table`)
   await close(till, seen)
 })
 
