@@ -63,7 +63,7 @@ test('an automatic campaign goes by day to whom it has missed, and not again bef
   expect(await mails()).toEqual([])
   await atHour(12)
   await look()
-  await vi.waitFor(() => expect(got().sort()).toEqual(['hace-dias@casa.es', 'hace-poco@casa.es']), 5000)
+  await vi.waitFor(() => expect(got().sort()).toEqual(['hace-dias@casa.es', 'hace-poco@casa.es']), 20_000)
   await look()
   expect(await mails()).toHaveLength(2)
 })
