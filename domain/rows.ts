@@ -527,6 +527,7 @@ export interface Rows {
     estado: string
     creado_el: string
     num_comensales_pago: number | null
+    pagada_el: string | null
   }
   mesas: {
     id: string
@@ -2600,6 +2601,7 @@ export const schemaFiles = [
   '44_life_of_orders.sql',
   '45_table_bills.sql',
   '46_charging_tables.sql',
+  '46_letting_guests_go.sql',
   '47_partial_payments.sql',
   '48_card_terminal.sql',
   '48_kitchen_printing.sql',

@@ -1,6 +1,7 @@
 /** The table whose order is being taken, and what it has been sent. */
 import { sumMoney } from '../../domain/money.ts'
-import { tables, unpaidOrdersOf } from '../shared/dining-room/live.ts'
+import { isClosed } from '../../domain/orders/states.ts'
+import { paidOrdersOf, tables, unpaidOrdersOf } from '../shared/dining-room/live.ts'
 import type { Order } from '../shared/dining-room/records.ts'
 import { page } from './state.ts'
 
@@ -10,10 +11,14 @@ export const selectedTable = () => tables.get(page.tableId)
 /** The states of an order that is neither being paid nor closed. */
 export const openStates = ['abierta', 'en_cocina', 'listo', 'en_espera']
 
-/** An order that is still being stored stands in the cart until that is done. */
+/** What is paid already comes first, while something of it is to be served. */
 export function sentOrders(): Order[] {
   const table = selectedTable()
-  return table ? unpaidOrdersOf(table).filter(order => order.idempotency_key !== page.cart.key) : []
+  if (!table) return []
+  // an order that is still being stored stands in the cart until that is done
+  const unpaid = unpaidOrdersOf(table).filter(order => order.idempotency_key !== page.cart.key)
+  return [...paidOrdersOf(table), ...unpaid]
 }
 
-export const sentTotal = () => sumMoney(sentOrders().map(order => order.total))
+/** What the table still owes of it. */
+export const sentTotal = () => sumMoney(sentOrders().map(order => (isClosed(order) ? 0 : order.total)))

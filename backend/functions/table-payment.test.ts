@@ -50,6 +50,7 @@ const order = (prices: number[], more: object = {}) => {
     id: randomUUID(),
     nombre: `Plato ${n}`,
     precio_unitario: price,
+    estado_item: 'servido',
     ...more,
   }))
   return all(

@@ -4,6 +4,7 @@ import { automaticCampaigns } from './automatic-campaigns.ts'
 import { campaignMails } from './campaign-mails.ts'
 import { forgottenTables } from './forgotten-tables.ts'
 import { ordersForLater } from './orders-for-later.ts'
+import { paidTables } from './paid-tables.ts'
 import { recurringExpenses } from './recurring-expenses.ts'
 import { runJobs } from './run.ts'
 import { tidying } from './tidying.ts'
@@ -15,6 +16,7 @@ export type Jobs = ReturnType<typeof startJobs>
 export const startJobs = ({ db, mail, settings, cards, checkouts }: Omit<Ground, 'tokens'>) =>
   runJobs(db, [
     ordersForLater,
+    paidTables,
     checkouts.job,
     cards.job,
     webOrderMails(db, mail, settings),

@@ -116,10 +116,13 @@ create table public.mesa_sesiones (
     check (estado in ('activa', 'pago_colectivo', 'cerrada', 'finalizada')),
   creado_el timestamptz not null default now(),
   num_comensales_pago integer check (num_comensales_pago > 0),
+  pagada_el timestamptz,
   unique (id, local_id)
 );
 comment on table public.mesa_sesiones is 'One seating of a table, from its opening to its freeing.';
 comment on column public.mesa_sesiones.num_comensales_pago is 'In how many parts the diners pay together.';
+comment on column public.mesa_sesiones.pagada_el is
+  'When the guests had paid all on their own phones, while something was still to come to them.';
 create index on public.mesa_sesiones (mesa_id, creado_el desc);
 create index on public.mesa_sesiones (local_id) where estado in ('activa', 'pago_colectivo');
 create unique index one_live_seating on public.mesa_sesiones (mesa_id) where estado in ('activa', 'pago_colectivo');

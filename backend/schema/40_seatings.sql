@@ -238,8 +238,9 @@ begin
 
   seating := private.seat(target.id, target.local_id);
   update private.unpaid_orders set mesa_id = target.id where mesa_id = origin.id;
-  -- What these guests have paid stays theirs: the price of a set menu may be among it.
-  update public.comandas set sesion_id = seating where sesion_id = origin.sesion_actual_id and pagado;
+  -- What these guests have paid stays theirs: the price of a set menu may be among it, and dishes that are still to come.
+  update public.comandas set sesion_id = seating, mesa_id = case when por_servir then target.id else mesa_id end
+  where sesion_id = origin.sesion_actual_id and pagado;
   -- What was paid of a bill that is still open goes where the bill goes.
   update public.pagos set mesa_id = target.id, mesa_sesion_id = seating
   where mesa_sesion_id = origin.sesion_actual_id and tipo_pago like 'parcial%';
@@ -256,6 +257,8 @@ begin
       tipo_descuento = origin.tipo_descuento, split_config = origin.split_config
     where id = target.id;
     perform private.move_discount(origin.sesion_actual_id, seating);
+    update public.mesa_sesiones set pagada_el = (select pagada_el from public.mesa_sesiones where id = origin.sesion_actual_id)
+    where id = seating;
   end if;
   update public.mesas set estado = 'libre' where id = origin.id;
 end $$;

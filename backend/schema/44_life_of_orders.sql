@@ -121,7 +121,9 @@ create function private.may_do(roles text[], what text) returns boolean language
     ('steps', array['Cocina', 'Camarero', 'Cajero']),
     -- notes, "Sale Ya", the course that was released last, how many sit at the table
     ('notes', array['Camarero', 'Cajero']),
-    -- dishes are taken out, all of them too; the dessert that was left for later is chosen
+    -- the dessert that was left for later is chosen, also by guests who have paid
+    ('dessert', array['Camarero', 'Cajero']),
+    -- dishes are taken out, all of them too
     ('dishes', array['Camarero', 'Cajero']),
     -- a dish is on the house
     ('gifts', array['Cajero'])
@@ -159,7 +161,7 @@ begin
   -- a page may have read a part of the customer's data only
   new.datos_cliente := old.datos_cliente || new.datos_cliente;
   foreach what in array private.done_to(old, new) loop
-    if is_closed and what not in ('steps', 'notes') then
+    if is_closed and (what not in ('steps', 'notes', 'dessert') or what = 'dessert' and old.estado = 'cancelada') then
       raise '%', case old.estado when 'cancelada' then 'La comanda está cancelada.' else 'La comanda ya está cobrada.' end;
     elsif not private.may_do(roles, what) then
       raise insufficient_privilege using message = 'No tienes permiso para cambiar eso en la comanda.';
@@ -208,12 +210,14 @@ begin
     return 'steps';
   elsif private.as_sold(before, notes) = private.as_sold(now, notes) then
     return 'notes';
+  elsif private.has_only_desserts_chosen(before, now, notes) then
+    return 'dessert';
   elsif exists (select from private.more_in(
       jsonb_path_query_array(now, '$[*] ? (@.pagado_el != null)'), jsonb_path_query_array(before, '$[*] ? (@.pagado_el != null)'), notes))
   then
     -- what was paid on its own has gone
     return 'other';
-  elsif not exists (select from private.more_in(before, now, notes) line where not private.is_chosen_dessert(line, before, now)) then
+  elsif not exists (select from private.more_in(before, now, notes)) then
     return 'dishes';
   elsif not exists (select from private.more_in(before, now, notes || prices))
     and not exists (select from private.more_in(before, now, notes) line
@@ -248,14 +252,26 @@ create function private.more_in(before jsonb, now jsonb, without text[]) returns
   select line from units group by line having sum(units) > 0 or sum(units) filter (where not is_off) > 0
 $$;
 
-/** A dessert that stands in the place of one that was left for later, in the same course of the same set menu. */
+/**
+ * A dessert that stands in the place of one that was left for later, in the same course of the same set menu. It may cost more,
+ * unless that one has been paid.
+ */
 create function private.is_chosen_dessert(line jsonb, before jsonb, now jsonb) returns boolean
   language sql immutable set search_path = '' as $$
   select exists (
     select from jsonb_array_elements(before) waiting
-    where waiting ->> 'nombre' = 'Para más tarde' and private.is_owed(waiting)
-      and private.only_keys(waiting, 'parent_menu_id', 'menu_pase_id', 'menu_id', 'precio_menu', 'recargo')
-        = private.only_keys(line, 'parent_menu_id', 'menu_pase_id', 'menu_id', 'precio_menu', 'recargo')
-      and private.unit_price(line) >= private.unit_price(waiting)
+    where waiting ->> 'nombre' = 'Para más tarde' and not private.is_cancelled(waiting)
+      and private.only_keys(waiting, 'parent_menu_id', 'menu_pase_id', 'menu_id', 'precio_menu', 'recargo', 'pagado_el')
+        = private.only_keys(line, 'parent_menu_id', 'menu_pase_id', 'menu_id', 'precio_menu', 'recargo', 'pagado_el')
+      and (private.unit_price(line) = private.unit_price(waiting)
+        or waiting ->> 'pagado_el' is null and private.unit_price(line) > private.unit_price(waiting))
       and not exists (select from jsonb_array_elements(now) still where still -> 'id' = waiting -> 'id'))
+$$;
+
+/** Nothing else has come or gone. */
+create function private.has_only_desserts_chosen(before jsonb, now jsonb, notes text[]) returns boolean
+  language sql immutable set search_path = '' as $$
+  select count(*) > 0 and bool_and(private.is_chosen_dessert(line, before, now))
+    and count(*) = (select count(*) from private.more_in(now, before, notes))
+  from private.more_in(before, now, notes) line
 $$;

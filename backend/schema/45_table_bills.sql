@@ -168,6 +168,8 @@ begin
       'partes', (select jsonb_agg(jsonb_build_object(
         'importe', amount, 'estado', case when p.paid then 'pagada' else 'pendiente' end, 'comensal_id', diner) order by part)
         from private.parts_of(at_table) p)) end,
+    'por_llegar', private.still_to_come(at_table.sesion_actual_id),
+    'esperan', private.has_paid(at_table),
     'comensales', (select count(*) from public.comensales where sesion_id = at_table.sesion_actual_id),
     'socio', case when access.table_id() is null then (
       select jsonb_build_object('id', id, 'nombre', coalesce(nullif(nombre, ''), 'Cliente')) from public.clientes

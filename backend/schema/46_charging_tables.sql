@@ -114,7 +114,7 @@ create function private.stamp_of(payment public.pagos) returns jsonb
 $$;
 
 /**
- * Charges a whole table: registers the payment, marks its orders paid and frees the table, all or nothing.
+ * Charges a whole table: registers the payment, marks its orders paid and lets its guests go, all or nothing.
  * `p_comandas` and `p_importe` are what the screen showed. `p_descuento_pct` comes off what is due, on top of the
  * table's own discount. A tip (`p_propina`) is kept with the payment and is no part of its amount.
  */
@@ -167,7 +167,7 @@ begin
   end if;
   payment := private.register_payment(payment, bill.orders);
   perform private.settle(bill.orders, payment, bill.parts + payment.importe, reason);
-  perform private.free_table(p_mesa_id);
+  perform private.let_go(at_table, payment);
   return payment;
 end $$;
 

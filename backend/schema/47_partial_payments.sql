@@ -154,7 +154,7 @@ begin
   perform private.stamp_cards(payment, payment.items);
   if bill.total = 0 then
     perform private.settle(bill.orders, payment, 0);
-    perform private.free_table(p_mesa_id);
+    perform private.let_go(at_table, payment);
   end if;
   return private.partial_payment(payment.id);
 end $$;
@@ -176,15 +176,15 @@ begin
     if bill.orders is not null then
       perform private.settle(bill.orders, payment, bill.parts, reason);
     end if;
-    perform private.free_table(at_table.id);
+    perform private.let_go(at_table, payment);
     return;
   end if;
   bill := private.bill_of(at_table, divided);
   if bill.total - bill.discount = bill.parts then
     perform private.settle(bill.orders, payment, bill.parts, reason);
-    -- an amount is taken off once, a percentage also of what comes later
-    update public.mesas set descuento_aplicado = false, valor_descuento_actual = null, tipo_descuento = null
-    where id = at_table.id and bill.discount > 0 and valor_descuento_actual not like '%\%%';
+    if bill.discount > 0 then
+      perform private.end_discount(at_table.id);
+    end if;
   end if;
 end $$;
 

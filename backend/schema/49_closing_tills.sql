@@ -97,7 +97,7 @@ $$;
 
 /**
  * What keeps a till open: busy tables, and orders since its opening that nobody has paid. Not a table where somebody has only
- * scanned the code, nor what is ordered for tomorrow, which is paid tomorrow.
+ * scanned the code, or has paid and waits for a dish; nor what is ordered for tomorrow, which is paid tomorrow.
  */
 create function private.still_unpaid(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
@@ -111,8 +111,8 @@ begin
         and greatest(creado_el, en_cocina_el) >= till.abierto_el and (items <> '[]' or total <> 0)
         and not private.is_for_later(o)
     ), owing as (
-      select m, estado = 'ocupada' and not private.is_only_scanned(m) as busy from public.mesas m where local_id = till.local_id
-        and (estado = 'ocupada' or id in (select mesa_id from unpaid))
+      select m, estado = 'ocupada' and not private.is_only_scanned(m) and not private.has_paid(m) as busy
+      from public.mesas m where local_id = till.local_id and (estado = 'ocupada' or id in (select mesa_id from unpaid))
     )
     select jsonb_build_object(
       'mesas', (select coalesce(jsonb_agg((m).numero_mesa order by length((m).numero_mesa), (m).numero_mesa), '[]')

@@ -128,6 +128,9 @@ test('payments, tickets, sales and what the cards have paid are the same to the 
   const undecided = `select count(*)::int as count from pending_table_payments where estado in ('pendiente', 'por_devolver')`
   await expect.poll(() => all(undecided), { timeout: 30_000, interval: 500 }).toEqual([{ count: 0 }])
   await Promise.all(seated.map(({ id }) => payInCash(waiter, id)))
+  // who has paid by phone stays until the dishes are served, or an hour is over
+  await all(`update mesa_sesiones set pagada_el = now() - interval '2 hours' where pagada_el is not null`)
+  await all('select private.free_paid_table($here) from generate_series(1, 30)')
 
   const cards = await Promise.all(sessions.map(session => cardPage(session)))
   const kept = cards.filter(({ state, returned }) => state === 'paid' && !returned)

@@ -100,7 +100,7 @@ export interface ChosenDessert {
  */
 export function chooseDessert(order: Order, seen: SeenLine, dessert: ChosenDessert) {
   if (!isToBeChosen(seen.line) || isCancelled(order)) return null
-  if (isClosed(order) && dessert.suplemento > 0) return null
+  if ((isClosed(order) || seen.line.pagado_el) && dessert.suplemento > 0) return null
   const items = changeSeen(order.items, seen, line => {
     const notes = [noteOf(line), dessert.notas].filter(note => note && note !== laterNote).join(' · ')
     return {

@@ -17,6 +17,15 @@ interface BillPart {
   comensal_id: string | null
 }
 
+/** Something that its guests have ordered, or want to, and have not got yet. */
+export interface StillToCome {
+  /** Held, a dessert to be chosen, in a guest's cart, cooking, at the pass. */
+  que: 'en_espera' | 'postre' | 'sin_enviar' | 'en_cocina' | 'en_pase'
+  /** None for what is not sent. */
+  comanda_id: string | null
+  linea: OrderLine
+}
+
 export interface TableBill {
   mesa_id: string
   /** None at a free table. */
@@ -34,6 +43,10 @@ export interface TableBill {
   /** Due now: this is charged. */
   pendiente: number
   division: { id: string; partes: BillPart[] } | null
+  /** Paid or not. What nobody has marked as served for half an hour counts as served. */
+  por_llegar: StillToCome[]
+  /** The guests have paid on their phones, and keep the table until they have got that. */
+  esperan: boolean
   /** Diners who joined from their phones. */
   comensales: number
   /** For the staff: the member of the club who earns with what is charged. */

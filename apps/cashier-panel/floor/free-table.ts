@@ -30,8 +30,10 @@ const free = (table: Table) =>
     refused: ({ message }) => alert(`Error al liberar la mesa: ${message}`),
   })
 
-const askToFree = (number: string, { comandas, pendiente }: TableBill) =>
-  comandas.length
+const askToFree = async (number: string, { comandas, pendiente, pagado }: TableBill) =>
+  // whoever has paid loses nothing
+  (!comandas.length && pagado > 0) ||
+  (comandas.length
     ? confirmDelete(
         `⚠️ Mesa ${number} tiene ${comandas.length} comanda(s) sin cobrar por ${formatPrice(pendiente)}. ` +
           '¿Liberar igualmente? Las comandas se marcarán como CANCELADAS.',
@@ -42,7 +44,7 @@ const askToFree = (number: string, { comandas, pendiente }: TableBill) =>
         `¿Liberar Mesa ${number}? La mesa quedará disponible para nuevos clientes.`,
         '🔓',
         'Liberar mesa',
-      )
+      ))
 
 async function cancel(table: Table) {
   const { data: bill, error: unread } = await patiently(readBill(table))

@@ -1,4 +1,7 @@
-/** Guests who have paid all they had leave a free table, also when they paid line by line or on their phones. */
+/**
+ * Guests who have paid all they had leave a free table, also when they paid line by line. Who has paid by phone and waits for a
+ * dish keeps it.
+ */
 import { isOwed } from '../../../domain/orders/prices.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -7,8 +10,9 @@ import { paymentAt } from '../payment/payments.ts'
 /** The seating for which it was tried, with what it had paid: a refusal is not asked for again and again. */
 let tried = ''
 
-export async function freePaidTable(_: unknown, { mesa_id, sesion_id, comandas, pagado }: TableBill) {
-  const isSettled = pagado > 0 && !comandas.some(({ items }) => items.some(isOwed))
+export async function freePaidTable(_: unknown, bill: TableBill) {
+  const { mesa_id, sesion_id, comandas, pagado, esperan } = bill
+  const isSettled = pagado > 0 && !esperan && !comandas.some(({ items }) => items.some(isOwed))
   const attempt = `${sesion_id} ${pagado}`
   // a payment frees the table itself
   if (!sesion_id || !isSettled || tried === attempt || paymentAt(mesa_id)) return

@@ -4,6 +4,7 @@ import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
+import { once } from '../../shared/kit/index.ts'
 import { paymentMethods } from '../../shared/payment-methods.ts'
 import { memberHere } from '../club/member.ts'
 import { openRegaloRedeemModal } from '../gift-cards/redeem.ts'
@@ -14,6 +15,7 @@ import { isRegisterOpen } from '../register/opening.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { dueNow, taxOf } from './amounts.ts'
 import { visit } from './bill.ts'
+import { mayBeLetGo } from './letting-go.ts'
 
 const emptyBill: Pick<TableBill, 'comandas' | 'pendiente' | 'division'> = {
   comandas: [],
@@ -67,7 +69,7 @@ const paidSummary = ({ pagado, pendiente }: TableBill) => html`
 // ---------------------------------------------------------------- buttons
 
 /** What stands on the screen is handed on, and is what the payment registers. A gift may be for guests who owe nothing yet. */
-function pay(open: (checkout: Checkout) => unknown, { orNothing = false } = {}) {
+async function pay(open: (checkout: Checkout) => unknown, { orNothing = false } = {}) {
   const table = selectedTable()
   const bill = visit?.bill
   // somebody may have closed it since the table was opened
@@ -78,7 +80,8 @@ function pay(open: (checkout: Checkout) => unknown, { orNothing = false } = {}) 
       `La mesa solo debe ya ${formatPrice(bill.pendiente)}. Cobra la cuenta entera.`,
       'warning',
     )
-  return open({ table, seating: bill.sesion_id, member: memberHere()?.id, amount, pays })
+  const checkout = { table, seating: bill.sesion_id, member: memberHere()?.id, amount, pays }
+  if (await once('letting-go', () => mayBeLetGo(bill, checkout))) open(checkout)
 }
 
 const looks: Record<string, [sign: string, look: string]> = {

@@ -11,6 +11,8 @@ const bill = (...orders: OrderLine[][]) => ({
   pagado_en_partes: 0,
   pendiente: 0,
   division: null,
+  por_llegar: [],
+  esperan: false,
   comensales: 0,
   socio: null,
   comandas: orders.map((items, i) => ({ id: `${i}`, estado: 'en_cocina', creado_el: '', version: 0, items })),

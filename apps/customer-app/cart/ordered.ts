@@ -18,8 +18,17 @@ const standing: Record<LineState, string> = {
   cancelado: 'Cancelado',
 }
 
+/** With what is paid and still to come. */
+export function orderedLines() {
+  const { comandas, por_llegar } = page.now.cuenta ?? { comandas: [], por_llegar: [] }
+  const paid = por_llegar.filter(
+    ({ comanda_id }) => comanda_id && !comandas.some(({ id }) => id === comanda_id),
+  )
+  return [...paid.map(({ linea }) => linea), ...comandas.flatMap(({ items }) => items)].filter(isDish)
+}
+
 export function orderedDishes() {
-  const lines = page.now.cuenta?.comandas.flatMap(({ items }) => items).filter(isDish) ?? []
+  const lines = orderedLines()
   if (!lines.length) return nothing
   return html`<section class="mb-3 rounded-box bg-base-100 px-3 pt-3">
     <h3 class="font-bold">Platos ya pedidos (En Cocina)</h3>

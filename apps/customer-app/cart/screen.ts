@@ -11,7 +11,7 @@ import { openScreen } from '../open-screen.ts'
 import { type CartRow, page } from '../state.ts'
 import { clearOwn } from './edit.ts'
 import { groupStatus } from './group.ts'
-import { orderedDishes } from './ordered.ts'
+import { orderedDishes, orderedLines } from './ordered.ts'
 import { sendControls } from './ready.ts'
 import { cartRow } from './row.ts'
 import { cartRows, isOwn, isStoring } from './rows.ts'
@@ -26,7 +26,7 @@ export const openCart = () =>
 
 function screen(close: () => void) {
   const rows = cartRows()
-  const isEmpty = !rows.length && !page.now.cuenta?.comandas.length
+  const isEmpty = !rows.length && !orderedLines().length
   return html`
     <header class="flex items-center gap-1 border-b border-base-300 bg-base-100 px-2 pt-[env(safe-area-inset-top)]">
       <button class="btn btn-ghost btn-square size-12" aria-label="Volver a la carta" @click=${() => close()}>${icon('arrow_back')}</button>

@@ -1,5 +1,7 @@
 /** Thanks whoever has paid: with what it earned in the club, the ticket, and the way to an invoice. */
 import { html, nothing } from 'lit-html'
+import { quantityOf } from '../../../domain/orders/prices.ts'
+import type { StillToCome } from '../../../domain/orders/table-bill.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, once } from '../../shared/kit/index.ts'
@@ -34,7 +36,32 @@ function partPaid() {
   return html`<div class="grid gap-2">
     <h1 class="text-2xl font-bold">Pago recibido. ¡Gracias!</h1>
     <p>${due ? `En la mesa quedan ${formatPrice(due)} por pagar.` : 'En la mesa no queda nada por pagar.'}</p>
+    ${due ? nothing : stillToCome()}
   </div>`
+}
+
+const standing: Record<StillToCome['que'], string> = {
+  en_espera: 'saldrá después',
+  postre: 'por elegir',
+  sin_enviar: 'sin enviar',
+  en_cocina: 'en cocina',
+  en_pase: 'ya sale',
+}
+
+/** The table is theirs until they have got it. */
+function stillToCome() {
+  const open = page.now.cuenta?.por_llegar ?? []
+  return open.length
+    ? html`<section class="rounded-box bg-base-100 p-4 text-left" aria-label="Falta por llegar">
+        <h2 class="font-bold">La mesa sigue siendo vuestra. Falta por llegar:</h2>
+        <ul>
+          ${open.map(
+            ({ que, linea }) =>
+              html`<li class="wrap-anywhere">${quantityOf(linea)}x ${que === 'postre' ? 'Postre' : linea.nombre} <span class="opacity-75">(${standing[que]})</span></li>`,
+          )}
+        </ul>
+      </section>`
+    : nothing
 }
 
 function earned(won: Farewell['ganado']) {

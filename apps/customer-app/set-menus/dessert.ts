@@ -1,8 +1,5 @@
 /** The dessert of a set menu that its diner has left for later. */
 import { html } from 'lit-html'
-import { isOwed } from '../../../domain/orders/prices.ts'
-import { isToBeChosen } from '../../../domain/orders/readers.ts'
-import { isDone } from '../../../domain/orders/states.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { patiently, showToast } from '../../shared/toast.ts'
@@ -11,16 +8,12 @@ import { inOwnLanguage, translated, withCoursesTranslated } from '../translated.
 
 export type WaitingDessert = NonNullable<ReturnType<typeof waitingLine>>
 
-/** The line that waits for it. One that a waiter has noted may be anybody's at the table. */
+/** The line that waits for it, paid or not. One that a waiter has noted may be anybody's at the table. */
 function waitingLine() {
-  const lines = page.now.cuenta?.comandas.flatMap(order => order.items.map(line => ({ order, line }))) ?? []
-  return lines.find(
-    ({ line }) =>
-      isToBeChosen(line) &&
-      isOwed(line) &&
-      !isDone(line) &&
-      (line.comensal_id ?? page.now.yo) === page.now.yo,
+  const waiting = page.now.cuenta?.por_llegar.find(
+    ({ que, linea }) => que === 'postre' && (linea.comensal_id ?? page.now.yo) === page.now.yo,
   )
+  return waiting?.comanda_id ? { order: waiting.comanda_id, line: waiting.linea } : undefined
 }
 
 /** Reminds of it. Answers whether the diner chooses it now: whoever does not goes on with what the tap was for. */
@@ -46,7 +39,7 @@ export async function showDessertPopup(): Promise<boolean> {
 async function choose(waiting: WaitingDessert) {
   const { data, error } = await patiently(
     backendClient.rpc('rpc_menu_del_postre', {
-      p_comanda_id: waiting.order.id,
+      p_comanda_id: waiting.order,
       p_linea: waiting.line.id ?? '',
     }),
   )

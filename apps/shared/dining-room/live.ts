@@ -36,18 +36,39 @@ const liveStates = [
   'entregado',
 ]
 
-/** The orders that are neither closed nor cancelled, the oldest first: those of tables, takeaway and deliveries. */
+/** After so long nobody brings a dish any more to guests who have paid. */
+const servedFor = 60 * 60_000
+
+/** Its guests have paid before they had everything. */
+const isStillServed = ({ tipo, estado, por_servir, pagado_el }: Order) =>
+  tipo === 'Mesa' &&
+  estado === 'pagada' &&
+  por_servir === true &&
+  Date.parse(pagado_el ?? '') > serviceTime() - servedFor
+
+/** To ten minutes: the same question can be answered with "as before". */
+const lately = () => {
+  const step = 10 * 60_000
+  return new Date(Math.floor((serviceTime() - servedFor) / step) * step).toISOString()
+}
+
+/**
+ * The orders on which somebody has still to work, the oldest first: those of tables, takeaway and deliveries that are neither
+ * paid nor cancelled, and those of guests who have paid and wait for a dish.
+ */
 export const orders = liveRows<'comandas', Order>('comandas', {
   read: () =>
     backendClient
       .from('comandas')
       .select(
         `id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, urgente, idempotency_key,
-        creado_el, version`,
+        creado_el, pagado_el, por_servir, version`,
       )
       .eq('local_id', restaurant.id)
-      .in('estado', liveStates),
-  isFollowed: ({ estado }) => liveStates.includes(estado),
+      .or(
+        `estado.in.(${liveStates}),and(tipo.eq.Mesa,estado.eq.pagada,por_servir.eq.true,pagado_el.gte.${lately()})`,
+      ),
+  isFollowed: order => liveStates.includes(order.estado) || isStillServed(order),
   inOrder: (one, other) => Date.parse(one.creado_el) - Date.parse(other.creado_el),
   workedOut: ({ items }) => ({ total: totalOf(items) }),
   changed: redraw,
@@ -67,13 +88,20 @@ const unpaidByTable = derived(
 /** What the guests of a table have ordered and not yet paid. */
 export const unpaidOrdersOf = ({ id }: Pick<Table, 'id'>): Order[] => unpaidByTable().get(id) ?? []
 
+/** What they have paid and are still to get. */
+export const paidOrdersOf = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) =>
+  orders
+    .all()
+    .filter(order => order.mesa_id === id && order.sesion_id === sesion_actual_id && isStillServed(order))
+
 /** Those of this evening, as the map counts them. */
 export const liveOrdersOf = (table: Table) =>
   unpaidOrdersOf(table).filter(order => isLiveAtTable(order, table, serviceTime()))
 
-/** All orders of this evening, and what is taken along or delivered, until it has left. */
+/** All orders of this evening, paid or not, and what is taken along or delivered, until it has left. */
 export const liveOrders = () =>
   orders.all().filter(order => {
+    if (isStillServed(order)) return true
     if (['en_reparto', 'entregado'].includes(order.estado)) return false
     const table = tables.get(order.mesa_id)
     return !table || isLiveAtTable(order, table, serviceTime())

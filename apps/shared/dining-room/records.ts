@@ -38,6 +38,8 @@ export type Order = Pick<
   | 'urgente'
   | 'idempotency_key'
   | 'creado_el'
+  | 'pagado_el'
+  | 'por_servir'
   | 'version'
 >
 

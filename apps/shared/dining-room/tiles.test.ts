@@ -37,6 +37,8 @@ const order = (given: Partial<Order>): Order => ({
   urgente: false,
   idempotency_key: null,
   creado_el: '2026-05-04T20:00:00Z',
+  pagado_el: null,
+  por_servir: true,
   version: 0,
   ...given,
 })

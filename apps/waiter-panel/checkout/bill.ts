@@ -1,4 +1,5 @@
 /** What a table owes, read afresh: other devices may have sent orders since the last load. */
+import { leftBehind } from '../../../domain/orders/still-to-come.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 
@@ -8,6 +9,8 @@ export interface Bill {
   orderIds: string[]
   /** Due now: the table's discount and parts that guests have paid at the till are taken off. */
   amount: number
+  /** What its guests would leave behind. */
+  left: string
   /** The member of the club who earns with it. */
   member: TableBill['socio']
 }
@@ -25,11 +28,13 @@ export const readUnpaidOrders = (tableId: string) =>
 export async function readBill(tableId: string) {
   const { data, error } = await backendClient.rpc('rpc_cuenta_mesa', { p_mesa_id: tableId })
   if (!data) return { bill: null, error }
-  const { sesion_id, comandas, pendiente, socio } = data
+  const { sesion_id, comandas, pendiente, socio, por_llegar } = data
   const bill: Bill = {
     seating: sesion_id,
     orderIds: comandas.map(order => order.id),
     amount: pendiente,
+    // for desserts there is a question of its own
+    left: leftBehind({ por_llegar: por_llegar.filter(({ que }) => que !== 'postre') }),
     member: socio,
   }
   return { bill, error: null }

@@ -126,7 +126,7 @@ async function pay(method: string, takeCard?: () => Promise<void>) {
   goTo(checkout, 'agreeing')
   const bill = await billAsShown(checkout)
   if (bill) await takeCard?.()
-  if (bill && isAgreed(checkout)) await register(checkout, bill)
+  if (bill && isAgreed(checkout, bill)) await register(checkout, bill)
   else goTo(checkout, 'choosing')
 }
 
@@ -151,12 +151,14 @@ async function billAsShown(checkout: Checkout) {
   return null
 }
 
-const isAgreed = ({ table, method }: Checkout) =>
+const isAgreed = ({ table, method }: Checkout, { left }: Bill) =>
   (!lacksDessert(unpaidOrdersOf(table)) ||
     confirm(
       '¡Atención! Hay postres pendientes de elegir en esta mesa. ¿Deseas cobrar la cuenta de todas formas?',
     )) &&
-  confirm(`¿Confirmar cobro de mesa ${tableLabel(table)} en ${method}?`)
+  confirm(
+    `${left && `⚠️ Aún falta por servir: ${left}. Al cobrarla, la mesa queda libre.\n\n`}¿Confirmar cobro de mesa ${tableLabel(table)} en ${method}?`,
+  )
 
 async function register(checkout: Checkout, bill: Bill) {
   const { table, method } = checkout

@@ -27,8 +27,8 @@ export const liberarMesaCamarero = () =>
   })
 
 /** What has been ordered is not thrown away by one wrong tap. */
-async function isAgreed(number: string, { comandas, pendiente }: TableBill) {
-  if (!comandas.length) return confirm(`¿Liberar Mesa ${number}?`)
+async function isAgreed(number: string, { comandas, pendiente, pagado }: TableBill) {
+  if (!comandas.length) return pagado > 0 || confirm(`¿Liberar Mesa ${number}?`)
   return confirmDelete(
     `Mesa ${number} tiene ${comandas.length} comanda(s) sin cobrar por ${formatPrice(pendiente)}.\n\n` +
       '¿Liberar igualmente? Las comandas se cancelarán.',

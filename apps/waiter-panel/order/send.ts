@@ -6,7 +6,7 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import type { Cart } from '../../shared/dining-room/cart-lines.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
-import { orders } from '../../shared/dining-room/live.ts'
+import { orders, paidOrdersOf } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import {
   askForNewGuests,
@@ -117,10 +117,11 @@ const heldCourse = () => nextHeldCourse(sentOrders().flatMap(order => order.item
 async function release(table: Table, course: number) {
   const { data: unpaid, error } = await readUnpaidOrders(table.id)
   if (error) return error.message
-  if (!unpaid.length) return 'No se encontraron comandas activas'
+  const open = [...unpaid, ...paidOrdersOf(table)]
+  if (!open.length) return 'No se encontraron comandas activas'
   const now = new Date(serviceTime()).toISOString()
   const answers = await Promise.all(
-    unpaid.map(({ id }) => orders.change(id, order => releaseCourse(order, course, now))),
+    open.map(({ id }) => orders.change(id, order => releaseCourse(order, course, now))),
   )
   const refused = answers.find(answer => answer.error)?.error
   if (refused) return refused.message

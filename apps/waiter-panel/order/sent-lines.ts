@@ -6,7 +6,7 @@ import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../../domain/orders/readers.ts'
 import { placeOf, seeLine } from '../../../domain/orders/seen-line.ts'
-import { stateOf } from '../../../domain/orders/states.ts'
+import { isClosed, stateOf } from '../../../domain/orders/states.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
@@ -80,12 +80,15 @@ const looks: Record<string, [badge: string, words: string]> = {
 }
 
 export function sentRow({ order, position, line }: SentLine) {
-  const bin = iconButton(
-    'delete',
-    `Borrar ${line.nombre}`,
-    () => deleteItemFromComanda(order.id, position),
-    'opacity-70',
-  )
+  // what is paid is taken back at the till
+  const bin = isClosed(order)
+    ? nothing
+    : iconButton(
+        'delete',
+        `Borrar ${line.nombre}`,
+        () => deleteItemFromComanda(order.id, position),
+        'opacity-70',
+      )
   if (isToBeChosen(line)) return pendingDessert(order, position, line, bin)
   const state = stateOf(line)
   const [badge, words] = looks[state] ?? ['bg-base-200', 'SERVIDO']

@@ -1,0 +1,85 @@
+-- When the guests of a table are let go: whoever is sent away before the last course has paid for food that nobody brings.
+
+/**
+ * What is still to come to these guests, paid or not: [{"que", "comanda_id", "linea"}]. Held courses ("en_espera"), desserts to be
+ * chosen ("postre"), what a guest has not sent yet ("sin_enviar"), and what is cooking ("en_cocina") or at the pass ("en_pase")
+ * since half an hour at most: where there are no displays, nobody ever marks a dish as served.
+ */
+create function private.still_to_come(of_guests uuid) returns jsonb
+  language plpgsql stable set search_path = '' as $$
+begin
+  return (
+    with ordered as (
+      select o.id, o.creado_el, place, line,
+        case when line ->> 'nombre' = 'Para más tarde' then 'postre' else coalesce(line ->> 'estado_item', 'en_cocina') end as what,
+        greatest(o.creado_el, en_cocina_el, ultimo_pase_marchado_el, listo_el) > now() - interval '30 minutes' as is_new
+      from public.comandas o, jsonb_array_elements(items) with ordinality all_lines (line, place)
+      where sesion_id = of_guests and o.estado <> 'cancelada' and por_servir and not private.is_cancelled(line)
+        and coalesce(line ->> 'estado_item', '') not in ('servido', 'listo', 'entregado')
+        and ('true' in (line -> 'es_descuento', line -> 'es_club_discount')) is not true
+    ), open as (
+      select what, id, line, creado_el, place from ordered where is_new or what in ('en_espera', 'postre')
+      union all
+      select 'sin_enviar', null, jsonb_build_object('nombre', item_data ->> 'nombre', 'cantidad', cantidad,
+        'comensal_nombre', item_data ->> 'comensal_nombre'), created_at, 0
+      from public.carrito_compartido where sesion_id = of_guests
+    )
+    select coalesce(jsonb_agg(jsonb_build_object('que', what, 'comanda_id', id, 'linea', line) order by creado_el, id, place), '[]')
+    from open);
+end $$;
+
+/** An amount is taken off once, a percentage also of what comes later. */
+create function private.end_discount(table_id uuid) returns void language sql set search_path = '' as $$
+  update public.mesas set descuento_aplicado = false, valor_descuento_actual = null, tipo_descuento = null
+  where id = table_id and valor_descuento_actual not like '%\%%'
+$$;
+
+/**
+ * A payment leaves nothing to pay. Who charges for the restaurant lets the guests go. Those who have paid on their own phones
+ * stay at the table while something is still to come to it.
+ */
+create function private.let_go(at_table public.mesas, payment public.pagos) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  if payment.metodo_pago <> 'Tarjeta (QR)' or private.still_to_come(at_table.sesion_actual_id) = '[]' then
+    perform private.free_table(at_table.id);
+    return;
+  end if;
+  update public.mesa_sesiones set pagada_el = now() where id = at_table.sesion_actual_id;
+  update public.mesas set split_config = null where id = at_table.id;
+  perform private.end_discount(at_table.id);
+end $$;
+
+/** Its guests have paid on their own phones, and have ordered nothing since. */
+create function private.has_paid(at_table public.mesas) returns boolean language sql stable set search_path = '' as $$
+  select exists (select from public.mesa_sesiones where id = at_table.sesion_actual_id and pagada_el is not null)
+    and not exists (select from private.unpaid_orders where mesa_id = at_table.id and private.owed_of(items) <> '[]')
+$$;
+
+/** They have got all that was to come, or an hour has passed. */
+create function private.may_go(at_table public.mesas) returns boolean language sql stable set search_path = '' as $$
+  select private.has_paid(at_table) and (private.still_to_come(at_table.sesion_actual_id) = '[]'
+    or exists (select from public.mesa_sesiones where id = at_table.sesion_actual_id and pagada_el < now() - interval '1 hour'))
+$$;
+
+create function private.restaurants_with_paid_tables() returns setof uuid language sql stable set search_path = '' as $$
+  select distinct local_id from public.mesa_sesiones where estado in ('activa', 'pago_colectivo') and pagada_el is not null
+$$;
+
+/** Frees one table of guests who have paid and may go. Answers whether there was one. */
+create function private.free_paid_table(restaurant uuid) returns boolean
+  language plpgsql set search_path = '' as $$
+declare
+  paid uuid := (select m.id from public.mesa_sesiones s join public.mesas m on m.sesion_actual_id = s.id
+    where s.local_id = restaurant and s.estado in ('activa', 'pago_colectivo') and s.pagada_el is not null and private.may_go(m)
+    limit 1);
+  at_table public.mesas;
+begin
+  select * into at_table from public.mesas where id = paid for no key update;
+  perform from private.unpaid_orders where mesa_id = paid order by id for no key update;
+  -- they may have ordered something while this waited
+  if paid is not null and private.may_go(at_table) then
+    perform private.free_table(paid);
+  end if;
+  return paid is not null;
+end $$;
