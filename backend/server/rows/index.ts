@@ -147,9 +147,13 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
   })
 }
 
+/** Longer ones are read once, and comparing them would hold up everybody. */
+const longestKnown = 5_000_000
+
 /** Pages read their lists again and again. One that still is as the browser has it stays at home. */
 async function leaveOutKnown(request: FastifyRequest, reply: FastifyReply, body: unknown) {
   if (request.method !== 'GET' || reply.statusCode !== 200 || typeof body !== 'string') return body
+  if (body.length > longestKnown) return body
   const mark = `"${createHash('sha1').update(body).digest('base64url')}"`
   reply.headers({ ETag: mark, 'Cache-Control': 'private, no-cache' })
   if (request.headers['if-none-match'] !== mark) return body
