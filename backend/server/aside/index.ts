@@ -12,9 +12,9 @@ import type * as works from './works.ts'
 type Works = typeof works
 
 /** What a thread says once it has done its work. */
-export type Outcome = { answer: unknown } | { refusal: Pick<RequestError, 'status' | 'code' | 'message'> }
+type Outcome = { answer: unknown } | { refusal: Pick<RequestError, 'status' | 'code' | 'message'> }
 
-/** One stays free for others, whatever somebody asks for. */
+/** Nobody gets both, so others always find one. */
 const threads = 2
 /** A year's books take a fraction of it, also on a busy machine. */
 const most = { seconds: 10, megabytes: 512 }
