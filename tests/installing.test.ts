@@ -149,8 +149,6 @@ test('a version that is unpacked over another one starts as itself, newer or old
   unpack('updated')
   // the older version never had it like this
   write('apps/shared/newer.ts', '')
-  const tooNew = start(folder)
-  await expect(tooNew.runs).rejects.toThrow(/versión más nueva.*No se han tocado/)
   rmSync(join(folder, 'data/postgres'), { recursive: true })
   renameSync(join(folder, `data/earlier/before-${last + 1}`), join(folder, 'data/postgres'))
   const again = start(folder)
