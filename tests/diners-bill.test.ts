@@ -64,6 +64,12 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await ana.unroute('**/functions/confirm-table-payment')
   await ana.getByText('En la mesa quedan 13.50€ por pagar.').waitFor()
 
+  // the ticket is found again while the others eat
+  await press(ana, 'Volver a la carta')
+  await openBill(ana)
+  await press(ana, 'Mis tickets y facturas')
+  await ana.getByRole('button', { name: 'Descargar Ticket' }).waitFor()
+
   // the rest in two parts, of which the others at the table hear
   await openBill(luis)
   await luis.getByText('-20.50€').waitFor()

@@ -114,6 +114,15 @@ test('a call for the waiter ends when the staff have seen it', async () => {
   await page.context().close()
 })
 
+test('no assistant is offered that has no key', async () => {
+  await sql('update locales set es_demo = false')
+  const page = await openDiner(browser, service, '5')
+  await page.getByRole('button', { name: 'Club' }).waitFor()
+  expect(await page.getByRole('button', { name: 'Chef AI' }).count()).toBe(0)
+  await sql('update locales set es_demo = true')
+  await page.context().close()
+})
+
 test('the assistant names dishes that open, and is told of the menu in the language of the diner', async () => {
   await sql("update locales set idiomas_carta = '{es,en}'")
   await sql(`update productos set traducciones = '{"en": {"nombre": "Ham croquettes", "descripcion": ""}}'

@@ -19,6 +19,25 @@ afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const sql = (text: string) => service.ground.db.withAllRights(query => query(text))
 
+test('a phone that has only looked at the table sees no later guests there, not even loaded again', async () => {
+  const looks = await openDiner(browser, service, '2')
+  const ana = await openDiner(browser, service, '2', 'Ana')
+  const order = () =>
+    sql(`insert into comandas (local_id, mesa_id, items)
+      select local_id, id, '[{"nombre": "Paella", "precio_unitario": 20}]' from mesas where numero_mesa = '2'`)
+  await order()
+  const bill = looks.getByRole('button', { name: 'La Cuenta' })
+  await bill.waitFor()
+  await sql(`select private.free_table(id) from mesas where numero_mesa = '2'`)
+  await ana.getByText('Comanda cancelada').waitFor()
+  await order()
+  await looks.reload()
+  await looks.getByRole('button', { name: 'VER LA CARTA' }).click()
+  await looks.getByRole('button', { name: 'Ahora no' }).click()
+  await looks.getByRole('button', { name: 'Pedido' }).waitFor()
+  expect(await bill.count()).toBe(0)
+})
+
 test('the way back closes what lies over the menu; with the till closed nothing is ordered, nor at a table that is gone', async () => {
   const ana = await openDiner(browser, service, '1', 'Ana')
   const press = (name: string) => ana.getByRole('button', { name }).click()

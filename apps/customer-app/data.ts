@@ -7,6 +7,8 @@ import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
+import { remember, remembered } from '../shared/tab-memory.ts'
+import { isReloaded } from './device.ts'
 import {
   type ClubRules,
   type MenuCourse,
@@ -29,8 +31,7 @@ export async function openTable(token: string) {
     asistente: string | null
     club: ClubRules | null
   }
-  Object.assign(page, { table: mesa, restaurant: local, clubRules: club })
-  page.assistantName = asistente || page.assistantName
+  Object.assign(page, { table: mesa, restaurant: local, clubRules: club, assistantName: asistente })
   takeCurrencyOf(local.config_fiscal)
   return true
 }
@@ -119,7 +120,7 @@ function hearProduct({ event, new: now, old }: Change<Rows['productos']>) {
 // ---------------------------------------------------------------- the table
 
 /** The guests whose table this page has shown first, or whom its diner has joined. It learns nothing of those who come next. */
-let ours: string | undefined
+let ours = isReloaded() ? remembered<string>('seating')[0] : undefined
 let reading: Promise<void> | null = null
 let again = false
 const listeners: ((before: TableNow) => void)[] = []
@@ -153,7 +154,10 @@ async function read() {
     const before = page.now
     // nothing comes while all is as this phone has it
     if (data) page.now = data as unknown as TableNow
-    if (page.now.yo || !ours) ours = page.now.sesion?.id
+    if (page.now.yo || !ours) {
+      ours = page.now.sesion?.id
+      remember('seating', [ours])
+    }
     for (const listen of listeners) listen(before)
     redraw()
   } while (again)

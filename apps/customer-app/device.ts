@@ -7,3 +7,9 @@ export function keptDeviceId() {
   keep('app_device_id', id)
   return id
 }
+
+/** Whoever scans a code begins a new visit; who loads the page again does not. */
+export function isReloaded() {
+  const [opening] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return opening?.type === 'reload' || opening?.type === 'back_forward'
+}

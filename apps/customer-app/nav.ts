@@ -21,7 +21,7 @@ export const bottomNav = () => html`
     class="fixed inset-x-0 bottom-0 z-10 mx-auto grid max-w-5xl grid-cols-5 items-end border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)]"
     aria-label="Menú principal"
   >
-    ${page.restaurant?.bot_active === false ? html`<span></span>` : entry('smart_toy', 'Chef AI', openAssistant)}
+    ${page.assistantName ? entry('smart_toy', 'Chef AI', openAssistant) : html`<span></span>`}
     ${entry('diamond', 'Club', openClub)} ${centre()} ${setMenu()}
     ${canCall() ? callButton() : html`<span></span>`}
   </nav>`

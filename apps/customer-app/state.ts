@@ -117,7 +117,8 @@ export const page = {
   table: null as { id: string; numero_mesa: string } | null,
   restaurant: null as Restaurant | null,
   clubRules: null as ClubRules | null,
-  assistantName: 'TarvoBot',
+  /** None: nothing would answer. */
+  assistantName: null as string | null,
 
   /** The language in which the menu is read. */
   language: 'es',

@@ -57,7 +57,10 @@ create function public.rpc_carta_mesa() returns jsonb
   select jsonb_build_object(
     'mesa', jsonb_build_object('id', m.id, 'numero_mesa', m.numero_mesa),
     'local', to_jsonb(l),
-    'asistente', (select name from public.ai_config where local_id = m.local_id),
+    -- without a key nothing answers, but for the stand-in of a trial
+    'asistente', case when l.bot_active is not false and (l.es_demo
+        or exists (select from private.secrets where local_id = l.id and name = 'openrouter_api_key'))
+      then coalesce((select nullif(name, '') from public.ai_config where local_id = l.id), 'TarvoBot') end,
     'club', (select jsonb_build_object('puntos_por_euro', puntos_por_euro, 'porcentaje_cashback', porcentaje_cashback,
         'puntos_meta', puntos_meta, 'permitir_acumulacion', permitir_acumulacion)
       from public.config_marketing where local_id = m.local_id))

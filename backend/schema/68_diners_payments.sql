@@ -207,7 +207,7 @@ $$;
 
 /**
  * How a seating ended for a phone that sat there, for a day: "pagada" or "cancelada", null while it goes on. With what this
- * diner has paid and earned, and the tickets: the own ones with the link to their invoices, and those of the till. Guests who
+ * diner has paid and, at the till too, earned, and the tickets: the own ones with the link to their invoices, and those of the till. Guests who
  * were moved ("movida") get the token of the table where they sit now. Nothing at all when nothing was left to end: they had
  * not ordered.
  */
@@ -261,8 +261,8 @@ begin
       'vendedor', private.issuer(restaurant, private.tax_rate(restaurant)),
       'ganado', (select jsonb_build_object('puntos', sum(e.points), 'cashback', sum(e.cashback),
           'total_puntos', max(c.puntos))
-        from private.earnings e join paid own on own.id = e.payment and own.mine join public.clientes c on c.id = e.customer
-        where e.customer = own.socio_id having count(*) > 0))
+        from private.earnings e join paid p on p.id = e.payment join public.clientes c on c.id = e.customer
+        where e.customer = p.socio_id and (p.mine or p.socio_id = diner.cliente_id) having count(*) > 0))
     from paid left join public.tickets_fiscales t on t.id = paid.ticket_fiscal_id);
 end $$;
 

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
+import type { TableBill } from '../../domain/orders/table-bill.ts'
 import { account, aRestaurant, callFunction, literal, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
 import takeClubPrize from '../functions/take-club-prize.ts'
@@ -98,6 +99,32 @@ test('a verified address leads to its own member, however often and from whereve
   await expect(enter(await guest())).rejects.toThrow('Entra en el Club con tu email.')
   const unconfirmed = await account(db, `${randomUUID()}@casa.es`, { confirmed: false })
   await expect(enter({ ...ana, claims: unconfirmed.claims })).rejects.toMatchObject({ code: '42501' })
+})
+
+test('who pays at the till reads on the phone what the payment has earned; the others at the table do not', async () => {
+  const { id } = await enter(eva)
+  await enter(await guest(`${randomUUID()}@casa.es`), 'movil-de-ana')
+  await eat(20)
+  await send(eva)
+  const bill = await callFunction<TableBill>(db, eva, 'rpc_cuenta_mesa', { p_mesa_id: table })
+  await callFunction(db, await staff(db, restaurant, 'Cajero'), 'rpc_cobrar_mesa', {
+    p_mesa_id: table,
+    p_sesion_id: bill.sesion_id,
+    p_comandas: `{${bill.comandas.map(order => order.id)}}`,
+    p_importe: 20,
+    p_metodo_pago: 'Efectivo',
+    p_idempotency_key: randomUUID(),
+    p_socio_id: id,
+  })
+  const earned = async (device: string) =>
+    (
+      await callFunction<{ ganado: object | null }>(db, eva, 'rpc_despedida', {
+        p_sesion_id: bill.sesion_id,
+        p_device_id: device,
+      })
+    ).ganado
+  expect(await earned(phone)).toEqual({ puntos: 200, cashback: 1, total_puntos: 200 })
+  expect(await earned('movil-de-ana')).toBeNull()
 })
 
 test('cashback in the cart comes off the balance once, never beyond what is owed, and back with its row', async () => {

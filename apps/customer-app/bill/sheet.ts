@@ -7,6 +7,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { openDialog } from '../../shared/kit/index.ts'
+import { ownTickets } from '../closing/own-tickets.ts'
 import { removeBenefit } from '../club/index.ts'
 import { page, tableNumber } from '../state.ts'
 import {
@@ -52,7 +53,8 @@ const content = (bill: TableBill) => html`
         </p>`
       : nothing
   }
-  ${billRows(bill)} ${discountBox(bill)} ${bill.division ? groupPayments(bill.division) : nothing}`
+  ${billRows(bill)} ${discountBox(bill)} ${bill.division ? groupPayments(bill.division) : nothing}
+  ${ownTickets()}`
 
 const viewButton = (view: typeof billView, label: string) => html`<button
   class="btn ${billView === view ? 'btn-primary' : 'btn-soft'}"

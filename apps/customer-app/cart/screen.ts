@@ -6,6 +6,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { dialogBox, openLayer } from '../../shared/kit/index.ts'
 import { openBillModal } from '../bill/index.ts'
+import { ownTickets } from '../closing/own-tickets.ts'
 import { removeBenefit } from '../club/index.ts'
 import { openScreen } from '../open-screen.ts'
 import { type CartRow, page } from '../state.ts'
@@ -47,6 +48,7 @@ const nothingYet = (close: () => void) => html`
     ${icon('shopping_bag', 'text-7xl opacity-30')}
     <p class="text-xl font-semibold">Tu carrito está vacío</p>
     <button class="btn btn-primary btn-lg" @click=${() => close()}>Volver a la carta</button>
+    ${ownTickets()}
   </div>`
 
 function list(close: () => void) {
@@ -66,6 +68,7 @@ function list(close: () => void) {
         ${icon('add')}Añadir más platos
       </button>
       ${page.now.beneficio ? benefit(page.now.beneficio) : nothing}
+      ${ownTickets()}
     </div>`
 }
 

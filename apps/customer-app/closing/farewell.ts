@@ -6,6 +6,7 @@ import { closeDialogs } from '../../shared/kit/index.ts'
 import { forget, keep, keptObject } from '../../shared/phone-memory.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable } from '../data.ts'
+import { isReloaded } from '../device.ts'
 import { me, page, tableNumber } from '../state.ts'
 import { show } from '../visit.ts'
 
@@ -50,18 +51,12 @@ function keepSeat(taken: Seat | null) {
 
 /** Answers whether the page begins with the end of a visit. `isBack`: the diner comes from the card page. */
 export async function followClosing(isBack: boolean): Promise<boolean> {
-  // whoever scans a code begins a new visit
   if (!isBack && !isReloaded()) keepSeat(null)
   onTable(before => takeSeat(before.carrito.some(({ comensal_id }) => comensal_id === before.yo)))
   if (!page.now.yo) return showEnd(true)
   takeSeat()
   if (location.hash === moved) arrive()
   return false
-}
-
-function isReloaded() {
-  const [opening] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  return opening?.type === 'reload' || opening?.type === 'back_forward'
 }
 
 function takeSeat(hadChosen = false) {
@@ -126,11 +121,15 @@ async function askFarewell(seating: string) {
   return error ? undefined : (data as unknown as Farewell | Moved | null)
 }
 
-/** This phone has paid something: the whole bill, or a part of it while the others are still there. */
-export async function showPaid(seating: string) {
+/**
+ * This phone has paid something: the whole bill, or a part of it while the others are still there. Shown `again`, it is no
+ * news. Answers whether it is shown.
+ */
+export async function showPaid(seating: string, again = false) {
   const farewell = await askFarewell(seating)
-  if (farewell?.estado) await showEnd(true)
-  else if (farewell) say(farewell)
+  if (farewell?.estado) return showEnd(true)
+  if (farewell) say(farewell, !again)
+  return !!farewell
 }
 
 async function celebrate() {
