@@ -2,6 +2,7 @@
  * The one way in which work goes on that nobody asks for. Each job looks from time to time what is due, mostly in which restaurants,
  * and does them one by one: what fails is noted, set aside and tried again later, and the others go on.
  */
+import { setMaxListeners } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Database, Turn } from '../server/database/index.ts'
 import { asTold } from '../server/errors.ts'
@@ -45,6 +46,8 @@ const hour = 3_600_000
 export function runJobs(db: Database, jobs: (DatabaseJob | Job)[]) {
   const closing = new AbortController()
   const { signal } = closing
+  // each job listens while it waits
+  setMaxListeners(jobs.length, signal)
 
   async function repeat(job: Job) {
     let isAway = false

@@ -1,0 +1,65 @@
+/** A guest pays by phone between two courses: the next one is released, cooked and carried to the same table. */
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Service } from '../backend/server/server.ts'
+import { openBrowser } from './support/browser.ts'
+import { openDiner } from './support/diner.ts'
+import { dish, openKitchen, openKitchenPage, sendOrder, standingOf } from './support/kitchen.ts'
+import { testService } from './support/service.ts'
+import { openTill } from './support/till.ts'
+import { openWaiterPage } from './support/waiter.ts'
+
+let service: Service
+let browser: Browser
+let restaurant: string
+beforeAll(async () => {
+  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
+  restaurant = await openKitchen(service)
+})
+afterAll(() => Promise.all([browser?.close(), service?.close()]))
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
+
+async function payByPhone(phone: Page) {
+  await press(phone, 'La Cuenta')
+  await press(phone, /PAGAR TODO/)
+  await phone.getByText('Pago de prueba').waitFor()
+  await press(phone, 'Pagar')
+  await phone.getByText('Pago recibido').waitFor()
+}
+
+test('a course that was paid before it was released is cooked and served, and then the table is free', async () => {
+  const ana = await openDiner(browser, service, '2', 'Ana')
+  const order = await sendOrder(service, '2', [
+    dish('Sopa', { pase: 1, precio_unitario: 6, estado_item: 'servido' }),
+    dish('Lubina', { pase: 2, precio_unitario: 18, estado_item: 'en_espera' }),
+  ])
+  await payByPhone(ana)
+  await ana.getByText('1x Lubina (saldrá después)').waitFor()
+
+  const till = await openTill(browser, service, restaurant)
+  await till.getByRole('button', { name: /^Mesa 2, ocupada/ }).waitFor()
+  const waiter = await openWaiterPage(browser, service, restaurant)
+  await press(waiter, /^2 /)
+  await press(waiter, /Pulsa para revisar pedido/)
+  await press(waiter, 'Marchar Pase 2º')
+  const kitchen = await openKitchenPage(browser, service, restaurant)
+  await kitchen.locator('[id^=item-]', { hasText: 'LUBINA' }).click()
+  await expect.poll(() => standingOf(service, order)).toBe('pagada: Sopa servido, Lubina en_pase')
+
+  await press(till, /^Pase/)
+  await till.getByText('MESA 2').waitFor()
+  await waiter.getByTitle('Marcar como servido').click()
+  await ana.getByText('¡Gracias por visitarnos!').waitFor({ timeout: 30_000 })
+  await till.getByRole('button', { name: /^Mesa 2, libre/ }).waitFor()
+}, 120_000)
+
+test('guests who have paid and leave before the dessert give their table back with one tap', async () => {
+  const luis = await openDiner(browser, service, '3', 'Luis')
+  await sendOrder(service, '3', [dish('Flan', { precio_unitario: 4, estado_item: 'en_espera' })])
+  await payByPhone(luis)
+  const till = await openTill(browser, service, restaurant)
+  await press(till, /^Mesa 3, ocupada/)
+  await press(till, 'Liberar')
+  await till.getByRole('button', { name: /^Mesa 3, libre/ }).waitFor()
+})
