@@ -128,6 +128,31 @@ test('what is picked stays picked while others change the bill, and what is gone
   ])
 })
 
+test('what was picked is charged as it stands, though a colleague changed it while the cash was counted', async () => {
+  await order(
+    { nombre: 'Pan', precio_unitario: 1 },
+    { nombre: 'Caña', precio_unitario: 3, cantidad: 2 },
+    { nombre: 'Tarta', precio_unitario: 6 },
+  )
+  const [first, second] = [await open(one), await open(two)]
+  await first.press(/^Caña/)
+  await first.press(/Tarta 6/)
+  await first.press('Efectivo')
+  const dialog = one.getByRole('dialog', { name: 'COBRO EFECTIVO' })
+  await dialog.getByText('9.00€').first().waitFor()
+  await second.press('Más opciones: Tarta')
+  await two.getByRole('button', { name: 'Borrar Producto' }).tap()
+  await two.getByRole('button', { name: 'Borrar', exact: true }).tap()
+  await dialog.getByText('este es el importe nuevo').waitFor()
+  await dialog.getByRole('button', { name: 'Exacto' }).tap()
+  await dialog.getByRole('button', { name: 'Cobrar Efectivo' }).tap()
+  await one.getByRole('button', { name: 'HE ENTREGADO EL CAMBIO' }).tap()
+  await first.amount('4.00€')
+  expect(await sql(`select importe::float as amount from pagos order by creado_el desc limit 1`)).toEqual([
+    { amount: 3 },
+  ])
+})
+
 test('a table is free once all that is left on its bill has been paid', async () => {
   await order({ nombre: 'Caña', precio_unitario: 3 }, { nombre: 'Tapa', precio_unitario: 4 })
   const { press, panel } = await open(one)

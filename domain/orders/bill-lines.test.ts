@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { billLines, linesToPay } from './bill-lines.ts'
+import { billLines, linesToPay, pickedNow } from './bill-lines.ts'
 import { deleteUnits, inviteUnit } from './line-changes.ts'
 import type { OrderLine } from './order-line.ts'
 import type { SeenLine } from './seen-line.ts'
@@ -132,4 +132,27 @@ test('a gift costs nothing, whether it is one of several units or a whole set me
     { cantidad: 1, es_regalo: true },
     { cantidad: 1 },
   ])
+})
+
+test('what was picked is found again, changed or moved, without what is gone', () => {
+  const menu = ofMenu('Sopa', 14, { parent_menu_id: 'a' })
+  const [beer, cake, steak] = [line('Caña', 2, { cantidad: 3 }), line('Tarta', 6), line('Bistec', 20)]
+  const lines = billLines([order('1', beer, cake, steak, menu)])
+  const picked = linesToPay([lines[0], lines[1], lines[3], lines[4], lines[5]])
+  const now = order(
+    '1',
+    { ...beer, cantidad: 1, ...paid },
+    { ...beer, cantidad: 1, es_regalo: true, precio_unitario: 0 },
+    { ...beer, cantidad: 1 },
+    { ...steak, notas: 'poco hecho', precio_unitario: 18 },
+    menu,
+  )
+  const dessert = order('2', ofMenu('Flan', 1, { parent_menu_id: 'a' }))
+  expect(shown(pickedNow(picked, [now, dessert]))).toEqual([
+    ['Caña', 2],
+    ['Caña', 0],
+    ['Bistec', 18],
+    ['Menú', 15, 'Sopa', 'Flan'],
+  ])
+  expect(pickedNow(picked, [order('3', beer)])).toEqual([])
 })

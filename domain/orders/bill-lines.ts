@@ -160,3 +160,33 @@ export function linesToPay(picked: BillLine[]) {
   }
   return [...entries.values()]
 }
+
+/**
+ * What was picked, as the bill has it by now: others may have changed a dish or its price, paid a unit or deleted it. Units
+ * that are still as they were come first.
+ */
+export function pickedNow(picked: ReturnType<typeof linesToPay>, orders: Sent[], decimals = 2): BillLine[] {
+  const open = billLines(orders, null, decimals).filter(({ kind, paid }) => kind !== 'discount' && !paid)
+  return picked.flatMap(({ comanda_id, position, line, unidades }) => {
+    const isIt = ({ seen, orderIds }: BillLine) =>
+      line.parent_menu_id
+        ? seen?.line.parent_menu_id === line.parent_menu_id
+        : orderIds[0] === comanda_id &&
+          seen?.line.nombre === line.nombre &&
+          seen.line.creado_el === line.creado_el
+    const isChanged = ({ seen }: BillLine) =>
+      Number(!seen || seen.line.notas !== line.notas || unitPrice(seen.line) !== unitPrice(line))
+    const distance = ({ seen }: BillLine) => Math.abs((seen?.position ?? 0) - position)
+    const nearestFirst = (a: BillLine, b: BillLine) =>
+      isChanged(a) - isChanged(b) || distance(a) - distance(b)
+    const found: BillLine[] = []
+    let missing = unidades
+    for (const unit of open.filter(isIt).sort(nearestFirst)) {
+      if (missing <= 0) break
+      found.push(unit)
+      open.splice(open.indexOf(unit), 1)
+      missing -= unit.units
+    }
+    return found
+  })
+}

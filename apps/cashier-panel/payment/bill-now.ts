@@ -1,5 +1,6 @@
 /** What a checkout comes to by now: other devices may have changed the table since it was put on the screen. */
-import { roundMoney } from '../../../domain/money.ts'
+import { roundMoney, sumMoney } from '../../../domain/money.ts'
+import { linesToPay, pickedNow } from '../../../domain/orders/bill-lines.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
 import type { Checkout } from './checkout.ts'
@@ -8,7 +9,14 @@ import type { Checkout } from './checkout.ts'
 export function asOwedNow(checkout: Checkout, bill: TableBill): Checkout | null {
   const { seating, pays } = checkout
   if (bill.sesion_id !== seating || !bill.comandas.length) return null
-  if (pays.kind === 'lines') return checkout
+  if (pays.kind === 'lines') {
+    const { decimals } = currency()
+    const lines = pickedNow(pays.lines, bill.comandas, decimals)
+    const amounts = lines.map(line => line.amount)
+    return lines.length
+      ? { ...checkout, amount: sumMoney(amounts, decimals), pays: { ...pays, lines: linesToPay(lines) } }
+      : null
+  }
   if (pays.kind === 'part') {
     const part = bill.division?.id === pays.division && bill.division.partes[pays.part - 1]
     return part && part.estado === 'pendiente' ? { ...checkout, amount: part.importe } : null
