@@ -1,4 +1,5 @@
 /** Dishes that were read from a photographed menu: checked before anybody sees them. */
+import { typedNumber } from './typed-number.ts'
 
 export interface ScannedDish {
   nombre: string
@@ -36,8 +37,5 @@ export const line = (given: unknown, longest: number) =>
 export function priceIn(written: unknown): number | null {
   if (typeof written === 'number') return written >= 0 && written < 1_000_000 ? written : null
   const [digits] = (typeof written === 'string' && written.match(/\d+(?:[.,]\d+)*/)) || []
-  if (!digits) return null
-  // the last sign stands before the cents, unless three digits follow it
-  const [, whole, cents = ''] = digits.match(/^(.*?)(?:[.,](\d{1,2}))?$/) ?? []
-  return priceIn(Number(`${whole.replace(/[.,]/g, '')}.${cents}`))
+  return digits ? priceIn(typedNumber(digits)) : null
 }

@@ -7,12 +7,13 @@ import {
   explained,
   type Form,
   newForm,
+  numberField,
+  numberIn,
   openForm,
   saveRow,
   text,
 } from '../../shared/kit/index.ts'
 import { colourField } from '../colour-field.ts'
-import { numberField, numberIn } from '../number-field.ts'
 import { page } from '../state.ts'
 
 const blank = {

@@ -2,8 +2,7 @@
 import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { currency } from '../../shared/currency.ts'
-import { type Form, newForm, openForm, saveRow, text } from '../../shared/kit/index.ts'
-import { numberField, numberIn } from '../number-field.ts'
+import { type Form, newForm, numberField, numberIn, openForm, saveRow, text } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
 
 const blank = {

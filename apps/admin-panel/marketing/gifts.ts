@@ -2,9 +2,8 @@
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
-import { choice, newForm, openForm, text } from '../../shared/kit/index.ts'
+import { choice, newForm, numberIn, openForm, text } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
-import { numberIn } from '../number-field.ts'
 import { page } from '../state.ts'
 import type { Member } from './members.ts'
 

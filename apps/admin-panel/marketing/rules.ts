@@ -1,8 +1,7 @@
 /** The rules of the club: what a payment earns. */
 import { html } from 'lit-html'
 import { currency } from '../../shared/currency.ts'
-import { newForm, toggle } from '../../shared/kit/index.ts'
-import { numberField, numberIn } from '../number-field.ts'
+import { newForm, numberField, numberIn, toggle } from '../../shared/kit/index.ts'
 import { tabForm } from '../settings/tab-form.ts'
 import type { View } from '../views.ts'
 import { storedForm } from './stored-form.ts'

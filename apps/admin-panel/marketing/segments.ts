@@ -1,8 +1,7 @@
 /** From where on a member is in which segment, and how they spread over the four. */
 import { html } from 'lit-html'
 import { type Segment, segments, usualThresholds } from '../../../domain/segments.ts'
-import { newForm } from '../../shared/kit/index.ts'
-import { numberField, numberIn } from '../number-field.ts'
+import { newForm, numberField, numberIn } from '../../shared/kit/index.ts'
 import { tabForm } from '../settings/tab-form.ts'
 import type { View } from '../views.ts'
 import { club, loadClub } from './club.ts'

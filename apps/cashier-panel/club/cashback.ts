@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { currency, formatPrice, formatPriceNum } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
-import { busyLabel, isBusy, openDialog } from '../../shared/kit/index.ts'
+import { amountIn, busyLabel, isBusy, numberIn, numberInput, openDialog } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { visit } from '../table/bill.ts'
 import { spend } from './benefits.ts'
@@ -12,12 +12,12 @@ export function openClubCashbackModal() {
   if (!memberHere()) return mostrarNotificacion('Asocia un cliente del Club primero', 'error')
   let typed = ''
   const set = (next: string) => {
-    typed = Number(next.replace(',', '.')) > most() ? formatPriceNum(most()) : next
+    typed = numberIn(next) > most() ? formatPriceNum(most()) : next
     redraw()
   }
   return openDialog(close => {
     const due = dueHere()
-    const amount = Math.min(Number(typed.replace(',', '.')) || 0, most())
+    const amount = Math.min(amountIn(typed), most())
     const chip = (value: number, words: string) => html`
       <button class="btn money h-14 flex-1 text-lg" ?disabled=${value > most() || !value} @click=${() => set(formatPriceNum(value))}>
         ${words}
@@ -33,14 +33,7 @@ export function openClubCashbackModal() {
         <p class="pb-4">Saldo disponible: <b class="money">${formatPrice(memberHere()?.saldo_cashback)}</b></p>
         <label class="grid gap-1.5 text-sm font-medium">
           Importe a aplicar
-          <input
-            class="input money h-16 w-full text-3xl"
-            inputmode="decimal"
-            autocomplete="off"
-            placeholder="0.00"
-            .value=${typed}
-            @input=${({ target }: Event) => set((target as HTMLInputElement).value)}
-          >
+          ${numberInput({ look: 'h-16 w-full text-3xl', placeholder: '0.00', value: typed, typed: set })}
         </label>
         <div class="flex gap-2 py-4">
           ${[5, 10, 15].map(value => chip(value, `${value}${currency().symbol}`))} ${chip(most(), 'Máx')}

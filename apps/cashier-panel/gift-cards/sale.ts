@@ -1,11 +1,10 @@
 /** Sells a gift card: what stands on it, who buys it, and how it is paid. */
 import { html, nothing } from 'lit-html'
-import { roundMoney } from '../../../domain/money.ts'
 import { type WayOfPaying, wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
-import { choice, type Form, newForm, openDialog, openForm, text } from '../../shared/kit/index.ts'
+import { amountIn, choice, type Form, newForm, openDialog, openForm, text } from '../../shared/kit/index.ts'
 import { paymentMethods } from '../../shared/payment-methods.ts'
 import type { CardSale } from '../payment/checkout.ts'
 import { openSimplePayModal } from '../payment/index.ts'
@@ -25,9 +24,6 @@ const phrases = [
 const blank = { amount: '50', phrase: phrases[0], buyer: '', recipient: '', phone: '' }
 type Entries = typeof blank
 
-const amountOf = ({ amount }: Entries) =>
-  roundMoney(Number(amount.replace(',', '.')) || 0, currency().decimals)
-
 export async function openRegaloModal() {
   if (!isRegisterOpen()) return
   const form = newForm('gift-card', blank)
@@ -41,7 +37,7 @@ export async function openRegaloModal() {
   const { phrase, buyer, recipient, phone } = form.values
   const sale: CardSale = {
     table: null,
-    amount: amountOf(form.values),
+    amount: amountIn(form.values.amount),
     phrase,
     buyer: buyer.trim(),
     recipient: recipient.trim(),
@@ -59,7 +55,7 @@ const fields = (form: Form<Entries>) => html`
         label: `Importe (${currency().symbol})`,
         keyboard: 'decimal',
         required: tooLittle(),
-        check: () => (amountOf(form.values) < 5 ? tooLittle() : undefined),
+        check: () => (amountIn(form.values.amount) < 5 ? tooLittle() : undefined),
       })}
       ${text(form, 'buyer', { label: 'De (Comprador)', most: 40 })}
       ${text(form, 'recipient', { label: 'Para (Afortunado/a)', most: 40 })}

@@ -1,7 +1,9 @@
 /** What the keys of the cash calculator do with the typed amount. */
 import { roundMoney } from '../../../domain/money.ts'
+import { typedNumber } from '../../../domain/typed-number.ts'
 
-export const amountOf = (typed: string) => Number.parseFloat(typed) || 0
+/** The only point that can be pressed stands before the cents, however many digits follow. */
+export const amountOf = (typed: string) => typedNumber(typed, 3) ?? 0
 
 /** A digit, "00", or the point, of which there is one. */
 export const withDigit = (typed: string, key: string) =>

@@ -11,11 +11,13 @@ import { currency } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import {
+  amountIn,
   busyLabel,
   type Form,
   isBusy,
   longText,
   newForm,
+  numberIn,
   once,
   openDialog,
   text,
@@ -24,7 +26,6 @@ import { showClosing, whatsAppLink } from '../../shared/sales/closing.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { counted, countPanel, newCount, pieces } from './count.ts'
 import { abrirCajonMonedero } from './drawer.ts'
-import { typedAmount } from './money-typed.ts'
 import { printClosing, printTakings } from './reports.ts'
 import { resultOfCount } from './result.ts'
 import { cashSession, checkAperturaCaja } from './session.ts'
@@ -187,12 +188,10 @@ const declared = (form: Form<Entries>, name: 'tarjeta' | 'otros', label: string)
     label: `${label} (${currency().symbol})`,
     keyboard: 'decimal',
     placeholder: '0.00',
-    check: value => (value.trim() && typedHere(value) === undefined ? 'El importe no es válido.' : undefined),
+    check: value => (numberIn(value) >= 0 ? undefined : 'El importe no es válido.'),
   })
 
-const typedHere = (text: string) => typedAmount(text, currency().decimals)
-
-const amountOf = ({ values }: Form<Entries>, name: 'tarjeta' | 'otros') => typedHere(values[name]) ?? 0
+const amountOf = ({ values }: Form<Entries>, name: 'tarjeta' | 'otros') => amountIn(values[name])
 
 function areAmounts(form: Form<Entries>) {
   const wrong = [...form.checks].flatMap(([name, check]) => {

@@ -1,12 +1,9 @@
 /** Takes cash out of the open register, with the reason. */
-import { roundMoney } from '../../../domain/money.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { currency } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
-import { newForm, openForm, text } from '../../shared/kit/index.ts'
+import { amountIn, newForm, openForm, text } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { abrirCajonMonedero } from './drawer.ts'
-import { typedAmount } from './money-typed.ts'
 import { cashSession } from './session.ts'
 
 const missing = 'Introduce un importe valido y un motivo.'
@@ -15,8 +12,7 @@ export async function openRetiradaModal() {
   const { opening } = cashSession
   if (!opening) return alert('No hay ninguna caja abierta. Abre la caja primero.')
   const form = newForm('retirada', { importe: '', motivo: '' })
-  const { decimals } = currency()
-  const amount = () => roundMoney(typedAmount(form.values.importe, decimals) ?? 0, decimals)
+  const amount = () => amountIn(form.values.importe)
   const stored = await openForm(form, {
     title: 'Retirada de Caja',
     button: 'Registrar Retirada',

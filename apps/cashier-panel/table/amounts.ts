@@ -1,11 +1,12 @@
 /** What the guest is asked for now: the picked lines, a part of the divided bill, or all that the table owes. */
+
 import { roundMoney } from '../../../domain/money.ts'
 import { linesToPay } from '../../../domain/orders/bill-lines.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
+import { amountIn, percentageIn } from '../../shared/kit/index.ts'
 import { wholeBill } from '../payment/bill-now.ts'
 import type { Checkout } from '../payment/checkout.ts'
-import { amountIn, percentageIn } from '../typed-amounts.ts'
 import { activePart } from './division.ts'
 import { pickedAmount, pickedLines } from './picks.ts'
 

@@ -6,6 +6,7 @@ import { html, nothing } from 'lit-html'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
+import { numberInput } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { typed, typedDiscount, typedTip } from './amounts.ts'
 import { onBill, visit } from './bill.ts'
@@ -77,18 +78,14 @@ export function applyDiscountPreset(percent: number) {
 const field = (name: keyof typeof typed, words: string) => html`
   <label class="flex min-w-0 flex-1 items-center justify-end gap-2 text-sm">
     <span>${words}</span>
-    <input
-      class="input money h-14 w-24 text-right text-xl"
-      inputmode="decimal"
-      autocomplete="off"
-      placeholder="0"
-      .value=${typed[name]}
-      @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
-      @input=${({ target }: Event) => {
-        typed[name] = (target as HTMLInputElement).value
+    ${numberInput({
+      look: 'h-14 w-24 text-xl',
+      value: typed[name],
+      typed: text => {
+        typed[name] = text
         redraw()
-      }}
-    />
+      },
+    })}
   </label>`
 
 const preset = (percent: number) => {

@@ -2,8 +2,7 @@
 
 import { html } from 'lit-html'
 import { currency } from '../../shared/currency.ts'
-import { change, type Form } from '../../shared/kit/index.ts'
-import { percentageIn } from '../typed-amounts.ts'
+import { change, type Form, numberInput, percentageIn } from '../../shared/kit/index.ts'
 
 export interface Extras {
   descuento: string
@@ -28,13 +27,5 @@ export const extrasFields = (form: Form<Extras>) => html`
 const field = (form: Form<Extras>, name: keyof Extras, words: string) => html`
   <label class="min-w-0 flex-1 text-xs font-medium">
     ${words}
-    <input
-      class="input money mt-1 h-12 w-full text-right text-lg"
-      inputmode="decimal"
-      autocomplete="off"
-      placeholder="0"
-      .value=${form.values[name]}
-      @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
-      @input=${({ target }: Event) => change(form, name, (target as HTMLInputElement).value)}
-    />
+    ${numberInput({ look: 'mt-1 h-12 w-full text-lg', value: form.values[name], typed: text => change(form, name, text) })}
   </label>`

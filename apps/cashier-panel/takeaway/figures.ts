@@ -4,7 +4,7 @@ import { deliveryFee, distanceKm, findZoneForDistance, isFree, zoneFor } from '.
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import { currency } from '../../shared/currency.ts'
 import { totalOfCart } from '../../shared/dining-room/cart-lines.ts'
-import { amountIn, percentageIn } from '../typed-amounts.ts'
+import { amountIn, percentageIn } from '../../shared/kit/index.ts'
 import { delivery } from './delivery.ts'
 import { type Entry, linesOf } from './entry.ts'
 

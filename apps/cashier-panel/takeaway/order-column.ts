@@ -8,9 +8,16 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { nameOf, totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import { change, type Form, isBusy, text } from '../../shared/kit/index.ts'
+import {
+  amountIn,
+  change,
+  type Form,
+  isBusy,
+  numberInput,
+  percentageIn,
+  text,
+} from '../../shared/kit/index.ts'
 import { cartRow } from '../quick-add/cart-column.ts'
-import { numberIn, percentageIn } from '../typed-amounts.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
 import { type Entry, linesOf } from './entry.ts'
 import { type Extras, extrasFields } from './extras.ts'
@@ -64,7 +71,7 @@ function more(entry: Entry) {
   const discount = percentageIn(form.values.descuento)
   const said = [
     discount ? `−${discount}%` : '',
-    numberIn(propina) ? `Propina ${formatPrice(numberIn(propina))}` : '',
+    amountIn(propina) ? `Propina ${formatPrice(amountIn(propina))}` : '',
     notas_pedido.trim() ? `📝 ${notas_pedido}` : '',
   ].filter(Boolean)
   return html`
@@ -93,7 +100,7 @@ function atTheDoor(entry: Entry) {
   const { form, paysRider } = entry
   const { total } = figuresOf(entry)
   const owed = entry.order ? total - balanceOf(entry.order).paid : total
-  const given = numberIn(form.values.paga_con)
+  const given = amountIn(form.values.paga_con)
   return html`<div class="flex items-center gap-2" role="group" aria-label="¿Cómo paga el cliente?">
       ${(['Efectivo', 'Tarjeta'] as const).map(
         method => html`<button
@@ -111,14 +118,12 @@ function atTheDoor(entry: Entry) {
         Cliente paga con
         ${given >= owed && owed > 0 ? html`<b class="block">Cambio a devolver ${formatPrice(given - owed)}</b>` : nothing}
       </span>
-      <input
-        class="input money h-12 w-28 text-right text-lg"
-        inputmode="decimal"
-        autocomplete="off"
-        placeholder=${currency().symbol}
-        .value=${form.values.paga_con}
-        @input=${({ target }: Event) => change(form, 'paga_con', (target as HTMLInputElement).value)}
-      />
+      ${numberInput({
+        look: 'h-12 w-28 text-lg',
+        placeholder: currency().symbol,
+        value: form.values.paga_con,
+        typed: text => change(form, 'paga_con', text),
+      })}
     </label>`
 }
 

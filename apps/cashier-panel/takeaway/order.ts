@@ -5,7 +5,7 @@ import { serviceTime } from '../../shared/clock.ts'
 import { orderLinesOf } from '../../shared/dining-room/cart-lines.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
-import { amountIn, numberIn, percentageIn } from '../typed-amounts.ts'
+import { amountIn, percentageIn } from '../../shared/kit/index.ts'
 import { wallClock } from './delivery.ts'
 import { type Entry, linesOf, type Typed } from './entry.ts'
 import { channelOf, figuresOf, hasAddress, isOfPlatform, kmTo } from './figures.ts'
@@ -78,7 +78,7 @@ function deliveryOf(entry: Entry, typed: Typed): CustomerBag {
   const { paysRider } = entry
   const place = hasAddress(entry) ? entry.place : null
   const km = place && kmTo(entry)
-  const cash = paysRider === 'Efectivo' ? numberIn(typed.paga_con) : 0
+  const cash = paysRider === 'Efectivo' ? amountIn(typed.paga_con) : 0
   return {
     direccion: hasAddress(entry) ? addressOf(typed) : '',
     zona_reparto: zone?.id ?? null,

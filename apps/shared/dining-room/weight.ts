@@ -2,13 +2,13 @@
 import { html } from 'lit-html'
 import { weighedPrice } from '../../../domain/orders/prices.ts'
 import { currency, formatPrice } from '../currency.ts'
-import { newForm, openForm, text } from '../kit/index.ts'
+import { newForm, numberIn, openForm, text } from '../kit/index.ts'
 import type { Product } from './records.ts'
 
 /** Answers the grams and what they cost, and nothing when the person leaves it. */
 export async function askWeight(product: Product) {
   const form = newForm('weight', { grams: '' })
-  const grams = () => Math.round(Number(form.values.grams.replace(',', '.'))) || 0
+  const grams = () => Math.round(numberIn(form.values.grams)) || 0
   const price = () => weighedPrice(product, grams(), currency().decimals)
   const isConfirmed = await openForm(form, {
     title: product.nombre,

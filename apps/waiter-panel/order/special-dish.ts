@@ -5,7 +5,7 @@ import { currency } from '../../shared/currency.ts'
 import type { SpecialCourse } from '../../shared/dining-room/cart-lines.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
-import { amount, choices, newForm, openForm, text } from '../../shared/kit/index.ts'
+import { amount, amountIn, choices, newForm, numberField, openForm, text } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
 
 const courses: Record<SpecialCourse, string> = {
@@ -31,7 +31,7 @@ export async function openEspecialSheet() {
       })}
       <div class="flex items-start gap-4">
         <div class="flex-1">
-          ${text(form, 'price', { label: `Precio (${currency().symbol})`, placeholder: '0.00', keyboard: 'decimal' })}
+          ${numberField(form, 'price', { label: `Precio (${currency().symbol})`, placeholder: '0.00' })}
         </div>
         ${amount(form, 'quantity', { label: 'Cantidad' })}
       </div>
@@ -44,7 +44,7 @@ export async function openEspecialSheet() {
   page.cart.lines.push({
     _especial: true,
     _nombre: name.trim(),
-    _precio: typedPrice(price),
+    _precio: amountIn(price),
     _pase: Number(course) as SpecialCourse,
     _estacion_id: station?.id ?? null,
     _estacion_nombre: station?.nombre ?? null,
@@ -60,6 +60,3 @@ const stations = () =>
       html`<span class="flex" style="color:${color || '#137fec'}">${icon(icono || 'kitchen')}</span> ${nombre}`,
     ]),
   )
-
-/** Both "4,50" and "4.50" are prices; what is no number counts as 0. */
-const typedPrice = (text: string) => Number(text.trim().replace(',', '.')) || 0

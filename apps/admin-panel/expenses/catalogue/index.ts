@@ -4,7 +4,16 @@ import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { iconButton } from '../../../shared/icon.ts'
-import { busyLabel, deleteRow, listView, newList, once, searchField } from '../../../shared/kit/index.ts'
+import {
+  busyLabel,
+  deleteRow,
+  listView,
+  newList,
+  numberIn,
+  once,
+  percentageIn,
+  searchField,
+} from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
@@ -87,11 +96,7 @@ const row = (product: Product) => html`
       <span class="text-sm opacity-75 lg:sr-only">Umbral</span>
       <input
         class="input w-20 text-base"
-        type="number"
         inputmode="decimal"
-        min="0"
-        max="100"
-        step="0.5"
         title="% mínimo para disparar alerta"
         .value=${String(product.umbral_alerta_pct)}
         @change=${(event: Event) => gdUpdateUmbral(product, event.target as HTMLInputElement)}
@@ -123,8 +128,7 @@ function variation(change: number) {
 // ---------------------------------------------------------------- changes
 
 async function gdUpdateUmbral(product: Product, field: HTMLInputElement) {
-  const typed = Number.parseFloat(field.value)
-  const umbral_alerta_pct = Number.isNaN(typed) ? 5 : Math.min(100, Math.max(0, typed))
+  const umbral_alerta_pct = field.value.trim() && numberIn(field.value) >= 0 ? percentageIn(field.value) : 5
   const { error } = await backendClient
     .from('productos_catalogo')
     .update({ umbral_alerta_pct })

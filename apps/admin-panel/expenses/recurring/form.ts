@@ -1,6 +1,5 @@
 /** The form of a new expense that comes back. */
-import { choice, newForm, openForm, saveRow, text } from '../../../shared/kit/index.ts'
-import { numberField, numberIn } from '../../number-field.ts'
+import { choice, newForm, numberField, numberIn, openForm, saveRow, text } from '../../../shared/kit/index.ts'
 import { page } from '../../state.ts'
 import { categoryChoices, loadGastosCategorias } from '../categories.ts'
 

@@ -13,13 +13,13 @@ import {
   type Form,
   longText,
   newForm,
+  numberIn,
   once,
   openForm,
   storeFile,
   toggle,
 } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
-import { numberIn } from '../../number-field.ts'
 import { page } from '../../state.ts'
 import { discountFields, giftField, prizes } from './codes.ts'
 import type { Draft } from './draft.ts'

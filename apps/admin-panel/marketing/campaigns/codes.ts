@@ -4,9 +4,8 @@ import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { currency, formatPrice } from '../../../shared/currency.ts'
 import { redraw } from '../../../shared/draw.ts'
-import { choice, type Form } from '../../../shared/kit/index.ts'
+import { choice, type Form, numberField } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
-import { numberField } from '../../number-field.ts'
 import { page } from '../../state.ts'
 
 /** What a form that offers codes holds. */

@@ -13,11 +13,11 @@ import {
   confirmDelete,
   explained,
   isBusy,
+  numberField,
   openDialog,
   text,
 } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
-import { numberField } from '../../number-field.ts'
 import { isTypedInto } from '../../restaurant.ts'
 import { page } from '../../state.ts'
 import { openMailWriter } from './ai-writer.ts'

@@ -6,9 +6,17 @@ import { changeRow } from '../../../shared/backend/change-row.ts'
 import { currency, formatPriceNum } from '../../../shared/currency.ts'
 import { icon, iconButton } from '../../../shared/icon.ts'
 import { note, tie } from '../../../shared/kit/fields.ts'
-import { change, choice, type Form, newForm, openForm, saveRow, text } from '../../../shared/kit/index.ts'
+import {
+  change,
+  choice,
+  type Form,
+  newForm,
+  numberIn,
+  openForm,
+  saveRow,
+  text,
+} from '../../../shared/kit/index.ts'
 import type { ModifierGroup } from '../../catalogue.ts'
-import { numberIn } from '../../number-field.ts'
 import { page } from '../../state.ts'
 
 const blank = { nombre: '', tipo: 'radio', opciones: [] as { nombre: string; precio: string }[] }

@@ -3,9 +3,17 @@ import { html, nothing } from 'lit-html'
 import { ALERGENOS_EU } from '../../../../domain/allergens.ts'
 import { currency } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
-import { choice, choices, type Form, longText, picture, text, toggle } from '../../../shared/kit/index.ts'
+import {
+  choice,
+  choices,
+  type Form,
+  longText,
+  numberField,
+  picture,
+  text,
+  toggle,
+} from '../../../shared/kit/index.ts'
 import { categories, modifierGroups, stations } from '../../catalogue.ts'
-import { numberField } from '../../number-field.ts'
 import { page } from '../../state.ts'
 import { relatedProducts } from './related.ts'
 import type { blank } from './values.ts'

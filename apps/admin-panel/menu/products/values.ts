@@ -1,7 +1,8 @@
 /** A product as its form holds it, and back. */
+
 import { formatPriceNum } from '../../../shared/currency.ts'
+import { numberIn } from '../../../shared/kit/index.ts'
 import type { Product } from '../../catalogue.ts'
-import { numberIn } from '../../number-field.ts'
 
 export const blank = {
   nombre: '',

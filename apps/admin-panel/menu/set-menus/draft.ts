@@ -1,10 +1,11 @@
 /** A set menu as the form holds it, and as it is sent to be stored. */
+
 import { roundMoney } from '../../../../domain/money.ts'
 import type { Rows } from '../../../../domain/rows.ts'
 import type { GoldenRule, TimeBand } from '../../../../domain/set-menus/index.ts'
 import { currency, formatPriceNum } from '../../../shared/currency.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
-import { numberIn } from '../../number-field.ts'
+import { numberIn } from '../../../shared/kit/index.ts'
 
 /** With its courses and their dishes, in their order. */
 export type StoredMenu = Rows['menus'] & { menu_pases: StoredCourse[] }

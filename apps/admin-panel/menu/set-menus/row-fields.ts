@@ -1,10 +1,11 @@
 /** The small fields of courses, dishes, rules and hours: there are many in one form, each belongs to its row. */
+
 import { html, nothing } from 'lit-html'
 import { currency } from '../../../shared/currency.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
 import { check, type Form } from '../../../shared/kit/form.ts'
-import { numberIn } from '../../number-field.ts'
+import { numberIn } from '../../../shared/kit/index.ts'
 import type { Draft } from './draft.ts'
 
 export type MenuForm = Form<Draft>

@@ -1,7 +1,6 @@
 /** The form of a price zone, new or known. Whether it is switched on stays as it is. */
 import type { Rows } from '../../../../domain/rows.ts'
-import { newForm, openForm, saveRow, text } from '../../../shared/kit/index.ts'
-import { numberField, numberIn } from '../../number-field.ts'
+import { newForm, numberField, numberIn, openForm, saveRow, text } from '../../../shared/kit/index.ts'
 import { page } from '../../state.ts'
 
 const blank = { nombre: '', descripcion: '', recargo_pct: '' }

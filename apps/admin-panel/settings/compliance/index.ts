@@ -5,9 +5,17 @@ import { backendClient } from '../../../shared/backend/index.ts'
 import { takeCurrency } from '../../../shared/currency.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { icon } from '../../../shared/icon.ts'
-import { busyLabel, type Form, longText, newForm, once, openForm, text } from '../../../shared/kit/index.ts'
+import {
+  busyLabel,
+  type Form,
+  longText,
+  newForm,
+  numberField,
+  once,
+  openForm,
+  text,
+} from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
-import { numberField } from '../../number-field.ts'
 import { ownersText } from '../../owners-text.ts'
 import { loadRestaurant, restaurant, saveTyped, showStored } from '../../restaurant.ts'
 import { page } from '../../state.ts'

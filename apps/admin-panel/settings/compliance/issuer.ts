@@ -1,6 +1,7 @@
 /** The issuer of the tickets: where it stands in the restaurant's row, and what a save writes there. */
+
 import type { Rows } from '../../../../domain/rows.ts'
-import { numberIn } from '../../number-field.ts'
+import { numberIn } from '../../../shared/kit/index.ts'
 import { modes } from './modes.ts'
 
 export interface Issuer {

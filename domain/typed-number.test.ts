@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { typedNumber } from './typed-number.ts'
+
+test.each<[string, number | undefined, decimals?: number]>([
+  ['12', 12],
+  ['12,5', 12.5],
+  ['12.50 €', 12.5],
+  ['$ 7', 7],
+  ['10 %', 10],
+  ['12.', 12],
+  [',5', 0.5],
+  ['0', 0],
+  ['-3,20', -3.2],
+  ['1.250', 1250],
+  ['1,250', 1250],
+  ['1.250,75', 1250.75],
+  ['1,250.75', 1250.75],
+  ['1 250,75', 1250.75],
+  ['1.250.000', 1_250_000],
+  ['0.125', 0.125],
+  ['1250.125', 1250.125],
+  // dinars have thousandths
+  ['1.250', 1.25, 3],
+  ['1,25', 1.25, 3],
+  ['1.250,5', 1250.5, 3],
+  ['1.250.000', 1_250_000, 3],
+  ['', undefined],
+  ['.', undefined],
+  ['1,2,3', undefined],
+  ['1.25.000', undefined],
+  ['1.250.5', undefined],
+  ['doce', undefined],
+  ['12e3', undefined],
+])('%j is %s', (text, number, decimals) => expect(typedNumber(text, decimals)).toBe(number))
