@@ -33,7 +33,7 @@ test('what two people set is on the next ticket, and the declaration; the chain 
   const pay = () =>
     callFunction<Functions['rpc_registrar_pago']['answer']>(db, cashier, 'rpc_registrar_pago', {
       p_local_id: id,
-      p_tipo_pago: 'giftcard',
+      p_tipo_pago: 'otro',
       p_importe: 121,
       p_metodo_pago: 'Efectivo',
       p_items: [{ nombre: 'Regalo', precio_unitario: 121 }],

@@ -82,7 +82,7 @@ test('sales show by themselves, of one restaurant and of all, and what was read 
   await page.getByRole('button', { name: 'Carla' }).click()
   await page.getByRole('button', { name: 'Informe Z' }).click()
   const dialog = page.getByRole('dialog')
-  await dialog.getByText('15.00$').waitFor()
+  await dialog.getByText('15.00$').first().waitFor()
   await dialog.getByRole('button', { name: 'Cerrar' }).click()
   await page.locator('#dash-history').scrollIntoViewIfNeeded()
   await page.getByRole('button', { name: '8.00$' }).click()

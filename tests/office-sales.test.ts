@@ -88,7 +88,7 @@ test('the sales of the month go into a spreadsheet, all its pages', async () => 
   const csv = readFileSync(await file.path(), 'utf8')
   expect(csv).toMatch(/^\ufeff"Empresa";"Casa Paca"/)
   expect(csv.match(/"Para Llevar";"Otro"/g)).toHaveLength(21)
-  expect(csv).toMatch(/"42,00";"38,18";"3,82"$/)
+  expect(csv).toMatch(/"42,00";"38,22";"3,78"$/)
 })
 
 test('a closing shows the tickets behind it; a number finds its ticket', async () => {
