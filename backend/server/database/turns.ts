@@ -25,8 +25,11 @@ interface Work {
 
 /** Nobody's page asks more often than this for long, nor for more at once. */
 const requests = { atOnce: 20, inSecond: 100 }
-/** Nor do the lists of all pages of one restaurant keep a place busy for longer, in milliseconds. */
-const time = { atOnce: 200, inSecond: 200 }
+/**
+ * Nor does it need long work for more milliseconds. What is over in a moment is not counted: a full dining room asks for much
+ * of it, and all its phones share an address.
+ */
+const time = { atOnce: 200, inSecond: 200, moment: 100 }
 
 export function takeTurns(places = 1): Turns {
   /** By rank, and there by who asks; whoever had the last turn stands last. */
@@ -81,7 +84,8 @@ export function takeTurns(places = 1): Turns {
     void run().then(() => {
       count(-1)
       const taken = performance.now() - from
-      if (who && worked.use(who, taken) && isWanted(rank, other => other !== who)) rest(who, taken)
+      if (who && taken > time.moment && worked.use(who, taken) && isWanted(rank, other => other !== who))
+        rest(who, taken)
       startNext()
     })
   }
