@@ -2,11 +2,12 @@
 import { join } from 'node:path'
 import { inspect } from 'node:util'
 
-/** From here on all that the backend and its libraries say through `console.error` and `console.warn` is written so. */
+/** From here on all that the backend, its libraries and Node say to be wrong is written so. */
 export function keepLog() {
   for (const level of ['error', 'warn'] as const)
     console[level] = (...said: unknown[]) =>
       process.stderr.write(`${new Date().toISOString()} ${asLogged(said)}\n`)
+  process.removeAllListeners('warning').on('warning', warning => console.warn(warning))
 }
 
 export const asLogged = (said: unknown[]) =>
