@@ -32,6 +32,30 @@ test('a closing says what was sold in cash, and leaves out what there is not', (
   expect(Math.max(...text.split('\n').map(line => line.length))).toBe(42)
 })
 
+test('a closing adds up by way of paying; gift cards sold and tips stand apart', () => {
+  const shares = (amounts: Record<string, number>) =>
+    Object.entries(amounts).map(([nombre, importe]) => ({ nombre, importe }))
+  const full: Closing = {
+    ...closing,
+    total_mesa: 90,
+    por_metodo: shares({ Efectivo: 50, 'Datáfono Banco': 30, Visa: 4, Plataforma: 10 }),
+    tarjetas_regalo: shares({ Efectivo: 25, Bizum: 25 }),
+    propinas: shares({ Visa: 2 }),
+  }
+  const text = textOf(closingTicket(full))
+  for (const line of [
+    / - Otros +4\.00 EUR/,
+    / Plataforma +10\.00 EUR/,
+    /TARJETAS REGALO VENDIDAS +50\.00 EUR/,
+    /PROPINAS +2\.00 EUR/,
+    /Efectivo \(ventas y regalos\) +50\.00 EUR/,
+  ])
+    expect(text).toMatch(line)
+  expect(closingMessage(full, String, now)).toContain(
+    '- Efectivo: 50\n- Tarjeta (TPV): 34\n- Bizum/Otros: 10\n',
+  )
+})
+
 test('a report in between lists kinds and ways of payment as they are stored', () => {
   const till = {
     cajero: 'Ana',

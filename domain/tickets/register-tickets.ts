@@ -53,11 +53,11 @@ export const closingSections = (closing: Closing): ReportLine[][] =>
       of(' - Domicilio', closing.total_domicilio),
       ...(othersIn(closing) ? [of(' - Otros', othersIn(closing))] : []),
     ],
-    byMethod('METODO DE PAGO', sharesOf(closing.por_metodo)),
+    byMethod(heading('METODO DE PAGO'), sharesOf(closing.por_metodo)),
     ...notSold(closing),
     [
       ...(closing.por_metodo ? [heading('ESTA CAJA')] : []),
-      of('Efectivo (ventas)', cashSalesOf(closing)),
+      of(`Efectivo (${cashFrom(closing)})`, cashSalesOf(closing)),
       of('Tarjeta (TPV)', closing.total_tarjeta),
       of('Bizum/Otros', closing.total_bizum),
     ],
@@ -79,18 +79,21 @@ const sharesOf = (stored: unknown) => (stored ?? []) as Share[]
 const othersIn = ({ total_ventas, total_mesa, total_takeaway, total_domicilio }: Closing) =>
   roundMoney((total_ventas ?? 0) - (total_mesa ?? 0) - (total_takeaway ?? 0) - (total_domicilio ?? 0))
 
-const byMethod = (words: string, shares: Share[], sum?: number): ReportLine[] =>
-  shares.length
-    ? [
-        sum === undefined ? heading(words) : strong(words, sum),
-        ...shares.map(({ nombre, importe }) => of(` ${nombre}`, importe)),
-      ]
-    : []
+const byMethod = (first: ReportLine, shares: Share[]): ReportLine[] =>
+  shares.length ? [first, ...shares.map(({ nombre, importe }) => of(` ${nombre}`, importe))] : []
+
+type NotSold = Pick<Closing, 'tarjetas_regalo' | 'propinas'>
+
+/** Where the cash of a drawer comes from. */
+const cashFrom = ({ tarjetas_regalo }: NotSold) =>
+  sharesOf(tarjetas_regalo).some(({ nombre }) => wayOfPaying(nombre) === 'cash')
+    ? 'ventas y regalos'
+    : 'ventas'
 
 /** Money that came in and is no sale. */
-const notSold = ({ tarjetas_regalo, propinas }: Pick<Closing, 'tarjetas_regalo' | 'propinas'>) =>
+const notSold = ({ tarjetas_regalo, propinas }: NotSold) =>
   Object.entries({ 'TARJETAS REGALO VENDIDAS': sharesOf(tarjetas_regalo), PROPINAS: sharesOf(propinas) }).map(
-    ([words, shares]) => byMethod(words, shares, sumMoney(shares.map(({ importe }) => importe))),
+    ([words, shares]) => byMethod(strong(words, sumMoney(shares.map(({ importe }) => importe))), shares),
   )
 
 export const signed = (amount: number) => `${amount < 0 ? '' : '+'}${amount.toFixed(2)}`
@@ -132,7 +135,7 @@ const takingsSections = (till: TillSummary): ReportLine[][] =>
       of(' Tickets emitidos', String(till.pagos_count)),
       ...till.por_tipo_venta.map(({ nombre, importe }) => of(` - ${nombre}`, importe)),
     ],
-    byMethod('METODO DE PAGO', till.por_metodo),
+    byMethod(heading('METODO DE PAGO'), till.por_metodo),
     ...notSold(till),
     taxes(till.iva_desglose, till),
     till.retiradas.length
@@ -145,7 +148,10 @@ const takingsSections = (till: TillSummary): ReportLine[][] =>
     [
       strong('EFECTIVO TEORICO', till.efectivo_teorico),
       of(' Fondo apertura', till.fondo_apertura),
-      of(' + Ventas efectivo', till.ventas_efectivo),
+      of(
+        cashFrom(till) === 'ventas' ? ' + Ventas efectivo' : ' + Ventas y regalos efectivo',
+        till.ventas_efectivo,
+      ),
       of(' - Retiradas', till.total_retiradas),
     ],
   ].filter(section => section.length)
