@@ -130,6 +130,10 @@ test('a dish that somebody has left in the cart keeps nobody from the bill', asy
   await press(ana, 'Mi Pedido')
   await openBill(ana)
   await ana.getByRole('button', { name: /PAGAR TODO.*20.00€/s }).waitFor()
+  // nor do large letters
+  await ana.addStyleTag({ content: 'html { font-size: 130% }' })
+  const box = await ana.getByRole('button', { name: 'PAGAR LO MÍO' }).boundingBox()
+  expect((box?.x ?? 0) + (box?.width ?? 0)).toBeLessThan(360)
 })
 
 test('what the button said is charged or nothing, and a table freed without a payment is told so', async () => {

@@ -26,8 +26,11 @@ export const bottomNav = () => html`
     ${canCall() ? callButton() : html`<span></span>`}
   </nav>`
 
+/** Large ones as well stand side by side. */
+const letters = 'text-[min(0.75rem,3.5vw)] whitespace-nowrap'
+
 const entry = (sign: string, label: string, use: () => unknown, look = '') => html`
-  <button class="flex h-16 flex-col items-center justify-center gap-0.5 text-xs font-medium ${look}" @click=${() => openScreen(label, use)}>
+  <button class="flex h-16 flex-col items-center justify-center gap-0.5 ${letters} font-medium ${look}" @click=${() => openScreen(label, use)}>
     ${isBusy(label) ? html`<span class="loading loading-spinner loading-sm my-0.5"></span>` : icon(sign, 'text-2xl')}${label}
   </button>`
 
@@ -43,7 +46,7 @@ function centre() {
   return html`
     <button
       id="nav-center-btn"
-      class="flex h-20 flex-col items-center justify-end gap-1 pb-2.5 text-xs font-semibold"
+      class="flex h-20 flex-col items-center justify-end gap-1 pb-2.5 ${letters} font-semibold"
       @click=${() => openScreen('centre', isBill ? openBillOrDessert : openCartOrDessert)}
     >
       <span class="relative grid size-14 place-items-center rounded-full shadow-lg ${isBill ? 'bg-neutral text-neutral-content' : 'bg-primary text-primary-content'}">

@@ -18,8 +18,10 @@ function person({ id, nombre, ha_pagado }: Diner) {
   const isMe = id === page.now.yo
   return html`<li class="flex items-center gap-2">
     <span class="grid size-9 shrink-0 place-items-center rounded-full bg-base-300 text-sm font-bold ${isMe ? 'ring-2 ring-primary' : ''}">${[...nombre].slice(0, 2).join('').toUpperCase()}</span>
-    <span class="min-w-0 flex-1 truncate">${nombre}${isMe ? ' (Tú)' : ''}</span>
-    <span class="text-sm whitespace-nowrap">${ha_pagado ? '✅ PAGADO' : '🕒 PENDIENTE'}</span>
+    <span class="min-w-0 flex-1">
+      <span class="block truncate">${nombre}${isMe ? ' (Tú)' : ''}</span>
+      <span class="block text-sm">${ha_pagado ? '✅ PAGADO' : '🕒 PENDIENTE'}</span>
+    </span>
     ${isMe && !ha_pagado ? html`<button class="btn btn-primary btn-sm" type="button" @click=${() => openPaymentHub()}>Pagar</button>` : nothing}
   </li>`
 }

@@ -39,12 +39,12 @@ export function payButton({ id, label, sign, charge, look = 'btn-primary', alone
   }
   return html`<button
     id=${id}
-    class="btn ${look} h-auto min-h-14 flex-1 flex-col gap-0 px-1 py-1.5 leading-tight"
+    class="btn ${look} h-auto min-h-14 min-w-0 flex-1 flex-col gap-0 px-1 py-1.5 leading-tight"
     type="button"
     ?disabled=${!charge || (isBusy('pay') && !isBusy(id))}
     @click=${tap}
   >
-    <span class="flex items-center gap-1 ${alone ? 'text-base' : 'text-sm whitespace-nowrap'}">${busyLabel(id, html`${icon(sign, 'text-xl')}${label}`, 'Procesando...')}</span>
+    <span class="flex items-center gap-1 ${alone ? 'text-base' : 'text-sm'}">${busyLabel(id, html`${icon(sign, 'text-xl')}${label}`, 'Procesando...')}</span>
     ${charge && !alone ? html`<span class="text-lg font-bold tabular-nums">${formatPrice(charge.amount)}</span>` : nothing}
   </button>`
 }
