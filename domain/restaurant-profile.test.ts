@@ -24,6 +24,20 @@ test('a restaurant that has just signed up shows what it gave there, and saving 
   expect(emptied.config_impresoras.ticket_design).toMatchObject({ phone: '' })
 })
 
+test('the tax id of the fiscal tickets is shown, and stays until it is changed with them', () => {
+  const row = {
+    nombre: 'Casa Paca',
+    datos_fiscales: { nif: 'B1' },
+    config_impresoras: {},
+    nif_fiscal: 'B12345674',
+  }
+  expect(profileOf(row).nif).toBe('B12345674')
+  expect(withProfile(row, { nif: 'B2' })).toMatchObject({
+    datos_fiscales: { nif: 'B12345674' },
+    config_impresoras: { ticket_design: { cif: 'B12345674' } },
+  })
+})
+
 test('the design of the tickets keeps what only it has', () => {
   const row = {
     nombre: 'Casa Paca',

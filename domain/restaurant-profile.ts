@@ -13,7 +13,8 @@ interface Stored {
   telefono?: string
 }
 
-type Row = Pick<Rows['locales'], 'nombre' | 'datos_fiscales' | 'config_impresoras'>
+type Row = Pick<Rows['locales'], 'nombre' | 'datos_fiscales' | 'config_impresoras'> &
+  Partial<Pick<Rows['locales'], 'nif_fiscal'>>
 type Profile = Record<keyof typeof blankProfile, string>
 
 export const blankProfile = {
@@ -28,14 +29,17 @@ export const blankProfile = {
   tt: '',
 }
 
-/** Until it has been saved once, it says what was given at sign-up. What somebody has emptied since stays empty. */
-export function profileOf({ nombre, datos_fiscales }: Row): Profile {
+/**
+ * Until it has been saved once, it says what was given at sign-up. What somebody has emptied since stays empty. The tax id is
+ * that of the fiscal tickets, once there are any.
+ */
+export function profileOf({ nombre, datos_fiscales, nif_fiscal }: Row): Profile {
   const data = datos_fiscales as Stored
   return {
     ...blankProfile,
     ...data.social,
     nombre,
-    nif: data.nif ?? data.cif ?? '',
+    nif: nif_fiscal || (data.nif ?? data.cif ?? ''),
     address: data.address ?? data.direccion ?? '',
     phone: data.phone ?? data.telefono ?? '',
     web: data.web ?? '',
@@ -45,9 +49,12 @@ export function profileOf({ nombre, datos_fiscales }: Row): Profile {
 /** Where the tickets' design has what the profile has too. */
 const onTickets = { name: 'nombre', cif: 'nif', address: 'address', phone: 'phone' } as const
 
-/** The row's columns with what has been typed. On the tickets only that changes, and what they don't have yet. */
+/**
+ * The row's columns with what has been typed. On the tickets only that changes, and what they don't have yet. A tax id under
+ * which fiscal tickets are issued is not changed from here.
+ */
 export function withProfile(row: Row, typed: Partial<Profile>) {
-  const profile = { ...profileOf(row), ...typed }
+  const profile = { ...profileOf(row), ...typed, ...(row.nif_fiscal && { nif: row.nif_fiscal }) }
   const { nombre, nif, address, phone, web, ig, fb, wa, tt } = profile
   const design = row.config_impresoras.ticket_design ?? {}
   const changes = Object.entries(onTickets)

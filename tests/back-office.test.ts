@@ -128,6 +128,30 @@ test('tabs, search and order choose who is shown, and the address keeps the tab'
   await shows('Marta', 'Íñigo')
 })
 
+test('what is typed and not saved is asked for before another view comes or the tab goes', async () => {
+  const id = await newRestaurant(service)
+  const page = await openOffice({ service, browser }, '#settings', { id })
+  const [phone, view] = [page.getByLabel('Teléfono'), page.getByRole('link', { name: 'Carta', exact: true })]
+  await phone.fill('956 1')
+  const closing = page.waitForEvent('dialog')
+  await page.close({ runBeforeUnload: true })
+  const question = await closing
+  expect(question.type()).toBe('beforeunload')
+  await question.dismiss()
+
+  await view.click()
+  await press(page, 'Cancelar')
+  expect(await phone.inputValue()).toBe('956 1')
+  await view.click()
+  await press(page, 'Salir')
+  await page.getByText('Gestión de Productos').waitFor()
+  // gone for good: nobody is asked about it again
+  await page.goBack()
+  expect(await phone.inputValue()).toBe('')
+  await page.close({ runBeforeUnload: true })
+  await expect.poll(() => page.isClosed()).toBe(true)
+})
+
 test('two who edit one employee both keep their changes, and a form of somebody deleted says so', async () => {
   const { page, id } = await openStaff(team)
   const [other] = await Promise.all([

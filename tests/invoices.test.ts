@@ -10,11 +10,18 @@ import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
+/** Where guests reach the service; the till stands beside its machine. */
+const site = 'http://casa.test'
+const here = (address = '') => address.replace(site, service.url)
+
 let service: Service
 let browser: Browser
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
+  ;[service, browser] = await Promise.all([
+    testService({ pages: true, settings: { SITE_URL: site } }),
+    openBrowser(),
+  ])
   restaurant = await openRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345674', razon_social = 'Paca SL'`)
   await sql(`select private.set_pin(id, null, '9999') from locales`)
@@ -48,11 +55,12 @@ test('a receipt becomes one invoice, on the guest’s phone and in the office', 
     press(till, 'Sí, imprimir'),
   ])
   const address = receipt.postData()?.match(/http[^<]+\/factura\/\?id=[\w-]+/)?.[0] ?? ''
+  expect(address).toContain(site)
 
   const context = await browser.newContext({ viewport: { width: 360, height: 640 } })
   context.setDefaultTimeout(20_000)
   const guest = await context.newPage()
-  await guest.goto(address)
+  await guest.goto(here(address))
   await guest.getByText('2x Piña').waitFor()
   await press(guest, 'Generar Factura (PDF)')
   await guest.getByText('CIF/NIF y Razon Social son obligatorios').waitFor()
@@ -77,7 +85,7 @@ test('a receipt becomes one invoice, on the guest’s phone and in the office', 
   await guest.getByText(`Este pedido ya tiene la factura ${number}`).waitFor()
 
   await expect.poll(linkMailed).toContain('/factura/?id=')
-  await guest.goto((await linkMailed()) ?? '')
+  await guest.goto(here(await linkMailed()))
   expect((await pdfAfter(guest, () => press(guest, 'Descargar el PDF'))).name).toBe(own.name)
 
   const office = await openOffice({ service, browser }, '#facturas', { id: restaurant })

@@ -45,6 +45,12 @@ test('a campaign from a template reaches a customer, who then leaves the list', 
   // a code for no dish is no gift
   await editor.getByRole('button', { name: 'Lanzar Campaña' }).click()
   await editor.getByText('no dice de qué plato').waitFor()
+  await editor.getByRole('button', { name: 'Enviar prueba' }).click()
+  await page.getByRole('textbox', { name: '¿A qué email' }).fill('paca@casa.es')
+  await page.getByRole('button', { name: 'Aceptar' }).click()
+  await page
+    .getByText('Este servidor no tiene correo: la prueba para paca@casa.es queda guardada en él.')
+    .waitFor()
   await editor.getByLabel('Plato').selectOption({ label: 'Flan (0.00€)' })
   await editor.getByRole('button', { name: 'Lanzar Campaña' }).click()
   await page.getByText('🚀 Campaña enviada a 1 clientes.').waitFor()
@@ -52,7 +58,7 @@ test('a campaign from a template reaches a customer, who then leaves the list', 
   await page.getByText('Aperturas: 0 (0%)').waitFor()
 
   const folder = join(service.ground.settings.dataDir, 'mail')
-  const [name] = (await readdir(folder)).filter(file => file.endsWith('.html'))
+  const [name] = (await readdir(folder)).filter(file => file.endsWith('.html') && !file.includes('[PRUEBA]'))
   expect(name).toContain('ana@casa.es Para ti Ana')
   const mail = await readFile(join(folder, name), 'utf8')
   expect(mail).toMatch(/REG-\w{4}-\w{4}/)

@@ -26,6 +26,27 @@ async function save(page: Page, typed: Record<string, string>) {
   await dialog.waitFor({ state: 'detached' })
 }
 
+test('a tax id typed in the profile leads to the fiscal tickets, and the one in force is shown there', async () => {
+  const id = await newRestaurant(service)
+  const page = await openAsOwner({ service, browser }, '#settings', { id })
+  await see(page, 'Todavía no se emiten tickets fiscales.')
+  const shown = page.getByRole('main').getByLabel('NIF / CIF')
+  await shown.fill('b12345674')
+  await press(page, 'Actualizar Ficha')
+  const dialog = page.getByRole('dialog', { name: 'Datos fiscales del local' })
+  expect(await dialog.getByLabel('NIF / CIF').inputValue()).toBe('b12345674')
+  await save(page, {})
+  await page.getByText('Todavía no se emiten tickets fiscales.').waitFor({ state: 'detached' })
+  expect(await shown.inputValue()).toBe('B12345674')
+
+  await shown.fill('B87654323')
+  await press(page, 'Actualizar Ficha')
+  expect(await dialog.getByLabel('NIF / CIF').inputValue()).toBe('B87654323')
+  await dialog.getByRole('button', { name: 'Cerrar' }).first().click()
+  await press(page, 'Salir')
+  expect(await shown.inputValue()).toBe('B12345674')
+})
+
 test('what two people set is on the next ticket, and the declaration; the chain of the series is checked', async () => {
   const id = await newRestaurant(service)
   const { db } = service.ground

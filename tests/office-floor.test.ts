@@ -231,6 +231,9 @@ test('both editors change one table, and each keeps what the other did', async (
   await press(page, 'Ajustes: Mesa 2')
   await page.getByLabel('Pax').fill('6')
   await page.getByLabel('Ancho').fill('100')
+  await page.getByLabel('Nombre / Número').fill('1')
+  await page.getByText('Nº DUPLICADO').waitFor()
+  await page.getByLabel('Nombre / Número').fill('2')
   await expect.poll(() => stored(id, '2')).toMatchObject({ capacidad: 6, forma: 'circular:100:80:0' })
 
   // the number waits for its button, the rest goes along with the next move

@@ -219,6 +219,7 @@ test('an invited manager registers, confirms the address and works here, until t
   await see(manager, 'Error al guardar')
   expect(await storedOf(id)).toMatchObject({ config_web_buttons: { text_llevar: 'Para llevar' } })
   await manager.getByRole('link', { name: 'Empleados' }).first().click()
+  await press(manager, 'Salir')
   await see(manager, 'No se encontraron sucursales')
   const again = await newPage(`${service.url}/admin-panel/login`)
   await signIn(again, 'eva@casa.es')

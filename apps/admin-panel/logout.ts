@@ -1,6 +1,7 @@
 /** Leaves the back office, and gives up the restaurant that this device has worked for. */
 import { backendClient } from '../shared/backend/index.ts'
 import { confirmDelete } from '../shared/confirm.ts'
+import { mayLeave } from '../shared/kit/index.ts'
 
 export async function adminLogout() {
   const agreed = await confirmDelete(
@@ -8,7 +9,7 @@ export async function adminLogout() {
     '🚪',
     'Cerrar sesión',
   )
-  if (!agreed) return
+  if (!agreed || !(await mayLeave())) return
   await leaveDevice()
   location.replace('/admin-panel/login')
 }

@@ -6,6 +6,7 @@ import { backendClient } from '../shared/backend/index.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { check, type Form } from '../shared/kit/form.ts'
+import { askAbout } from '../shared/kit/leaving.ts'
 import { showToast } from '../shared/toast.ts'
 import { page } from './state.ts'
 
@@ -41,6 +42,13 @@ export async function changeRestaurant(change: (row: Rows['locales']) => Changes
 export function showStored<Values extends object>(form: Form<Values>, stored: Values) {
   form.values = { ...stored, ...typedInto(form) }
   form.first = stored
+  askAbout(
+    form,
+    () => isTypedInto(form),
+    () => {
+      form.values = { ...form.first }
+    },
+  )
 }
 
 /**

@@ -4,20 +4,13 @@ import type { Design } from '../../domain/floor-editing.ts'
 import { redraw } from '../shared/draw.ts'
 import {
   fillAnew,
-  nameless,
   rotationField,
   sketchTyped,
   type TableForm,
   tableForm,
+  watchNumber,
 } from '../shared/floor-plan/fields.ts'
-import {
-  allPieces,
-  deletePiece,
-  lostBookings,
-  type Piece,
-  pieceWith,
-  select,
-} from '../shared/floor-plan/floor.ts'
+import { deletePiece, lostBookings, type Piece, pieceWith, select } from '../shared/floor-plan/floor.ts'
 import { isWall } from '../shared/floor-plan/look.ts'
 import { icon } from '../shared/icon.ts'
 import { busyLabel, choices, confirmDelete, text } from '../shared/kit/index.ts'
@@ -54,11 +47,7 @@ async function remove(piece: Piece) {
 export function sidePanel() {
   const piece = pieceWith(form?.id ?? null)
   if (!form || !piece) return nothing
-  const isDuplicate = allPieces().some(
-    ({ id, numero_mesa }) => id !== piece.id && numero_mesa === piece.numero_mesa,
-  )
-  const isNamed = form.values.numero_mesa.trim() !== ''
-  form.wrong.numero_mesa = !isNamed ? nameless : isDuplicate ? 'Nº DUPLICADO' : undefined
+  watchNumber(form)
   return html`<aside
     class="absolute z-10 flex flex-col gap-4 overflow-y-auto bg-base-100 p-5 shadow-xl transition-transform max-sm:inset-x-0 max-sm:bottom-0 max-sm:max-h-[60%] max-sm:rounded-t-box sm:inset-y-0 sm:right-0 sm:w-88 starting:translate-x-full"
     aria-label="Configurar Mesa"

@@ -2,6 +2,7 @@
 import { html, nothing, render } from 'lit-html'
 import { backendClient } from './backend/index.ts'
 import { afterDrawing } from './draw.ts'
+import { mayLeave } from './kit/leaving.ts'
 import { addressOf, panelsFor } from './panels.ts'
 import type { StaffSession } from './session.ts'
 
@@ -103,7 +104,8 @@ function placeMenu(event: ToggleEvent) {
 }
 
 /** The device stays with its restaurant: the login page shows its PIN pad. */
-function logOut() {
+async function logOut() {
+  if (!(await mayLeave())) return
   sessionStorage.removeItem('zv_session')
   backendClient.auth.signOut()
   location.replace('/admin-panel/login')

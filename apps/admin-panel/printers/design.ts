@@ -6,6 +6,7 @@ import { letterheadOf } from '../../../domain/tickets/letterhead.ts'
 import { sampleReceipt } from '../../../domain/tickets/sample-receipt.ts'
 import { currency } from '../../shared/currency.ts'
 import { longText, submits, text, toggle } from '../../shared/kit/index.ts'
+import { siteAddress } from '../../shared/site-address.ts'
 import { ticketOnPage } from '../../shared/ticket-on-page.ts'
 import { ownersText } from '../owners-text.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
@@ -92,7 +93,7 @@ export function ticketDesign() {
 function renderTicketPreview() {
   const design = designOnScreen()
   const logo = restaurant.row?.logo_url
-  const sample = sampleReceipt(design, currency(), `${location.origin}/factura/`)
+  const sample = sampleReceipt(design, currency(), `${siteAddress()}/factura/`)
   return html`<aside class="min-w-0 justify-self-center">
     <p class="mb-2 text-center text-sm opacity-75">Vista Previa (Papel 80mm)</p>
     <div class="w-fit max-w-full overflow-x-auto border border-base-300 bg-white px-2.5 py-5 text-black shadow-md">

@@ -20,7 +20,6 @@ import {
   testStationPrinter,
 } from './of-stations.ts'
 import { printOptions, savePrintOptions } from './options.ts'
-import { forgetTyped } from './page-form.ts'
 import {
   addTerminalManual,
   deleteTerminal,
@@ -32,7 +31,6 @@ import {
 import { forgetTrials } from './trial.ts'
 
 function loadPrinters(tab = '') {
-  forgetTyped()
   forgetTrials()
   if (tab === 'fallos') renderPrintFailures()
   return Promise.all([loadRestaurant(), stations.load(), terminals.load()])

@@ -59,8 +59,18 @@ export function testStationPrinter(id: string) {
   return station && tryPrinter(triedOf(station))
 }
 
+/** Only a printer that gets its tickets is active. */
+function state({ impresora_ip, impresora_epos }: Station) {
+  const [colour, words] = !impresora_ip?.trim()
+    ? ['', 'Sin Impresora']
+    : impresora_epos
+      ? ['status-success', 'Impresora Activa']
+      : ['status-warning', 'Impresora inactiva: falta el modo ePOS']
+  return html`<span class="status ${colour}" aria-hidden="true"></span> ${words}`
+}
+
 export function renderStationPrinterCard(station: Station) {
-  const { id, nombre, color, icono, impresora_activa } = station
+  const { id, nombre, color, icono } = station
   const name = nameForm(station)
   const form = printerForm(station)
   const tried = triedOf(station)
@@ -68,8 +78,7 @@ export function renderStationPrinterCard(station: Station) {
     title: name.values.nombre.trim() || nombre,
     sign: icono,
     colour: color,
-    line: html`<span class="status ${impresora_activa ? 'status-success' : ''}" aria-hidden="true"></span>
-      ${impresora_activa ? 'Impresora Activa' : 'Sin Impresora'}`,
+    line: state(station),
     body: html`
       <form class="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-2" novalidate @submit=${submits(() => saveStationName(id))}>
         ${text(name, 'nombre', {

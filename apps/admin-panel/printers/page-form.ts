@@ -14,9 +14,6 @@ export function pageForm<Values extends object>(name: string, stored: Values): F
   return form
 }
 
-/** The view is opened anew, and shows what is stored. */
-export const forgetTyped = () => forms.clear()
-
 const trimmed = <Values extends object>(typed: Values) =>
   Object.fromEntries(
     Object.entries(typed).map(([field, value]) => [field, typeof value === 'string' ? value.trim() : value]),

@@ -1,6 +1,6 @@
 /** Goes over to another restaurant. */
 import { backendClient } from '../../shared/backend/index.ts'
-import { once } from '../../shared/kit/index.ts'
+import { mayLeave, once } from '../../shared/kit/index.ts'
 import { manager, startSession } from '../../shared/session.ts'
 import { showToast } from '../../shared/toast.ts'
 import { everyRestaurant } from '../state.ts'
@@ -8,6 +8,7 @@ import { everyRestaurant } from '../state.ts'
 /** The page starts anew, and with it all that it remembers of the other one. Whether as its owner is seen then. */
 export const _switchLocal = (id: string) =>
   once('switch', async () => {
+    if (!(await mayLeave())) return
     if (id === everyRestaurant.id) localStorage.setItem('admin_local_id', id)
     else {
       const { data, error } = await backendClient

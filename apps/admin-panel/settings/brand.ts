@@ -5,7 +5,7 @@ import { refreshBrand } from '../../shared/brand.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
-import { chosenFile, drawnSmall, photo, storeFile } from '../../shared/kit/index.ts'
+import { askAbout, chosenFile, drawnSmall, photo, storeFile } from '../../shared/kit/index.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { paint } from '../../shared/paint.ts'
 import { session } from '../../shared/session.ts'
@@ -94,6 +94,9 @@ async function chooseLogo(event: Event) {
   if (!small)
     return showToast('No se ha podido abrir la imagen. Prueba con otra, en SVG o PNG.', 'error', 6000)
   brand.logo = { file: small, shown: URL.createObjectURL(small) }
+  askAbout(brand, hasNewLogo, () => {
+    brand.logo = null
+  })
   redraw()
 }
 

@@ -1,20 +1,23 @@
 /** What the restaurant tells of itself: its name, where it is, how it is reached, how it looks. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { blankProfile, profileOf, withProfile } from '../../../domain/restaurant-profile.ts'
 import type { Rows } from '../../../domain/rows.ts'
+import { icon } from '../../shared/icon.ts'
 import { newForm, once, text } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { languagesCard } from '../languages/card.ts'
 import { ownersText } from '../owners-text.ts'
-import { isTypedInto, restaurant, saveTyped, showStored } from '../restaurant.ts'
+import { isTypedInto, restaurant, saveTyped, showStored, typedInto } from '../restaurant.ts'
 import { page } from '../state.ts'
 import { brandCard, hasNewLogo, wearStored, withLogo } from './brand.ts'
+import { openVerifactuConfigModal } from './compliance/index.ts'
 import { tabForm } from './tab-form.ts'
 
 const form = newForm('res', blankProfile)
 
 const save = () =>
   once(form, async () => {
+    const { nif } = typedInto(form)
     const isStored = await withLogo(logo =>
       saveTyped(form, profileOf, (row, typed) => ({ ...withProfile(row, typed), ...logo })),
     )
@@ -23,6 +26,8 @@ const save = () =>
     localStorage.setItem('admin_local_name', form.first.nombre)
     showToast('Ficha actualizada ✓')
     await wearStored()
+    // a tax id alone starts no fiscal tickets
+    if (nif) openVerifactuConfigModal(nif)
   })
 
 export function profileTab() {
@@ -49,6 +54,7 @@ const fields = () => html`
     ${text(form, 'nombre', { label: 'Nombre del Restaurante', capitals: 'words', atOnce: false })}
     ${ownersText(form, 'nif', { label: 'NIF / CIF', capitals: 'characters' })}
   </div>
+  ${restaurant.row?.nif_fiscal ? nothing : withoutTickets()}
   ${text(form, 'address', { label: 'Dirección Comercial', capitals: 'words' })}
   <div class="grid gap-4 sm:grid-cols-2">
     ${text(form, 'phone', { label: 'Teléfono', type: 'tel' })} ${text(form, 'web', { label: 'Sitio Web', type: 'url' })}
@@ -59,3 +65,12 @@ const fields = () => html`
     ${text(form, 'fb', { label: 'Facebook', capitals: 'none' })}
     ${text(form, 'wa', { label: 'WhatsApp', type: 'tel' })} ${text(form, 'tt', { label: 'TikTok', capitals: 'none' })}
   </div>`
+
+const withoutTickets = () => html`
+  <p class="flex flex-wrap items-center gap-x-3 rounded-field bg-warning/10 px-3 py-1 text-sm">
+    ${icon('warning', 'text-warning')}
+    <span class="min-w-0 flex-1 basis-48">Todavía no se emiten tickets fiscales.</span>
+    <button class="btn btn-ghost btn-sm min-h-11" type="button" @click=${() => openVerifactuConfigModal(form.values.nif)}>
+      Configurar datos fiscales
+    </button>
+  </p>`

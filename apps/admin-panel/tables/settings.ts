@@ -4,11 +4,11 @@ import { download } from '../../shared/download.ts'
 import { redraw } from '../../shared/draw.ts'
 import {
   fillAnew,
-  nameless,
   rotationField,
   sketchTyped,
   type TableForm,
   tableForm,
+  watchNumber,
 } from '../../shared/floor-plan/fields.ts'
 import {
   floor,
@@ -68,8 +68,9 @@ async function seeStored(form: TableForm, store: Promise<boolean>) {
   redraw()
 }
 
-const fields = (form: TableForm) => html`
-  <div
+function fields(form: TableForm) {
+  watchNumber(form)
+  return html`<div
     class="grid gap-4 sm:order-last"
     @input=${() => {
       sketchTyped(form, 80)
@@ -83,7 +84,7 @@ const fields = (form: TableForm) => html`
     }}
   >
     <div class="grid grid-cols-2 gap-4">
-      ${text(form, 'numero_mesa', { label: 'Nombre / Número', required: nameless })}
+      ${text(form, 'numero_mesa', { label: 'Nombre / Número' })}
       ${text(form, 'capacidad', { label: 'Pax', keyboard: 'numeric', most: 4 })}
       ${text(form, 'width', { label: 'Ancho', keyboard: 'numeric', most: 4 })}
       ${text(form, 'height', { label: 'Alto', keyboard: 'numeric', most: 4 })}
@@ -91,6 +92,7 @@ const fields = (form: TableForm) => html`
     ${rotationField(form, `Rotacion ${form.values.rotation}°`)}
     ${choices(form, 'shape', { label: 'Forma', options: { cuadrada: 'Cuadrada', circular: 'Libre' } })}
   </div>`
+}
 
 // ---------------------------------------------------------------- its code
 

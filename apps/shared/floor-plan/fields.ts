@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import type { Design } from '../../../domain/floor-editing.ts'
 import { change, type Form, newForm } from '../kit/index.ts'
-import { type Piece, sketch } from './floor.ts'
+import { allPieces, type Piece, sketch } from './floor.ts'
 
 const typedOf = ({ numero_mesa, capacidad, shape, width, height, rotation }: Piece) => ({
   numero_mesa: numero_mesa ?? '',
@@ -20,7 +20,14 @@ export const tableForm = (piece: Piece): TableForm => newForm('f-table', typedOf
 const numberIn = (typed: string) => Number.parseInt(typed.replace(/\D/g, ''), 10)
 
 /** What an empty number says: on tickets and handsets a table needs one. It keeps the old one until then. */
-export const nameless = 'Escribe un número o un nombre.'
+const nameless = 'Escribe un número o un nombre.'
+
+/** Says at each drawing what is wrong with the number. Two tables may share one, though orders and codes then get mixed up. */
+export function watchNumber({ id, values, wrong }: TableForm) {
+  const number = values.numero_mesa.trim()
+  const isDuplicate = allPieces().some(other => other.id !== id && other.numero_mesa === number)
+  wrong.numero_mesa = !number ? nameless : isDuplicate ? 'Nº DUPLICADO' : undefined
+}
 
 /** Sketches the fields that have changed since the last time. A side that is left empty has a length of its own. */
 export function sketchTyped({ id, first, values }: TableForm, emptySide: number) {

@@ -5,19 +5,28 @@
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { stepOutOfDialog } from '../modal.ts'
+import { guardTab, mayLeave } from './leaving.ts'
 
 /** Shows what the address names, now and whenever it changes. */
 export function followAddress(show: (view: string, tab: string) => void) {
   let shown = ''
   const follow = () => {
     shown = location.href
-    const [view, tab = ''] = location.hash.slice(1).split('/')
+    const [view, tab = ''] = partsOf(shown)
     show(view, tab)
   }
+  const leave = async () => {
+    // what is typed on one tab is still there after a look at another
+    if (partsOf(location.href)[0] === partsOf(shown)[0] || (await mayLeave())) follow()
+    else if (location.href !== shown) history.pushState(null, '', shown)
+  }
   // after the next drawing: a link in a dialog closes it
-  addEventListener('hashchange', () => requestAnimationFrame(() => closedOnTop(shown) || follow()))
+  addEventListener('hashchange', () => requestAnimationFrame(() => closedOnTop(shown) || leave()))
+  guardTab()
   follow()
 }
+
+const partsOf = (address: string) => new URL(address).hash.slice(1).split('/')
 
 /** One step back closes the dialog that lies on top, and stays in its view. */
 function closedOnTop(shown: string) {

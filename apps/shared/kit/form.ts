@@ -1,12 +1,12 @@
 /** A form: its values, what is wrong with them, and the dialog in which it is filled in and sent. */
 import { html, nothing } from 'lit-html'
 import type { BackendError } from '../backend/request.ts'
-import { confirmDelete } from '../confirm.ts'
 import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { openDialog } from '../modal.ts'
 import { busyLabel, isBusy, once } from './busy.ts'
+import { agreesToLose, askAbout, askNoMoreAbout } from './leaving.ts'
 
 export interface Form<Values> {
   /** Begins the ids of its fields: `emp-nombre`. */
@@ -111,11 +111,12 @@ export function openForm<Values>(
     size,
   }: FormDialog,
 ) {
+  if (!quick) askAbout(form, () => isChanged(form))
   return openDialog<true>(close => ({
     title,
     size,
     close: async () => {
-      if (!isBusy(form) && (quick || !isChanged(form) || (await confirmDelete(...loseChanges)))) close()
+      if (!isBusy(form) && (quick || !isChanged(form) || (await agreesToLose()))) close()
     },
     body: html`<form
       id=${form.name}
@@ -146,10 +147,8 @@ export function openForm<Values>(
       <button class="btn btn-primary btn-lg ${stacked ? 'max-sm:basis-full' : ''} max-sm:h-auto max-sm:min-h-(--size) max-sm:flex-1 max-sm:py-2 max-sm:text-base max-sm:leading-tight" form=${form.name} aria-busy=${isBusy(form)}>
         ${busyLabel(form, button, doing)}
       </button>`,
-  }))
+  })).finally(() => askNoMoreAbout(form))
 }
-
-const loseChanges = ['Hay cambios sin guardar. ¿Salir sin guardarlos?', '✏️', 'Salir'] as const
 
 /** Fields that are not shown are not checked. */
 function drawFields<Values>(form: Form<Values>, fields: () => unknown) {

@@ -10,6 +10,7 @@ import { barPrinter, print, problemOf } from '../dining-room/printers.ts'
 import { readSettings } from '../dining-room/reads.ts'
 import { restaurant } from '../dining-room/restaurant.ts'
 import { openDialog } from '../kit/index.ts'
+import { siteAddress } from '../site-address.ts'
 import { prepareLogoRaster } from './logo.ts'
 import { openPaper, printOnPaper } from './paper.ts'
 
@@ -46,7 +47,7 @@ export async function invoiceAddressOf(sale: string | null | undefined) {
   if (!sale) return
   const { data, error } = await backendClient.rpc('rpc_enlace_factura', { p_venta_id: sale })
   if (error) console.error('[PRINT] No se ha podido leer el enlace de la factura:', error.message)
-  return data ? `${location.origin}/factura/?id=${data}` : undefined
+  return data ? `${siteAddress()}/factura/?id=${data}` : undefined
 }
 
 /** Without an answer the receipt goes without the tax agency's part. */

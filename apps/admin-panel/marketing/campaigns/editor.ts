@@ -8,9 +8,11 @@ import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
 import {
+  agreesToLose,
+  askAbout,
+  askNoMoreAbout,
   busyLabel,
   choices,
-  confirmDelete,
   explained,
   isBusy,
   numberField,
@@ -44,17 +46,16 @@ export function openCampaignEditor(campaign: Partial<Campaign> = {}) {
   loadAudience()
   loadPrizes()
   const isChanged = () => isTypedInto(form) || isWrittenIn(mail)
-  const mayLeave = async () =>
-    !isChanged() || (await confirmDelete('Hay cambios sin guardar. ¿Salir sin guardarlos?', '✏️', 'Salir'))
+  askAbout(draft, isChanged)
   return openDialog(close => ({
     title: campaign.id ? 'Editar Campaña' : 'Nueva Campaña',
     size: 'wide',
     close: async () => {
-      if (!isBusy(form) && (await mayLeave())) close()
+      if (!isBusy(form) && (!isChanged() || (await agreesToLose()))) close()
     },
     body: fields(draft),
     actions: actions(draft, close),
-  }))
+  })).finally(() => askNoMoreAbout(draft))
 }
 
 function fields(draft: Draft) {

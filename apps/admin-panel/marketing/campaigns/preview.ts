@@ -50,6 +50,12 @@ export async function sendTestMail(subject: string, body: string) {
       email_html: body,
     })
     if (error) showToast(`Error al enviar prueba: ${error.message}`, 'error', 6000)
+    else if (backendClient.settings.sendsMail === false)
+      showToast(
+        `Este servidor no tiene correo: la prueba para ${address} queda guardada en él.`,
+        'warning',
+        6000,
+      )
     else showToast(`Email de prueba enviado a ${address}`, 'success', 5000)
   })
 }

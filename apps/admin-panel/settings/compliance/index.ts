@@ -41,16 +41,18 @@ export const complianceCard = () => html`
       Desde enero de 2026 los sistemas de facturación deben cumplir el RD 1007/2023: numeración sin huecos, inmutabilidad
       y trazabilidad por hash encadenado. Configura aquí tu NIF, razón social y modo de funcionamiento.
     </p>
-    <button class="btn sm:self-start" type="button" @click=${openVerifactuConfigModal}>
+    <button class="btn sm:self-start" type="button" @click=${() => openVerifactuConfigModal()}>
       ${busyLabel(openVerifactuConfigModal, 'Configurar datos fiscales', 'Abriendo…')}
     </button>
   </section>`
 
-async function openVerifactuConfigModal() {
+/** `nif` is what has been typed elsewhere, and is in force once it is saved here. */
+export async function openVerifactuConfigModal(nif = '') {
   const series = await once(openVerifactuConfigModal, readAll)
   if (!series) return
   forgetCheck()
   const form = newForm<Issuer>('issuer', issuerOf(restaurant.row as Rows['locales']))
+  if (nif.trim()) form.values.nif = nif
   const isStored = await openForm(form, {
     title: 'Datos fiscales del local',
     size: 'large',
