@@ -58,7 +58,7 @@ test('a campaign from a template reaches a customer, who then leaves the list', 
   await page.getByText('Aperturas: 0 (0%)').waitFor()
 
   const folder = join(service.ground.settings.dataDir, 'mail')
-  const [name] = (await readdir(folder)).filter(file => file.endsWith('.html') && !file.includes('[PRUEBA]'))
+  const [name] = (await readdir(folder)).filter(file => file.endsWith('.html') && !file.includes('PRUEBA'))
   expect(name).toContain('ana@casa.es Para ti Ana')
   const mail = await readFile(join(folder, name), 'utf8')
   expect(mail).toMatch(/REG-\w{4}-\w{4}/)
