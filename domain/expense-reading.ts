@@ -1,6 +1,7 @@
 /** What was read on a supplier's document: checked before anybody sees it, and again before it is stored. */
 import { roundMoney } from './money.ts'
 import { line, priceIn } from './scanned-dishes.ts'
+import { writtenDay } from './written-day.ts'
 
 export interface ExpenseReading {
   proveedor: string
@@ -69,8 +70,6 @@ function amountIn(given: unknown): number {
 }
 
 function dayIn(given: unknown, today: string): string | null {
-  if (typeof given !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(given)) return null
-  const day = new Date(`${given}T00:00Z`)
-  const isDay = !Number.isNaN(day.getTime()) && day.toISOString().startsWith(given)
-  return isDay && given >= '2000-01-01' && given <= today ? given : null
+  const day = typeof given === 'string' ? writtenDay(given) : null
+  return day && day >= '2000-01-01' && day <= today ? day : null
 }

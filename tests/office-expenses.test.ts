@@ -99,7 +99,24 @@ test('documents, a monthly expense and the tickets come together in the VAT of t
   // the wine's tax is no longer set against that of the sales
   await expect.poll(sums).toEqual(['285.62 €', '25.02 €', '50.00 €', '24.98 €'])
 
+  // what has no date is in no quarter, until it gets one
+  await turnTo('Cierre')
+  await see('Una factura no tiene fecha')
   await turnTo('Libro de gastos')
+  await office.getByLabel('Año').selectOption('Sin fecha')
+  await see('1 registros')
+  await press('Fecha: Sin fecha')
+  const [{ today }] = await sql<{ today: string }>(
+    `select (now() at time zone zona_horaria)::date::text as today from locales where id = '${id}'`,
+  )
+  await office.getByLabel('Fecha de la factura').fill('2999-01-01')
+  await press('Guardar')
+  await see('Esa fecha no puede ser.')
+  await office.getByLabel('Fecha de la factura').fill(today)
+  await press('Guardar')
+  await see('Fecha actualizada')
+  expect(await sql('select from facturas_gastos where fecha_factura is null')).toEqual([])
+  await office.getByLabel('Año').selectOption('Todos')
   await fruit.getByRole('button', { name: 'Eliminar factura' }).click()
   await office.getByRole('dialog').getByRole('button', { name: 'Eliminar' }).click()
   await see('Factura eliminada')

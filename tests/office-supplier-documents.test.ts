@@ -21,8 +21,8 @@ afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const documents = () =>
   service.ground.db.withAllRights(query =>
-    query<{ numero_factura: string | null; file: string; media_type: string }>(
-      `select numero_factura, path as file, media_type from facturas_gastos f
+    query<{ numero_factura: string | null; day: string; file: string; media_type: string }>(
+      `select numero_factura, fecha_factura::text as day, path as file, media_type from facturas_gastos f
        join private.files on '/files/facturas/' || path = archivo_url where f.local_id = $1::text::uuid order by path`,
       [id],
     ),
@@ -41,6 +41,8 @@ test('a photo becomes an expense, its products a catalogue; the next document is
   await office.getByText('Tomate pera').waitFor()
   await office.getByLabel('Usar productos en escandallos').check()
   await office.getByLabel('Nº factura').fill('F-7')
+  // it was read wrongly
+  await office.getByLabel('Fecha de la factura').fill('2025-12-31')
   // its answer is lost on the way, and the owner confirms again
   await loseNextAnswer(office, '**/functions/store-expense')
   const confirm = office.getByRole('button', { name: 'CONFIRMAR Y GUARDAR' })
@@ -49,7 +51,12 @@ test('a photo becomes an expense, its products a catalogue; the next document is
   await confirm.click()
   await office.getByText('• 4 producto(s) nuevos añadidos al catálogo').waitFor()
   expect(await documents()).toEqual([
-    { numero_factura: 'F-7', media_type: 'image/jpeg', file: expect.stringMatching(/_albaran_1\.jpg$/) },
+    {
+      numero_factura: 'F-7',
+      day: '2025-12-31',
+      media_type: 'image/jpeg',
+      file: expect.stringMatching(/_albaran_1\.jpg$/),
+    },
   ])
 
   await choose(

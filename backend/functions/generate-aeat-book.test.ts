@@ -95,6 +95,7 @@ test('the books of a quarter hold each sale and each document once, and add up t
     resultado: -9.29,
   })
   expect(soportes).toHaveLength(1)
+  expect(stats.sin_fecha).toEqual([{ proveedor: 'Sin fecha', numero: null, total: 12.1 }])
 
   const issued = rowsOf(files.emitidas_b64)
   expect(issued.map(row => row.at(-1))).toEqual([
@@ -152,7 +153,9 @@ test('the accountant gets them by mail, at the address of the settings and with 
   expect(await send()).toEqual({ enviado: true, faltan: 2 })
   expect(sent[0].to).toBe('eva@gestoria.es')
   expect(sent[0].text).not.toContain('://')
-  const names = Object.keys(unzipSync(sent[0].attachments?.[0].content ?? new Uint8Array()))
+  const files = unzipSync(sent[0].attachments?.[0].content ?? new Uint8Array())
+  expect(strFromU8(files['LEEME.txt'])).toMatch(/SIN FECHA.*\n {2}- Sin fecha: 12\.10 €/)
+  const names = Object.keys(files)
   expect(names.filter(name => name.includes('_125') || name.includes('Ajena'))).toEqual([
     `soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_L_cteos_125.50.jpg`,
     `soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_L_cteos_125.50_2.jpg`,

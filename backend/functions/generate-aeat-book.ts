@@ -1,5 +1,10 @@
 /** Makes the books of a quarter for the tax agency, as spreadsheets. */
-import type { IssuedLine, QuarterSums, ReceivedLine } from '../../domain/quarter-books/books.ts'
+import type {
+  IssuedLine,
+  QuarterSums,
+  ReceivedLine,
+  UndatedExpense,
+} from '../../domain/quarter-books/books.ts'
 import type { Voucher } from '../../domain/quarter-books/package.ts'
 import { quarterRange } from '../../domain/quarters.ts'
 import { aside } from '../server/aside/index.ts'
@@ -27,6 +32,7 @@ interface Stored {
   recibidas: ReceivedLine[]
   emitidas: IssuedLine[]
   soportes: Voucher[]
+  sin_fecha: UndatedExpense[]
 }
 
 /** Only managers get them: the database checks it. */
@@ -49,6 +55,7 @@ export async function booksOf(quarter: Quarter, caller: Caller, { db }: Ground) 
     iva_soportado_deducible: sumas.deducible,
     iva_repercutido: sumas.repercutido,
     resultado: sumas.resultado,
+    sin_fecha: stored.sin_fecha,
   }
   return {
     sums,

@@ -78,7 +78,7 @@ $$;
 
 /**
  * All that the accountant gets of the days from `p_desde` to `p_hasta`: what they add up to, both books, and the documents that
- * have a file.
+ * have a file. `sin_fecha` are the documents that count in no quarter until somebody gives them a date.
  */
 create function public.libros_iva(p_local_id uuid, p_desde date, p_hasta date) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -88,6 +88,9 @@ begin
     'sumas', (select to_jsonb(s) from public.resumen_iva(p_local_id, p_desde, p_hasta) s),
     'emitidas', (select coalesce(jsonb_agg(to_jsonb(line)), '[]') from private.issued_book(p_local_id, p_desde, p_hasta) line),
     'recibidas', (select coalesce(jsonb_agg(to_jsonb(line)), '[]') from private.received_book(p_local_id, p_desde, p_hasta) line),
+    'sin_fecha', (select coalesce(jsonb_agg(jsonb_build_object('proveedor', proveedor, 'numero', numero_factura, 'total', total)
+        order by proveedor, id), '[]')
+      from public.facturas_gastos where local_id = p_local_id and fecha_factura is null),
     'soportes', (select coalesce(jsonb_agg(jsonb_build_object(
         'archivo_url', archivo_url, 'proveedor', proveedor, 'fecha', fecha_factura, 'total', total)
         order by fecha_factura, proveedor, id), '[]')

@@ -17,6 +17,14 @@ export interface QuarterSums {
   iva_soportado_deducible: number
   iva_repercutido: number
   resultado: number
+  /** Documents that are in no quarter. */
+  sin_fecha: UndatedExpense[]
+}
+
+export interface UndatedExpense {
+  proveedor: string | null
+  numero: string | null
+  total: number | null
 }
 
 interface Amounts {

@@ -1,6 +1,6 @@
 /** The ZIP that the accountant gets: the three books, the documents as they were received, and a text that says what is in it. */
 import { zip } from 'fflate'
-import { outcome, type QuarterSums } from './books.ts'
+import { outcome, type QuarterSums, type UndatedExpense } from './books.ts'
 
 interface Books {
   recibidas: Uint8Array
@@ -82,7 +82,20 @@ function contents(year: number, quarter: number, sums: QuarterSums, files: numbe
     amount('IVA Repercutido', sums.iva_repercutido),
     `  ${'─'.repeat(25)}`,
     `${amount('RESULTADO', sums.resultado)} ${outcome(sums.resultado).toUpperCase()}`,
+    ...undated(sums.sin_fecha),
     '',
     'Generado automáticamente por Zantivo Lite.',
   ].join('\n')
 }
+
+const undated = (expenses: UndatedExpense[]) =>
+  expenses.length
+    ? [
+        '',
+        'FACTURAS RECIBIDAS SIN FECHA (no cuentan en ningún trimestre hasta que la tengan):',
+        ...expenses.map(
+          ({ proveedor, numero, total }) =>
+            `  - ${[proveedor || 'Sin proveedor', numero].filter(Boolean).join(' · ')}: ${(total ?? 0).toFixed(2)} €`,
+        ),
+      ]
+    : []

@@ -4,16 +4,17 @@ import type { Changes } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { publish } from '../../../shared/handlers.ts'
-import { deleteRow, newList, once } from '../../../shared/kit/index.ts'
+import { deleteRow, newForm, newList, once, openForm } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { today } from '../../today.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
+import { dateField } from '../date-field.ts'
 
 export const filters = {
   /** "auto" is the quarter that is running, "all" the whole year. */
   quarter: 'auto' as 'auto' | 'all' | '1' | '2' | '3' | '4',
-  /** "all" lists every document there is, whatever the quarter says. */
+  /** "all" lists every document there is, whatever the quarter says, and "none" those without a date. */
   year: 'all',
   category: '',
 }
@@ -22,6 +23,7 @@ export const book = newList({
   read() {
     const days = daysShown()
     let documents = backendClient.from('facturas_gastos').select().eq('local_id', page.adminLocalId)
+    if (filters.year === 'none') documents = documents.is('fecha_factura', null)
     if (days) documents = documents.gte('fecha_factura', days.from).lte('fecha_factura', days.to)
     if (filters.category) documents = documents.eq('categoria_id', filters.category)
     return documents.order('fecha_factura', { ascending: false, nullsFirst: false }).order('proveedor')
@@ -32,7 +34,7 @@ export type Expense = NonNullable<typeof book.rows>[number]
 
 function daysShown() {
   const { quarter, year } = filters
-  if (year === 'all') return null
+  if (!Number(year)) return null
   if (quarter === 'all') return { from: `${year}-01-01`, to: `${year}-12-31` }
   return quarterRange(Number(year), quarter === 'auto' ? quarterOf(today()) : Number(quarter))
 }
@@ -56,6 +58,24 @@ const changeExpense = (id: string, changes: Changes['facturas_gastos']) =>
 
 export async function gdUpdateCategoria(id: string, category: string) {
   if (await changeExpense(id, { categoria_id: category || null })) showToast('Categoría actualizada')
+}
+
+/** The day that stands on the document. */
+export async function setDate({ id, fecha_factura, proveedor }: Expense) {
+  const form = newForm('fecha-factura', { fecha: fecha_factura ?? '' })
+  const stored = await openForm(form, {
+    title: proveedor || 'Factura',
+    size: 'small',
+    fields: () => dateField(form),
+    save: () =>
+      backendClient
+        .from('facturas_gastos')
+        .update({ fecha_factura: form.values.fecha || null })
+        .eq('id', id),
+  })
+  if (!stored) return
+  showToast('Fecha actualizada')
+  await book.load()
 }
 
 export const gdUpdateDeducible = (id: string, deducible: boolean) => changeExpense(id, { deducible })

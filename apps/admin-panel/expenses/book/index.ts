@@ -20,6 +20,7 @@ import {
   gdDeleteFactura,
   gdUpdateCategoria,
   gdUpdateDeducible,
+  setDate,
 } from './data.ts'
 
 export const bookTab: Tab = {
@@ -32,12 +33,12 @@ export const bookTab: Tab = {
         options: [['auto', 'Trimestre actual'], ...quarters, ['all', 'Todo el año']],
         pick: quarter => choose({ quarter }),
         // all years have no quarter
-        closed: filters.year === 'all',
+        closed: !Number(filters.year),
       })}
       ${picker({
         label: 'Año',
         value: filters.year,
-        options: [['all', 'Todos'], ...lastYears(thisYear(), 6)],
+        options: [['all', 'Todos'], ...lastYears(thisYear(), 6), ['none', 'Sin fecha']],
         pick: year => choose({ year }),
       })}
       ${picker({
@@ -88,7 +89,12 @@ const row = (expense: Expense) => {
   const { id, fecha_factura, numero_factura, proveedor, nif, base_imponible, iva_total, total } = expense
   const name = proveedor || '—'
   return html`<article class="card ${columns} bg-base-100 py-2" aria-label=${name}>
-    <p class="text-sm tabular-nums max-xl:order-2">${fecha_factura ? fullDate(fecha_factura) : '—'}</p>
+    <button
+      class="btn btn-ghost -ml-2 h-11 justify-start px-2 text-sm font-normal tabular-nums max-xl:order-2 max-xl:justify-self-start
+        ${fecha_factura ? '' : 'text-warning-content bg-warning/30'}"
+      aria-label="Fecha: ${name}"
+      @click=${() => setDate(expense)}
+    >${fecha_factura ? fullDate(fecha_factura) : 'Sin fecha'}</button>
     <p class="text-sm wrap-anywhere max-xl:order-2 max-xl:text-right">${numero_factura || '—'}</p>
     <div class="min-w-0">
       <p class="font-medium wrap-anywhere">${name}</p>

@@ -24,6 +24,8 @@ const preview = {
   /** Null while they are worked out. */
   sums: null as Functions['resumen_iva']['answer'][number] | null,
   failure: '',
+  /** How many documents have no date, and count in no quarter. */
+  undated: 0,
   /** The first day of the latest question: an answer to an earlier one comes too late. */
   asked: '',
 }
@@ -35,12 +37,16 @@ async function gdLoadCierrePreview() {
   const { from, to } = chosenDays()
   Object.assign(preview, { asked: from, sums: null, failure: '' })
   redraw()
-  const { data, error } = await backendClient.rpc('resumen_iva', {
-    p_local_id: page.adminLocalId,
-    p_desde: from,
-    p_hasta: to,
-  })
+  const [{ data, error }, undated] = await Promise.all([
+    backendClient.rpc('resumen_iva', { p_local_id: page.adminLocalId, p_desde: from, p_hasta: to }),
+    backendClient
+      .from('facturas_gastos')
+      .select('id')
+      .eq('local_id', page.adminLocalId)
+      .is('fecha_factura', null),
+  ])
   if (preview.asked !== from) return
+  preview.undated = undated.data?.length ?? 0
   preview.sums = data?.[0] ?? null
   preview.failure = error?.message ?? ''
   redraw()
@@ -78,6 +84,7 @@ export const closingTab: Tab = {
         ${picker({ label: 'Trimestre', value: chosen.trimestre, options: quarters, pick: trimestre => choose({ trimestre }) })}
       </div>
       <div class="rounded-box border border-base-300 px-4 py-2" aria-live="polite">${figures()}</div>
+      ${preview.undated ? undatedNote(preview.undated) : nothing}
       ${backendClient.settings.sendsMail === false ? withoutMail() : withMail()}
     </section>`,
 }
@@ -113,6 +120,14 @@ function figures() {
     )}
   </dl>`
 }
+
+const undatedNote = (count: number) => html`<p class="alert alert-warning alert-soft" role="note">
+  ${icon('event_busy')}
+  <span>
+    ${count === 1 ? 'Una factura no tiene fecha y no está' : `${count} facturas no tienen fecha y no están`} en ningún
+    trimestre. Ponla en el «Libro de gastos»: Año, «Sin fecha».
+  </span>
+</p>`
 
 const line = (label: string, value: string, look = '') => html`
   <div class="flex flex-wrap justify-between gap-x-4 py-2">

@@ -4,6 +4,7 @@ import { fold } from '../../../../domain/fold.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
+import { check } from '../../../shared/kit/form.ts'
 import { change, confirmDelete, inBase64, newForm, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
@@ -16,6 +17,8 @@ export const review = newForm('gestor', {
   categoria: '',
   escandallos: false,
   numero: '',
+  /** As it was read, or as the owner has put it right. */
+  fecha: '',
   deducible: 'true',
 })
 
@@ -65,7 +68,10 @@ export async function scanGestorInvoice(file?: File | null) {
     )
     if (error) throw new Error(error.code === 'ai_no_key' ? noKey : error.message)
     const isDuplicate = await isThereAlready(data.leida)
-    if (isWanted()) Object.assign(pending, { read: data.leida, isTrial: data.prueba, isDuplicate })
+    if (isWanted()) {
+      Object.assign(pending, { read: data.leida, isTrial: data.prueba, isDuplicate })
+      change(review, 'fecha', data.leida.fecha ?? '')
+    }
   } catch (error) {
     if (isWanted())
       begin({
@@ -102,14 +108,14 @@ interface Matches {
 export const saveGestorInvoice = () =>
   once('gestor-save', async () => {
     const { id, read, file } = pending
-    if (!read || !file) return
+    if (!read || !file || !check(review, 'fecha')) return
     const isKept = file.size <= largestFile
     if (!isKept && !(await confirmDelete(tooLarge, '📎', 'Guardar'))) return
-    const { numero, categoria, deducible, tipo, escandallos } = review.values
+    const { numero, fecha, categoria, deducible, tipo, escandallos } = review.values
     const { error } = await backendClient.functions.invoke('store-expense', {
       id,
       local_id: page.adminLocalId,
-      leida: read,
+      leida: { ...read, fecha },
       tipo,
       numero_factura: numero.trim() || null,
       categoria_id: categoria || null,

@@ -4,8 +4,18 @@ import { shortDate } from '../../../../domain/calendar.ts'
 import type { ExpenseLine, ExpenseReading } from '../../../../domain/expense-reading.ts'
 import { currency } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
-import { busyLabel, change, choice, isBusy, submits, text, toggle } from '../../../shared/kit/index.ts'
+import {
+  busyLabel,
+  change,
+  choice,
+  type Form,
+  isBusy,
+  submits,
+  text,
+  toggle,
+} from '../../../shared/kit/index.ts'
 import { categoryChoices, gdIsCategoryForEscandallos } from '../categories.ts'
+import { dateField } from '../date-field.ts'
 import { openPicture } from '../document.ts'
 import { gdMoney } from '../money.ts'
 import { pending, review, saveGestorInvoice } from './reading.ts'
@@ -17,7 +27,7 @@ export const result = (read: ExpenseReading) => html`
         <span class="badge badge-primary badge-sm">AI</span>
         <h2 class="text-xl font-bold wrap-anywhere">${read.proveedor || 'Proveedor Desconocido'}</h2>
         <p class="text-sm opacity-75 wrap-anywhere">
-          ${[read.fecha ? shortDate(read.fecha) : 'Sin fecha', read.nif].filter(Boolean).join(' · ')}
+          ${[review.values.fecha ? shortDate(review.values.fecha) : 'Sin fecha', read.nif].filter(Boolean).join(' · ')}
         </p>
       </div>
       <button
@@ -71,8 +81,11 @@ const reviewFields = () => html`
         hint: 'Marca si las líneas de esta factura son ingredientes de cocina o bebidas. Se autoajusta según la categoría.',
       })}
     </div>
+    ${dateField(review as unknown as Form<{ fecha: string }>)}
     ${text(review, 'numero', { label: 'Nº factura', placeholder: 'F-001/2026', most: 60, atOnce: false })}
-    ${choice(review, 'deducible', { label: 'Deducible', options: { true: 'Sí', false: 'No' } })}
+    <div class="sm:col-span-2">
+      ${choice(review, 'deducible', { label: 'Deducible', options: { true: 'Sí', false: 'No' } })}
+    </div>
   </div>`
 
 const followCategory = () =>
