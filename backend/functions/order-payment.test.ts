@@ -127,6 +127,14 @@ test('who has paid knows what was ordered, where it waits and whom to call, and 
   expect(await callFunction(db, nobody, 'get_comanda_para_factura', invoiced)).toMatchObject({
     comanda: { total: 20 },
   })
+  // who cooks it has no receipt of it
+  const cook = await staff(db, restaurant, 'Cocina')
+  const [{ key }] = await db.as(cook, query =>
+    query<{ key: string }>('select idempotency_key as key from comandas'),
+  )
+  await expect(confirmOrderPayment({ id: key }, nobody, service.ground)).rejects.toMatchObject({
+    status: 404,
+  })
   const told = async () => (await mails(service)).find(mail => mail.includes(email)) ?? ''
   await expect.poll(told, { timeout: 8000 }).not.toBe('')
   for (const words of [

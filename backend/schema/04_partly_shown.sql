@@ -1,8 +1,12 @@
 -- Columns of which some callers see a part only.
 
-/** What tells in an order's data how to reach a customer, or where one lives. */
+/**
+ * What tells in an order's data how to reach a customer, or where one lives; and the name of a card payment, with which the
+ * customer's page gets the receipt.
+ */
 create function access.contact_keys() returns text[] language sql immutable set search_path = '' as $$
-  select '{telefono,email,direccion,cp,piso,direccion_lat,direccion_lng,direccion_formato,direccion_km,zona_reparto}'::text[]
+  select '{telefono,email,direccion,cp,piso,direccion_lat,direccion_lng,direccion_formato,direccion_km,zona_reparto,
+    stripe_session_id}'::text[]
 $$;
 grant execute on function access.contact_keys to zantivo_anon, zantivo_account, zantivo_staff;
 

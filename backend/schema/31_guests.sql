@@ -19,7 +19,9 @@ create unique index one_diner_a_phone on public.comensales (sesion_id, device_id
 create index on public.comensales (cliente_id) where cliente_id is not null;
 
 alter table public.comensales enable row level security;
-grant select on public.comensales to zantivo_account, zantivo_staff;
+-- whoever names a phone's `device_id` is that guest, and gets the invoice
+grant select (id, local_id, sesion_id, nombre, es_anfitrion, tipo_pedido, color_asignado, cliente_id, listo, ultima_conexion)
+  on public.comensales to zantivo_account, zantivo_staff;
 grant select (id, sesion_id) on public.comensales to zantivo_anon;
 create policy "staff see the diners" on public.comensales for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));

@@ -33,7 +33,8 @@ begin
     payment.mesa_id := table_id;
     payment.mesa_sesion_id := seating;
     payment.idempotency_key := key;
-    payment.socio_id := (select id from public.clientes where id = member and local_id = restaurant.id);
+    -- nobody earns with a table where the till does not show them
+    payment.socio_id := (select cliente_id from public.mesas where id = table_id and cliente_id = member);
     payment.datos_cliente := jsonb_build_object('metodo_pago', method, 'pagado_el', now(), 'pagado_en', now(),
       'cobrado_por_terminal', terminal, 'cobrado_por_device', device);
     payment := private.with_payer(payment);
@@ -172,7 +173,7 @@ begin
 end $$;
 
 /**
- * What the pages call. Waiters charge what the table owes; discounts are given at the till. `p_socio_id` is the member of the
+ * What the pages call. Waiters charge what the table owes; discounts and tips are entered at the till. `p_socio_id` is the member of the
  * club whom the screen showed, and who earns: a phone that joins the club from afar earns nothing unseen.
  */
 create function public.rpc_cobrar_mesa(
@@ -182,7 +183,7 @@ create function public.rpc_cobrar_mesa(
 ) returns public.pagos language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero',
-    case when coalesce(p_descuento_pct, 0) = 0 then 'Camarero' else 'Cajero' end);
+    case when coalesce(nullif(p_descuento_pct, 0), nullif(p_propina, 0)) is null then 'Camarero' else 'Cajero' end);
   perform private.must_be_taken_by_hand(p_metodo_pago, p_idempotency_key);
   return private.charge_table(p_mesa_id, p_sesion_id, p_comandas, p_importe, p_metodo_pago, p_idempotency_key,
     p_terminal, p_device, p_descuento_pct, p_propina, p_socio_id);

@@ -23,6 +23,7 @@ declare
 begin
   perform access.must_work_for(p_local_id, 'Cajero');
   perform private.must_be_payable(p_importe);
+  perform private.must_be_taken_by_hand(p_metodo_pago, null);
   select * into restaurant from public.locales where id = p_local_id;
   p_importe := private.money(restaurant, p_importe);
   payment := private.registered_payment(p_local_id, 'giftcard_' || p_id, p_importe, p_metodo_pago, null);

@@ -104,14 +104,16 @@ create function private.place_web_order(checkout public.pending_table_payments) 
 declare
   placed public.comandas := jsonb_populate_record(null::public.comandas, checkout.pedido);
   payment public.pagos;
+  -- the id itself is the customer's: whoever says it gets the receipt, and all who cook read the order
+  key constant text := private.hash(checkout.id::text);
 begin
   insert into public.comandas (local_id, tipo, estado, items, datos_cliente, cliente_id, nombre_cliente, idempotency_key)
   values (checkout.local_id, placed.tipo, 'pendiente_pago', placed.items, placed.datos_cliente, checkout.cliente_id,
-    placed.datos_cliente ->> 'nombre', checkout.id)
+    placed.datos_cliente ->> 'nombre', key)
   returning * into placed;
   placed.datos_cliente := placed.datos_cliente
     || jsonb_build_object('display_at', coalesce(private.kitchen_time(placed), now()));
-  payment := private.pay_for(placed, checkout.importe, 'Tarjeta (Web)', checkout.id::text,
+  payment := private.pay_for(placed, checkout.importe, 'Tarjeta (Web)', key,
     more => jsonb_strip_nulls(jsonb_build_object('stripe_session_id', checkout.session_id)));
   perform private.spend_on_web_order(checkout.id, placed);
   perform private.credit_spending(placed.cliente_id, payment, true);

@@ -118,12 +118,30 @@ test.each([
     ).rejects.toThrow()
 })
 
-test('no bill is closed with the name of a gift card, a phone or a platform', async () => {
-  for (const method of ['Tarjeta Regalo', 'Tarjeta (QR)', 'Tarjeta (Web)', 'Plataforma'])
+test.each([
+  ['bill is closed', `rpc_cobrar_mesa(id, sesion_actual_id, array[$order], 48, $method, 'k')`],
+  ['gift card is sold', 'rpc_vender_tarjeta_regalo(local_id, gen_random_uuid(), 50, $method)'],
+])('no %s with the name of a gift card, a phone or a platform', async (_what, call) => {
+  for (const method of ['Tarjeta Regalo', 'Tarjeta (QR)', 'Tarjeta (Web)', 'Plataforma']) {
+    const asked = call.replace('$order', `'${order}'::uuid`).replace('$method', `'${method}'`)
     await expect(
-      db.as(callers.Cajero, query =>
-        query(`select rpc_cobrar_mesa(id, sesion_actual_id, array['${order}'::uuid], 48, '${method}', 'k')
-          from mesas where id = '${table}'`),
-      ),
+      db.as(callers.Cajero, query => query(`select ${asked} from mesas where id = '${table}'`)),
     ).rejects.toThrow('no se apunta a mano')
+  }
+})
+
+test('no waiter earns the club’s points with the tables of others, nor with a tip that nobody gave', async () => {
+  const [{ waiter }] = await sql<{ waiter: string }>(
+    `insert into clientes (local_id, nombre) values ('${restaurant}', 'Camarera') returning id as waiter`,
+  )
+  const charge = (tip: number) =>
+    db.as(callers.Camarero, query =>
+      query(`select rpc_cobrar_mesa(id, sesion_actual_id, array['${order}'::uuid], 48, 'Tarjeta', '${order}',
+        p_propina => ${tip}, p_socio_id => '${waiter}') from mesas where id = '${table}'`),
+    )
+  await expect(charge(90_000)).rejects.toMatchObject({ code: '42501' })
+  await charge(0)
+  expect(await sql(`select puntos, saldo_cashback from clientes where id = '${waiter}'`)).toEqual([
+    { puntos: 0, saldo_cashback: '0' },
+  ])
 })

@@ -11,11 +11,17 @@ Object.assign(globalThis, { WebSocket })
 
 /** Words of the data that tell what was read. */
 const secrets = {
-  contact: ['600111222', 'ana@casa.test', 'Calle Mayor 3'],
+  contact: ['600111222', 'ana@casa.test', 'Calle Mayor 3', 'pago-de-ana'],
   code: ['codigo-de-la-mesa'],
   past: ['Cena de otro mes'],
+  phone: ['movil-de-ana'],
 }
-const contact = { telefono: '600111222', email: 'ana@casa.test', direccion: 'Calle Mayor 3' }
+const contact = {
+  telefono: '600111222',
+  email: 'ana@casa.test',
+  direccion: 'Calle Mayor 3',
+  stripe_session_id: 'pago-de-ana',
+}
 
 let service: Service
 let delivery: string
@@ -48,6 +54,10 @@ beforeAll(async () => {
     `insert into pagos (local_id, tipo_pago, metodo_pago, importe, datos_cliente, creado_el) values
        ('${here}', 'otro', 'Efectivo', 9, '${bag}', now()),
        ('${here}', 'otro', 'Efectivo', 9, '{"nota": "Cena de otro mes"}', now() - interval '40 days')`,
+  )
+  await own(
+    `insert into comensales (local_id, sesion_id, nombre, device_id)
+     select local_id, id, 'Ana', 'movil-de-ana' from mesa_sesiones where local_id = '${here}'`,
   )
   for (const role of ['Cocina', 'Camarero', 'Repartidor', 'Cajero'])
     callers[role] = await staff(db, here, role)
@@ -82,10 +92,10 @@ const channelOf = (caller: Caller) =>
   }).channel('changes')
 
 const roads: Record<string, (caller: Caller) => Promise<string[]>> = {
-  'orders, payments, tables': async caller =>
-    told(
-      (await Promise.all(['comandas', 'pagos', 'mesas'].map(rows => ask(caller, `${rows}?select=*`)))).join(),
-    ),
+  'orders, payments, tables, diners': async caller => {
+    const tables = ['comandas', 'pagos', 'mesas', 'comensales']
+    return told((await Promise.all(tables.map(rows => ask(caller, `${rows}?select=*`)))).join())
+  },
   'a value inside a column': async caller =>
     told(await ask(caller, 'comandas?select=datos_cliente->>telefono,datos_cliente->direccion')),
   'filter by contact': caller =>
@@ -131,7 +141,7 @@ const roads: Record<string, (caller: Caller) => Promise<string[]>> = {
 
 /** Cooks, waiters, riders, tills, the owner. */
 test.each<[string, string[], string[], string[], string[], string[]]>([
-  ['orders, payments, tables', [], [], ['contact'], ['contact', 'past'], ['contact', 'code', 'past']],
+  ['orders, payments, tables, diners', [], [], ['contact'], ['contact', 'past'], ['contact', 'code', 'past']],
   ['a value inside a column', [], [], ['contact'], ['contact'], ['contact']],
   ['filter by contact', [], [], ['contact'], ['contact'], ['contact']],
   ['filter by code', [], [], [], [], ['code']],

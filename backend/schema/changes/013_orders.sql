@@ -74,3 +74,9 @@ alter table public.pagos add socio_id uuid,
 create index on public.pagos (socio_id) where socio_id is not null;
 update public.pagos p set socio_id = c.id from public.clientes c
 where p.metodo_pago = 'Tarjeta (QR)' and c.local_id = p.local_id and c.id::text = p.datos_cliente ->> 'socio_id';
+
+-- with the id of a web order everybody gets its receipt, and cooks read it here
+update public.comandas set idempotency_key = encode(sha256(convert_to(idempotency_key, 'UTF8')), 'hex')
+where tipo <> 'Mesa' and datos_cliente ->> 'canal_reparto' = 'web';
+update public.pagos set idempotency_key = encode(sha256(convert_to(idempotency_key, 'UTF8')), 'hex')
+where metodo_pago = 'Tarjeta (Web)';
