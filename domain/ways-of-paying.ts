@@ -7,12 +7,12 @@ import { fold } from './fold.ts'
 export type WayOfPaying = 'cash' | 'card' | 'phone' | 'gift card' | 'platform' | 'web' | 'other'
 
 /** What the service itself takes. Nobody at a till may register a payment under these names. */
-const taken: Record<string, WayOfPaying> = {
-  'tarjeta regalo': 'gift card',
-  plataforma: 'platform',
-  'tarjeta (qr)': 'web',
-  'tarjeta (web)': 'web',
-}
+const taken = new Map<string, WayOfPaying>([
+  ['tarjeta regalo', 'gift card'],
+  ['plataforma', 'platform'],
+  ['tarjeta (qr)', 'web'],
+  ['tarjeta (web)', 'web'],
+])
 
 /** The first that has a word of the name. A voucher that a restaurant sells on paper is no bank card. */
 const words: [WayOfPaying, string[]][] = [
@@ -28,5 +28,5 @@ const words: [WayOfPaying, string[]][] = [
 export function wayOfPaying(method: string): WayOfPaying {
   const name = fold(method.trim())
   const said = name.split(/[^a-z]+/)
-  return taken[name] ?? words.find(([, known]) => known.some(word => said.includes(word)))?.[0] ?? 'other'
+  return taken.get(name) ?? words.find(([, known]) => known.some(word => said.includes(word)))?.[0] ?? 'other'
 }

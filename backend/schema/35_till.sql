@@ -54,8 +54,8 @@ end $$;
 create trigger open_till before insert on public.apertura_caja for each row execute function private.open_till();
 
 /**
- * The till in whose drawer the cash of a terminal lies: its own while it is open. Handsets have none, and bring theirs to the main
- * till, or to the one that was opened first.
+ * The till in whose drawer the cash of a terminal lies: its own while it is open. Handsets have none, and bring theirs to the
+ * main till, or to the one that was opened first.
  */
 create function private.drawer_of(restaurant uuid, terminal text) returns uuid
   language sql stable set search_path = '' as $$

@@ -90,7 +90,8 @@ declare
   rival text := private.also_issues_in(series, new);
   free text;
 begin
-  if rival is null or (series, private.issuing_id(new)) is not distinct from (private.usual_series(old), private.issuing_id(old)) then
+  if rival is null
+    or (series, private.issuing_id(new)) is not distinct from (private.usual_series(old), private.issuing_id(old)) then
     return new;
   end if;
   select code into free from generate_series(2, 999) number, lateral (select lpad(number::text, 3, '0') as code) named

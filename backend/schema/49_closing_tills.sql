@@ -12,9 +12,9 @@ create function private.counts_web_from(till public.apertura_caja) returns times
 $$;
 
 /**
- * What a till has taken since its opening. Its sales cover the whole restaurant, whichever till or handset took a payment; the cash
- * is what lies in its own drawer. What was given back of earlier payments is taken off: the tills that took them are closed. A gift
- * card counts as a sale when it pays; what came in for those sold stands apart, as tips do.
+ * What a till has taken since its opening. Its sales cover the whole restaurant, whichever till or handset took a payment; the
+ * cash is what lies in its own drawer. What was given back of earlier payments is taken off: the tills that took them are
+ * closed. A gift card counts as a sale when it pays; what came in for those sold stands apart, as tips do.
  */
 create function private.takings(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
@@ -36,7 +36,8 @@ begin
       sign * (private.handed_in(p) - p.importe) as tip,
       sign * t.base_imponible as base_imponible, sign * t.cuota_iva as cuota_iva, t.iva_desglose
     from public.pagos p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id and tipo_pago <> 'giftcard',
-      lateral (select case private.way_of_paying(p.metodo_pago) when 'web' then web_from else till.abierto_el end as since) counted,
+      lateral (
+        select case private.way_of_paying(p.metodo_pago) when 'web' then web_from else till.abierto_el end as since) counted,
       lateral (select case when p.creado_el >= since then 1 else -1 end as sign) counts
     where p.local_id = till.local_id and (p.creado_el >= web_from and p.creado_el >= since and p.estado <> 'anulado'
       or p.creado_el < since and anulado_el >= till.abierto_el)
@@ -53,10 +54,9 @@ begin
     ) named group by list
   ), drawer as (
     select coalesce(sum(sign * importe), 0) as cash, coalesce(sum(sign * (private.handed_in(p) - importe)), 0) as tips
-    from public.pagos p, lateral (
-      select (apertura_id is not distinct from till.id)::integer - (devuelto_apertura_id is not distinct from till.id)::integer as sign
-    ) moved
-    where till.id in (apertura_id, devuelto_apertura_id) and private.way_of_paying(metodo_pago) = 'cash'
+    from public.pagos p, lateral (values (apertura_id, 1), (devuelto_apertura_id, -1)) moved (drawer, sign)
+    where till.id in (apertura_id, devuelto_apertura_id) and drawer = till.id
+      and private.way_of_paying(metodo_pago) = 'cash'
   ), withdrawn as (
     select * from public.retiradas_caja where apertura_id = till.id
   ), rates as (
@@ -206,8 +206,8 @@ end $$;
 
 /**
  * Cancels whatever is unpaid in the restaurant, and frees its tables. What came in after the person had looked stays,
- * with its table. What a paid order costs more since it was changed is let off. Deliveries whose money a rider has stay: it is still
- * to be brought to a till.
+ * with its table. What a paid order costs more since it was changed is let off. Deliveries whose money a rider has stay: it is
+ * still to be brought to a till.
  */
 create function public.rpc_cancelar_pendientes(p_local_id uuid, p_visto_el timestamptz) returns void
   language plpgsql security definer set search_path = '' as $$

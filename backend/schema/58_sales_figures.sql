@@ -78,9 +78,9 @@ create function private.currency_of(restaurants uuid[], out simbolo text, out de
 $$;
 
 /**
- * What these restaurants have sold since a range began. `ventas` is all money taken less what was given back, and the sum of what
- * came in each way, from `efectivo` to `otros`. `comandas` counts the bills that are paid; all orders of a seating are one. Times are means
- * in minutes, null where nothing was measured. `productos` are the five sold most.
+ * What these restaurants have sold since a range began. `ventas` is all money taken less what was given back, and the sum of
+ * what came in each way, from `efectivo` to `otros`. `comandas` counts the bills that are paid; all orders of a seating are one.
+ * Times are means in minutes, null where nothing was measured. `productos` are the five sold most.
  */
 create function public.cifras_ventas(p_locales uuid[], p_rango text) returns table (
   simbolo text, decimales integer, ventas numeric, comandas integer, ticket_medio numeric, llevar integer,
@@ -146,8 +146,7 @@ begin
   )
   select currency.simbolo, currency.decimales, ventas, comandas, ticket_medio, llevar, llevar_importe, domicilio,
     domicilio_importe, comensales, minutos_cocina, minutos_mesa, mesas_medidas, efectivo, tarjeta, bizum, web, plataforma,
-    tarjeta_regalo, otros,
-    (select coalesce(jsonb_agg(to_jsonb(products)), '[]') from products)
+    tarjeta_regalo, otros, (select coalesce(jsonb_agg(to_jsonb(products)), '[]') from products)
   from private.currency_of(array(select local_id from here)) currency, money, counts;
 end $$;
 

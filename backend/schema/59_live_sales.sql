@@ -29,8 +29,8 @@ begin
     (select count(distinct coalesce(sesion_id, id))::integer from private.sold_orders o
       where local_id = p_local_id and vendido_el >= earliest and private.has_discount(items, datos_cliente)),
     (select coalesce(jsonb_agg(to_jsonb(open) order by movido_el desc), '[]') from (
-      select o.id, o.local_id, 'pendiente' as clase, o.creado_el as movido_el, o.total as importe, null as base_imponible, '' as metodo_pago, o.tipo,
-        null as numero_ticket, null as corregido_por, null as devuelto_el, m.numero_mesa,
+      select o.id, o.local_id, 'pendiente' as clase, o.creado_el as movido_el, o.total as importe, null as base_imponible,
+        '' as metodo_pago, o.tipo, null as numero_ticket, null as corregido_por, null as devuelto_el, m.numero_mesa,
         coalesce(nullif(o.nombre_cliente, ''), nullif(o.datos_cliente ->> 'nombre', '')) as cliente,
         coalesce(nullif(o.datos_cliente ->> 'cajero', ''), o.datos_cliente ->> 'camarero') as cajero, null as motivo,
         o.id as comanda_id, null as pago_id, zone as zona_horaria, currency.simbolo, currency.decimales

@@ -22,7 +22,8 @@ create view private.sales_events as
 
 /**
  * The same as people read it. `corregido_por` is the ticket that takes this one back; what is given back stands under the
- * number of that ticket, with whoever did it and why. `base_imponible` is what the ticket says, null without one. `dia` is the day at the restaurant.
+ * number of that ticket, with whoever did it and why. `base_imponible` is what the ticket says, null without one. `dia` is the
+ * day at the restaurant.
  */
 create view private.sales_told as
   select s.local_id, s.id, s.movido_el, s.importe,

@@ -168,8 +168,8 @@ begin
 end $$;
 
 /**
- * Numbers an invoice of the kind F or R and stores it. Its series follows that of the tickets, which no other restaurant has under
- * this tax id, and stays locked until the transaction ends: so it has no gaps.
+ * Numbers an invoice of the kind F or R and stores it. Its series follows that of the tickets, which no other restaurant has
+ * under this tax id, and stays locked until the transaction ends: so it has no gaps.
  */
 create function private.issue_invoice(invoice public.facturas_clientes) returns public.facturas_clientes
   language plpgsql set search_path = '' as $$

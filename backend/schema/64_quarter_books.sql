@@ -18,7 +18,8 @@ $$;
 
 /**
  * What was issued from one day to another, both included: a row for each ticket and tax rate, and for each sale without a ticket.
- * That of a gift card has no rate: tax stands on what the card pays. `rectifica` is the ticket that this one takes back, `factura` the invoice that a guest was given for it.
+ * That of a gift card has no rate: tax stands on what the card pays. `rectifica` is the ticket that this one takes back, `factura`
+ * the invoice that a guest was given for it.
  */
 create function private.issued_book(restaurant uuid, first_day date, last_day date) returns table (
   venta_id uuid, fecha date, numero text, clase text, rectifica text, factura text, nif text, nombre text, tipo_iva numeric,
@@ -32,8 +33,8 @@ create function private.issued_book(restaurant uuid, first_day date, last_day da
       private.ticket_number(codigo_serie, ejercicio, numero_ticket) as numero
     from public.tickets_fiscales where local_id = restaurant and fecha between first_day and last_day
   ), invoices as materialized (
-    select numero_ticket, left(serie, 1) as kind, string_agg(numero_factura, ', ' order by numero) as factura, max(cliente_nif) as nif,
-      max(cliente_nombre) as nombre
+    select numero_ticket, left(serie, 1) as kind, string_agg(numero_factura, ', ' order by numero) as factura,
+      max(cliente_nif) as nif, max(cliente_nombre) as nombre
     from public.facturas_clientes where local_id = restaurant group by numero_ticket, kind
   ), numbered as (
     select s.*, coalesce(t.numero, p.numero_ticket, o.numero_ticket) as numero, receptor_nif, receptor_nombre,

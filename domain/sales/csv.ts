@@ -14,7 +14,8 @@ export function buildTicketsCsv(sales: Sale[], { company, period, money }: Sales
   const untaxed = ({ importe }: Sale) => importe / (1 + taxPct / 100)
   // the restaurant's rate may have been another one when a ticket was issued
   const isUsual = sales.every(
-    sale => sale.base_imponible === null || Math.abs(sale.base_imponible - untaxed(sale)) < 0.02,
+    sale =>
+      sale.base_imponible === null || Math.abs(sale.base_imponible - untaxed(sale)) < 10 ** -sale.decimales,
   )
   const rate = isUsual ? ` ${taxPct}%` : ''
   const parts = (sale: Sale) => {

@@ -85,7 +85,7 @@ const dialog = (form: Form<Entries>, close: () => void) => ({
             })
           : html`<p class="min-h-11 content-center">Cargando cajas...</p>`
       }
-      ${toggle(form, 'principal', { label: 'Terminal Principal' })}
+      ${toggle(form, 'principal', { label: 'Terminal Principal', hint: 'Guarda el efectivo que cobran los camareros' })}
     </div>
     ${countPanel(count)}
   </div>`,
