@@ -15,7 +15,7 @@ export async function mayBeLetGo(bill: TableBill, { table, amount, pays }: Check
   const left = leftBehind(now ?? bill)
   return (
     !left ||
-    (await ask('Aún falta por servir', `${left}. Al cobrarla, la mesa queda libre.`, 'Cobrar igualmente')) ===
+    (await ask('Aún falta por servir', `${left}. Al cobrar, la mesa queda libre.`, 'Cobrar igualmente')) ===
       true
   )
 }

@@ -157,7 +157,7 @@ const isAgreed = ({ table, method }: Checkout, { left }: Bill) =>
       '¡Atención! Hay postres pendientes de elegir en esta mesa. ¿Deseas cobrar la cuenta de todas formas?',
     )) &&
   confirm(
-    `${left && `⚠️ Aún falta por servir: ${left}. Al cobrarla, la mesa queda libre.\n\n`}¿Confirmar cobro de mesa ${tableLabel(table)} en ${method}?`,
+    `${left && `⚠️ Aún falta por servir: ${left}. Al cobrar, la mesa queda libre.\n\n`}¿Confirmar cobro de mesa ${tableLabel(table)} en ${method}?`,
   )
 
 async function register(checkout: Checkout, bill: Bill) {
