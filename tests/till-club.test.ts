@@ -77,6 +77,16 @@ test('a member is found again, spends cashback, has it back when the line is tak
   ).toEqual([{ nombre: 'Eva 100% (Paz)', puntos: 250, cashback: 3, visitas: 1 }])
 })
 
+test('who charges reads whose points they are, and that a phone has brought the member', async () => {
+  await sendOrder(service, '6', [{ nombre: 'Paella', precio_unitario: 30 }])
+  await sql(`with member as (select id, local_id from clientes), seated as (
+      update mesas set cliente_id = member.id from member where numero_mesa = '6' returning sesion_actual_id as seating)
+    insert into comensales (local_id, sesion_id, nombre, cliente_id) select local_id, seating, 'Eva', id from member, seated`)
+  const { panel } = await open(one, 6)
+  await panel.getByText('Puntos del Club para Eva 100% (Paz), que ha entrado desde un móvil').waitFor()
+  await sql(`select private.free_table(id) from mesas where numero_mesa = '6'`)
+})
+
 test('a gift card pays what it has, and the guest the rest', async () => {
   await sql(
     `insert into tarjetas_regalo (local_id, codigo, saldo_actual) select id, 'RG-AAAA-BBBB', 20 from locales`,

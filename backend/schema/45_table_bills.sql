@@ -172,8 +172,9 @@ begin
     'esperan', private.has_paid(at_table),
     'comensales', (select count(*) from public.comensales where sesion_id = at_table.sesion_actual_id),
     'socio', case when access.table_id() is null then (
-      select jsonb_build_object('id', id, 'nombre', coalesce(nullif(nombre, ''), 'Cliente')) from public.clientes
-      where id = at_table.cliente_id) end);
+      select jsonb_build_object('id', id, 'nombre', coalesce(nullif(nombre, ''), 'Cliente'), 'desde_movil', exists (
+        select from public.comensales where sesion_id = at_table.sesion_actual_id and cliente_id = member.id))
+      from public.clientes member where id = at_table.cliente_id) end);
 end $$;
 
 /**

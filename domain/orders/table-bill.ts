@@ -49,6 +49,6 @@ export interface TableBill {
   esperan: boolean
   /** Diners who joined from their phones. */
   comensales: number
-  /** For the staff: the member of the club who earns with what is charged. */
-  socio: { id: string; nombre: string } | null
+  /** For the staff: the member of the club who earns with what is charged, and whether a phone at the table is signed in as that. */
+  socio: { id: string; nombre: string; desde_movil: boolean } | null
 }

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
+import { pointsFor } from '../../shared/dining-room/points-for.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { once } from '../../shared/kit/index.ts'
@@ -45,7 +46,8 @@ export function figures(isFree: boolean) {
           ${bill || isFree ? formatPrice(due.amount) : html`<span class="skeleton inline-block h-10 w-40"></span>`}
         </output>
       </p>
-    </div>`
+    </div>
+    <div class="text-sm wrap-anywhere empty:hidden">${pointsFor(bill?.socio)}</div>`
 }
 
 function labelOf({ pays }: Pick<Checkout, 'pays'>, bill: TableBill | null) {

@@ -6,6 +6,7 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { fetchData } from '../../shared/dining-room/data.ts'
 import { unpaidOrdersOf } from '../../shared/dining-room/live.ts'
+import { pointsFor } from '../../shared/dining-room/points-for.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { lacksDessert } from '../../shared/dining-room/tiles.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -68,7 +69,7 @@ function checkoutDialog(checkout: Checkout, close: () => void) {
       <p class="money py-4 text-center text-5xl" aria-live="polite">
         ${bill ? formatPrice(bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
       </p>
-      ${bill?.member ? html`<p class="pb-4 text-center">Puntos del Club para <b>${bill.member.nombre}</b></p>` : nothing}
+      <div class="pb-4 text-center empty:hidden">${pointsFor(bill?.member)}</div>
       ${step === 'unanswered' ? unanswered : waysToPay(checkout)}`,
   })
 }
