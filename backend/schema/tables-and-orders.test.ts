@@ -246,8 +246,9 @@ test('each caller reaches its own part of the restaurant', async () => {
   expect(await kinds(waiter)).toEqual(['Domicilio', 'Mesa'])
   expect(await kinds(rider)).toEqual(['Domicilio'])
   expect(await kinds(stranger)).toEqual([])
-  expect(await kinds(diner)).toEqual(['Mesa'])
-  expect(await kinds({ ...diner, tableToken: 'guess' })).toEqual([])
+  const own = (caller: Caller) => db.as(caller, query => query('select from comandas'))
+  expect(await own(diner)).toHaveLength(1)
+  expect(await own({ ...diner, tableToken: 'guess' })).toEqual([])
 
   const refused = (caller: Caller, sql: string, message: string) =>
     expect(db.as(caller, query => query(sql, [table]))).rejects.toThrow(message)
@@ -268,7 +269,7 @@ test('each caller reaches its own part of the restaurant', async () => {
 
 test('a diner reads no more of the last guests for being signed in', async () => {
   const table = await aTable('1')
-  await order(table, 15)
+  const { id } = await order(table, 15)
   const { qr_code_data } = await row('mesas', table)
   const { tokens } = service.ground
   const read = async (what: string) => {
@@ -280,7 +281,7 @@ test('a diner reads no more of the last guests for being signed in', async () =>
     })
     return answer.json()
   }
-  expect(await read('comandas?select=total')).toEqual([{ total: 15 }])
+  expect(await read('comandas?select=id')).toEqual([{ id }])
   for (const hidden of [
     'comandas?select=datos_cliente',
     'comensales?select=device_id',
