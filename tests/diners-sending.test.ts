@@ -112,7 +112,9 @@ test('two who get ready at the same moment make one order', async () => {
     })
   }
   await Promise.all(phones.map(phone => press(phone, '¡Listo!')))
-  await Promise.all(phones.map(phone => phone.getByRole('button', { name: 'La Cuenta' }).waitFor()))
+  await Promise.all(
+    phones.map(phone => phone.getByRole('button', { name: 'La Cuenta', exact: true }).waitFor()),
+  )
   expect(await ordersAt('2')).toEqual(['Ana: Gambas, Luis: Gambas'])
 }, 120_000)
 

@@ -83,3 +83,14 @@ begin
   end if;
   return paid is not null;
 end $$;
+
+/** Other guests sit down with this phone where those before have paid and left, before anybody has freed the table. */
+create function private.free_if_left(table_id uuid, device text) returns void language plpgsql set search_path = '' as $$
+declare at_table public.mesas;
+begin
+  select * into at_table from public.mesas where id = table_id for no key update;
+  if private.has_paid(at_table) and not exists (select from public.comensales where sesion_id = at_table.sesion_actual_id
+    and (device_id = device or ultima_conexion > now() - interval '10 minutes')) then
+    perform private.free_table(table_id);
+  end if;
+end $$;

@@ -1,6 +1,6 @@
 -- Charging some lines of a table's bill, or one part of a divided one.
 
-/** The answer to a partial payment. The table is free once nothing is left to pay. */
+/** The answer to a partial payment, with whether the table is free by it. */
 create function private.partial_payment(payment uuid) returns jsonb
   language sql stable set search_path = '' as $$
   select jsonb_build_object('pago', to_jsonb(p),
@@ -72,7 +72,7 @@ end $$;
 /**
  * Charges lines of a table's bill. `p_lineas` are the lines as the person saw them:
  * [{"comanda_id", "position", "line", "unidades"}]. Any dish of a set menu stands for the whole menu, also for its dishes
- * in other orders. `p_descuento` is their share of the table's discount. When nothing is left to pay, the table is free.
+ * in other orders. `p_descuento` is their share of the table's discount. When nothing is left to pay, the guests are let go.
  * A refusal with the detail "a cuenta" says that the lines are still owed.
  */
 create function private.charge_lines(
@@ -162,7 +162,7 @@ end $$;
 -- ---------------------------------------------------------------- a part of a divided one
 
 /**
- * After the last part: settles the orders that were divided, and frees the table unless something was ordered since.
+ * After the last part: settles the orders that were divided, and lets the guests go unless something was ordered since.
  * When they became dearer or cheaper meanwhile, the bill stays open for the difference, and the parts come off it.
  */
 create function private.settle_parts(at_table public.mesas, divided uuid[], payment public.pagos) returns void
@@ -189,7 +189,7 @@ begin
 end $$;
 
 /**
- * Charges one part of a divided bill. The last one settles the orders that were divided, and frees the table unless
+ * Charges one part of a divided bill. The last one settles the orders that were divided, and lets the guests go unless
  * something was ordered since.
  */
 create function private.charge_part(

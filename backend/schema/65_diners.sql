@@ -116,6 +116,7 @@ begin
   end if;
   perform private.must_serve_guests(at_table.local_id);
   perform private.free_if_forgotten(at_table.id);
+  perform private.free_if_left(at_table.id, p_device_id);
   seating := private.seat(at_table.id, at_table.local_id);
   if not exists (select from public.comensales where sesion_id = seating and device_id = p_device_id) then
     perform private.must_be_a_party('mesas', p_device_id);

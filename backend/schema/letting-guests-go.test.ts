@@ -141,6 +141,17 @@ test('guests who have paid get their last course and dessert, another round is c
   ])
 })
 
+test('who sits down where guests have paid and left begins a visit of their own, a friend who comes late does not', async () => {
+  const seatingOf = async (diner: string) =>
+    (await sql<{ sesion_id: string }>(`select sesion_id from comensales where id = '${diner}'`))[0].sesion_id
+  const ana = await seatingOf(await join('Ana'))
+  await order({ nombre: 'Café', estado_item: 'en_cocina' })
+  await pay('Tarjeta (QR)')
+  expect(await seatingOf(await join('Luis'))).toBe(ana)
+  await sql(`update comensales set ultima_conexion = now() - interval '11 minutes'`)
+  expect(await seatingOf(await join('Marta'))).not.toBe(ana)
+})
+
 test('they keep no till open, and take what is to come along to another table', async () => {
   const meal = await order({ nombre: 'Lubina', estado_item: 'en_cocina' })
   await pay('Tarjeta (QR)')

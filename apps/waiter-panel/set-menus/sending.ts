@@ -1,5 +1,6 @@
 /** What was chosen leaves the builder: into the cart, to the kitchen at once, or into the line that waited for it. */
 import { chooseDessert } from '../../../domain/orders/line-changes.ts'
+import { isClosed } from '../../../domain/orders/states.ts'
 import {
   chosenDessert,
   menusFor,
@@ -35,6 +36,9 @@ export function confirmDmSelectionModal() {
 async function storeLaterDessert(run: MenuRun, { orderId, seen }: WaitingLine) {
   const dessert = chosenDessert(run.composition)
   if (!dessert || run.sending) return
+  const order = orders.get(orderId)
+  if (order && isClosed(order) && dessert.suplemento > 0)
+    return alert('El menú ya está pagado: elige un postre sin suplemento, o añádelo aparte.')
   changeRun({ sending: true })
   const { error, done } = await orders.change(orderId, order => chooseDessert(order, seen, dessert))
   run.sending = false
