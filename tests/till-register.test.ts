@@ -52,7 +52,7 @@ const press = (page: Page, name: string | RegExp) =>
 
 /** The second of two taps at one spot is taken back when it comes at once: what follows is pressed as by a person. */
 async function next(name: string) {
-  await till.waitForTimeout(350)
+  await till.waitForTimeout(650)
   await press(till, name)
 }
 
