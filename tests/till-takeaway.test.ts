@@ -1,9 +1,9 @@
 /** Orders taken at the till on the telephone and at the counter, over a good line and a bad one. */
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Service } from '../backend/server/server.ts'
 import type { CustomerBag, OrderLine } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
+import { openBrowser, sizes } from './support/browser.ts'
 import { ticketsOf } from './support/paper.ts'
 import { testService } from './support/service.ts'
 import { openTill } from './support/till.ts'
@@ -245,4 +245,18 @@ test('what is urgent for one customer is not for the next, and still is when the
   await urgent(false).waitFor()
   await press(/Rosa/)
   await urgent(true).waitFor()
+})
+
+test('on a tablet dishes stand side by side, and a notice lies over none of them', async () => {
+  await press(/Cerrar/)
+  await page.setViewportSize(sizes.tablet)
+  await begin('Llevar')
+  const boxOf = async (aim: Locator) => (await aim.boundingBox()) as { x: number; y: number; height: number }
+  const [first, second] = [/^Croquetas/, /^Dorada/].map(name => page.getByRole('button', { name }).last())
+  await first.click()
+  const [left, right] = [await boxOf(first), await boxOf(second)]
+  expect([left.y, left.x < right.x]).toEqual([right.y, true])
+  await press('COBRAR AL RECOGER')
+  const notice = await boxOf(page.locator('.zv-toasts > *').first())
+  expect(notice.y + notice.height).toBeLessThanOrEqual(left.y)
 })
