@@ -6,13 +6,16 @@
  */
 export function paint(color: string | null) {
   const hex = /^#[0-9a-f]{6}$/i.test(color ?? '') ? color : null
+  const byDay = hex && readable(hex, '#e9ebef', black)
   const styles = {
     '--brand-color': hex,
     '--brand-color-light': hex && `${hex}20`,
     '--brand-color-glow': hex && `${hex}40`,
     '--color-primary': hex,
     '--color-primary-content': hex && (lightOf(hex) > middle ? black : white),
-    '--brand-by-day': hex && readable(hex, '#e9ebef', black),
+    '--brand-by-day': byDay,
+    // a white button would not be seen on a white page
+    '--brand-edge': hex && contrast(hex, white) < 1.2 ? byDay : null,
     '--brand-by-night': hex && readable(hex, '#18233a', white),
   }
   for (const [name, value] of Object.entries(styles)) document.documentElement.style.setProperty(name, value)
