@@ -28,6 +28,13 @@ create function private.partly_shown() returns table (table_name text, column_na
     ('pagos', 'datos_cliente',
       'case when local_id in (select access.restaurants_as(''Cajero''))
         then datos_cliente else datos_cliente - access.contact_keys() end'),
+    -- the sale of a gift card names its code, which is money
+    ('pagos', 'items',
+      'case when tipo_pago <> ''giftcard'' or local_id in (select access.restaurants_as(''Cajero''))
+        then items else ''[]'' end'),
+    ('tickets_fiscales', 'items',
+      'case when tipo_venta is distinct from ''giftcard'' or local_id in (select access.restaurants_as(''Cajero''))
+        then items else ''[]'' end'),
     ('tickets_fiscales', 'receptor_direccion',
       'case when local_id in (select access.restaurants_as(''Cajero'')) then receptor_direccion end')
 $$;

@@ -15,6 +15,7 @@ const secrets = {
   code: ['codigo-de-la-mesa'],
   past: ['Cena de otro mes'],
   phone: ['movil-de-ana'],
+  gift: ['RG-7K3M-Q9XD'],
 }
 const contact = {
   telefono: '600111222',
@@ -55,6 +56,11 @@ beforeAll(async () => {
        ('${here}', 'otro', 'Efectivo', 9, '${bag}', now()),
        ('${here}', 'otro', 'Efectivo', 9, '{"nota": "Cena de otro mes"}', now() - interval '40 days')`,
   )
+  await own(`update locales set nif_fiscal = 'B12345678'`)
+  await own(
+    `select private.register_payment(jsonb_populate_record(null::pagos, '{"local_id": "${here}", "importe": 9,
+       "tipo_pago": "giftcard", "metodo_pago": "Efectivo", "items": [{"nombre": "RG-7K3M-Q9XD", "precio_unitario": 9}]}'), '{}')`,
+  )
   await own(
     `insert into comensales (local_id, sesion_id, nombre, device_id)
      select local_id, id, 'Ana', 'movil-de-ana' from mesa_sesiones where local_id = '${here}'`,
@@ -93,7 +99,7 @@ const channelOf = (caller: Caller) =>
 
 const roads: Record<string, (caller: Caller) => Promise<string[]>> = {
   'orders, payments, tables, diners': async caller => {
-    const tables = ['comandas', 'pagos', 'mesas', 'comensales']
+    const tables = ['comandas', 'pagos', 'tickets_fiscales', 'mesas', 'comensales']
     return told((await Promise.all(tables.map(rows => ask(caller, `${rows}?select=*`)))).join())
   },
   'a value inside a column': async caller =>
@@ -141,7 +147,14 @@ const roads: Record<string, (caller: Caller) => Promise<string[]>> = {
 
 /** Cooks, waiters, riders, tills, the owner. */
 test.each<[string, string[], string[], string[], string[], string[]]>([
-  ['orders, payments, tables, diners', [], [], ['contact'], ['contact', 'past'], ['contact', 'code', 'past']],
+  [
+    'orders, payments, tables, diners',
+    [],
+    [],
+    ['contact'],
+    ['contact', 'past', 'gift'],
+    ['contact', 'code', 'past', 'gift'],
+  ],
   ['a value inside a column', [], [], ['contact'], ['contact'], ['contact']],
   ['filter by contact', [], [], ['contact'], ['contact'], ['contact']],
   ['filter by code', [], [], [], [], ['code']],
