@@ -294,6 +294,23 @@ test('members pay with points and cashback, and have them again when the order i
   expect(await balance()).toEqual({ puntos: 50, cashback: 30 })
 })
 
+test('an order without a sign-in earns for the e-mail that it names, and for nobody who wrote its telephone on a card', async () => {
+  const thief = await account(db, 'ladron@casa.test')
+  const card = { p_local_id: restaurant, p_telefono: '600111222' }
+  await callFunction(db, thief, 'claim_cliente_row', card)
+  const orderFor = async (email: string) => {
+    const session = sessionOf(await send({ email, sumar_puntos: true }))
+    await onCardPage(session, 'PUT')
+    await confirm(session)
+    return all(`select nombre from clientes where local_id = '${restaurant}' and puntos > 0 order by nombre`)
+  }
+  expect(await orderFor('luz@casa.test')).toEqual([])
+  await all(`insert into clientes (local_id, nombre, email, telefono) values
+    ('${restaurant}', 'Ana', 'ana@casa.test', '699'), ('${restaurant}', 'Luz', null, '+34 600 11 12 22')`)
+  expect(await orderFor('ana@casa.test')).toEqual([{ nombre: 'Ana' }])
+  expect(await orderFor('luz@casa.test')).toEqual([{ nombre: 'Ana' }, { nombre: 'Luz' }])
+})
+
 test('a member has again what the till takes off: the points of a prize, and cashback beyond what is left to pay', async () => {
   const eva = await account(db, 'eva@casa.test')
   await all(`insert into clientes (local_id, nombre, email, puntos, saldo_cashback, auth_user_id)

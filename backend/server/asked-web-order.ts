@@ -268,11 +268,17 @@ async function deliveryOf(
   }
 }
 
-/** The guest is not told whether there is one. */
+/**
+ * The guest is not told whether there is one. By telephone it is only whom the restaurant has entered: members with an account
+ * write what they like on their card, and would earn with the orders of others.
+ */
 async function findMember(query: Query, { local_id, email, telefono }: AskedOrder) {
-  const [{ id }] = await query<{ id: string | null }>(
-    'select private.known_customer($1::text::uuid, $2, $3)::text as id',
+  const [member] = await query<{ id: string }>(
+    `select id::text from public.clientes, private.dialled($2) as phone
+     where local_id = $1::text::uuid
+       and (email = $3 or auth_user_id is null and length(phone) > 4 and private.dialled(telefono) = phone)
+     order by email = $3 desc nulls last, creado_el limit 1`,
     [local_id, telefono, email],
   )
-  return id
+  return member?.id ?? null
 }

@@ -44,6 +44,8 @@ export async function countTry({ db }: Ground, request: FastifyRequest, what: Li
       `select case
          when device is not null then
            case when private.may_try($1, device, $4::text::int, span) then device end
+         -- whoever goes on from a place that has none left fills the table with no more rows
+         when (select count(*) from private.tries where what = $1 and who = $3 and at > now() - span) >= $6::text::int then null
          when private.may_try($1, here, $4::text::int, span) then
            case when private.may_try($1, $2, $5::text::int, span) then
              case when private.may_try($1, $3, $6::text::int, span) then concat_ws(chr(10), here, $2, $3) end end

@@ -150,6 +150,17 @@ describe('strangers who try at somebody else’s account', () => {
     expect((await ask('/auth/send-code', { email }, from(9))).ya_estaba).toBeUndefined()
   })
 
+  test('fill no table once their place has no tries left, whomever they name', async () => {
+    const place = '10.2.0.1'
+    await own(`insert into private.tries (what, who) select 'password', $1 from generate_series(1, 100)`, [
+      place,
+    ])
+    const tries = () => own(`select count(*)::int from private.tries where who like '%' || $1`, [place])
+    for (const name of ['ana', 'eva', 'luz'])
+      expect((await signIn(`${name}@anywhere.es`, 'adivina', place)).status).toBe(429)
+    expect(await tries()).toEqual([{ count: 100 }])
+  })
+
   test('guess at one code, however many were mailed', async () => {
     const email = 'codes@casa.es'
     for (let n = 0; n < 3; n++) {
