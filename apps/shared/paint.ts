@@ -1,41 +1,39 @@
 /** The restaurant's colour on its pages. */
 
+const black = '#000000'
+const white = '#ffffff'
+
+/** What lies under most texts, as colours.css has it: of day the darkest, of night the lightest. */
+const grounds = { day: '#f5f6f8', night: '#18233a' }
+
 /**
  * Gives the page a restaurant's colour. Letters that stand on it are black or white; letters and edges in this colour take the
  * nearest shade of it that can be read.
  */
 export function paint(color: string | null) {
   const hex = /^#[0-9a-f]{6}$/i.test(color ?? '') ? color : null
-  const byDay = hex && readable(hex, '#e9ebef', black)
+  const byDay = hex && readable(hex, grounds.day, black)
   const styles = {
     '--brand-color': hex,
     '--brand-color-light': hex && `${hex}20`,
     '--brand-color-glow': hex && `${hex}40`,
     '--color-primary': hex,
-    '--color-primary-content': hex && (lightOf(hex) > middle ? black : white),
+    // the better one reaches a contrast of 4.5 on any colour
+    '--color-primary-content': hex && (contrast(hex, black) > contrast(hex, white) ? black : white),
     '--brand-by-day': byDay,
+    '--brand-by-night': hex && readable(hex, grounds.night, white),
     // a white button would not be seen on a white page
     '--brand-edge': hex && contrast(hex, white) < 1.2 ? byDay : null,
-    '--brand-by-night': hex && readable(hex, '#18233a', white),
   }
   for (const [name, value] of Object.entries(styles)) document.documentElement.style.setProperty(name, value)
 }
 
-const black = '#000000'
-const white = '#ffffff'
-
-/** On a lighter colour black letters stand out more than white ones; the better ones reach a contrast of 4.5 on any colour. */
-const middle = 0.179
-
-/** So much of the colour lies under letters of the same colour at most. */
-const tint = 0.15
-
-/** The colour, with as much black or white as it needs on that ground, tinted or not. */
+/** The colour with as much black or white as letters need on that ground, also where it is tinted with the colour itself. */
 function readable(color: string, ground: string, towards: string) {
-  const grounds = [ground, mixed(color, ground, tint)]
+  const under = [ground, mixed(color, ground, 0.15)]
   for (let part = 1; part > 0; part -= 0.02) {
     const shade = mixed(color, towards, part)
-    if (grounds.every(under => contrast(shade, under) >= 4.5)) return shade
+    if (under.every(one => contrast(shade, one) >= 4.5)) return shade
   }
   return towards
 }
@@ -49,6 +47,7 @@ function mixed(one: string, other: string, part: number) {
   return `#${parts.map(channel => channel.toString(16).padStart(2, '0')).join('')}`
 }
 
+/** From 1, which cannot be seen, to 21. */
 function contrast(one: string, other: string) {
   const [darker, lighter] = [lightOf(one), lightOf(other)].sort((a, b) => a - b)
   return (lighter + 0.05) / (darker + 0.05)

@@ -89,13 +89,14 @@ end $$;
 
 create function private.restaurants_with_forgotten_tables() returns setof uuid
   language sql stable set search_path = '' as $$
-  select distinct local_id from public.mesas m where estado = 'ocupada' and pax is null and private.is_forgotten(m)
+  select distinct local_id from public.mesas m
+  -- few tables, which have an index
+  where estado = 'ocupada' and pax is null and private.is_forgotten(m)
 $$;
 
 create function private.free_forgotten_tables(restaurant uuid) returns void language sql set search_path = '' as $$
   select private.free_if_forgotten(id) from (
-    select id from public.mesas m
-    where local_id = restaurant and estado = 'ocupada' and pax is null and private.is_forgotten(m) order by id) forgotten
+    select id from public.mesas m where local_id = restaurant and private.is_forgotten(m) order by id) forgotten
 $$;
 
 /**

@@ -53,8 +53,7 @@ const content = (bill: TableBill) => html`
         </p>`
       : nothing
   }
-  ${billRows(bill)} ${discountBox(bill)} ${bill.division ? groupPayments(bill.division) : nothing}
-  ${ownTickets()}`
+  ${ownTickets()} ${billRows(bill)} ${discountBox(bill)} ${bill.division ? groupPayments(bill.division) : nothing}`
 
 const viewButton = (view: typeof billView, label: string) => html`<button
   class="btn ${billView === view ? 'btn-primary' : 'btn-soft'}"

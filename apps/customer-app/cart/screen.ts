@@ -55,7 +55,7 @@ function list(close: () => void) {
   const diners = [...groupBy(cartRows(), ({ comensal_id }) => comensal_id)]
   return html`
     <div id="cart-items" class="min-h-0 flex-1 overflow-y-auto overscroll-contain p-3">
-      ${page.now.cuenta?.comandas.length ? toBill(page.now.cuenta.pendiente) : nothing}
+      ${page.now.cuenta?.comandas.length ? toBill(page.now.cuenta.pendiente) : ownTickets()}
       ${groupStatus()}
       ${
         diners.length
@@ -68,7 +68,6 @@ function list(close: () => void) {
         ${icon('add')}Añadir más platos
       </button>
       ${page.now.beneficio ? benefit(page.now.beneficio) : nothing}
-      ${ownTickets()}
     </div>`
 }
 
