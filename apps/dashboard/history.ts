@@ -24,7 +24,7 @@ export const historyPanel = () => html`
       <h2 class="flex-1 text-xl font-bold whitespace-nowrap">Historial de comandas</h2>
       ${salesSearch(wish, {
         label: 'Buscar comandas',
-        placeholder: 'Buscar mesa, plato, cliente...',
+        placeholder: 'Buscar mesa, total...',
         find: history.fromNewest,
       })}
       ${tabButtons('Tipo de comanda', saleTypes, wish.type as keyof typeof saleTypes, filterType)}
@@ -34,7 +34,10 @@ export const historyPanel = () => html`
 
 /** Folded: in the middle of the service they are many. */
 function unpaid() {
-  const words = wish.search.trim().toLowerCase()
+  const words = wish.search
+    .trim()
+    .toLowerCase()
+    .replace(/(\d),(\d)/, '$1.$2')
   const open = (live.service?.pendientes ?? []).filter(
     order => (!wish.type || order.tipo === wish.type) && textOf(order).includes(words),
   )
@@ -50,5 +53,7 @@ function unpaid() {
   </details>`
 }
 
-const textOf = ({ numero_mesa, cliente, cajero, tipo }: Sale) =>
-  [numero_mesa && `mesa ${numero_mesa}`, cliente, cajero, tipo].join(' ').toLowerCase()
+const textOf = ({ numero_mesa, cliente, cajero, tipo, ...sale }: Sale) =>
+  [numero_mesa && `mesa ${numero_mesa}`, cliente, cajero, tipo, amountIn(sale, sale.importe)]
+    .join(' ')
+    .toLowerCase()

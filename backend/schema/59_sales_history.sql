@@ -69,6 +69,12 @@ create function private.containing(words text) returns text language sql immutab
   select '%' || regexp_replace(nullif(trim(words), ''), '([\\%_])', '\\\1', 'g') || '%'
 $$;
 
+/** "41,98 €" as 41.98 and "1.250" as 1250; null for words that are no amount. */
+create function private.amount_in(words text) returns numeric language sql immutable set search_path = '' as $$
+  select (translate(parts[1], '.,', '') || coalesce('.' || parts[2], ''))::numeric
+  from regexp_match(words, '^\s*(\d{1,9}(?:[.,]\d{3})*)(?:[.,](\d{1,2}))?\s*\D{0,4}$') parts
+$$;
+
 /**
  * A page of the sales before a moment, newest first: `ventas`, and in `sigue` from where the next page goes on, or null at
  * the end. It looks back step by step, so that a page costs the same after years. What is rare is looked for through one
@@ -80,6 +86,7 @@ create function private.sales_before(restaurants uuid[], earliest timestamptz, b
 declare
   nobody constant uuid := '00000000-0000-0000-0000-000000000000';
   pattern text := private.containing(words);
+  amount numeric := private.amount_in(words);
   farthest timestamptz := case when coalesce(nullif(kind, ''), pattern) is null then earliest
     else greatest(earliest, before - interval '1 month') end;
   step interval := '2 days';
@@ -96,6 +103,7 @@ begin
         and (coalesce(kind, '') = '' or tipo = kind)
         and (pattern is null or concat_ws(' ', numero_ticket, corregido_por, metodo_pago, cliente, cajero, tipo,
           'mesa ' || numero_mesa) ilike pattern
+          or trunc(abs(importe), scale(amount)) = amount
           or exists (select from jsonb_array_elements(items) line where line ->> 'nombre' ilike pattern))
       order by movido_el desc, id desc limit most + 1 - cardinality(found)
     loop

@@ -81,6 +81,7 @@ create function private.issuer(restaurant public.locales, rate numeric) returns 
     'razon_social', restaurant.razon_social,
     'impuesto', coalesce(nullif(restaurant.config_fiscal ->> 'impuesto_nombre', ''), 'IVA'),
     'decimales', private.decimals(restaurant.config_fiscal),
+    'nota_legal', nullif(trim(restaurant.config_fiscal ->> 'nota_legal'), ''),
     'datos_fiscales', jsonb_build_object(
       'nif', coalesce(nullif(restaurant.nif_fiscal, ''), restaurant.cif_nif),
       'address', coalesce(nullif(restaurant.direccion_fiscal, ''), nullif(restaurant.datos_fiscales ->> 'address', '')),

@@ -212,6 +212,15 @@ test('what is sold by weight for pesos adds up to the total', async () => {
   expect(invoiceLines(items, emisor)).toMatchObject([{ units: 0.335, amount: 5701 }])
 })
 
+test('an invoice keeps the legal note of its day', async () => {
+  await sql(
+    `update locales set config_fiscal = config_fiscal || '{"nota_legal": "Sociedad limitada"}' where id = $here`,
+  )
+  const comanda = await takeAlong([dish])
+  await payFor(comanda, 11)
+  expect((await ask(comanda.id)).emisor.nota_legal).toBe('Sociedad limitada')
+})
+
 test('a restaurant without a tax id issues none, and nobody gets one without saying who it is', async () => {
   const { comanda_id } = await payAll(await aTable(11))
   await expect(ask(comanda_id, ' \u202e\n')).rejects.toThrow('son obligatorios')

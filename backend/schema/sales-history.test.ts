@@ -147,6 +147,9 @@ test('an evening shows each payment once, what was given back, and what was neve
   expect(sales[4]).toMatchObject({ numero_mesa: '7', tipo: 'Mesa', corregido_por: null })
   expect(told(await read({ p_tipo: 'Para Llevar' }))).toHaveLength(3)
   expect(told(await read({ p_texto: 'pulpo' }))).toEqual([['venta', 20, '0001']])
+  for (const typed of ['20.0', '20,00 €'])
+    expect(told(await read({ p_texto: typed }))).toEqual([['venta', 20, '0001']])
+  expect(await read({ p_texto: '20,10' })).toEqual([])
   expect(await read({ p_texto: '%' })).toEqual([])
 
   // by its own number, and by that of its correction

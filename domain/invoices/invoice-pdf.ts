@@ -20,7 +20,8 @@ export function invoicePdf(invoice: Invoice, corrected?: string, paint?: Paint):
   let y = head(pen, invoice, corrected)
   y = customerBox(pen, invoice, y + 8)
   y = linesTable(pen, invoice, y + 10)
-  totals(pen, invoice, y + 6)
+  y = totals(pen, invoice, y + 6)
+  legalNote(pen, invoice, y + 8)
   feet(pen)
   return doc.output('arraybuffer')
 }
@@ -108,6 +109,14 @@ function totals(pen: Pen, invoice: Invoice, top: number) {
   row(`${emisor.impuesto} (${iva_pct}%)`, iva_importe, y + 6, { size: 10 })
   pen.rule(start, right, y + 9)
   row('TOTAL', total_con_iva, y + 15.5, { size: 12, bold: true })
+  return y + 15.5
+}
+
+function legalNote(pen: Pen, { emisor: { nota_legal } }: Invoice, top: number) {
+  const note = (nota_legal ?? '').split('\n').map((words): [string, Look] => [words, small])
+  const width = right - left
+  const y = top + pen.heightOf(note, width) > lowest + 5 ? pen.nextPage() : top
+  pen.column(left, width, y, note)
 }
 
 /** On every page, when it is known how many there are. */

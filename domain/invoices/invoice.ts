@@ -16,6 +16,8 @@ export interface Issuer {
   impuesto: string
   /** Of the currency: what is sold by weight costs whole pesos. */
   decimales: number
+  /** What the restaurant has to tell on every invoice. Those of earlier versions have none. */
+  nota_legal?: string | null
   datos_fiscales: {
     nif: string | null
     address: string | null

@@ -1,7 +1,7 @@
 /** What stands at the head and the foot of the customer's tickets, and how they write money. */
 import { roundMoney } from '../money.ts'
-import type { BusinessData, TicketDesign } from '../settings.ts'
-import { line, type Part, picture, type Raster, rule, type Style, twoColumns } from './document.ts'
+import type { BusinessData, FiscalSettings, TicketDesign } from '../settings.ts'
+import { line, type Part, picture, type Raster, rule, type Style, twoColumns, wrap } from './document.ts'
 import { amount } from './texts.ts'
 
 export interface Letterhead {
@@ -34,6 +34,13 @@ export const letterheadOf = (restaurant: {
     iva: Number(business.iva ?? 10),
   }
 }
+
+/** What the restaurant wants at the foot of its tickets: there are two places to say it. */
+export const footerOf = ({ footer }: TicketDesign, { pie_ticket }: FiscalSettings) =>
+  [...new Set([footer?.trim(), pie_ticket?.trim()])].filter(Boolean).join('\n')
+
+export const footerLines = (footer: string): Part[] =>
+  footer.split('\n').flatMap(words => wrap(words, 42).map(part => line(part, center)))
 
 export interface Money {
   symbol: string

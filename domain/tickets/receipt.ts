@@ -6,7 +6,17 @@ import { isOwed, lineAmount, totalOf, unitPrice } from '../orders/prices.ts'
 import type { Rows } from '../rows.ts'
 import { tableLabel } from '../tables.ts'
 import { blank, cut, feed, line, type Part, qrCode, type Style } from './document.ts'
-import { center, left, logoLines, type Paper, priced, ruler, taxLines, totalLine } from './letterhead.ts'
+import {
+  center,
+  footerLines,
+  left,
+  logoLines,
+  type Paper,
+  priced,
+  ruler,
+  taxLines,
+  totalLine,
+} from './letterhead.ts'
 import { amount, capitals, dateAndTime } from './texts.ts'
 
 export interface Receipt {
@@ -79,7 +89,7 @@ export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date):
     ...(payment ? [line(`Pagado con: ${payment.metodo_pago}`, center)] : []),
     ...(issued ? fingerprintOf(issued) : []),
     blank(center),
-    line(head.footer, center),
+    ...footerLines(head.footer),
     // nobody invoices what was given back
     ...(invoiceAddress && !proforma && total > 0 && head.show_qr
       ? [feed(1), line('Escanea para solicitar factura completa', small), qrCode(invoiceAddress, 4)]

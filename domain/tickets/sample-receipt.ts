@@ -1,7 +1,7 @@
 /** A receipt with two things sold, which shows the restaurant how its tickets will look. */
 import type { TicketDesign } from '../settings.ts'
 import { blank, feed, line, type Part, qrCode, wrap } from './document.ts'
-import { center, type Money, priced, ruler, totalLine } from './letterhead.ts'
+import { center, footerLines, type Money, priced, ruler, totalLine } from './letterhead.ts'
 import { amount, capitals } from './texts.ts'
 
 /** `invoiceAddress` is what its QR code leads to. */
@@ -21,7 +21,7 @@ export function sampleReceipt(design: TicketDesign, money: Money, invoiceAddress
     totalLine('TOTAL', 36.5, money),
     ruler(),
     blank(center),
-    ...centered(capitals(design.footer || 'GRACIAS POR SU VISITA')),
+    ...footerLines(capitals(design.footer || 'GRACIAS POR SU VISITA')),
     ...(design.show_qr === false
       ? []
       : [

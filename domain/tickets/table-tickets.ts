@@ -4,6 +4,7 @@ import { isOwed, lineAmount, quantityOf, totalOf } from '../orders/prices.ts'
 import { dishListOf, noteOf, optionNames } from '../orders/readers.ts'
 import type { TicketDesign } from '../settings.ts'
 import { blank, cut, feed, line, padLine, rule, type Style, ticketDocument } from './document.ts'
+import { footerLines } from './letterhead.ts'
 import { amount, capitals, dateAndTime, hourAndMinutes } from './texts.ts'
 
 const center: Style = { align: 'center' }
@@ -42,7 +43,7 @@ export function saleTicket({ lines, table, method, design, symbol = '€' }: Tab
     feed(1),
     line(`Pagado con: ${method}`, center),
     blank(center),
-    line(capitals(footer || 'Gracias por su visita'), center),
+    ...footerLines(capitals(footer || 'Gracias por su visita')),
     feed(2),
     cut(),
   ])

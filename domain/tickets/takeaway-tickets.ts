@@ -5,6 +5,7 @@ import { dishListOf, noteOf } from '../orders/readers.ts'
 import { blank, cut, feed, line, type Part, qrCode, type Style, wrap } from './document.ts'
 import {
   center,
+  footerLines,
   left,
   logoLines,
   type Money,
@@ -74,7 +75,7 @@ export function takeawayReceipt(sale: TakeawaySale, paper: Paper, now: Date): Pa
     blank(center),
     ...(isProforma
       ? [line('ESTE DOCUMENTO NO ES UN TICKET', strong), line('Solicite su ticket al pagar', center)]
-      : [line(head.footer, center)]),
+      : footerLines(head.footer)),
     // what a platform sells it also invoices
     ...(!isProforma && invoiceAddress && customer.tipo_cobro !== 'plataforma' && head.show_qr
       ? [feed(1), line('Escanea para solicitar factura', { ...center, font: 'b' }), qrCode(invoiceAddress, 4)]

@@ -5,7 +5,7 @@ import type { Rows } from '../rows.ts'
 import { cancelTicket } from './cancel-ticket.ts'
 import type { Part } from './document.ts'
 import { dishesOfOrder, type KitchenTicket, kitchenTicket, kitchenTicketCopy } from './kitchen-tickets.ts'
-import { letterheadOf } from './letterhead.ts'
+import { footerOf, letterheadOf } from './letterhead.ts'
 import { type Receipt, receiptTicket } from './receipt.ts'
 import { bagChecklist, takeawayReceipt } from './takeaway-tickets.ts'
 
@@ -208,6 +208,21 @@ test('a receipt lists what was paid for, with its taxes, its number and the way 
     'Escanea para solicitar factura completa',
     'QR https://…/?id=1',
   ])
+})
+
+test('the foot has what was written for it in either place, once, in whole words', () => {
+  const thanks = '¡Gracias por venir al puerto!'
+  const returns = 'Cambios y devoluciones en quince días, siempre con este ticket'
+  const foot = (footer?: string, pie_ticket?: string) => {
+    const ticketDesign = { footer: footerOf({ footer }, { pie_ticket }) }
+    return receipt({}, { head: letterheadOf({ name: 'Casa Paca', ticketDesign, business: {} }) }).slice(-2)
+  }
+  expect(foot(thanks, thanks).at(-1)).toBe(thanks)
+  expect(foot(undefined, returns)).toEqual([
+    'Cambios y devoluciones en quince días,',
+    'siempre con este ticket',
+  ])
+  expect(foot(thanks, 'Adiós')).toEqual([thanks, 'Adiós'])
 })
 
 test('an issued ticket brings its own seller, taxes, date and fingerprint', () => {

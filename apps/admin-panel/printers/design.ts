@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { until } from 'lit-html/directives/until.js'
 import type { TicketDesign } from '../../../domain/settings.ts'
-import { letterheadOf } from '../../../domain/tickets/letterhead.ts'
+import { footerOf, letterheadOf } from '../../../domain/tickets/letterhead.ts'
 import { sampleReceipt } from '../../../domain/tickets/sample-receipt.ts'
 import { currency } from '../../shared/currency.ts'
 import { longText, submits, text, toggle } from '../../shared/kit/index.ts'
@@ -15,9 +15,10 @@ import { pageForm, saveButton, savePageForm } from './page-form.ts'
 
 function designForm() {
   const { row } = restaurant
+  const ticketDesign = row?.config_impresoras.ticket_design ?? {}
   const { iva: _taxIsSetElsewhere, ...design } = letterheadOf({
     name: row?.nombre ?? '',
-    ticketDesign: row?.config_impresoras.ticket_design ?? {},
+    ticketDesign: { ...ticketDesign, footer: ticketDesign.footer || row?.config_fiscal.pie_ticket },
     business: row?.datos_fiscales ?? {},
   })
   return pageForm('ticket-design', design)
@@ -93,7 +94,8 @@ export function ticketDesign() {
 function renderTicketPreview() {
   const design = designOnScreen()
   const logo = restaurant.row?.logo_url
-  const sample = sampleReceipt(design, currency(), `${siteAddress()}/factura/`)
+  const footer = footerOf(design, restaurant.row?.config_fiscal ?? {})
+  const sample = sampleReceipt({ ...design, footer }, currency(), `${siteAddress()}/factura/`)
   return html`<aside class="min-w-0 justify-self-center">
     <p class="mb-2 text-center text-sm opacity-75">Vista Previa (Papel 80mm)</p>
     <div class="w-fit max-w-full overflow-x-auto border border-base-300 bg-white px-2.5 py-5 text-black shadow-md">

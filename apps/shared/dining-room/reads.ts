@@ -1,5 +1,6 @@
 /** The rooms, the settings and the menu: one request for each table, and where its rows go. */
 import type { Rows } from '../../../domain/rows.ts'
+import { footerOf } from '../../../domain/tickets/letterhead.ts'
 import { backendClient } from '../backend/index.ts'
 import type { Answer } from '../backend/rows.ts'
 import type { MenuCourse } from './records.ts'
@@ -121,7 +122,8 @@ function keepSettings(settings: Settings) {
   // the office sets the tax among the fiscal settings; only older data have it here
   restaurant.business = { ...datos_fiscales, iva: config_fiscal.iva ?? datos_fiscales.iva }
   restaurant.printers = config_impresoras
-  restaurant.ticketDesign = config_impresoras.ticket_design ?? {}
+  const design = config_impresoras.ticket_design ?? {}
+  restaurant.ticketDesign = { ...design, footer: footerOf(design, config_fiscal) }
   restaurant.payments = config_impresoras.integraciones ?? restaurant.payments
   restaurant.layout = modo_comandero === 'compacto' ? 'compacto' : 'visual'
 }
