@@ -79,6 +79,7 @@ test('sales show by themselves, of one restaurant and of all, and what was read 
     second,
   )
   await page.getByRole('button', { name: 'Filtrar' }).click()
+  await page.locator('#dash-closings').getByText(`L'Ana <b>`, { exact: true }).waitFor()
   await page.getByRole('button', { name: 'Carla' }).click()
   await page.getByRole('button', { name: 'Informe Z' }).click()
   const dialog = page.getByRole('dialog')

@@ -16,7 +16,7 @@ export interface Letterhead {
   iva: number
 }
 
-/** What the tickets' design leaves open comes from the restaurant's own data. */
+/** What the tickets' design leaves open comes from the restaurant's own data, at first as they were given at sign-up. */
 export const letterheadOf = (restaurant: {
   name: string
   ticketDesign: TicketDesign
@@ -25,9 +25,9 @@ export const letterheadOf = (restaurant: {
   const { ticketDesign: design, business } = restaurant
   return {
     name: design.name || restaurant.name || 'RESTAURANTE',
-    cif: design.cif || business.nif || '',
-    address: design.address || business.address || '',
-    phone: design.phone || business.phone || '',
+    cif: design.cif || (business.nif ?? business.cif ?? ''),
+    address: design.address || (business.address ?? business.direccion ?? ''),
+    phone: design.phone || (business.phone ?? business.telefono ?? ''),
     footer: design.footer || 'Gracias por su visita',
     show_logo: design.show_logo !== false,
     show_qr: design.show_qr !== false,

@@ -210,6 +210,12 @@ test('a receipt lists what was paid for, with its taxes, its number and the way 
   ])
 })
 
+test('a restaurant that has only signed up has its address and telephone on its receipts', () => {
+  const business = { direccion: 'Mayor 3', telefono: '956 1' }
+  const head = letterheadOf({ name: 'Casa Luna', ticketDesign: {}, business })
+  expect(receipt({}, { head })).toEqual(expect.arrayContaining(['Mayor 3', 'Tel: 956 1']))
+})
+
 test('the foot has what was written for it in either place, once, in whole words', () => {
   const thanks = '¡Gracias por venir al puerto!'
   const returns = 'Cambios y devoluciones en quince días, siempre con este ticket'

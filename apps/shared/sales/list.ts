@@ -1,5 +1,5 @@
 /** Sales in a list, each of which opens its ticket: a line on a wide screen, two on a phone. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Sale } from '../../../domain/sales/history.ts'
 import { type WayOfPaying, wayOfPaying } from '../../../domain/ways-of-paying.ts'
@@ -24,6 +24,7 @@ export const salesList = (sales: Sale[], placeOf: Place = () => '') => html`
   )}</ul>`
 
 const row = (sale: Sale, placeOf: Place) => {
+  const place = placeOf(sale)
   const isLost = sale.clase === 'cancelada'
   const when = momentOfSale(sale, { year: undefined })
   const method = sale.metodo_pago ? `${signOf(sale.metodo_pago)} ${sale.metodo_pago}` : '—'
@@ -35,7 +36,8 @@ const row = (sale: Sale, placeOf: Place) => {
     <span class="tabular-nums max-lg:hidden">${when}</span>
     <span class="min-w-0">
       <span class="block truncate font-medium">${sale.cliente ?? channelOf(sale)}</span>
-      <span class="block truncate text-sm opacity-75">${[numberOf(sale), sale.cliente && sale.numero_mesa && channelOf(sale), placeOf(sale)].filter(Boolean).join(' · ')}</span>
+      <span class="block truncate text-sm opacity-75">${[numberOf(sale), sale.cliente && sale.numero_mesa && channelOf(sale)].filter(Boolean).join(' · ')}</span>
+      ${place ? html`<span class="block text-sm font-medium wrap-anywhere">${place}</span>` : nothing}
     </span>
     <span class="max-lg:hidden">${sale.tipo}</span>
     <span class="truncate max-lg:hidden">${method}</span>

@@ -62,8 +62,8 @@ export const closingsPanel = () => html`
         <span id="cierres-count" class="font-sans text-sm font-normal whitespace-nowrap opacity-75">${count()}</span>
       </h2>
       ${ticketSearch()}
-      <div class="flex flex-wrap items-center gap-2">
-        <div class="flex items-center gap-2 max-sm:w-full">
+      <div class="flex min-w-0 flex-wrap items-center gap-2">
+        <div class="flex items-center gap-2 max-sm:w-full max-sm:gap-1">
           ${dateField('from', 'Desde')} <span>a</span> ${dateField('to', 'Hasta')}
         </div>
         <button class="btn" @click=${dashLoadCierres}>Filtrar</button>
@@ -86,7 +86,7 @@ const count = () => {
 const dateField = (side: 'from' | 'to', label: string) => html`<input
   id="cierres-${side}"
   type="date"
-  class="input w-37 text-base max-sm:w-auto max-sm:min-w-0 max-sm:flex-1"
+  class="input w-37 text-base max-sm:w-auto max-sm:min-w-0 max-sm:flex-1 max-sm:px-2"
   aria-label=${label}
   .value=${closings[side]}
   @change=${({ target }: Event) => {
@@ -141,6 +141,7 @@ function row(closing: ClosingOfTill) {
   const { id, zona_horaria: timeZone, cajero_nombre, num_comandas } = closing
   const difference = closing.diferencia ?? 0
   const isOpen = closings.unfolded.has(id)
+  const place = placeOf(closing)
   return html`
     <button
       class="${columns} w-full cursor-pointer py-3 text-left hover:bg-base-200"
@@ -150,7 +151,10 @@ function row(closing: ClosingOfTill) {
     >
       <span class="flex min-w-0 items-center gap-1 font-medium">
         ${icon('chevron_right', `-ml-1 transition-transform ${isOpen ? 'rotate-90' : ''}`)}
-        <span class="whitespace-nowrap tabular-nums">${stamp(closing.cerrado_el, { year: '2-digit', timeZone })}</span>
+        <span class="min-w-0">
+          <span class="whitespace-nowrap tabular-nums">${stamp(closing.cerrado_el, { year: '2-digit', timeZone })}</span>
+          ${place ? html`<span class="block text-sm wrap-anywhere">${place}</span>` : nothing}
+        </span>
         ${closing.cerrado_automaticamente ? html`<span class="badge badge-sm">Auto</span>` : nothing}
       </span>
       <span class="money text-right">${amountIn(closing, closing.total_ventas ?? 0)}</span>
@@ -159,7 +163,7 @@ function row(closing: ClosingOfTill) {
           html`<span class="text-right tabular-nums max-xl:hidden">${amountIn(closing, amount ?? 0)}</span>`,
       )}
       <span class="text-right tabular-nums max-xl:hidden">${num_comandas ?? '—'}</span>
-      <span class="truncate max-xl:pl-6 max-xl:text-sm max-xl:opacity-75">${[cajero_nombre || '—', placeOf(closing)].filter(Boolean).join(' · ')}</span>
+      <span class="truncate max-xl:pl-6 max-xl:text-sm max-xl:opacity-75">${cajero_nombre || '—'}</span>
       <span
         class="text-right tabular-nums max-xl:text-sm
           ${difference > 0 ? 'font-bold text-success' : difference < 0 ? 'font-bold text-error' : 'opacity-75'}"
