@@ -84,6 +84,18 @@ test('a printer out of reach leads to its certificate, one without address to th
   await paper.close()
 })
 
+test('a printer to which no ticket goes is not called active', async () => {
+  const cold = card(office, 'Fríos')
+  await cold.getByText('Sin Impresora').waitFor()
+  await cold.getByLabel('IP / Identificador').fill('/impresora/frios')
+  await cold.getByRole('button', { name: 'Guardar IP' }).click()
+  await cold.getByText('Impresora inactiva: falta el modo ePOS').waitFor()
+  await cold.getByRole('switch').check()
+  await cold.getByRole('button', { name: /Guardar IP|Guardado/ }).click()
+  await cold.getByText('Impresora Activa').waitFor()
+  await sql(`update kds_stations set impresora_ip = '' where nombre = 'Fríos'`)
+})
+
 test('what did not come out is listed and printed again from here, once, though a till is at it too', async () => {
   await setPaper(service, false)
   const till = await openTill(browser, service, id)
@@ -121,15 +133,8 @@ test('a new station gets its dishes on open screens and on its printer; once del
   await office.getByRole('checkbox', { name: 'Postres' }).check({ force: true })
   await office.getByLabel('Activar Impresora').check()
   await office.getByLabel('IP / Nombre de Impresora').fill('/impresora/dulces')
+  await office.getByLabel('Modo ePOS Directo').check()
   await office.getByRole('button', { name: 'Guardar Estación' }).click()
-  await card(office, 'Dulces').getByText('Categorías (1)').waitFor()
-  await office.goto(`${service.url}/admin-panel/index#printers`)
-  const printer = card(office, 'Dulces')
-  await printer.getByText('Impresora inactiva').waitFor()
-  await printer.getByLabel('Modo ePOS Directo').check()
-  await printer.getByRole('button', { name: 'Guardar IP' }).click()
-  await printer.getByText('Impresora Activa').waitFor()
-  await office.goto(`${service.url}/admin-panel/index#kds-config`)
   await card(office, 'Dulces').getByText('Categorías (1)').waitFor()
 
   await cook.getByRole('button', { name: 'Dulces' }).tap()
