@@ -220,6 +220,18 @@ test('a dish of a category that no station has is cooked at the general one', as
   await press('TODOS', other)
 })
 
+test('an allergy that was written for the rider stands on the kitchen’s card, the address does not reach it', async () => {
+  const bag = { nombre: 'Marta', direccion: 'Calle Mayor 3', notas_reparto: 'Alergia a frutos secos' }
+  await sql(
+    `insert into comandas (local_id, tipo, items, datos_cliente)
+     values ($1::text::uuid, 'Domicilio', '[{"nombre": "Tarta"}]', $2::text::jsonb)`,
+    [restaurant, JSON.stringify(bag)],
+  )
+  const card = page.getByRole('article', { name: /Marta/ })
+  await card.getByText('Alergia a frutos secos').waitFor()
+  expect(await card.getByText('Calle Mayor').count()).toBe(0)
+})
+
 test('a table cancelled at the till gets one red card, whichever of its two messages comes first', async () => {
   const order = await sendOrder(service, '3', [dish('Sopa'), dish('Pan', { estado_item: 'servido' })])
   const served = await sendOrder(service, '4', [dish('Vino', { estado_item: 'servido' })])

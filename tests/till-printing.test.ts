@@ -221,5 +221,5 @@ test('without a printer for all of it, a dish that no station has comes out at t
     { nombre: 'Queimada', categoria_id: crypto.randomUUID() },
   ])
   await expect.poll(() => ticketsWith('Queimada')).toMatchObject([{ printer: 'general' }])
-  expect(await ticketsWith('Chuletón')).toMatchObject([{ printer: 'parrilla' }])
+  await expect.poll(() => ticketsWith('Chuletón')).toMatchObject([{ printer: 'parrilla' }])
 })

@@ -8,10 +8,7 @@ import { page } from './state.ts'
 
 export function showSummary() {
   const stations = [...page.selectedStations].map(id => page.stationsById.get(id)?.nombre ?? id)
-  const { preparing, waiting } = portionsToMake(
-    liveOrders(),
-    stations.length ? routesToSelection : () => true,
-  )
+  const { preparing, waiting } = portionsToMake(liveOrders(), routesToSelection)
   openDrawer(() => ({
     title: stations.length ? `Resumen — ${stations.join(' + ')}` : 'Resumen Global',
     body:

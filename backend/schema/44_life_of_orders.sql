@@ -52,20 +52,7 @@ begin
   end if;
 
   if private.last_added(new.items) > private.last_added(old.items) then
-    -- for the kitchen it comes now; beside dishes that are still cooking it does not start anew
-    if not private.is_cooking(jsonb_path_query_array(old.items, '$[*] ? (@.nombre != "Para más tarde")')) then
-      new.en_cocina_el := now();
-    end if;
-    if new.estado in ('abierta', 'listo') then
-      new.estado := 'en_cocina';
-    end if;
-    if not new.impresa and new.impresa_en <> '{}' then
-      -- some of its tickets are out without it
-      new.impresa_en := '{}';
-      new.impresion_dudosa := true;
-    end if;
-    new.impresa := false;
-    new.kds_archivada := false;
+    new := private.told_anew(old, new);
   end if;
 
   -- What was paid stays. A payment that sets the total itself has its reasons.
@@ -85,6 +72,29 @@ begin
   return new;
 end $$;
 create trigger order_changed before update on public.comandas for each row execute function private.order_changed();
+
+/** A dish was added to an order that had been sent: kitchen and printers hear of it as of a new one. */
+create function private.told_anew(before public.comandas, now public.comandas) returns public.comandas
+  language plpgsql set search_path = '' as $$
+begin
+  -- it comes now; beside dishes that are still cooking the order does not start anew
+  if not private.is_cooking(jsonb_path_query_array(before.items, '$[*] ? (@.nombre != "Para más tarde")')) then
+    now.en_cocina_el := now();
+  end if;
+  if now.estado in ('abierta', 'listo') then
+    now.estado := 'en_cocina';
+  end if;
+  now.kds_archivada := false;
+  now.impresa := false;
+  if before.impresa then
+    now.impresa_hasta := coalesce(before.impresa_hasta, private.last_added(before.items));
+  elsif before.impresa_en <> '{}' then
+    -- some of its tickets are out without it: all of it is printed anew
+    now.impresa_en := '{}';
+    now.impresion_dudosa := true;
+  end if;
+  return now;
+end $$;
 
 /** Dishes that come to an order that has been sent are numbered: by that they are printed on their own. 0 when none has. */
 create function private.last_added(lines jsonb) returns integer language sql immutable as $$

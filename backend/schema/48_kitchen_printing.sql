@@ -45,14 +45,17 @@ create function public.rpc_anotar_impresion(
 begin
   perform access.must_work_for((select local_id from public.comandas where id = p_comanda_id), 'Cajero');
   if p_error is null then
-    update public.comandas set impresa = private.last_added(items) <= coalesce(p_hasta, private.last_added(items)),
-      impresa_hasta = coalesce(p_hasta, private.last_added(items)), impresa_en = '{}', impresa_el = now(), impresa_por_device = split_part(p_pagina, ' ', 1),
+    update public.comandas set impresa = (private.last_added(items) > p_hasta) is not true,
+      impresa_hasta = coalesce(p_hasta, private.last_added(items)), impresa_en = '{}',
+      impresa_el = now(), impresa_por_device = split_part(p_pagina, ' ', 1),
       ultimo_error_impresion = null, impresion_dudosa = false, device_imprimiendo = null, lock_expires_at = null
     where id = p_comanda_id and not impresa;
   else
     update public.comandas set intentos_impresion = intentos_impresion + 1, ultimo_error_impresion = p_error,
-      impresa_en = p_impresa_en, impresion_dudosa = p_dudosa, device_imprimiendo = null,
-      lock_expires_at = now() + interval '30 seconds'
+      -- what is out lacks what has come since: all of it is printed anew
+      impresa_en = case when private.last_added(items) > p_hasta then '{}' else p_impresa_en end,
+      impresion_dudosa = p_dudosa or coalesce(private.last_added(items) > p_hasta and p_impresa_en <> '{}', false),
+      device_imprimiendo = null, lock_expires_at = now() + interval '30 seconds'
     where id = p_comanda_id and not impresa and device_imprimiendo = p_pagina;
   end if;
   return found;

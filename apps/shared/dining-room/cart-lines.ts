@@ -9,6 +9,7 @@ import { joinMenu, linesOfMenu, type MenuHeader } from '../../../domain/set-menu
 import { idempotencyKey } from '../idempotency-key.ts'
 import type { Product } from './records.ts'
 
+/** Their course. */
 const drinks = 4
 
 /** What has been picked for the guests of a table and not yet sent. */
