@@ -57,13 +57,20 @@ begin
   return token;
 end $$;
 
-/** Signs an account in, or staff on a device of a restaurant. Answers the token with which a page goes on. */
+/**
+ * Signs an account in, or staff on a device of a restaurant. Answers the token with which a page goes on. Each person keeps more
+ * sign-ins than tabs and devices; whoever makes them without end loses those that were used longest ago.
+ */
 create function private.start_sign_in(account uuid, restaurant uuid default null, employee uuid default null)
   returns text language plpgsql set search_path = '' as $$
 declare sign_in uuid;
 begin
   insert into private.sign_ins (account_id, local_id, employee_id) values (account, restaurant, employee)
   returning id into sign_in;
+  delete from private.sign_ins where id in (
+    select id from private.sign_ins
+    where account_id = account or local_id = restaurant and employee_id is not distinct from employee
+    order by renewed_at desc, id = sign_in desc offset 500);
   return private.new_renewal_token(sign_in);
 end $$;
 

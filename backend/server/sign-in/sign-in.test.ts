@@ -200,6 +200,17 @@ describe('renewal', () => {
   })
 })
 
+test('who opens tabs without end fills no table', async () => {
+  await signUp('tabs@casa.es')
+  await own(
+    `select private.start_sign_in(id) from private.accounts, generate_series(1, 600) where email = 'tabs@casa.es'`,
+  )
+  const kept = await own(
+    `select count(*)::int from private.sign_ins where account_id = (select id from private.accounts where email = 'tabs@casa.es')`,
+  )
+  expect(kept).toEqual([{ count: 500 }])
+})
+
 test('tidying up leaves the sign-ins in use', async () => {
   const used = await signUp('used@casa.es')
   const left = await signUp('left@casa.es')
