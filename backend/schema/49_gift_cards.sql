@@ -183,6 +183,13 @@ create function private.spend_discount(of_guests uuid) returns void language sql
   update private.benefit_uses set is_spent = true where seating = of_guests and kind = 'discount' and not is_spent
 $$;
 
+/** Nobody has paid less for it any more. Its code is good again, unless the discount still lies on a table: then once it leaves. */
+create function private.return_unspent_discount(of_guests uuid) returns void language sql set search_path = '' as $$
+  update private.benefit_uses set is_spent = false where seating = of_guests and kind = 'discount';
+  select private.give_benefits_back(array(select id from private.benefit_uses u
+    where seating = of_guests and kind = 'discount' and not exists (select from public.mesas where tipo_descuento = u.id::text)))
+$$;
+
 create function private.move_discount(from_seating uuid, to_seating uuid) returns void language sql set search_path = '' as $$
   update private.benefit_uses set seating = to_seating where seating = from_seating and kind = 'discount'
 $$;

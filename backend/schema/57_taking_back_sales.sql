@@ -82,10 +82,13 @@ begin
     perform private.take_off_sold(payment, ticket, reason);
   end if;
   perform private.take_earnings_back(payment);
-  -- the code of a discount, like that of a free dish, is good again once nothing is left of its bill
-  perform private.give_benefits_back(array(select u.id from private.benefit_uses u where u.payment = payment.id
-    or u.kind = 'discount' and u.seating = payment.mesa_sesion_id and not is_open
-      and not exists (select from public.comandas where id = any (ticket.comandas_ids) and estado = 'pagada')));
+  perform private.give_benefits_back(array(select u.id from private.benefit_uses u where u.payment = payment.id));
+  -- the code of a discount, like that of a free dish, is good again once nothing stays sold for less
+  if not is_open and not exists (select from public.comandas where sesion_id = payment.mesa_sesion_id and estado = 'pagada'
+    and items @? '$[*] ? (@.es_descuento == true)')
+  then
+    perform private.return_unspent_discount(payment.mesa_sesion_id);
+  end if;
 end $$;
 
 /** A gift card that was sold can be taken back as long as nobody has paid with it. */

@@ -298,23 +298,38 @@ test('gift cards: the one that paid has its balance again, a sold one is void un
   expect(await balance(tarjeta.id)).toEqual({ left: 0, estado: 'agotada' })
 })
 
-test('the code of a discount is good again', async () => {
-  const table = await aTable(30)
+test('the code of a discount is good again once nobody has paid, or will pay, less for it', async () => {
+  const table = await aTable(30, 10)
   const code = await idOf(`insert into tarjetas_regalo (local_id, codigo, tipo_descuento, valor_descuento)
-    values ($here, 'CINCO', 'fixed', 5) returning id`)
-  const { sesion_id: p_sesion_id } = await billOf(table)
+    values ($here, 'MITAD', 'percent', 50) returning id`)
+  const { sesion_id } = await billOf(table)
+  const state = async () => (await sql(`select estado from tarjetas_regalo where id = '${code}'`))[0].estado
+  /** A guest pays one order. */
+  const payOne = async (order: number, price: number, discount: number) => {
+    const { id: comanda_id, items } = (await billOf(table)).comandas[order]
+    const line = JSON.stringify([{ comanda_id, position: 0, line: items[0], unidades: 1 }])
+    return idOf(`select private.charge_lines('${table}', '${sesion_id}', '${line}', ${price - discount}, 'Tarjeta',
+      '${randomUUID()}', null, null, ${discount || null}) -> 'pago' ->> 'ticket_fiscal_id' as id`)
+  }
+  const before = await payOne(1, 10, 0)
+  await sql(`update comandas set estado = 'pagada', pagado = true, total = 10 where id =
+    (select comandas_ids[1] from tickets_fiscales where id = '${before}')`)
   await call('rpc_canjear_regalo', {
     p_mesa_id: table,
-    p_sesion_id,
-    p_codigo: 'CINCO',
+    p_sesion_id: sesion_id,
+    p_codigo: 'MITAD',
     p_clave: randomUUID(),
   })
-  const paid = await payAll(table)
-  expect(paid.importe).toBe(25)
-  const state = () => sql(`select estado from tarjetas_regalo where id = '${code}'`)
-  expect(await state()).toEqual([{ estado: 'agotada' }])
-  await takeBack(paid.ticket_fiscal_id)
-  expect(await state()).toEqual([{ estado: 'activa' }])
+  // what they had before goes back, and their discount goes on
+  await takeBack(before)
+  expect(await state()).toBe('agotada')
+  await sql(`insert into comandas (local_id, mesa_id, items) values
+    ($here, '${table}', '[{"nombre": "Flan", "precio_unitario": 6}]')`)
+  const half = [await payOne(1, 6, 3), await payOne(0, 30, 15)]
+  await takeBack(half[0])
+  expect(await state()).toBe('agotada')
+  await takeBack(half[1])
+  expect(await state()).toBe('activa')
 })
 
 test('what was taken along is cancelled with all that was paid for it; a closed till gives nothing back', async () => {
