@@ -3,8 +3,8 @@
 const black = '#000000'
 const white = '#ffffff'
 
-/** What lies under most texts, as colours.css has it: of day the darkest, of night the lightest. */
-const grounds = { day: '#f5f6f8', night: '#18233a' }
+/** The darkest that most texts stand on. The pages of the night keep the product's colour. */
+const ground = '#f5f6f8'
 
 /**
  * Gives the page a restaurant's colour. Letters that stand on it are black or white; letters and edges in this colour take the
@@ -12,7 +12,7 @@ const grounds = { day: '#f5f6f8', night: '#18233a' }
  */
 export function paint(color: string | null) {
   const hex = /^#[0-9a-f]{6}$/i.test(color ?? '') ? color : null
-  const byDay = hex && readable(hex, grounds.day, black)
+  const inLetters = hex && readable(hex)
   const styles = {
     '--brand-color': hex,
     '--brand-color-light': hex && `${hex}20`,
@@ -20,22 +20,21 @@ export function paint(color: string | null) {
     '--color-primary': hex,
     // the better one reaches a contrast of 4.5 on any colour
     '--color-primary-content': hex && (contrast(hex, black) > contrast(hex, white) ? black : white),
-    '--brand-by-day': byDay,
-    '--brand-by-night': hex && readable(hex, grounds.night, white),
+    '--primary-in-letters': inLetters,
     // a white button would not be seen on a white page
-    '--brand-edge': hex && contrast(hex, white) < 1.2 ? byDay : null,
+    '--primary-edge': hex && contrast(hex, white) < 1.2 ? inLetters : null,
   }
   for (const [name, value] of Object.entries(styles)) document.documentElement.style.setProperty(name, value)
 }
 
-/** The colour with as much black or white as letters need on that ground, also where it is tinted with the colour itself. */
-function readable(color: string, ground: string, towards: string) {
-  const under = [ground, mixed(color, ground, 0.15)]
+/** The colour with as much black as letters need, also on ground that is tinted with the colour itself. */
+function readable(color: string) {
+  const grounds = [ground, mixed(color, ground, 0.15)]
   for (let part = 1; part > 0; part -= 0.02) {
-    const shade = mixed(color, towards, part)
-    if (under.every(one => contrast(shade, one) >= 4.5)) return shade
+    const shade = mixed(color, black, part)
+    if (grounds.every(under => contrast(shade, under) >= 4.5)) return shade
   }
-  return towards
+  return black
 }
 
 const channels = (hex: string) => [1, 3, 5].map(start => Number.parseInt(hex.slice(start, start + 2), 16))
