@@ -207,9 +207,9 @@ $$;
 
 /**
  * How a seating ended for a phone that sat there, for a day: "pagada" or "cancelada", null while it goes on. With what this
- * diner has paid and, at the till too, earned, and the tickets: the own ones with the link to their invoices, and those of the till. Guests who
- * were moved ("movida") get the token of the table where they sit now. Nothing at all when nothing was left to end: they had
- * not ordered.
+ * diner has paid and earned (at the till too), and the tickets: the own ones with the link to their invoices, and those of the
+ * till. Guests who were moved ("movida") get the token of the table where they sit now. Nothing at all when nothing was left
+ * to end: they had not ordered.
  */
 create function public.rpc_despedida(p_sesion_id uuid, p_device_id text) returns jsonb
   language plpgsql security definer set search_path = '' as $$
