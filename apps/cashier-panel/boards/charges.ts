@@ -20,8 +20,10 @@ export function chargesOf(order: Placed): OrderLine[] {
 /** The same down to what is still to be paid, when a part of it is paid already. */
 export function restOf(order: Placed & Pick<Order, 'pagado'>): OrderLine[] {
   const { paid, toCollect } = balanceOf(order)
-  return [...chargesOf(order), ...extras({ 'Ya pagado': toCollect ? -paid : 0 })]
+  return [...chargesOf(order), ...lessPaid(toCollect ? paid : 0)]
 }
+
+export const lessPaid = (paid: number) => extras({ 'Ya pagado': -paid })
 
 const extras = (amounts: Record<string, number>): OrderLine[] =>
   Object.entries(amounts).flatMap(([nombre, precio_unitario]) =>

@@ -37,16 +37,17 @@ export function followCardCharges() {
 /** By charge: what follows when the card pays although the cashier had given it up. */
 const givenUp = new Map<string, () => void>()
 
-export const whenChargedAfterAll = (charge: string, tell: () => void) => givenUp.set(charge, tell)
+export const whenChargedAfterAll = (charge: string, tell: () => void) => void givenUp.set(charge, tell)
+export const toldAlready = (charge: string) => void givenUp.delete(charge)
 
 async function readGivenUp() {
   const { data } = await backendClient
     .from('cobros_datafono')
-    .select('id')
+    .select('id, estado')
     .in('id', [...givenUp.keys()])
-    .eq('estado', 'registrado')
-  for (const { id } of data ?? []) {
-    givenUp.get(id)?.()
+    .neq('estado', 'descartado')
+  for (const { id, estado } of data ?? []) {
+    if (estado === 'registrado') givenUp.get(id)?.()
     givenUp.delete(id)
   }
 }

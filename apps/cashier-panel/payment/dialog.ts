@@ -6,7 +6,7 @@ import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
 import { abrirCajonMonedero } from '../register/index.ts'
 import { calculator } from './calculator.ts'
-import { whenChargedAfterAll } from './card-charges.ts'
+import { toldAlready, whenChargedAfterAll } from './card-charges.ts'
 import { cardDialog } from './card-dialog.ts'
 import { changeDue } from './cash-count.ts'
 import { placeOf, spotOf } from './checkout.ts'
@@ -43,6 +43,7 @@ export async function take(payment: Payment) {
     // another dialog says what is to be given back
     return close ? close() : forget(payment)
   }
+  toldAlready(payment.key)
   if (isCash(payment)) {
     show(payment)
     abrirCajonMonedero()
@@ -69,6 +70,8 @@ function dialogOf(payment: Payment, close: () => void) {
       take(payment)
     }
     const gaveUp = () => {
+      // the card was quicker
+      if (payment.step === 'paid') return
       const given = { ...payment }
       whenChargedAfterAll(payment.key, () => tellLate(given))
     }

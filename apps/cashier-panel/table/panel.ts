@@ -35,11 +35,12 @@ export function tablePanel() {
   >
     ${head(table, isFree)} ${freeMenuBanner()}
     <div class="min-h-0 flex-1 overflow-y-auto border-y border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!isCurrent}>
-      ${bill?.comandas.length ? [lineList(bill.division !== null), paidTicketsButton(table)] : bill || isFree ? noOrders : skeleton}
+      ${bill?.comandas.length ? lineList(bill.division !== null) : bill || isFree ? noOrders : skeleton}
+      ${paidTicketsButton(table)}
     </div>
     ${failure(visit)} ${departure(visit)} ${sharedCartNotice()}
     <div class="grid grid-cols-1 gap-2 px-4 pt-2 pb-3">
-      ${isFree ? nothing : strip(closeTableOverlay)} ${figures(isFree)} ${isFree ? [addFirst, paidTicketsButton(table)] : payButtons()}
+      ${isFree ? nothing : strip(closeTableOverlay)} ${figures(isFree)} ${isFree ? addFirst : payButtons()}
     </div>
     ${isFree ? nothing : foot()}
   </aside>`
@@ -92,7 +93,7 @@ const failure = ({ fault }: Visit) =>
     : nothing
 
 const noOrders = html`
-  <p class="flex h-full flex-col items-center justify-center gap-2 p-6 text-center opacity-75">
+  <p class="flex h-[calc(100%-3rem)] flex-col items-center justify-center gap-2 p-6 text-center opacity-75">
     ${icon('receipt_long', 'text-4xl')} Mesa sin comandas activas
   </p>`
 

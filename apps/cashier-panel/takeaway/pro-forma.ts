@@ -1,5 +1,6 @@
 /** "Imprimir pre-cuenta": what the order comes to, on paper, before it is sent. */
-import { chargesOf } from '../boards/charges.ts'
+import { balanceOf } from '../../../domain/orders/balance.ts'
+import { chargesOf, lessPaid } from '../boards/charges.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { _printTakeawayTicket } from '../printing/takeaway-tickets.ts'
 import { type Entry, linesOf } from './entry.ts'
@@ -11,11 +12,12 @@ export async function tawPrintProforma(entry: Entry) {
     return mostrarNotificacion('Añade productos antes de imprimir la pre-cuenta', 'warning')
   const { items, datos_cliente: customer } = orderOf(entry)
   const { total } = figuresOf(entry)
+  const paid = entry.order ? balanceOf(entry.order).paid : 0
   await _printTakeawayTicket({
     tipo: entry.type,
-    total,
+    total: Math.max(0, total - paid),
     isProforma: true,
-    items: chargesOf({ items, total, datos_cliente: customer }),
+    items: [...chargesOf({ items, total, datos_cliente: customer }), ...lessPaid(paid)],
     datos_cliente: {
       nombre: customer.nombre || 'Cliente',
       telefono: customer.telefono,

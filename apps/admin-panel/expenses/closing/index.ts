@@ -125,7 +125,7 @@ const undatedNote = (count: number) => html`<p class="alert alert-warning alert-
   ${icon('event_busy')}
   <span>
     ${count === 1 ? 'Una factura no tiene fecha y no está' : `${count} facturas no tienen fecha y no están`} en ningún
-    trimestre. Ponla en el «Libro de gastos»: Año, «Sin fecha».
+    trimestre. Se les pone en el «Libro de gastos»: Año, «Sin fecha».
   </span>
 </p>`
 

@@ -84,6 +84,14 @@ export async function scanGestorInvoice(file?: File | null) {
 
 const noKey = 'Debes configurar tu API Key de OpenRouter en Ajustes → Configuración AI.'
 
+/** With another day it may be a document that is stored already. */
+export async function changeDate() {
+  const { id, read } = pending
+  const isDuplicate = read ? await isThereAlready({ ...read, fecha: review.values.fecha }) : false
+  if (pending.id === id) Object.assign(pending, { isDuplicate })
+  redraw()
+}
+
 async function isThereAlready({ fecha, total, nif, proveedor }: ExpenseReading) {
   if (!fecha) return false
   const { data } = await backendClient
@@ -135,7 +143,7 @@ export const saveGestorInvoice = () =>
     else {
       showToast(outcome[0])
       // what was chosen meanwhile may be the same document again
-      if (pending.read) pending.isDuplicate = await isThereAlready(pending.read)
+      await changeDate()
     }
     gdRefreshAlerts()
   })

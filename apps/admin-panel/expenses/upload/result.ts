@@ -18,7 +18,7 @@ import { categoryChoices, gdIsCategoryForEscandallos } from '../categories.ts'
 import { dateField } from '../date-field.ts'
 import { openPicture } from '../document.ts'
 import { gdMoney } from '../money.ts'
-import { pending, review, saveGestorInvoice } from './reading.ts'
+import { changeDate, pending, review, saveGestorInvoice } from './reading.ts'
 
 export const result = (read: ExpenseReading) => html`
   <form class="grid gap-4" novalidate @submit=${submits(saveGestorInvoice)}>
@@ -81,7 +81,7 @@ const reviewFields = () => html`
         hint: 'Marca si las líneas de esta factura son ingredientes de cocina o bebidas. Se autoajusta según la categoría.',
       })}
     </div>
-    ${dateField(review as unknown as Form<{ fecha: string }>)}
+    <div @change=${changeDate}>${dateField(review as unknown as Form<{ fecha: string }>)}</div>
     ${text(review, 'numero', { label: 'Nº factura', placeholder: 'F-001/2026', most: 60, atOnce: false })}
     <div class="sm:col-span-2">
       ${choice(review, 'deducible', { label: 'Deducible', options: { true: 'Sí', false: 'No' } })}
