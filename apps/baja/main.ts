@@ -1,5 +1,6 @@
 /** Behind "Darse de baja" in a restaurant's mails. Opening the page changes nothing: its reader says so here. */
 import { html } from 'lit-html'
+import type { AnswerOf, BodyOf } from '../../domain/http-functions/index.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 
 const token = new URLSearchParams(location.search).get('c')
@@ -10,15 +11,16 @@ const page = {
 }
 
 /** Answers whose mails they are; null when this link is for nobody. */
-async function ask(baja: boolean): Promise<string | null> {
+async function ask(baja: boolean) {
   const answer = await fetch('/functions/leave-mails', {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ token, baja }),
+    body: JSON.stringify({ token, baja } satisfies BodyOf<'leave-mails'>),
     signal: AbortSignal.timeout(15_000),
   })
   if (!answer.ok) throw new Error(String(answer.status))
-  return (await answer.json()).restaurante
+  const { restaurante }: AnswerOf<'leave-mails'> = await answer.json()
+  return restaurante
 }
 
 async function step(baja: boolean) {

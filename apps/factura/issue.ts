@@ -1,6 +1,6 @@
 /** Issues the invoice, and gives it to the guest as a PDF and by mail. */
 import type { Invoice } from '../../domain/invoices/invoice.ts'
-import { request } from '../shared/backend/request.ts'
+import { invoke } from '../shared/backend/functions.ts'
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger } from '../shared/backend/stranger.ts'
 import { redraw } from '../shared/draw.ts'
@@ -51,7 +51,7 @@ export async function givePdf() {
 
 async function sendByMail({ id, cliente_email }: Invoice) {
   if (!cliente_email) return
-  const { data } = await request(asStranger, '/functions/send-invoice', { method: 'POST', json: { id } })
-  page.isMailed = (data as { enviado: boolean } | null)?.enviado === true
+  const { data } = await invoke(asStranger, 'send-invoice', { id })
+  page.isMailed = data?.enviado === true
   redraw()
 }

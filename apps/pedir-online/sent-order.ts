@@ -1,5 +1,5 @@
 /** The order that was sent to be paid. It is known in this tab until the guest has read what became of it. */
-import type { WebReceipt } from '../../domain/web-orders.ts'
+import type { AnswerOf } from '../../domain/http-functions/index.ts'
 import { backendClient } from '../shared/backend/index.ts'
 
 const key = 'zv_pending_order'
@@ -31,18 +31,7 @@ export function sentOrder(): SentOrder | null {
 }
 
 /** How it stands, as the backend hears it from the card provider. */
-export interface Standing {
-  estado: 'pendiente' | 'recibido' | 'cancelado' | 'devuelto'
-  importe: number
-  /** Why it was not made. */
-  motivo: string | null
-  /** "2027-01-31T21:15", of an order for later. */
-  hora: string | null
-  puntos_ganados: number
-  cashback_ganado: number
-  /** Once it is there. */
-  recibo?: WebReceipt
-}
+export type Standing = AnswerOf<'confirm-order-payment'>
 
 export const askStanding = (order: { session_id: string } | { id: string }) =>
-  backendClient.functions.invoke<Standing>('confirm-order-payment', order, 30_000)
+  backendClient.functions.invoke('confirm-order-payment', order, 30_000)

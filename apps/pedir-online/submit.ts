@@ -56,15 +56,12 @@ export async function submitOrder(): Promise<string> {
   const id = isSame ? before.id : idempotencyKey()
   const anterior = (isSame ? before.anterior : before?.id) ?? null
   keepSent({ id, wanted, anterior })
-  const { data, error } = await backendClient.functions.invoke<{ url?: string; redirect_url?: string }>(
-    'create-order-payment',
-    {
-      ...order,
-      id,
-      anterior,
-      return_url: pageAddress(),
-    },
-  )
+  const { data, error } = await backendClient.functions.invoke('create-order-payment', {
+    ...order,
+    id,
+    anterior,
+    return_url: pageAddress(),
+  })
   if (error?.code === 'over') {
     keepSent(null)
     return submitOrder()

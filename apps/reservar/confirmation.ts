@@ -2,16 +2,11 @@
 import { html, nothing } from 'lit-html'
 import { isOff } from '../../domain/bookings.ts'
 import { dayInWords } from '../../domain/calendar.ts'
+import type { GuestBooking } from '../../domain/http-functions/guests-from-home.ts'
+import type { AnswerOf } from '../../domain/http-functions/index.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { card, detail } from './card.ts'
 
-interface Booking {
-  restaurant: string
-  fecha: string
-  hora: string
-  pax: number
-  estado: string
-}
 type Action = 'confirm' | 'cancel'
 
 interface Result {
@@ -25,13 +20,13 @@ interface Result {
 
 const page = {
   token: new URLSearchParams(location.search).get('token'),
-  booking: null as Booking | null,
+  booking: null as GuestBooking | null,
   isWorking: false,
   /** The end: whoever wants more opens the link again. */
   result: null as Result | null,
 }
 
-async function ask(action?: Action): Promise<{ error?: string; reserva: Booking }> {
+async function ask(action?: Action): Promise<AnswerOf<'reserva-confirm'>> {
   const query = new URLSearchParams({ token: page.token ?? '', ...(action && { action }) })
   const answer = await fetch(`/functions/v1/reserva-confirm?${query}`, {
     signal: AbortSignal.timeout(15_000),
@@ -43,7 +38,7 @@ async function init() {
   if (!page.token) return fail('Enlace inválido.')
   try {
     const { error, reserva } = await ask()
-    if (error) return fail(error)
+    if (error !== undefined) return fail(error)
     document.title = `Confirmar Reserva - ${reserva.restaurant}`
     if (isOff(reserva))
       return showResult({
@@ -63,7 +58,9 @@ async function doAction(action: Action) {
   page.isWorking = true
   redraw()
   try {
-    const { fecha, hora, pax, restaurant } = (await ask(action)).reserva
+    const { reserva } = await ask(action)
+    if (!reserva) return fail(trouble, true)
+    const { fecha, hora, pax, restaurant } = reserva
     if (action === 'cancel')
       return showResult({
         emoji: '😔',
@@ -78,9 +75,11 @@ async function doAction(action: Action) {
       message: html`Perfecto, te esperamos el <b>${fecha}</b> a las <b>${hora.slice(0, 5)}</b> (${pax} personas) en <b>${restaurant}</b>. ¡Hasta pronto!`,
     })
   } catch {
-    fail('Hubo un problema. Inténtalo de nuevo.', true)
+    fail(trouble, true)
   }
 }
+
+const trouble = 'Hubo un problema. Inténtalo de nuevo.'
 
 const fail = (message: string, mayRetry = false) =>
   showResult({ emoji: '⚠️', kind: 'error', title: 'Error', message, mayRetry })
@@ -100,7 +99,7 @@ const view = () =>
 const loading = () =>
   html`<p class="text-5xl" aria-hidden="true">🍽️</p><p class="opacity-75">Cargando reserva...</p>`
 
-const theBooking = ({ restaurant, fecha, hora, pax, estado }: Booking) => html`
+const theBooking = ({ restaurant, fecha, hora, pax, estado }: GuestBooking) => html`
   <p class="text-5xl" aria-hidden="true">🍽️</p>
   <div>
     <h1 class="text-xl font-semibold">Tu Reserva</h1>

@@ -1,5 +1,5 @@
 /** What the booking page asks of the backend and sends to it. */
-import { request } from '../shared/backend/request.ts'
+import { invoke } from '../shared/backend/functions.ts'
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
 import { redraw } from '../shared/draw.ts'
@@ -31,19 +31,16 @@ export async function checkAvailability() {
 }
 
 export const sendBooking = () =>
-  request(asStranger, '/functions/request-booking', {
-    method: 'POST',
-    json: {
-      id: page.bookingId,
-      local_id: page.localId,
-      nombre_cliente: page.guest.name.trim(),
-      telefono_cliente: page.guest.phone.trim(),
-      email_cliente: page.guest.email.trim(),
-      fecha: page.selectedDate,
-      hora: page.selectedTime,
-      pax: page.guest.pax,
-      notas: composedNotes(),
-    },
+  invoke(asStranger, 'request-booking', {
+    id: page.bookingId,
+    local_id: page.localId,
+    nombre_cliente: page.guest.name.trim(),
+    telefono_cliente: page.guest.phone.trim(),
+    email_cliente: page.guest.email.trim(),
+    fecha: page.selectedDate ?? '',
+    hora: page.selectedTime ?? '',
+    pax: page.guest.pax,
+    notas: composedNotes(),
   })
 
 function composedNotes() {

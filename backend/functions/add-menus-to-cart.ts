@@ -4,7 +4,6 @@ import { isToBeChosen, laterNote } from '../../domain/orders/readers.ts'
 import {
   anotherMenu,
   composeForGuest,
-  type GuestMenus,
   isOffered,
   linesOfMenu,
   type MenuHeader,
@@ -20,22 +19,15 @@ import { momentOf } from '../../domain/wall-clock.ts'
 import { forDiner } from '../server/at-table.ts'
 import type { Query } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
-import { larderFor, readGuestDishes } from '../server/guest-menus.ts'
-
-interface Asked extends GuestMenus {
-  device_id: string
-  /** Made by the page, one for each menu: sent again, because no answer came, they are the same menus. */
-  ids: string[]
-  /** What the page showed that they cost. */
-  total: number
-}
+import { larderFor } from '../server/guest-menus.ts'
+import { httpFunction } from '../server/http-function.ts'
 
 /** Who has begun to choose while the menu was offered may finish. */
 const patience = 20 * 60_000
 
-const addMenusToCart: HttpFunction = async (body, caller, { db }) => {
-  const asked = read(body)
+export default httpFunction('add-menus-to-cart', async (asked, caller, { db }) => {
+  if (new Set(asked.ids).size !== asked.size)
+    throw new RequestError(400, 'invalid_menus', 'No se han podido leer los menús elegidos.')
   await forDiner(db, caller, async query => {
     if (await areStored(query, asked.ids)) return
     const { menu, decimals } = await offeredMenu(query, asked.menu)
@@ -64,9 +56,7 @@ const addMenusToCart: HttpFunction = async (body, caller, { db }) => {
     }
   })
   return {}
-}
-
-export default addMenusToCart
+})
 
 /** They had arrived, only our answer had not. By now a dish may be sold out, or the menus on their way to the kitchen. */
 async function areStored(query: Query, ids: string[]) {
@@ -79,27 +69,6 @@ async function areStored(query: Query, ids: string[]) {
 
 /** By this code the page knows that it has to read the menu again. */
 const changed = (message: string) => new RequestError(409, 'menu_changed', message)
-
-const invalid = () => new RequestError(400, 'invalid_menus', 'No se han podido leer los menús elegidos.')
-
-function read(body: Record<string, unknown>): Asked {
-  const { device_id, ids, menu, size, half, doubled, total } = body
-  const dishes = readGuestDishes(body.dishes)
-  const areTexts = (list: unknown): list is string[] =>
-    Array.isArray(list) && list.length <= 50 && list.every(one => typeof one === 'string')
-  if (!dishes || !areTexts(ids) || !areTexts(doubled) || new Set(ids).size !== size || size < 1)
-    throw invalid()
-  return {
-    device_id: String(device_id),
-    ids,
-    menu: String(menu),
-    size: ids.length,
-    half: half === true,
-    doubled,
-    dishes,
-    total: Number(total),
-  }
-}
 
 async function offeredMenu(query: Query, id: string) {
   const [found] = await query<{

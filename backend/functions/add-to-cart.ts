@@ -1,16 +1,9 @@
 /** Puts a dish into the cart of the diner's table: what the diner chose, as the menu has it now. */
-import { type GuestChoice, guestLine } from '../../domain/guest-lines.ts'
+import { guestLine } from '../../domain/guest-lines.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { forDiner } from '../server/at-table.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
-import { isId } from '../server/guest-texts.ts'
-
-interface Asked extends GuestChoice {
-  /** Made by the page: a line that is sent again, because no answer came, is the same one. */
-  id: string
-  device_id: string
-}
+import { httpFunction } from '../server/http-function.ts'
 
 interface Menu {
   is_there: boolean
@@ -20,8 +13,7 @@ interface Menu {
   groups: Rows['modificadores'][]
 }
 
-const addToCart: HttpFunction = async (body, caller, { db }) => {
-  const asked = read(body)
+export default httpFunction('add-to-cart', async (asked, caller, { db }) => {
   await forDiner(db, caller, async query => {
     const [menu] = await query<Menu>(
       `select exists (select from private.cart_lines where id = $1::text::uuid) as is_there,
@@ -50,26 +42,4 @@ const addToCart: HttpFunction = async (body, caller, { db }) => {
     )
   })
   return {}
-}
-
-export default addToCart
-
-function read({ id, device_id, producto_id, opciones, nota = '', cantidad }: Record<string, unknown>): Asked {
-  const options = Array.isArray(opciones) ? opciones.slice(0, 100) : []
-  if (
-    !isId(id) ||
-    !isId(producto_id) ||
-    typeof device_id !== 'string' ||
-    typeof nota !== 'string' ||
-    !Number.isInteger(cantidad)
-  )
-    throw new RequestError(400, 'not_understood', 'Falta decir qué plato se añade.')
-  return {
-    id,
-    device_id,
-    producto_id,
-    opciones: options.map(option => ({ grupo: String(option?.grupo), nombre: String(option?.nombre) })),
-    nota,
-    cantidad: Number(cantidad),
-  }
-}
+})

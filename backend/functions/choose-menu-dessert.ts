@@ -14,13 +14,11 @@ import {
 import { forDiner } from '../server/at-table.ts'
 import type { Query } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
-import { larderFor, readGuestDishes } from '../server/guest-menus.ts'
+import { larderFor } from '../server/guest-menus.ts'
+import { httpFunction } from '../server/http-function.ts'
 
-const chooseMenuDessert: HttpFunction = async (body, caller, { db }) => {
-  const [device, orderId, lineId] = [body.device_id, body.order_id, body.line_id].map(String)
-  const [dish] = readGuestDishes([body.dish]) ?? []
-  if (!dish) throw new RequestError(400, 'invalid_dessert', 'Elige un postre.')
+export default httpFunction('choose-menu-dessert', async (asked, caller, { db }) => {
+  const { device_id: device, order_id: orderId, line_id: lineId, dish } = asked
   await forDiner(db, caller, async query => {
     const order = await orderOf(query, device, orderId)
     // it had arrived, only our answer had not
@@ -51,9 +49,7 @@ const chooseMenuDessert: HttpFunction = async (body, caller, { db }) => {
     ])
   })
   return {}
-}
-
-export default chooseMenuDessert
+})
 
 const isChosenFor = (line: OrderLine, waiting: string) => line.id?.endsWith(`${waiting}_resolved`) === true
 

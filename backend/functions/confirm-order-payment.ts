@@ -4,15 +4,8 @@
  */
 import type { CardCheckout } from '../jobs/card-checkouts.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
-import { isId } from '../server/guest-texts.ts'
+import { httpFunction } from '../server/http-function.ts'
 import { readReceipt } from '../server/web-receipt.ts'
-
-interface Asked {
-  /** Of the checkout at the provider, or the id under which the page has sent the order. */
-  session_id?: string
-  id?: string
-}
 
 const standing: Record<CardCheckout['estado'], 'pendiente' | 'recibido' | 'cancelado' | 'devuelto'> = {
   pendiente: 'pendiente',
@@ -23,13 +16,9 @@ const standing: Record<CardCheckout['estado'], 'pendiente' | 'recibido' | 'cance
   en_caja: 'devuelto',
 }
 
-const confirmOrderPayment: HttpFunction<Asked> = async ({ session_id, id }, _caller, { db, checkouts }) => {
+export default httpFunction('confirm-order-payment', async (asked, _caller, { db, checkouts }) => {
   const checkout =
-    typeof session_id === 'string'
-      ? await checkouts.check(session_id)
-      : isId(id)
-        ? await checkouts.checkOwn(id)
-        : undefined
+    'session_id' in asked ? await checkouts.check(asked.session_id) : await checkouts.checkOwn(asked.id)
   if (!checkout?.pedido) throw new RequestError(404, 'not_found', 'No hay ningún pedido así.')
   const { id: own } = checkout
   const [[earned], recibo] = await db.withAllRights(async query => [
@@ -48,6 +37,4 @@ const confirmOrderPayment: HttpFunction<Asked> = async ({ session_id, id }, _cal
     recibo,
     ...earned,
   }
-}
-
-export default confirmOrderPayment
+})

@@ -15,7 +15,7 @@ afterAll(() => service.close())
 const own = (sql: string, values: string[] = []) =>
   service.ground.db.withAllRights(query => query(sql, values))
 const make = (caller: Caller, given = {}) =>
-  create(given, caller, service.ground) as Promise<Record<string, string>>
+  create(given, caller, service.ground) as Promise<object> as Promise<Record<string, string>>
 
 test('the first restaurant has its settings, its owner and a master PIN that works', async () => {
   // not confirmed: the restaurant belongs to the account itself

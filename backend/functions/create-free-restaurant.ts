@@ -1,29 +1,10 @@
 /** Gives an account its first restaurant, ready to be entered with its master PIN. */
 import { randomInt } from 'node:crypto'
+import type { BodyOf } from '../../domain/http-functions/index.ts'
 import { plainName } from '../../domain/plain-name.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
 import type { Ground } from '../server/ground.ts'
-
-/** What the sign-up form knows of the restaurant; whose it is says the sign-in. */
-interface Details {
-  nombre?: string
-  localidad?: string
-  ciudad?: string
-  pais?: string
-  telefono?: string
-  empleados?: string
-  moneda_codigo?: string
-  moneda_simbolo?: string
-  moneda_decimales?: number
-  impuesto_nombre?: string
-  impuesto_pct?: number
-  geo_country?: string
-  geo_city?: string
-  geo_country_code?: string
-  /** The device's time zone: the restaurant's day begins and ends by it. */
-  zona_horaria?: string
-}
+import { httpFunction } from '../server/http-function.ts'
 
 interface Made {
   id: string
@@ -35,11 +16,7 @@ interface Made {
   owner_email: string
 }
 
-/**
- * Answers the restaurant; an account that has one gets that one back. A new one comes with `pin_maestro`, which is
- * told only here and in the mail to the owner. `pin_enviado` says whether that mail went out.
- */
-const createFreeRestaurant: HttpFunction<Details> = async (given, { claims }, ground) => {
+export default httpFunction('create-free-restaurant', async (given, { claims }, ground) => {
   if (!claims.session) throw new RequestError(401, 'signed_out', 'Inicia sesión para crear tu restaurante.')
   const pin = String(randomInt(10_000)).padStart(4, '0')
   const [{ is_new, owner_email, ...restaurant }] = await ground.db.withAllRights(query =>
@@ -52,9 +29,7 @@ const createFreeRestaurant: HttpFunction<Details> = async (given, { claims }, gr
   )
   if (!is_new) return restaurant
   return { ...restaurant, pin_maestro: pin, pin_enviado: await mailMasterPin(owner_email, pin, ground) }
-}
-
-export default createFreeRestaurant
+})
 
 /**
  * Answers whether it went out. Whoever signs up chooses the address and the restaurant's name: only who has confirmed the
@@ -79,7 +54,7 @@ ${settings.siteUrl}/admin-panel/login`
   }
 }
 
-function rowOf(given: Details) {
+function rowOf(given: BodyOf<'create-free-restaurant'>) {
   const ciudad = text(given.ciudad) || text(given.geo_city)
   const pais = text(given.pais) || text(given.geo_country)
   const telefono = text(given.telefono)

@@ -1,30 +1,19 @@
 /** Gives an owner another restaurant, with the master PIN that the page has made for it. */
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 import { mailMasterPin, text, timeZone } from './create-free-restaurant.ts'
 
-interface Details {
-  id?: string
-  nombre?: string
-  pin?: string
-  zona_horaria?: string
-}
-
-/** Answers `pin_enviado`: whether the PIN went to the owner by mail. Asked again for the same `id`, it makes no other. */
-const createFurtherRestaurant: HttpFunction<Details> = async (given, { claims }, ground) => {
+export default httpFunction('create-further-restaurant', async (given, { claims }, ground) => {
   if (!claims.session) throw new RequestError(401, 'signed_out', 'Inicia sesión para crear un restaurante.')
   const nombre = text(given.nombre)
   if (!nombre) throw new RequestError(400, '22023', 'El nombre es obligatorio.')
-  if (!/^\d{4}$/.test(String(given.pin)))
-    throw new RequestError(400, '22023', 'El PIN debe tener cuatro cifras.')
-  const pin = String(given.pin)
+  const { id, pin } = given
+  if (!/^\d{4}$/.test(pin)) throw new RequestError(400, '22023', 'El PIN debe tener cuatro cifras.')
   const [owner] = await ground.db.withAllRights(query =>
     query<{ email: string; confirmed_at: Date | null }>(
       `select email, confirmed_at from private.further_restaurant($1::text::uuid, $2::text::uuid, $3, $4, $5)`,
-      [claims.session as string, String(given.id), nombre, timeZone(given.zona_horaria), pin],
+      [claims.session as string, id, nombre, timeZone(given.zona_horaria), pin],
     ),
   )
   return { pin_enviado: await mailMasterPin(owner.email, pin, ground, owner.confirmed_at ? nombre : '') }
-}
-
-export default createFurtherRestaurant
+})

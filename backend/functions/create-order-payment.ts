@@ -8,8 +8,8 @@ import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
 import { type AskedOrder, type Member, readOrder, refused, workOut } from '../server/asked-web-order.ts'
 import type { Caller, Database, Query } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
 import type { Ground } from '../server/ground.ts'
+import { httpFunction } from '../server/http-function.ts'
 import type { WebOrder } from '../server/web-orders.ts'
 
 interface Shop {
@@ -22,7 +22,7 @@ interface Shop {
 
 type Noted = Pick<CardCheckout, 'estado' | 'session_id' | 'url' | 'importe' | 'motivo'>
 
-const createOrderPayment: HttpFunction = async (body, caller, ground) => {
+export default httpFunction('create-order-payment', async (body, caller, ground) => {
   const { db, payments, checkouts } = ground
   const asked = readOrder(body)
   const same = await checkouts.checkOwn(asked.id)
@@ -58,9 +58,7 @@ const createOrderPayment: HttpFunction = async (body, caller, ground) => {
       throw isTooLittle(error) ? refused('Es muy poco para pagarlo con tarjeta. Añade algo más.') : error
     })
   return { url }
-}
-
-export default createOrderPayment
+})
 
 function answerFor({ estado, url, session_id, motivo }: Noted, asked: AskedOrder, ground: Ground) {
   if (estado === 'registrado' && !session_id)

@@ -1,4 +1,5 @@
 /** Opens a checkout at the card provider for what a diner wants to pay of the table's bill. */
+import type { AnswerOf, BodyOf } from '../../domain/http-functions/index.ts'
 import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { isOfDiner, linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
@@ -7,24 +8,9 @@ import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
 import { forDiner } from '../server/at-table.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
-import { isId } from '../server/guest-texts.ts'
+import { httpFunction } from '../server/http-function.ts'
 
-interface Asked {
-  /** Made by the page for one checkout: asked for again, it is the same one. */
-  id: string
-  device_id: string
-  /** The whole bill, what this diner has ordered, some lines, or one part of a divided bill. */
-  mode: 'all' | 'mine' | 'lines' | 'part'
-  /** As `linesToPay` makes them. */
-  lines?: { comanda_id?: string; position?: number; unidades?: number }[]
-  division?: string
-  /** From 1. */
-  part?: number
-  /** What the screen showed. */
-  amount: number
-  return_url: string
-}
+type Asked = BodyOf<'create-table-payment'>
 
 /** As `private.diner_who_pays` answers. */
 interface Payer {
@@ -47,8 +33,8 @@ interface Shop {
 
 type Noted = Pick<CardCheckout, 'estado' | 'session_id' | 'url' | 'importe'>
 
-const createTablePayment: HttpFunction = async (body, caller, { db, payments, checkouts, settings }) => {
-  const asked = read(body)
+export default httpFunction('create-table-payment', async (asked, caller, ground) => {
+  const { db, payments, checkouts, settings } = ground
   const known = await begunBefore(db, asked)
   if (known?.url || (known && known.estado !== 'pendiente')) return answerFor(known)
 
@@ -87,35 +73,17 @@ const createTablePayment: HttpFunction = async (body, caller, { db, payments, ch
         : error
     })
   return { url, session_id: id }
-}
+})
 
-export default createTablePayment
-
-function answerFor({ estado, url, session_id }: Noted) {
-  if (estado === 'registrado') return { paid: true, session_id }
-  if (estado === 'pendiente') return { url, session_id }
+function answerFor({ estado, url, session_id }: Noted): AnswerOf<'create-table-payment'> {
+  if (estado === 'registrado') return { paid: true }
+  if (estado === 'pendiente' && url && session_id) return { url, session_id }
   throw refused('Ese pago ya no vale. Empieza otro, por favor.')
 }
 
 const refused = (message: string) => new RequestError(409, 'bill_changed', message)
 
 // ---------------------------------------------------------------- what is paid
-
-function read(body: Record<string, unknown>): Asked {
-  const { id, device_id, mode, lines, amount, return_url } = body as unknown as Asked
-  const isAsked =
-    isId(id) &&
-    typeof device_id === 'string' &&
-    typeof amount === 'number' &&
-    ['all', 'mine', 'lines', 'part'].includes(mode) &&
-    (mode !== 'lines' || (Array.isArray(lines) && lines.length <= 500)) &&
-    typeof return_url === 'string' &&
-    return_url.length < 1000 &&
-    /^https?:\/\//.test(return_url) &&
-    URL.canParse(return_url)
-  if (!isAsked) throw new RequestError(400, 'not_understood', 'Falta decir qué se paga.')
-  return body as unknown as Asked
-}
 
 /** The payment as the database's functions for charging tables take it. */
 function payment(payer: Payer, asked: Asked) {

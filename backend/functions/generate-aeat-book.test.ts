@@ -125,7 +125,7 @@ test('the books of a quarter hold each sale and each document once, and add up t
   ])
   expect(received[1][4]).toBe('=HYPERLINK(&#34;http://x&#34;)&#38;&#60;b&#62;')
 
-  await expect(books({ anio: 2026, trimestre: 5 })).rejects.toThrow('Ese trimestre no existe.')
+  await expect(books({ anio: 2026, trimestre: 5 })).rejects.toThrow('No se entiende')
   await expect(books(quarter, await staff(service.ground.db, restaurant, 'Cajero'))).rejects.toThrow(
     'permiso',
   )

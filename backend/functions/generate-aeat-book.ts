@@ -1,4 +1,5 @@
 /** Makes the books of a quarter for the tax agency, as spreadsheets. */
+import type { BodyOf } from '../../domain/http-functions/index.ts'
 import type {
   IssuedLine,
   QuarterSums,
@@ -9,15 +10,10 @@ import type { Voucher } from '../../domain/quarter-books/package.ts'
 import { quarterRange } from '../../domain/quarters.ts'
 import { aside } from '../server/aside/index.ts'
 import type { Caller } from '../server/database/index.ts'
-import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
 import type { Ground } from '../server/ground.ts'
+import { httpFunction } from '../server/http-function.ts'
 
-export interface Quarter {
-  local_id?: string
-  anio?: number
-  trimestre?: number
-}
+export type Quarter = BodyOf<'generate-aeat-book'>
 
 interface Stored {
   sumas: {
@@ -36,12 +32,12 @@ interface Stored {
 }
 
 /** Only managers get them: the database checks it. */
-export async function booksOf(quarter: Quarter, caller: Caller, { db }: Ground) {
-  const { from, to } = daysOf(quarter)
+export async function booksOf({ local_id, anio, trimestre }: Quarter, caller: Caller, { db }: Ground) {
+  const { from, to } = quarterRange(anio, trimestre)
   // all in one question: what is sold meanwhile is in none of it
   const [{ stored }] = await db.list<{ stored: Stored }>(caller, () => ({
     sql: 'select public.libros_iva($1::text::uuid, $2::text::date, $3::text::date) as stored',
-    values: [quarter.local_id ?? null, from, to],
+    values: [local_id, from, to],
   }))
   const { sumas, emitidas: issued, recibidas: received } = stored
   const sums: QuarterSums = {
@@ -64,15 +60,7 @@ export async function booksOf(quarter: Quarter, caller: Caller, { db }: Ground) 
   }
 }
 
-function daysOf({ anio, trimestre }: Quarter) {
-  const year = Number(anio)
-  const quarter = Number(trimestre)
-  if (!(year >= 2000 && year <= 2100 && [1, 2, 3, 4].includes(quarter)))
-    throw new RequestError(400, 'no_quarter', 'Ese trimestre no existe.')
-  return quarterRange(year, quarter)
-}
-
-const generateAeatBook: HttpFunction<Quarter> = async (quarter, caller, ground) => {
+export default httpFunction('generate-aeat-book', async (quarter, caller, ground) => {
   const { sums, vouchers, books } = await booksOf(quarter, caller, ground)
   return {
     recibidas_b64: base64(books.recibidas),
@@ -81,8 +69,6 @@ const generateAeatBook: HttpFunction<Quarter> = async (quarter, caller, ground) 
     soportes: vouchers,
     stats: sums,
   }
-}
-
-export default generateAeatBook
+})
 
 const base64 = (file: Uint8Array) => Buffer.from(file).toString('base64')

@@ -1,6 +1,6 @@
 /** Tells a manager by mail that an owner has let them in. */
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 import { sendForRestaurant } from '../server/restaurant-mails.ts'
 
 /**
@@ -8,13 +8,13 @@ import { sendForRestaurant } from '../server/restaurant-mails.ts'
  * would choose what strangers read. `enviado` is false where the owner has to pass the link on: without a mail server,
  * when it does not take the mail, or when there were too many.
  */
-const inviteManager: HttpFunction<{ acceso_id?: string }> = async ({ acceso_id }, caller, ground) => {
+export default httpFunction('invite-manager', async ({ acceso_id }, caller, ground) => {
   const { db, settings } = ground
   const [invited] = await db.as(caller, query =>
     query<{ restaurant: string; to: string }>(
       `select local_id as restaurant, email_usuario as to from public.locales_accesos
        where id = $1::text::uuid and local_id in (select access.owned())`,
-      [acceso_id ?? null],
+      [acceso_id],
     ),
   )
   if (!invited) throw new RequestError(404, 'not_found', 'Este acceso ya no existe.')
@@ -29,9 +29,7 @@ ${settings.siteUrl}/admin-panel/login?encargado=${invited.restaurant}
 Si no lo esperabas, borra este mensaje.`,
   }))
   return { enviado: await sent.then(() => settings.mailUrl !== null, isRefusal) }
-}
-
-export default inviteManager
+})
 
 function isRefusal(error: unknown) {
   if (error instanceof RequestError) return false

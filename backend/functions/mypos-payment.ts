@@ -1,18 +1,7 @@
 /** Charges a table's bill on the restaurant's card terminal, and registers the payment as soon as the terminal approves it. */
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
-
-interface Asked {
-  /**
-   * "purchase" charges the card; repeated with the same id it says how that stands. "discard": the cashier saw on the
-   * terminal that nothing was charged. "returned": what nobody owed has been given back.
-   */
-  action?: 'purchase' | 'discard' | 'returned'
-  id?: string
-  /** The payment, as the database's functions for charging tables take it. */
-  payment?: { p_mesa_id?: string }
-}
+import { httpFunction } from '../server/http-function.ts'
 
 interface Shop {
   es_demo: boolean
@@ -22,13 +11,12 @@ interface Shop {
   is_there: boolean
 }
 
-const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller, { db, cards }) => {
-  if (action === 'discard' || action === 'returned') {
+export default httpFunction('mypos-payment', async ({ action, id, payment }, caller, { db, cards }) => {
+  if (action !== 'purchase') {
     await noteByHand(action, id, caller, db)
     return { success: true }
   }
-  if (action !== 'purchase' || !id || !payment)
-    throw new RequestError(400, 'not_understood', 'Falta decir qué se cobra.')
+  if (!payment) throw new RequestError(400, 'not_understood', 'Falta decir qué se cobra.')
 
   const [shop] = await db.as(caller, query =>
     query<Shop>(
@@ -54,7 +42,6 @@ const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller
   return {
     success: charge.estado === 'registrado',
     pending: charge.estado === 'pendiente',
-    /** Charged, but the table did not owe it any more. */
     refund: charge.estado === 'por_devolver' || charge.estado === 'devuelto',
     error: charge.motivo,
     authCode: charge.autorizacion,
@@ -62,19 +49,14 @@ const myposPayment: HttpFunction<Asked> = async ({ action, id, payment }, caller
     simulated: cards.isTrial,
     registered: charge.cobro,
   }
-}
+})
 
 /** What a cashier saw on the terminal, or did there. */
-async function noteByHand(
-  action: 'discard' | 'returned',
-  id: string | undefined,
-  caller: Caller,
-  db: Database,
-) {
+async function noteByHand(action: 'discard' | 'returned', id: string, caller: Caller, db: Database) {
   const [before, after] = action === 'discard' ? ['pendiente', 'descartado'] : ['por_devolver', 'devuelto']
   // whoever may not see it changes nothing
   const [seen] = await db.as(caller, query =>
-    query<{ id: string }>('select id::text from cobros_datafono where id = $1::text::uuid', [id ?? null]),
+    query<{ id: string }>('select id::text from cobros_datafono where id = $1::text::uuid', [id]),
   )
   if (!seen) throw new RequestError(404, 'not_found', 'No hay ningún cobro así en el datáfono.')
   await db.withAllRights(query =>
@@ -85,5 +67,3 @@ async function noteByHand(
     ),
   )
 }
-
-export default myposPayment

@@ -133,7 +133,7 @@ test('who has paid knows what was ordered, where it waits and whom to call, and 
     query<{ key: string }>('select idempotency_key as key from comandas'),
   )
   await expect(confirmOrderPayment({ id: key }, nobody, service.ground)).rejects.toMatchObject({
-    status: 404,
+    code: 'not_understood',
   })
   const told = async () => (await mails(service)).find(mail => mail.includes(email)) ?? ''
   await expect.poll(told, { timeout: 8000 }).not.toBe('')

@@ -26,7 +26,7 @@ test('managers have a picture read; prices come as numbers', async () => {
       }),
     ]),
   })
-  for (const wrong of [undefined, 'JVBERi0xLjQ=', `${image}"`, `/9j/${'A'.repeat(3_000_000)}`])
+  for (const wrong of ['', 'JVBERi0xLjQ=', `${image}"`, `/9j/${'A'.repeat(3_000_000)}`])
     await expect(processMenu({ localId, image: wrong }, manager, service.ground)).rejects.toThrow(
       'Solo se leen',
     )

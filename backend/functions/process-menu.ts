@@ -3,18 +3,13 @@ import { scannedDishes } from '../../domain/scanned-dishes.ts'
 import { objectsIn } from '../outside/ai.ts'
 import { trialMenu } from '../outside/ai-trial.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 
 const largest = 2 * 1024 * 1024
 /** How every JPEG begins, in Base64. */
 const jpeg = /^\/9j\/[A-Za-z0-9+/]+=*$/
 
-/** Answers the dishes, with their prices as numbers; `prueba` when the stand-in has read the sample menu. */
-const processMenu: HttpFunction<{ image?: unknown; localId?: string }> = async (
-  { image, localId: restaurant = null },
-  caller,
-  { db, ai },
-) => {
+export default httpFunction('process-menu', async ({ image, localId: restaurant }, caller, { db, ai }) => {
   const [{ model }] = await db.as(caller, async query => {
     await query(`select access.must_work_for($1::text::uuid, 'Manager')`, [restaurant])
     return query<{ model: string | null }>(
@@ -22,10 +17,10 @@ const processMenu: HttpFunction<{ image?: unknown; localId?: string }> = async (
       [restaurant],
     )
   })
-  if (typeof image !== 'string' || image.length > largest || !jpeg.test(image))
+  if (image.length > largest || !jpeg.test(image))
     throw new RequestError(400, 'no_picture', 'Solo se leen imágenes en JPG de hasta 1,5 MB.')
   const answer = await ai.ask({
-    restaurant: restaurant as string,
+    restaurant,
     task,
     talk: [],
     picture: image,
@@ -34,9 +29,7 @@ const processMenu: HttpFunction<{ image?: unknown; localId?: string }> = async (
     trial: trialMenu,
   })
   return { platos: scannedDishes(objectsIn(answer.text)), prueba: answer.isTrial }
-}
-
-export default processMenu
+})
 
 const task = `You read photographed restaurant menus. Answer with a JSON list and nothing else: one object for each dish or
 drink in the picture, in its order, with the keys "nombre" (as printed, without the price), "descripcion" (what the menu says

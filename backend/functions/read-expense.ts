@@ -3,29 +3,18 @@ import { expenseReading } from '../../domain/expense-reading.ts'
 import { notUnderstood } from '../outside/ai.ts'
 import { trialExpense } from '../outside/ai-trial.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 
 const largest = 5 * 1024 * 1024
 const mediaTypes = /^image\/(jpeg|png|webp|gif|hei[cf]|tiff)$/
-
-interface Asked {
-  local_id?: string
-  /** In Base64. */
-  image?: unknown
-  media_type?: unknown
-}
 
 interface Known {
   today: string
   stored: number
 }
 
-/** Answers what was read; `prueba` when the stand-in has read its sample. */
-const readExpense: HttpFunction<Asked> = async (
-  { local_id: restaurant = null, image, media_type: mediaType },
-  caller,
-  { db, ai },
-) => {
+export default httpFunction('read-expense', async (asked, caller, { db, ai }) => {
+  const { local_id: restaurant, image, media_type: mediaType } = asked
   const [{ today, stored }] = await db.as(caller, async query => {
     await query(`select access.must_work_for($1::text::uuid, 'Manager')`, [restaurant])
     return query<Known>(
@@ -35,17 +24,12 @@ const readExpense: HttpFunction<Asked> = async (
       [restaurant],
     )
   })
-  if (
-    typeof mediaType !== 'string' ||
-    !mediaTypes.test(mediaType) ||
-    typeof image !== 'string' ||
-    !/^[\w+/]+=*$/.test(image)
-  )
+  if (!mediaTypes.test(mediaType) || !/^[\w+/]+=*$/.test(image))
     throw new RequestError(400, 'no_picture', 'Solo se leen imágenes.')
   if ((image.length * 3) / 4 > largest)
     throw new RequestError(413, 'large_picture', 'La imagen es demasiado grande. Máximo 5MB.')
   const { text, isTrial } = await ai.ask({
-    restaurant: restaurant as string,
+    restaurant,
     task,
     talk: [],
     picture: image,
@@ -56,9 +40,7 @@ const readExpense: HttpFunction<Asked> = async (
     trial: () => trialExpense(stored, today),
   })
   return { leida: expenseReading(objectIn(text), today), prueba: isTrial }
-}
-
-export default readExpense
+})
 
 /** Models like to put a fence around it, or a word before it. */
 function objectIn(answer: string): Record<string, unknown> {

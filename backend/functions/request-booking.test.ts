@@ -111,7 +111,7 @@ describe('no booking is stored', () => {
     ['without a name', { nombre_cliente: ' \u200b ' }, 'Escribe tu nombre'],
     ['with a mail to several people', { email_cliente: 'a,b@casa.es' }, 'correo válida'],
     ['with a text without end', { notas: 'x'.repeat(1001) }, 'demasiado largo'],
-    ['with things in place of texts', { nombre_cliente: { a: 1 } }, 'demasiado largo'],
+    ['with things in place of texts', { nombre_cliente: { a: 1 } }, 'No se entiende'],
     ['for half a guest', { pax: 1.5 }, 'Elige cuántos sois'],
     ['for more guests than fit', { pax: 9 }, 'Para más de 8 personas'],
     ['for yesterday', { fecha: inDays(-1) }, 'Esa hora ya no está disponible'],

@@ -1,24 +1,14 @@
 /** Takes a guest's booking from the restaurant's booking page. It waits there until the restaurant confirms it. */
 import { type GuestRules, guestSlotsOn, largestParty, takesGuestBookings } from '../../domain/bookings.ts'
+import type { BodyOf } from '../../domain/http-functions/index.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
 import type { Query } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
 import { inOneLine, readable } from '../server/guest-texts.ts'
+import { httpFunction } from '../server/http-function.ts'
 import { emailOf } from '../server/sign-in/requests.ts'
 
-interface Asked {
-  /** Made by the page: a booking that is sent again, because no answer came, is the same one. */
-  id: string
-  local_id: string
-  nombre_cliente: string
-  telefono_cliente: string
-  email_cliente: string
-  fecha: string
-  hora: string
-  pax: number
-  notas: string | null
-}
+type Asked = BodyOf<'request-booking'>
 
 /** The most letters of each text. */
 const longest = { nombre_cliente: 100, telefono_cliente: 40, email_cliente: 254, notas: 1000 }
@@ -26,7 +16,7 @@ const longest = { nombre_cliente: 100, telefono_cliente: 40, email_cliente: 254,
 /** Who has taken long over the last page still gets the time that was chosen there. */
 const patience = 30 * 60_000
 
-const requestBooking: HttpFunction = async (body, caller, { db }) => {
+export default httpFunction('request-booking', async (body, caller, { db }) => {
   const asked = read(body)
   await db.withAllRights(async query => {
     if (await isStored(query, asked)) return
@@ -45,9 +35,7 @@ const requestBooking: HttpFunction = async (body, caller, { db }) => {
     await noteVisitor(query, asked, caller.address ?? '')
   })
   return {}
-}
-
-export default requestBooking
+})
 
 /** It had arrived, only our answer had not. By now that time may be taken, or the booking confirmed. */
 async function isStored(query: Query, asked: Asked) {
@@ -60,22 +48,23 @@ async function isStored(query: Query, asked: Asked) {
 
 const refused = (message: string) => new RequestError(400, 'invalid_booking', message)
 
-function read(body: Record<string, unknown>): Asked {
-  const text = (name: string, most = 40) => {
+/** As it may stand on the restaurant's screens. */
+function read(body: Asked): Asked {
+  const text = (name: Exclude<keyof Asked, 'pax'>, most = 40) => {
     const given = readable(body[name] ?? '', most)
     if (given === null) throw refused('Alguno de los datos es demasiado largo.')
     return given
   }
-  const line = (name: string, most: number) => inOneLine(text(name, most))
+  const line = (name: 'nombre_cliente' | 'telefono_cliente', most: number) => inOneLine(text(name, most))
   const asked = {
-    id: text('id'),
-    local_id: text('local_id'),
+    id: body.id,
+    local_id: body.local_id,
     nombre_cliente: line('nombre_cliente', longest.nombre_cliente),
     telefono_cliente: line('telefono_cliente', longest.telefono_cliente),
     email_cliente: text('email_cliente', longest.email_cliente),
     fecha: text('fecha'),
     hora: text('hora'),
-    pax: Number(body.pax),
+    pax: body.pax,
     notas: text('notas', longest.notas).replace(/\n\s*\n/g, '\n') || null,
   }
   if (!asked.nombre_cliente || !asked.telefono_cliente) throw refused('Escribe tu nombre y tu teléfono.')

@@ -1,13 +1,9 @@
 /** Shows a booking to the guest who holds its link, and confirms or cancels it. */
 import { isOff } from '../../domain/bookings.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import type { GuestBooking } from '../../domain/http-functions/guests-from-home.ts'
+import { httpFunction } from '../server/http-function.ts'
 
-interface Booking {
-  restaurant: string
-  fecha: string
-  hora: string
-  pax: number
-  estado: string
+interface Booking extends GuestBooking {
   is_over: boolean
 }
 
@@ -20,13 +16,9 @@ const states = new Map([
  * Answers `{ reserva }`, or `{ error }` with what the guest reads. Guests who sit at their table, or whose day is over,
  * change nothing any more; pressing twice does no harm.
  */
-const reservaConfirm: HttpFunction<{ token?: unknown; action?: unknown }> = async (
-  { token, action },
-  _caller,
-  { db },
-) => {
-  if (typeof token !== 'string' || !token) return { error: 'Enlace inválido.' }
-  const wanted = typeof action === 'string' ? states.get(action) : null
+export default httpFunction('reserva-confirm', async ({ token, action }, _caller, { db }) => {
+  if (!token) return { error: 'Enlace inválido.' }
+  const wanted = action === undefined ? null : states.get(action)
   if (wanted === undefined) return { error: 'Enlace inválido.' }
   const [booking] = await db.withAllRights(async query => {
     if (wanted)
@@ -49,6 +41,4 @@ const reservaConfirm: HttpFunction<{ token?: unknown; action?: unknown }> = asyn
   const isComing = ['pendiente', 'confirmada'].includes(reserva.estado) && !is_over
   if (wanted ? reserva.estado === wanted : isOff(reserva) || isComing) return { reserva }
   return { error: 'Esta reserva ya no se puede cambiar.' }
-}
-
-export default reservaConfirm
+})

@@ -1,54 +1,34 @@
 /** Launches a manual campaign, or sends one mail of it to try it out. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { sampleReader } from '../../domain/campaigns.ts'
+import type { AnswerOf, BodyOf } from '../../domain/http-functions/index.ts'
 import { mailTo } from '../jobs/campaign-mails.ts'
 import { aside } from '../server/aside/index.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
 import type { Ground } from '../server/ground.ts'
+import { httpFunction } from '../server/http-function.ts'
 import { sendForRestaurant } from '../server/restaurant-mails.ts'
 import { emailOf } from '../server/sign-in/requests.ts'
 
-interface Launch {
-  campana_id: string
-  /** Made by the page: the same call again is the same launch. */
-  clave?: string
-}
+export default httpFunction('send-campaign', (asked, caller, ground) =>
+  'test_email' in asked ? test(asked, caller, ground) : launch(asked, caller, ground),
+)
 
-interface Test {
-  test_email: string
-  local_id: string
-  email_asunto: string
-  email_html: string
-}
-
-const sendCampaign: HttpFunction<Launch | Test> = (asked, caller, ground) =>
-  'test_email' in asked ? test(asked, caller, ground) : launch(asked, caller, ground)
-
-export default sendCampaign
+type Asked = BodyOf<'send-campaign'>
+type Test = Extract<Asked, { test_email: string }>
+type Launch = Exclude<Asked, Test>
 
 // ---------------------------------------------------------------- to everybody
-
-interface Progress {
-  sent: number
-  pendientes: number
-  fallidos: number
-}
 
 /** How long the page waits for the last mail. The others go on by themselves. */
 const patience = 15_000
 
-/** Answers to how many it was sent, how many are still to come, and how many mails came to nothing. */
-async function launch(
-  { campana_id, clave = crypto.randomUUID() }: Launch,
-  caller: Caller,
-  { db, mail }: Ground,
-) {
+async function launch({ campana_id, clave }: Launch, caller: Caller, { db, mail }: Ground) {
   await db.as(caller, query =>
     query(
       `select access.must_work_for((select local_id from public.campanas where id = $1::text::uuid), 'Manager')`,
-      [campana_id ?? null],
+      [campana_id],
     ),
   )
   if (!mail.isKept) await mustBeKnown(db, campana_id, caller)
@@ -58,7 +38,7 @@ async function launch(
   const end = Date.now() + patience
   for (;;) {
     const [progress] = await db.withAllRights(query =>
-      query<Progress>(
+      query<AnswerOf<'send-campaign'>>(
         `select (count(*) filter (where estado = 'enviado'))::int as sent,
            (count(*) filter (where estado in ('pendiente', 'enviando')))::int as pendientes,
            (count(*) filter (where estado in ('rechazado', 'interrumpido')))::int as fallidos
@@ -91,14 +71,12 @@ async function test(asked: Test, caller: Caller, ground: Ground) {
   const [place] = await db.as(caller, query =>
     query<{ id: string }>(
       `select id from public.locales where id = $1::text::uuid and id in (select access.managed())`,
-      [asked.local_id ?? null],
+      [asked.local_id],
     ),
   )
   if (!place) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
-  const to = emailOf(String(asked.test_email))
-  const given = String(asked.email_asunto ?? '')
-    .trim()
-    .slice(0, 320)
+  const to = emailOf(asked.test_email)
+  const given = asked.email_asunto.trim().slice(0, 320)
   // whoever gets it sees what it is, whatever program has sent it
   const subject = given.startsWith('[PRUEBA]') ? given : `[PRUEBA] ${given}`
   const body = await aside(caller, 'cleanMail', asked.email_html)
@@ -107,4 +85,5 @@ async function test(asked: Test, caller: Caller, ground: Ground) {
   await sendForRestaurant(ground, { restaurant: place.id, kind: 'campaign test', to, caller }, ({ name }) =>
     mailTo(to, { subject, body, reader: sampleReader, restaurant: name, wayOut: `${site}/baja` }, site),
   )
+  return { sent: 1, pendientes: 0, fallidos: 0 }
 }

@@ -3,8 +3,8 @@ import { packageName, type Voucher } from '../../domain/quarter-books/package.ts
 import { aside } from '../server/aside/index.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
 import type { Ground } from '../server/ground.ts'
+import { httpFunction } from '../server/http-function.ts'
 import { sendForRestaurant } from '../server/restaurant-mails.ts'
 import { booksOf, type Quarter } from './generate-aeat-book.ts'
 
@@ -13,23 +13,22 @@ const largest = 18 * 1024 * 1024
 
 /**
  * It goes to the address in the restaurant's settings, with what is stored here: so nobody sends strangers files of their own
- * in our name, and a phone does not upload what it has just loaded. `enviado` is false without a mail server;
- * `faltan` counts the documents that could not be added.
+ * in our name, and a phone does not upload what it has just loaded.
  */
-const sendGestorEmail: HttpFunction<Quarter> = async (quarter, caller, ground) => {
+export default httpFunction('send-gestor-email', async (quarter, caller, ground) => {
   const { db, settings } = ground
   const [restaurant] = await db.as(caller, query =>
     query<{ id: string; to: string | null }>(
       `select id, config_servicio ->> 'gestor_email' as to from public.locales
        where id = $1::text::uuid and id in (select access.managed())`,
-      [quarter.local_id ?? null],
+      [quarter.local_id],
     ),
   )
   if (!restaurant) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
   const { to } = restaurant
   if (!to) throw new RequestError(400, 'no_address', 'Falta el email del gestor.')
   if (!settings.mailUrl) return { enviado: false }
-  const { anio = 0, trimestre = 0 } = quarter
+  const { anio, trimestre } = quarter
   let faltan = 0
   await sendForRestaurant(ground, { restaurant: restaurant.id, kind: 'accountant', to, caller }, ({ name }) =>
     oneAtATime(async () => {
@@ -45,9 +44,7 @@ Aquí tienes los libros de IVA de ${name} del trimestre ${trimestre} de ${anio},
     }),
   )
   return { enviado: true, faltan }
-}
-
-export default sendGestorEmail
+})
 
 async function packed(quarter: Quarter, caller: Caller, ground: Ground) {
   const { sums, vouchers, books } = await booksOf(quarter, caller, ground)
@@ -65,7 +62,7 @@ async function packed(quarter: Quarter, caller: Caller, ground: Ground) {
         'Los documentos no caben en un correo. Descarga el ZIP y compártelo.',
       )
   }
-  const { anio = 0, trimestre = 0 } = quarter
+  const { anio, trimestre } = quarter
   const archive = await aside(caller, 'packQuarter', {
     year: anio,
     quarter: trimestre,

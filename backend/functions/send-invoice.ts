@@ -1,6 +1,6 @@
 /** Sends a guest the link to the invoice that was just issued. */
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 import { sendForRestaurant } from '../server/restaurant-mails.ts'
 
 interface Issued {
@@ -13,13 +13,13 @@ interface Issued {
  * Only who has issued the invoice knows its id. Nobody has confirmed the address that it holds: so the mail has no words
  * of the guest or the restaurant in it, and few are sent in a day.
  */
-const sendInvoice: HttpFunction<{ id?: string }> = async ({ id }, caller, ground) => {
+export default httpFunction('send-invoice', async ({ id }, caller, ground) => {
   const { db, settings } = ground
   const [issued] = await db.withAllRights(query =>
     query<Issued>(
       `select numero_factura, local_id, cliente_email as email from public.facturas_clientes
        where id = $1::text::uuid and cliente_email <> '' and rectifica_id is null`,
-      [id ?? null],
+      [id],
     ),
   )
   if (!issued) throw new RequestError(404, 'not_found', 'No hay ninguna factura que enviar.')
@@ -33,6 +33,4 @@ Aquí puedes descargar la factura que has pedido con el QR de tu ticket.
 ${settings.siteUrl}/factura/?id=${id}`,
   }))
   return { enviado: settings.mailUrl !== null }
-}
-
-export default sendInvoice
+})

@@ -1,6 +1,6 @@
 /** Tells the customer of an online order by mail that it is ready. */
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 import { sendForRestaurant } from '../server/restaurant-mails.ts'
 
 interface Ready {
@@ -15,7 +15,7 @@ interface Ready {
  * Only those who work with the order can send it, once, and only to the address that the order holds. The mail has
  * no names in it: whoever opens a restaurant or orders there would choose what strangers read.
  */
-const sendOrderReady: HttpFunction<{ comanda_id?: string }> = async ({ comanda_id }, caller, ground) => {
+export default httpFunction('send-order-ready', async ({ comanda_id }, caller, ground) => {
   const { db, settings } = ground
   const [order] = await db.as(caller, query =>
     query<Ready>(
@@ -24,7 +24,7 @@ const sendOrderReady: HttpFunction<{ comanda_id?: string }> = async ({ comanda_i
        from public.comandas o join public.locales l on l.id = o.local_id
        where o.id = $1::text::uuid and o.estado = 'listo'
          and o.datos_cliente ->> 'canal_reparto' = 'web' and o.datos_cliente ->> 'email' <> ''`,
-      [comanda_id ?? null],
+      [comanda_id],
     ),
   )
   if (!order) throw new RequestError(404, 'not_found', 'No hay ningún pedido online listo con ese número.')
@@ -49,6 +49,4 @@ El pedido que hiciste a las ${order.hora} está listo. ${order.tipo === 'Domicil
     throw error
   })
   return { enviado: settings.mailUrl !== null }
-}
-
-export default sendOrderReady
+})

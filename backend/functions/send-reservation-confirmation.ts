@@ -2,7 +2,7 @@
 import { partyOf } from '../../domain/bookings.ts'
 import { dayInWords } from '../../domain/calendar.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 import { sendForRestaurant } from '../server/restaurant-mails.ts'
 
 interface Booking {
@@ -16,11 +16,7 @@ interface Booking {
 }
 
 /** Only those who keep the restaurant's bookings send it, to the address that the booking holds. */
-const sendReservationConfirmation: HttpFunction<{ reserva_id?: string }> = async (
-  { reserva_id },
-  caller,
-  ground,
-) => {
+export default httpFunction('send-reservation-confirmation', async ({ reserva_id }, caller, ground) => {
   const { db, settings } = ground
   const [booking] = await db.as(caller, query =>
     query<Booking>(
@@ -28,7 +24,7 @@ const sendReservationConfirmation: HttpFunction<{ reserva_id?: string }> = async
          r.fecha::text, left(r.hora, 5) as hora, r.pax, r.confirmation_token as token
        from public.reservas r
        where r.id = $1::text::uuid and r.estado = 'confirmada'`,
-      [reserva_id ?? null],
+      [reserva_id],
     ),
   )
   if (!booking) throw new RequestError(404, 'not_found', 'No hay ninguna reserva confirmada con ese número.')
@@ -39,9 +35,7 @@ const sendReservationConfirmation: HttpFunction<{ reserva_id?: string }> = async
     text: words(name, booking, settings.siteUrl),
   }))
   return { success: settings.mailUrl !== null, email }
-}
-
-export default sendReservationConfirmation
+})
 
 const words = (restaurant: string, { fecha, hora, pax, token }: Booking, site: string) => `Hola:
 

@@ -2,7 +2,7 @@
 import { notUnderstood, objectsIn } from '../outside/ai.ts'
 import { trialSuggestions } from '../outside/ai-trial.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 
 interface Figures {
   nombre: string
@@ -14,14 +14,10 @@ interface Figures {
   campanas: string[]
 }
 
-const suggestCampaigns: HttpFunction<{ local_id?: string }> = async (
-  { local_id = '' },
-  caller,
-  { db, ai },
-) => {
+export default httpFunction('suggest-campaigns', async ({ local_id }, caller, { db, ai }) => {
   const [place] = await db.as(caller, query =>
     query(`select from public.locales where id = $1::text::uuid and id in (select access.managed())`, [
-      local_id || null,
+      local_id,
     ]),
   )
   if (!place) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
@@ -38,9 +34,7 @@ const suggestCampaigns: HttpFunction<{ local_id?: string }> = async (
   const sugerencias = objectsIn(text).slice(0, 6)
   if (!sugerencias.length) throw notUnderstood()
   return { clientes: figures.clientes, sugerencias }
-}
-
-export default suggestCampaigns
+})
 
 const figuresOf = `
   select l.nombre, (select openrouter_model from public.ai_config c where c.local_id = l.id) as modelo,

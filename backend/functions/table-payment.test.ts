@@ -349,7 +349,9 @@ test('no card is charged for another bill, while the till is closed, or without 
   const ana = await diner('Ana', 10)
   await expect(open(ana, 'all', 9)).rejects.toThrow('La cuenta ha cambiado')
   await expect(open(ana, 'lines', 0, { lines: [] })).rejects.toThrow('La cuenta ha cambiado')
-  await expect(open(ana, 'lines', 0, { lines: [], amount: undefined })).rejects.toThrow('Falta decir qué')
+  await expect(open(ana, 'lines', 0, { lines: [], amount: undefined })).rejects.toMatchObject({
+    details: 'amount',
+  })
   await expect(open(randomUUID(), 'all', 10)).rejects.toThrow('Antes dinos tu nombre')
   await all(
     `insert into apertura_caja (local_id, fondo_caja, activa, cerrado_el) values ('${restaurant}', 0, false, now())`,

@@ -3,11 +3,10 @@ import { guestLine } from '../../domain/guest-lines.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { forDiner } from '../server/at-table.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
-import { isId } from '../server/guest-texts.ts'
+import { httpFunction } from '../server/http-function.ts'
 
-const takeClubPrize: HttpFunction = async (body, caller, { db }) => {
-  const { id, device_id, producto_id, recompensa_id } = read(body)
+export default httpFunction('take-club-prize', async (asked, caller, { db }) => {
+  const { id, device_id, producto_id, recompensa_id = null } = asked
   await forDiner(db, caller, async query => {
     const [found] = await query<{ product: Rows['productos']; is_there: boolean }>(
       `select to_jsonb(p) as product, exists (select from private.cart_lines where id = $2::text::uuid) as is_there
@@ -27,25 +26,4 @@ const takeClubPrize: HttpFunction = async (body, caller, { db }) => {
     )
   })
   return {}
-}
-
-export default takeClubPrize
-
-interface Asked {
-  /** Made by the page: a prize that is sent for again, because no answer came, is the same one. */
-  id: string
-  device_id: string
-  producto_id: string
-  /** One that the member has taken before. */
-  recompensa_id: string | null
-}
-
-function read({ id, device_id, producto_id, recompensa_id = null }: Record<string, unknown>): Asked {
-  const isUnderstood =
-    isId(id) &&
-    isId(producto_id) &&
-    (recompensa_id === null || isId(recompensa_id)) &&
-    typeof device_id === 'string'
-  if (!isUnderstood) throw new RequestError(400, 'not_understood', 'Falta decir qué premio se añade.')
-  return { id, device_id, producto_id, recompensa_id }
-}
+})

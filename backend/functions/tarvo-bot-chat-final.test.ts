@@ -53,7 +53,6 @@ test('a diner asks as the restaurant has set it up and about its menu, whatever 
     { role: 'ai', text: '¡Hola!' },
     { role: 'user', text: 'x'.repeat(60_000) },
     { role: 'user', text: '¿Qué hay?' },
-    'x',
   ]
   expect(await ask(diner, { ...tried, menu, history, lang: 'en', local_id: undefined })).toEqual({
     text: 'Prueba el [[Flan]].',

@@ -1,4 +1,5 @@
 /** The restaurant's menu assistant: answers the diners at a table, and the staff who try it out. */
+import type { BodyOf } from '../../domain/http-functions/index.ts'
 import { type Assistant, assistantTask, longestQuestion, type Offer } from '../../domain/menu-assistant.ts'
 import { isOffered, type TimeBand } from '../../domain/set-menus/index.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
@@ -6,20 +7,9 @@ import { trialChat } from '../outside/ai-trial.ts'
 import { forDiner } from '../server/at-table.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 
-/** Everything may be missing or something else: it comes from a page. */
-interface Asked {
-  message?: unknown
-  /** What was said before: [{role: 'user' or 'ai', text}]. */
-  history?: unknown
-  /** In which language the menu is read. */
-  lang?: unknown
-  device_id?: unknown
-  local_id?: string
-  /** Settings that a manager tries before they are stored. From others they count for nothing. */
-  config?: unknown
-}
+type Asked = BodyOf<'tarvo-bot-chat-final'>
 
 interface Stored extends Assistant {
   creativity: number
@@ -27,7 +17,7 @@ interface Stored extends Assistant {
   isOn: boolean
 }
 
-const chat: HttpFunction<Asked> = async (asked, caller, { db, ai }) => {
+export default httpFunction('tarvo-bot-chat-final', async (asked, caller, { db, ai }) => {
   const message = text(asked.message, longestQuestion)
   const language = text(asked.lang, 2) || 'es'
   if (!message) throw new RequestError(400, 'no_question', 'Escribe una pregunta.')
@@ -64,9 +54,7 @@ const chat: HttpFunction<Asked> = async (asked, caller, { db, ai }) => {
       throw caller.tableToken && forTheOwner.test(error.code) ? closed() : error
     })
   return { text: answer.text.slice(0, 4000), isFreeModel: answer.isFree }
-}
-
-export default chat
+})
 
 const forTheOwner = /^ai_(no_key|key_refused|no_credit|refused)$/
 const closed = () =>
@@ -126,15 +114,9 @@ type TimedMenu = Offer['setMenus'][number] & { franjas_horarias: TimeBand[] }
 
 // ---------------------------------------------------------------- what a page sends
 
-const text = (given: unknown, most: number) => (typeof given === 'string' ? given.trim().slice(0, most) : '')
-const texts = (given: unknown, most: number) =>
-  Array.isArray(given) ? given.slice(0, most).flatMap(one => text(one, 200) || []) : []
-const objects = (given: unknown, most: number): Record<string, unknown>[] =>
-  Array.isArray(given) ? given.slice(0, most).filter(one => one !== null && typeof one === 'object') : []
+const text = (given = '', most: number) => given.trim().slice(0, most)
 
-function triedSettings(given: unknown): Partial<Stored> & { key?: string } {
-  if (given === null || typeof given !== 'object') return {}
-  const config = given as Record<string, unknown>
+function triedSettings(config: Asked['config'] = {}): Partial<Stored> & { key?: string } {
   const long = 10_000
   return {
     ...(text(config.name, 100) && { name: text(config.name, 100) }),
@@ -142,20 +124,20 @@ function triedSettings(given: unknown): Partial<Stored> & { key?: string } {
     ...('system_prompt' in config && { system_prompt: text(config.system_prompt, long) }),
     ...('extra_knowledge' in config && { extra_knowledge: text(config.extra_knowledge, long) }),
     ...('openrouter_model' in config && { openrouter_model: text(config.openrouter_model, 200) }),
-    ...('priority_dishes' in config && { priority_dishes: texts(config.priority_dishes, 100) }),
+    ...(config.priority_dishes && {
+      priority_dishes: config.priority_dishes.slice(0, 100).map(dish => text(dish, 200)),
+    }),
     key: text(config.openrouter_api_key, 500),
   }
 }
 
 /** The last of it, as long as questions and answers are. A page may have put the question itself at its end. */
-function talkBefore(history: unknown, message: string) {
-  const talk = objects(Array.isArray(history) ? history.slice(-10) : [], 10).flatMap(
-    ({ role, text: said }) => {
-      const isAsked = role === 'user'
-      const words = text(said, isAsked ? longestQuestion : 2 * longestQuestion)
-      return words ? [{ role: isAsked ? ('user' as const) : ('assistant' as const), text: words }] : []
-    },
-  )
+function talkBefore(history: Asked['history'] = [], message: string) {
+  const talk = history.slice(-10).flatMap(({ role, text: said }) => {
+    const isAsked = role === 'user'
+    const words = text(said, isAsked ? longestQuestion : 2 * longestQuestion)
+    return words ? [{ role: isAsked ? ('user' as const) : ('assistant' as const), text: words }] : []
+  })
   const last = talk.at(-1)
   return last?.role === 'user' && last.text === message ? talk.slice(0, -1) : talk
 }

@@ -3,7 +3,7 @@ import { menuLanguages } from '../../domain/menu-languages.ts'
 import { notUnderstood, objectsIn } from '../outside/ai.ts'
 import { trialTranslations } from '../outside/ai-trial.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
+import { httpFunction } from '../server/http-function.ts'
 
 type Texts = Record<string, string>
 
@@ -16,14 +16,10 @@ interface Untranslated {
 const most = 40
 const mostLetters = 6000
 
-/** Answers how many rows of each table it has translated, and how many are left. Zeros: there was nothing to do. */
-const translateCarta: HttpFunction<{ local_id?: string; target_lang?: string }> = async (
-  { local_id: restaurant = null, target_lang: language = '' },
-  caller,
-  { db, ai },
-) => {
+export default httpFunction('translate-carta', async (asked, caller, { db, ai }) => {
+  const { local_id: restaurant, target_lang: language } = asked
   await db.as(caller, query => query(`select access.must_work_for($1::text::uuid, 'Manager')`, [restaurant]))
-  if (restaurant === null || !Object.hasOwn(menuLanguages, language) || language === 'es')
+  if (!Object.hasOwn(menuLanguages, language) || language === 'es')
     throw new RequestError(400, 'no_language', 'La carta no se puede traducir a ese idioma.')
 
   const missing = () =>
@@ -38,13 +34,13 @@ const translateCarta: HttpFunction<{ local_id?: string; target_lang?: string }> 
   const batch = found.filter(fitting())
   if (!batch.length) return { ok: true, traducidos: none, quedan: 0 }
 
-  const asked = batch.map(({ textos }, n) => ({ n, ...textos }))
+  const texts = batch.map(({ textos }, n) => ({ n, ...textos }))
   const { text, isTrial } = await ai.ask({
     restaurant,
     task: taskFor(menuLanguages[language].name, language),
-    talk: [{ role: 'user', text: JSON.stringify(asked) }],
+    talk: [{ role: 'user', text: JSON.stringify(texts) }],
     longest: 8000,
-    trial: () => trialTranslations(asked, language),
+    trial: () => trialTranslations(texts, language),
   })
   const translated = objectsIn(text).flatMap(({ n, ...answer }) => {
     const row = batch[Number(n)]
@@ -60,9 +56,7 @@ const translateCarta: HttpFunction<{ local_id?: string; target_lang?: string }> 
   )
   const [left] = await missing()
   return { ok: true, traducidos, quedan: left?.total ?? 0, prueba: isTrial }
-}
-
-export default translateCarta
+})
 
 const none = { productos: 0, categorias: 0, menus: 0, menu_pases: 0, menu_items: 0 }
 

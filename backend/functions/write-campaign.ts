@@ -1,18 +1,9 @@
 /** Has a mail to customers written by the restaurant's AI model: its subject, and the message without head and foot. */
+import type { BodyOf } from '../../domain/http-functions/index.ts'
 import { trialCampaign } from '../outside/ai-trial.ts'
 import { cleanMarkup } from '../outside/clean-markup.ts'
 import { RequestError } from '../server/errors.ts'
-import type { HttpFunction } from '../server/functions.ts'
-
-export interface MailWish {
-  local_id: string
-  /** What the mail is to say, in the owner's words. */
-  peticion: string
-  campana?: string
-  descuento?: { type: string; value: number; days: number } | null
-  /** The name of the dish that everybody gets. */
-  regalo?: string | null
-}
+import { httpFunction } from '../server/http-function.ts'
 
 interface Restaurant {
   nombre: string
@@ -22,20 +13,18 @@ interface Restaurant {
   modelo: string | null
 }
 
-const writeCampaign: HttpFunction<MailWish> = async (wish, caller, { db, ai }) => {
+export default httpFunction('write-campaign', async (wish, caller, { db, ai }) => {
   const [restaurant] = await db.as(caller, query =>
     query<Restaurant>(
       `select nombre, logo_url, coalesce(nullif(datos_fiscales ->> 'direccion', ''), datos_fiscales ->> 'ciudad') as direccion,
          coalesce(nullif(datos_fiscales ->> 'telefono', ''), config_servicio ->> 'telefono') as telefono,
          (select openrouter_model from public.ai_config c where c.local_id = l.id) as modelo
        from public.locales l where id = $1::text::uuid and id in (select access.managed())`,
-      [wish.local_id ?? null],
+      [wish.local_id],
     ),
   )
   if (!restaurant) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
-  const request = String(wish.peticion ?? '')
-    .trim()
-    .slice(0, 4000)
+  const request = wish.peticion.trim().slice(0, 4000)
   if (!request) throw new RequestError(400, 'no_request', 'Describe qué quieres que diga el email.')
   const { text } = await ai.ask({
     restaurant: wish.local_id,
@@ -47,9 +36,7 @@ const writeCampaign: HttpFunction<MailWish> = async (wish, caller, { db, ai }) =
     trial: () => trialCampaign(request, Boolean(wish.descuento), wish.regalo),
   })
   return read(text, restaurant.logo_url)
-}
-
-export default writeCampaign
+})
 
 /** The first line that names a subject is none of the message, and neither are the marks that models put around code. */
 export function read(answer: string, logo: string | null) {
@@ -60,7 +47,10 @@ export function read(answer: string, logo: string | null) {
   return { asunto, html: html.trim() }
 }
 
-function taskFor({ campana, descuento, regalo }: MailWish, { nombre, direccion, telefono }: Restaurant) {
+function taskFor(
+  { campana, descuento, regalo }: BodyOf<'write-campaign'>,
+  { nombre, direccion, telefono }: Restaurant,
+) {
   const block = 'centrado, con borde discontinuo y letra monoespaciada grande'
   return [
     `Eres experto en email marketing para restaurantes. Escribe un email profesional en HTML para el restaurante "${nombre}".`,

@@ -2,7 +2,9 @@
  * Charges cards on the restaurants' terminals and registers what they approve: at once, after the till's dialog was closed, or
  * after a start of the service. Each order is followed until the terminal has decided.
  */
+
 import { setTimeout as pause } from 'node:timers/promises'
+import type { Functions } from '../../domain/rows.ts'
 import type { CardOrder, CardTerminal } from '../outside/card-terminal.ts'
 import type { Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
@@ -14,7 +16,7 @@ export interface CardCharge {
   autorizacion: string | null
   transaccion: string | null
   /** As the functions for partial payments answer. */
-  cobro: { pago: object; liberada: boolean } | null
+  cobro: Functions['rpc_cobrar_lineas']['answer'] | null
 }
 
 export type CardDesk = ReturnType<typeof openCardDesk>

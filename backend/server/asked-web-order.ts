@@ -7,6 +7,7 @@ import {
   pointOf,
 } from '../../domain/delivery.ts'
 import { guestLine } from '../../domain/guest-lines.ts'
+import type { BodyOf } from '../../domain/http-functions/index.ts'
 import { roundMoney, sumMoney } from '../../domain/money.ts'
 import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
@@ -23,40 +24,11 @@ import {
 } from '../../domain/web-orders.ts'
 import type { Query } from './database/index.ts'
 import { RequestError } from './errors.ts'
-import { inOneLine, isId, readable } from './guest-texts.ts'
+import { inOneLine, readable } from './guest-texts.ts'
 import { emailOf } from './sign-in/requests.ts'
 import { patience, readProducts, readRules, serviceOf, type WebOrder } from './web-orders.ts'
 
-export interface AskedOrder {
-  /** Made by the page: sent again, because no answer came, it is the same order. */
-  id: string
-  /** What the same guest wanted to pay before, and has changed since. */
-  anterior: string | null
-  local_id: string
-  tipo: WebOrder['tipo']
-  items: { producto_id: string; cantidad: number; es_canje: boolean }[]
-  /** What the page showed. */
-  total: number
-  /** So much of the member's balance. */
-  cashback: number
-  /** Whoever is in the club by this e-mail or telephone earns with the order. */
-  sumar_puntos: boolean
-  nombre: string
-  telefono: string
-  email: string
-  /** For later: "2027-01-31" and "21:15". */
-  fecha: string | null
-  hora: string | null
-  /** Of an order as soon as possible: the day that the page showed for it, as the kitchen was closed. */
-  abre: string | null
-  direccion: string
-  cp: string
-  piso: string
-  notas_reparto: string
-  /** The chosen address, by its id at the maps service. */
-  lugar: string | null
-  return_url: string
-}
+export type AskedOrder = ReturnType<typeof readOrder>
 
 export interface Member {
   id: string
@@ -80,33 +52,34 @@ const longest = {
 export const refused = (message: string, code: 'invalid_order' | 'changed' = 'invalid_order') =>
   new RequestError(409, code, message)
 
-export function readOrder(body: Record<string, unknown>): AskedOrder {
-  const asked = body as unknown as AskedOrder
-  const texts = Object.entries(longest).map(([name, most]) => {
-    const text = readable(body[name] ?? '', most)
-    if (text === null) throw refused('Alguno de los datos es demasiado largo.')
-    return [name, name === 'notas_reparto' ? text : inOneLine(text)]
-  })
-  const read: AskedOrder = { ...asked, ...Object.fromEntries(texts) }
+/** Its texts as they may stand on the restaurant's screens. */
+export function readOrder(asked: BodyOf<'create-order-payment'>) {
+  const text = (name: keyof typeof longest) => {
+    const given = readable(asked[name] ?? '', longest[name])
+    if (given === null) throw refused('Alguno de los datos es demasiado largo.')
+    return name === 'notas_reparto' ? given : inOneLine(given)
+  }
+  const read = {
+    ...asked,
+    nombre: text('nombre'),
+    telefono: text('telefono'),
+    direccion: text('direccion'),
+    cp: text('cp'),
+    piso: text('piso'),
+    notas_reparto: text('notas_reparto'),
+    fecha: text('fecha'),
+    hora: text('hora'),
+  }
   const isUnderstood =
-    isId(read.id) &&
-    isId(read.local_id) &&
-    (!read.anterior || isId(read.anterior)) &&
-    ['Domicilio', 'Para Llevar'].includes(read.tipo) &&
-    Array.isArray(read.items) &&
-    read.items.every(
-      line => isId(line?.producto_id) && Number.isInteger(line.cantidad) && line.cantidad > 0,
-    ) &&
-    (!read.lugar || (typeof read.lugar === 'string' && read.lugar.length <= 300)) &&
     (!read.hora || /^([01]\d|2[0-3]):[0-5]\d$/.test(read.hora)) &&
     (!read.fecha || new Date(read.fecha).toJSON()?.slice(0, 10) === read.fecha) &&
-    URL.canParse(read.return_url)
+    (read.lugar?.length ?? 0) <= 300
   if (!isUnderstood) throw new RequestError(400, 'not_understood', 'El pedido no se entiende.')
   if (!read.items.length) throw refused('Tu carrito está vacío.')
   if (read.items.length > 100 || read.items.some(({ cantidad }) => cantidad > 100))
     throw refused('Es un pedido muy grande. Llama al restaurante, por favor.')
   if (!read.nombre || !read.telefono) throw refused('Nombre y telefono son obligatorios')
-  return { ...read, email: emailOf(read.email) }
+  return { ...read, email: emailOf(text('email')) }
 }
 
 interface Known {

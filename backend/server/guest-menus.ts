@@ -1,5 +1,5 @@
-/** What diners choose of set menus, as their phones name it, and what there is to choose from. */
-import type { GuestDish, Larder, SetMenu } from '../../domain/set-menus/index.ts'
+/** What there is to choose from in a set menu. */
+import type { Larder, SetMenu } from '../../domain/set-menus/index.ts'
 import type { Query } from './database/index.ts'
 
 /** The menu's products that are not sold out, with their options. */
@@ -22,23 +22,4 @@ export async function larderFor(query: Query, menu: SetMenu): Promise<Larder> {
     [`{${products.filter(Boolean).join()}}`],
   )
   return larder
-}
-
-/** The dishes of set menus as a phone names them; nothing when they are not put as they should be. */
-export function readGuestDishes(sent: unknown): GuestDish[] | undefined {
-  if (!Array.isArray(sent) || sent.length > 400) return
-  const dishes = sent.map(one => {
-    const { course, dish, product, options, units } = (one ?? {}) as Record<string, unknown>
-    const chosen = Array.isArray(options) ? options.slice(0, 50) : []
-    return {
-      course: String(course),
-      dish: String(dish),
-      ...(product !== undefined && { product: String(product) }),
-      options: chosen.map(option => ({ group: String(option?.group), name: String(option?.name) })),
-      units: Number(units),
-    }
-  })
-  return dishes.every(({ units }) => Number.isInteger(units) && units >= 1 && units <= 40)
-    ? dishes
-    : undefined
 }

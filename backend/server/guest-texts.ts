@@ -8,8 +8,4 @@ export const readable = (given: unknown, most: number) =>
     ? given.replace(unreadable, ' ').replace(piledAccents, '$1').trim()
     : null
 
-/** As pages make ids, and the database writes them. */
-export const isId = (given: unknown): given is string =>
-  typeof given === 'string' && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(given)
-
 export const inOneLine = (text: string) => text.replace(/\s+/g, ' ')

@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { draft } from '../../tests/support/campaigns.ts'
 import { testService } from '../../tests/support/service.ts'
 import { pins, restaurantId } from '../demo/restaurant.ts'
 import type { Service } from './server.ts'
@@ -52,6 +54,8 @@ test.each([
     // few things one inside the other, and many ends that belong to none
     () =>
       ask('/functions/save-campaign', account, {
+        ...draft,
+        id: randomUUID(),
         local_id: restaurant,
         email_html: '<div>'.repeat(400) + '</p>'.repeat(40_000),
       }),
@@ -80,10 +84,10 @@ test.each([
 })
 
 test('what is longer than its function needs is refused before it is read, with a word on what to do', async () => {
-  const long = { local_id: restaurant, image: 'x'.repeat(1_000_000) }
+  const long = { localId: restaurant, image: 'x'.repeat(1_000_000) }
   expect(await ask('/functions/save-campaign', account, long)).toMatchObject({
     status: 413,
     message: expect.stringContaining('Redúcelo'),
   })
-  expect(await ask('/functions/process-menu', account, long)).toMatchObject({ status: 403 })
+  expect(await ask('/functions/process-menu', account, long)).toMatchObject({ code: 'no_picture' })
 })

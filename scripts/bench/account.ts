@@ -1,7 +1,9 @@
 /** How long a waiter waits for an order to be stored while an account, such as anybody can make, asks for heavy work without end. */
+import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import { dice } from '../../backend/demo/dice.ts'
 import { pins, restaurantId } from '../../backend/demo/restaurant.ts'
+import { draft } from '../../tests/support/campaigns.ts'
 import { type Figure, median, quantile } from './figures.ts'
 import { fiveDishes, fullHouse } from './restaurant.ts'
 import { ask, signIn, startService } from './service.ts'
@@ -35,7 +37,14 @@ export async function measureAccount(): Promise<Figure[]> {
     await ask(url, '/auth/sign-up', undefined, { email: 'nueva@casa.es', password: 'secreto' }),
   )
   const { id: local_id } = JSON.parse(await ask(url, '/functions/create-free-restaurant', account, {}))
-  const mail = { local_id, email_html: '<div>'.repeat(400) + '</p>'.repeat(40_000) }
+  const mail = {
+    ...draft,
+    id: randomUUID(),
+    local_id,
+    email_html: '<div>'.repeat(400) + '</p>'.repeat(40_000),
+    // so that it is refused in the end, after all the work
+    tipo: 'ninguno',
+  }
   const dishes = Array.from({ length: 2000 }, () => ({ local_id, nombre: 'Sopa', precio_base: 1 }))
 
   await measureOrders()
@@ -43,7 +52,6 @@ export async function measureAccount(): Promise<Figure[]> {
   let isOver = false
   const heap = Array.from({ length: together }, async (_, place) => {
     const [path, body] = place % 2 ? ['/functions/save-campaign', mail] : ['/rest/productos', dishes]
-    // the campaign is refused in the end, after all the work
     while (!isOver) await ask(url, path, account, body).catch(() => {})
   })
   const beside = await measureOrders()

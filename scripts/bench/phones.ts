@@ -8,6 +8,7 @@ import { WebSocket } from 'ws'
 import { openChannels } from '../../apps/shared/backend/channel.ts'
 import { oneAtATime } from '../../apps/shared/one-at-a-time.ts'
 import { dice } from '../../backend/demo/dice.ts'
+import type { AnswerOf, BodyOf, HttpFunctionName } from '../../domain/http-functions/index.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 
 /** What the phones are told. They answer when all are there, and when they have measured. */
@@ -77,8 +78,10 @@ function openPhone({ id, token }: Table) {
   const phone = {
     now: null as TableNow | null,
     call,
-    function: (name: string, given: object) =>
-      ask(`/functions/${name}`, token, { device_id: device, ...given }),
+    function: <Name extends HttpFunctionName>(
+      name: Name,
+      given: Omit<BodyOf<Name>, 'device_id'>,
+    ): Promise<AnswerOf<Name> | null> => ask(`/functions/${name}`, token, { device_id: device, ...given }),
     device,
     look: oneAtATime(async () => {
       const from = performance.now()
@@ -143,7 +146,13 @@ async function addDish(phone: Phone, phones: Phone[]) {
   const id = randomUUID()
   for (const other of phones) if (other !== phone) added.set(`${id} ${other.device}`, performance.now())
   const producto_id = service.dishes[roll(service.dishes.length)]
-  const stored = await phone.function('add-to-cart', { id, producto_id, cantidad: 1 })
+  const stored = await phone.function('add-to-cart', {
+    id,
+    producto_id,
+    opciones: [],
+    nota: '',
+    cantidad: 1,
+  })
   if (!stored) for (const other of phones) added.delete(`${id} ${other.device}`)
 }
 
@@ -151,22 +160,23 @@ async function pay(phone: Phone, token: string) {
   await phone.look()
   const bill = phone.now?.cuenta
   const part = bill?.division?.partes.findIndex(({ estado }) => estado === 'pendiente') ?? -1
+  if (!bill) return
   const wanted =
-    bill?.division && part >= 0
+    bill.division && part >= 0
       ? {
-          mode: 'part',
+          mode: 'part' as const,
           division: bill.division.id,
           part: part + 1,
           amount: bill.division.partes[part].importe,
         }
-      : { mode: 'all', amount: bill?.pendiente }
+      : { mode: 'all' as const, amount: bill.pendiente }
   const opened = await phone.function('create-table-payment', {
     id: randomUUID(),
     return_url: `${service.url}/customer-app/`,
     ...wanted,
   })
-  if (!opened) return
-  if (opened.url) await ask(`/tarjeta/pagos/${opened.session_id}`, token, undefined, 'PUT')
+  if (!opened || opened.paid) return
+  await ask(`/tarjeta/pagos/${opened.session_id}`, token, undefined, 'PUT')
   const checked = await phone.function('confirm-table-payment', { session_id: opened.session_id })
   if (checked?.estado === 'pagado') measured.paid++
 }

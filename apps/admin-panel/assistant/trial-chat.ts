@@ -35,13 +35,12 @@ export const sendDemoChatMessage = () =>
     const history = talk.filter(({ isLost }) => !isLost).slice(-6)
     typed = ''
     add(question)
-    const { data, error } = await backendClient.functions.invoke<{ text: string }>('tarvo-bot-chat-final', {
+    const { data, error } = await backendClient.functions.invoke('tarvo-bot-chat-final', {
       message,
       history,
       local_id: page.adminLocalId,
       config: {
         ...form.values,
-        creativity: 30,
         priority_dishes: products.rows
           ?.filter(({ id }) => form.values.priority_ids.includes(id))
           .map(({ nombre }) => nombre),

@@ -6,15 +6,8 @@ import { showToast } from '../../shared/toast.ts'
 import { restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
 
-interface Batch {
-  ok: boolean
-  error?: string
-  traducidos?: Record<string, number>
-  quedan?: number
-}
-
 const translate = (target_lang: string) =>
-  backendClient.functions.invoke<Batch>('translate-carta', { local_id: page.adminLocalId, target_lang })
+  backendClient.functions.invoke('translate-carta', { local_id: page.adminLocalId, target_lang })
 
 // ---------------------------------------------------------------- a whole language
 
@@ -55,23 +48,20 @@ async function translateAll(code: string) {
     // switched off meanwhile: nobody pays for the rest
     if (!restaurant.row?.idiomas_carta.includes(code)) return
     const { data, error } = await translate(code)
-    if (data?.ok) {
+    if (data) {
       failures = 0
-      const count = Object.values(data.traducidos ?? {}).reduce((sum, rows) => sum + rows, 0)
+      const count = Object.values(data.traducidos).reduce((sum, rows) => sum + rows, 0)
       done += count
       runs.set(code, done)
-      untranslated = { ...untranslated, [code]: data.quedan ?? 0 }
+      untranslated = { ...untranslated, [code]: data.quedan }
       redraw()
-      if (data.quedan ?? count) continue
+      if (data.quedan) continue
       if (done) showToast(`✓ Carta traducida a ${name} (${done} elementos).`, 'success', 4500)
       return
     }
     failures++
-    if (failures === mostFailures || hopeless.test(error?.code ?? '')) {
-      if (error) return showToast(`Error al traducir a ${name}: ${error.message}`, 'error', 5000)
-      console.warn('[translate-carta]', data?.error)
-      return showToast(`Traducción a ${name} interrumpida. Reintenta más tarde.`, 'warning', 5000)
-    }
+    if (failures === mostFailures || hopeless.test(error.code))
+      return showToast(`Error al traducir a ${name}: ${error.message}`, 'error', 5000)
     await new Promise(resolve => setTimeout(resolve, 2000))
   }
   showToast(`Tope de intentos alcanzado para ${name}. Reactiva el idioma si quedan platos.`, 'warning', 5000)
@@ -99,9 +89,8 @@ function someOf(code: string) {
   const run =
     shortRuns.get(code) ??
     oneAtATime(async () => {
-      const { data, error } = await translate(code)
-      const trouble = error?.message ?? data?.error
-      if (trouble) console.warn('[Auto-translate]', code, trouble)
+      const { error } = await translate(code)
+      if (error) console.warn('[Auto-translate]', code, error.message)
     })
   shortRuns.set(code, run)
   return run

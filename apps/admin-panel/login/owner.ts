@@ -1,7 +1,7 @@
 /** The road of an owner who has signed in: to the own restaurant, or to a new one. */
 import { backendClient } from '../../shared/backend/index.ts'
 import { addressOf } from '../../shared/panels.ts'
-import { manager, rememberRestaurant, type SessionRestaurant } from '../../shared/session.ts'
+import { manager, rememberRestaurant } from '../../shared/session.ts'
 import { readRestaurants } from '../restaurants/mine.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { enterAs, openPinPad } from './pin-pad.ts'
@@ -45,17 +45,11 @@ function askToConfirm(email: string) {
   show('unconfirmed', { error: isAgain ? 'Con este correo todavía no puedes entrar.' : '' })
 }
 
-interface Made extends SessionRestaurant {
-  /** Only with a restaurant that is new. */
-  pin_maestro?: string
-  pin_enviado?: boolean
-}
-
 /** Makes the account's first restaurant; an account that has one gets that one, so trying again does no harm. */
 async function makeRestaurant(waiting: WaitingRestaurant) {
   show('creating')
   const zona_horaria = Intl.DateTimeFormat().resolvedOptions().timeZone
-  const { data, error } = await backendClient.functions.invoke<Made>('create-free-restaurant', {
+  const { data, error } = await backendClient.functions.invoke('create-free-restaurant', {
     ...waiting,
     zona_horaria,
   })

@@ -20,15 +20,12 @@ export async function _addNewLocal() {
         required: 'El nombre es obligatorio.',
       }),
     save: async () => {
-      const { data, error } = await backendClient.functions.invoke<{ pin_enviado: boolean }>(
-        'create-further-restaurant',
-        {
-          id: form.id,
-          nombre: form.values.nombre,
-          pin,
-          zona_horaria: Intl.DateTimeFormat().resolvedOptions().timeZone,
-        },
-      )
+      const { data, error } = await backendClient.functions.invoke('create-further-restaurant', {
+        id: form.id,
+        nombre: form.values.nombre,
+        pin,
+        zona_horaria: Intl.DateTimeFormat().resolvedOptions().timeZone,
+      })
       if (error) {
         form.refusal = `Ocurrió un error al crear la nueva sede: ${error.message}`
         return null

@@ -82,7 +82,7 @@ async function _invitarEncargado() {
 
 /** By mail; where none goes out, the owner passes on a link that lets that person in without one. */
 async function tell(acceso_id: string, email: string) {
-  const { data } = await backendClient.functions.invoke<{ enviado: boolean }>('invite-manager', { acceso_id })
+  const { data } = await backendClient.functions.invoke('invite-manager', { acceso_id })
   if (data?.enviado) return showToast(`Invitación enviada a ${email}`)
   await openDialog(close => ({
     title: 'Pásale tú el enlace',

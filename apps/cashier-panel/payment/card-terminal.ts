@@ -1,28 +1,18 @@
 /** Charges a card on the restaurant's terminal. The backend registers the payment itself as soon as the terminal approves. */
+import type { AnswerOf, BodyOf } from '../../../domain/http-functions/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
 import type { CardSale, Checkout } from './checkout.ts'
 import type { Payment } from './payments.ts'
 import { asRegistered, chargeOf } from './register.ts'
 
-interface Answer {
-  success: boolean
-  /** The guest has not paid yet, or the terminal does not answer. */
-  pending: boolean
-  /** The card was charged, but the table did not owe it any more. */
-  refund: boolean
-  error: string | null
-  authCode: string | null
-  transactionId: string | null
-  simulated: boolean
-  registered: Parameters<typeof asRegistered>[0] | null
-}
+type Asked = BodyOf<'mypos-payment'>
+type Answer = AnswerOf<'mypos-payment'>
 
 /** What the terminal says of an accepted card. */
 export type CardReceipt = Pick<Answer, 'authCode' | 'transactionId' | 'simulated'>
 
-const tell = (asked: { action: 'purchase' | 'discard' | 'returned'; id: string; payment?: unknown }) =>
-  backendClient.functions.invoke<Answer>('mypos-payment', asked)
+const tell = (asked: Asked) => backendClient.functions.invoke('mypos-payment', asked)
 
 /** Asked again with the same key, it says how that charge stands. */
 export async function chargeCard(payment: Payment, checkout: Checkout | CardSale) {

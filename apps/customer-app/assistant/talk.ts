@@ -16,26 +16,19 @@ export function say(role: Said['role'], text: string) {
   redraw()
 }
 
-interface Answer {
-  text?: string
-  error?: string
-  /** A free model answered. */
-  isFreeModel?: boolean
-}
-
 /** One question at a time, typed or spoken. */
 export const ask = (question: string, isSpoken = false) =>
   once('assistant', async () => {
     const history = talk.slice(isSpoken ? -6 : -10)
     say('user', question)
-    const { data, error } = await backendClient.functions.invoke<Answer | null>('tarvo-bot-chat-final', {
+    const { data, error } = await backendClient.functions.invoke('tarvo-bot-chat-final', {
       message: question,
       history,
       lang: page.language,
       device_id: page.deviceId,
     })
     if (data?.text) return say('ai', data.isFreeModel ? data.text + freeModelNote : data.text)
-    const why = error?.message || data?.error
+    const why = error?.message
     if (isSpoken) return say('ai', why ? `**Error de conexión:** ${why}\n\n${lost}` : lapse)
     if (error?.code === 'network') return say('ai', `Error de conexión: ${why || 'intenta de nuevo'}`)
     if (error) return say('ai', `Lo siento, tuve un problema: ${why || 'Error desconocido'}`)

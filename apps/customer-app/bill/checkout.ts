@@ -24,11 +24,7 @@ async function begin(charge: Charge) {
   const wanted = JSON.stringify([seating, charge])
   if (attempt.charge !== wanted) attempt = { charge: wanted, id: idempotencyKey() }
   const token = tableToken() ?? kept('_session_token')
-  const { data, error } = await backendClient.functions.invoke<{
-    url?: string
-    session_id: string
-    paid?: true
-  }>('create-table-payment', {
+  const { data, error } = await backendClient.functions.invoke('create-table-payment', {
     ...charge,
     id: attempt.id,
     device_id: page.deviceId,
@@ -45,8 +41,8 @@ async function begin(charge: Charge) {
     await refreshTable()
     return showPaid(seating)
   }
-  keepPayment({ session_id: data.session_id, url: data.url as string, amount: charge.amount, seating })
-  location.assign(data.url as string)
+  keepPayment({ session_id: data.session_id, url: data.url, amount: charge.amount, seating })
+  location.assign(data.url)
   // until the page is gone
   await new Promise(resolve => setTimeout(resolve, 10_000))
 }

@@ -3,6 +3,7 @@
  * anything can be paid again.
  */
 import { html, nothing } from 'lit-html'
+import type { AnswerOf } from '../../../domain/http-functions/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -26,11 +27,6 @@ const place = '_pending_payment'
 export const keepPayment = (payment: Begun) => keep(place, JSON.stringify(payment))
 
 const begunPayment = () => keptObject<Begun>(place)
-
-interface Standing {
-  estado: 'pendiente' | 'pagado' | 'cancelado' | 'devuelto'
-  importe: number
-}
 
 const look = {
   /** The question that is under way. */
@@ -59,7 +55,7 @@ export function settlePayment({ wentOn = false, gaveUp = false } = {}): Promise<
 
 async function ask(wentOn: boolean) {
   for (let payment = begunPayment(); payment; payment = begunPayment()) {
-    const { data, error } = await backendClient.functions.invoke<Standing>('confirm-table-payment', {
+    const { data, error } = await backendClient.functions.invoke('confirm-table-payment', {
       session_id: payment.session_id,
       cancel: look.isGivenUp,
     })
@@ -72,7 +68,7 @@ async function ask(wentOn: boolean) {
   }
 }
 
-async function settled({ seating }: Begun, { estado, importe }: Standing) {
+async function settled({ seating }: Begun, { estado, importe }: AnswerOf<'confirm-table-payment'>) {
   forget(place)
   await refreshTable()
   if (estado === 'pagado') await showPaid(seating)

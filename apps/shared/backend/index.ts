@@ -1,8 +1,10 @@
 /** The page's one client of the backend: `await connectBackend()` once, then `backendClient` everywhere. */
+import type { BodyOf, HttpFunctionName } from '../../../domain/http-functions/index.ts'
 import { hearTime } from '../clock.ts'
 import { openAuth } from './auth.ts'
 import { openChannels } from './channel.ts'
-import { type BackendSettings, type Connection, request } from './request.ts'
+import { invoke } from './functions.ts'
+import type { BackendSettings, Connection } from './request.ts'
 import { type ArgumentsOf, callFunction, type FunctionName, type TableName, table } from './rows.ts'
 import { openStorage } from './storage.ts'
 import { sharedKey } from './tab-sign-in.ts'
@@ -24,14 +26,8 @@ function build(settings: BackendSettings, { storageKey = sharedKey }: ConnectOpt
       callFunction(connection, name, args[0]),
     functions: {
       /** Calls an HTTP function; those that ask an outside service may take their time. */
-      async invoke<Data = unknown>(name: string, body: object = {}, timeout = 120_000) {
-        const answer = await request(connection, `/functions/${name}`, {
-          method: 'POST',
-          json: body,
-          timeout,
-        })
-        return answer as { data: Data; error: null } | Extract<typeof answer, { data: null }>
-      },
+      invoke: <Name extends HttpFunctionName>(name: Name, body: BodyOf<Name>, timeout = 120_000) =>
+        invoke(connection, name, body, timeout),
     },
     ...openChannels(connection),
     storage: openStorage(connection),

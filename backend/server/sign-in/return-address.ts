@@ -1,7 +1,7 @@
 /** Where people may be sent back to with a sign-in: pages of this site, and the app on phones. */
 import type { FastifyRequest } from 'fastify'
+import { isId } from '../../../domain/http-functions/shapes.ts'
 import { RequestError } from '../errors.ts'
-import { isId } from '../guest-texts.ts'
 import type { Settings } from '../settings.ts'
 
 export const appAddress = 'com.zantivo.app://auth'

@@ -1,7 +1,7 @@
 /** Hands the books of a quarter to the owner as a ZIP, or has the backend mail them to the accountant. */
-import type { QuarterSums } from '../../../../domain/quarter-books/books.ts'
 import { packageName, packQuarter, type Voucher } from '../../../../domain/quarter-books/package.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
+import type { BackendError } from '../../../shared/backend/request.ts'
 import { download } from '../../../shared/download.ts'
 import { askText, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
@@ -12,14 +12,6 @@ import { readDocument } from '../document.ts'
 interface Quarter {
   anio: number
   trimestre: number
-}
-
-interface ClosingData {
-  recibidas_b64: string
-  emitidas_b64: string
-  resumen_b64: string
-  soportes: Voucher[]
-  stats: QuarterSums
 }
 
 export async function gdDownloadCierre(mode: 'download' | 'email', quarter: Quarter, typed: string) {
@@ -37,20 +29,23 @@ async function told(work: Promise<void>) {
   }
 }
 
-async function invoke<Answer>(name: string, quarter: Quarter) {
-  const { data, error } = await backendClient.functions.invoke<Answer>(name, {
-    local_id: page.adminLocalId,
-    ...quarter,
-  })
+type Answered<Data> = { data: Data; error: null } | { data: null; error: BackendError }
+
+async function dataOf<Data>(asked: Promise<Answered<Data>>) {
+  const { data, error } = await asked
   if (error) throw new Error(error.message)
   return data
 }
+
+const here = (quarter: Quarter) => ({ local_id: page.adminLocalId, ...quarter })
 
 // ---------------------------------------------------------------- the ZIP
 
 async function saveZip(quarter: Quarter) {
   const { anio, trimestre } = quarter
-  const { soportes, stats, ...files } = await invoke<ClosingData>('generate-aeat-book', quarter)
+  const { soportes, stats, ...files } = await dataOf(
+    backendClient.functions.invoke('generate-aeat-book', here(quarter)),
+  )
   const vouchers = await readVouchers(soportes)
   const archive = await packQuarter({
     year: anio,
@@ -104,9 +99,8 @@ async function mail(quarter: Quarter, gestor_email: string) {
     known() === gestor_email ||
     (await changeRestaurant(row => ({ config_servicio: { ...row.config_servicio, gestor_email } })))
   if (!isStored) return
-  const { enviado, faltan = 0 } = await invoke<{ enviado: boolean; faltan?: number }>(
-    'send-gestor-email',
-    quarter,
+  const { enviado, faltan = 0 } = await dataOf(
+    backendClient.functions.invoke('send-gestor-email', here(quarter)),
   )
   if (!enviado)
     return void showToast('No hay un servidor de correo: descarga el ZIP y envíaselo tú.', 'warning', 8000)

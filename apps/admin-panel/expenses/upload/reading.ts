@@ -62,10 +62,11 @@ export async function scanGestorInvoice(file?: File | null) {
     if (!isWanted()) return
     pending.picture = URL.createObjectURL(image)
     pending.file = keptOf(file, image)
-    const { data, error } = await backendClient.functions.invoke<{ leida: ExpenseReading; prueba: boolean }>(
-      'read-expense',
-      { local_id: page.adminLocalId, image: await inBase64(image), media_type: image.type },
-    )
+    const { data, error } = await backendClient.functions.invoke('read-expense', {
+      local_id: page.adminLocalId,
+      image: await inBase64(image),
+      media_type: image.type,
+    })
     if (error) throw new Error(error.code === 'ai_no_key' ? noKey : error.message)
     const isDuplicate = await isThereAlready(data.leida)
     if (isWanted()) {
@@ -106,12 +107,6 @@ async function isThereAlready({ fecha, total, nif, proveedor }: ExpenseReading) 
 }
 
 // ---------------------------------------------------------------- storing
-
-interface Matches {
-  created: unknown[]
-  matched: { alerta: boolean }[]
-  pending: unknown[]
-}
 
 export const saveGestorInvoice = () =>
   once('gestor-save', async () => {
@@ -154,7 +149,7 @@ La factura se guardará igualmente pero sin archivo adjunto.`
 
 /** Says what the catalogue has made of the products. What does not answer now is made up for with the next document. */
 async function matchProducts(factura_id: string) {
-  const { data } = await backendClient.functions.invoke<Matches>('match-invoice-products', {
+  const { data } = await backendClient.functions.invoke('match-invoice-products', {
     local_id: page.adminLocalId,
     factura_id,
   })

@@ -39,12 +39,6 @@ const blank = {
   discount_days: '30',
 }
 
-export interface Written {
-  /** Null when the answer names none. */
-  asunto: string | null
-  html: string
-}
-
 /** What the owner can do about it, in the words of the marketing view. */
 export const refusalOf = (error: BackendError, place = 'Ajustes → Configuración AI') => ({
   ...error,
@@ -64,7 +58,7 @@ export async function openMailWriter({ form: campaign, mail }: Draft) {
       const gift = values.hasGift ? prizes?.find(({ id }) => id === values.reward_producto_id) : undefined
       const worth = numberIn(values.discount_value)
       const hasDiscount = values.hasDiscount && worth > 0
-      const { data, error } = await backendClient.functions.invoke<Written>('write-campaign', {
+      const { data, error } = await backendClient.functions.invoke('write-campaign', {
         local_id: page.adminLocalId,
         peticion: values.peticion,
         campana: campaign.values.nombre.trim(),

@@ -1,5 +1,6 @@
 /** The restaurant's campaigns with their figures, and what is done to one from its card. */
 import type { Campaign } from '../../../../domain/campaigns.ts'
+import type { BodyOf } from '../../../../domain/http-functions/index.ts'
 import type { Functions } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
@@ -95,5 +96,5 @@ export async function deleteCampaign({ id, nombre }: Campaign) {
   if (await deleteRow('campanas', id, question, { load: loadCampaigns })) showToast('Campaña eliminada')
 }
 
-export const storeCampaign = (campaign: Partial<Campaign>) =>
+export const storeCampaign = (campaign: BodyOf<'save-campaign'>) =>
   backendClient.functions.invoke('save-campaign', campaign)

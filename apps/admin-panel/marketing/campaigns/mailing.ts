@@ -7,7 +7,7 @@ import { icon } from '../../../shared/icon.ts'
 import { busyLabel, longText, newForm, once, openDialog, text } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
-import { refusalOf, type Written } from './ai-writer.ts'
+import { refusalOf } from './ai-writer.ts'
 import { openCampaignEditor } from './editor.ts'
 import { isBlank, mailField, markupIn, newMailField, putMarkup } from './mail-field.ts'
 import { sender } from './sender.ts'
@@ -96,7 +96,7 @@ const generateMailingWithAI = () =>
     const peticion = form.values.peticion.trim()
     status = peticion ? '✨ La IA está redactando tu email...' : 'Describe el email que quieres generar.'
     if (!peticion) return
-    const { data, error } = await backendClient.functions.invoke<Written>('write-campaign', {
+    const { data, error } = await backendClient.functions.invoke('write-campaign', {
       local_id: page.adminLocalId,
       peticion,
     })

@@ -65,26 +65,20 @@ function campaignIn({ form: { id, values }, mail, seen }: Draft, estado: string)
   }
 }
 
-interface Progress {
-  sent?: number
-  pendientes?: number
-  fallidos?: number
-}
-
 /** A launch whose answer got lost is the same one when it is tried again. */
 const unanswered = new Map<string, string>()
 
 async function launch(id: string) {
   const clave = unanswered.get(id) ?? idempotencyKey()
   unanswered.set(id, clave)
-  const { data, error } = await backendClient.functions.invoke<Progress>('send-campaign', {
+  const { data, error } = await backendClient.functions.invoke('send-campaign', {
     campana_id: id,
     clave,
   })
   if (error)
     return say('⚠️ Campaña guardada pero hubo un error al enviar. Reintenta mas tarde.', error.message)
   unanswered.delete(id)
-  const { sent = 0, pendientes = 0, fallidos = 0 } = data
+  const { sent, pendientes, fallidos } = data
   await say(
     `🚀 Campaña enviada a ${sent} clientes.`,
     pendientes

@@ -1,6 +1,7 @@
 /** Campaigns that the restaurant's AI suggests for its customers. Each can be gone on with in the editor. */
 import { html, nothing } from 'lit-html'
 import { triggers } from '../../../../domain/campaigns.ts'
+import type { AnswerOf } from '../../../../domain/http-functions/index.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import type { BackendError } from '../../../shared/backend/request.ts'
 import { redraw } from '../../../shared/draw.ts'
@@ -9,20 +10,16 @@ import { page } from '../../state.ts'
 import { refusalOf } from './ai-writer.ts'
 import { openCampaignEditor } from './editor.ts'
 
+type Suggested = AnswerOf<'suggest-campaigns'>
 /** Whatever the model has put there. */
-type Suggestion = Record<string, unknown>
-
-interface Suggested {
-  clientes: number
-  sugerencias: Suggestion[]
-}
+type Suggestion = Suggested['sugerencias'][number]
 
 export async function openAISuggestions() {
   let suggested: Suggested | null = null
   let failure: BackendError | null = null
   const ask = async () => {
     failure = null
-    const { data, error } = await backendClient.functions.invoke<Suggested>('suggest-campaigns', {
+    const { data, error } = await backendClient.functions.invoke('suggest-campaigns', {
       local_id: page.adminLocalId,
     })
     suggested = data

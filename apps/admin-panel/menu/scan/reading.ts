@@ -57,14 +57,10 @@ export function _runScanIA() {
   if (!picture) return
   return once('scan', async () => {
     set({ status: 'Enviando imagen a la IA...', dishes: [] })
-    const { data, error } = await backendClient.functions.invoke<{ platos?: Omit<FoundDish, 'id'>[] }>(
-      'process-menu',
-      {
-        image: await inBase64(picture),
-        mimeType: 'image/jpeg',
-        localId: page.adminLocalId,
-      },
-    )
+    const { data, error } = await backendClient.functions.invoke('process-menu', {
+      image: await inBase64(picture),
+      localId: page.adminLocalId,
+    })
     // another photo, or the dialog was closed
     if (scan.picture !== picture) return
     if (error)
@@ -72,7 +68,7 @@ export function _runScanIA() {
         status: error.code === 'ai_no_key' ? `❌ ${error.message}` : `❌ Error: ${error.message}`,
         button: 'Reintentar',
       })
-    const dishes = (data.platos ?? []).map(dish => ({ ...dish, id: idempotencyKey() }))
+    const dishes = data.platos.map(dish => ({ ...dish, id: idempotencyKey() }))
     if (!dishes.length)
       return set({
         status: 'No se detectaron platos. Intenta con una imagen mas clara.',
