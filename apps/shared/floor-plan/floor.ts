@@ -73,6 +73,8 @@ export interface Piece extends Design {
 /** What has been done to a piece and is not stored yet. */
 const sketches = new Map<string, Partial<Design>>()
 
+export const hasSketches = () => sketches.size > 0
+
 /** All pieces of the restaurant as they are shown. */
 export const allPieces = (): Piece[] =>
   rows.all().map(row => ({

@@ -27,7 +27,8 @@
  * A list tells by itself that it is loading, empty or out of reach; a form checks its fields, keeps its button from a
  * second tap, and shows what the backend refuses where it belongs. Other dialogs are opened by a call too: `openDialog`,
  * `askText`, and `confirmDelete` before anything is lost; `openLayer` takes markup of its own, such as a screen over the
- * page. Work that a button starts runs in `once`; what is switched outside of a form is a `storedSwitch`.
+ * page. Work that a button starts runs in `once`; what is switched outside of a form is a `storedSwitch`. Forms in dialogs ask
+ * before something typed is lost; for what else waits to be saved, `askAbout` does.
  */
 export { confirmDelete } from '../confirm.ts'
 export {

@@ -5,7 +5,7 @@ import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
 import { check } from '../../../shared/kit/form.ts'
-import { change, confirmDelete, inBase64, newForm, once } from '../../../shared/kit/index.ts'
+import { askAbout, change, confirmDelete, inBase64, newForm, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
@@ -55,6 +55,7 @@ export async function scanGestorInvoice(file?: File | null) {
       8000,
     )
   begin({ id: idempotencyKey(), file })
+  askAbout(review, () => pending.file !== null, begin)
   const { id } = pending
   const isWanted = () => pending.id === id
   try {
