@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { isBusy, once, openDialog } from '../../shared/kit/index.ts'
+import { dishPhoto } from '../menu/photo.ts'
 import { canBeOrdered } from '../menu/product.ts'
 import { type Product, page } from '../state.ts'
 import { addToSharedCart } from './add.ts'
@@ -51,11 +52,7 @@ export async function offerMore(): Promise<boolean> {
 
 const row = (product: Product, added: Set<string>) => html`
   <li class="flex items-center gap-3 py-2">
-    ${
-      product.imagen_url
-        ? html`<img class="size-12 shrink-0 rounded-field object-cover" src=${product.imagen_url} alt="" loading="lazy">`
-        : nothing
-    }
+    ${product.imagen_url ? dishPhoto(product, 'size-12 rounded-field') : nothing}
     <span class="min-w-0 flex-1 wrap-anywhere">${product.nombre}<br><b>${formatPrice(product.precio_base)}</b></span>
     <button
       class="btn btn-circle btn-lg ${added.has(product.id) ? 'btn-success' : 'btn-primary'}"
