@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { typedNumber } from './typed-number.ts'
+import { inField, typedNumber } from './typed-number.ts'
 
 test.each<[string, number | undefined, decimals?: number]>([
   ['12', 12],
@@ -32,3 +32,8 @@ test.each<[string, number | undefined, decimals?: number]>([
   ['doce', undefined],
   ['12e3', undefined],
 ])('%j is %s', (text, number, decimals) => expect(typedNumber(text, decimals)).toBe(number))
+
+test.each([0, 12, 1250, 9.5, 9.125, 0.125, 1250.125, 9.1255, -1.125])(
+  '%d is still %d when its form is saved',
+  number => expect(typedNumber(inField(number))).toBe(number),
+)

@@ -16,3 +16,6 @@ export function typedNumber(text: string, decimals = 2): number | undefined {
   const plain = `${whole.replace(/\D/g, '')}.${cents}`
   return /\d/.test(plain) ? Number(plain) * (minus ? -1 : 1) : undefined
 }
+
+/** A stored number as it stands in a field, where it is read as the same: a fraction in thousandths is none in thousands. */
+export const inField = (value: number) => String(value).replace(/\.\d{3}$/, '$&0')

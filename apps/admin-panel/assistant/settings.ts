@@ -1,5 +1,7 @@
 /** The assistant's settings and the restaurant's targets: two forms with one button, which keep what is typed until it is saved. */
+
 import type { NewRows, Rows } from '../../../domain/rows.ts'
+import { inField } from '../../../domain/typed-number.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { confirmDelete, newForm, numberIn, once } from '../../shared/kit/index.ts'
@@ -69,7 +71,7 @@ const mapTargets = (read: (target: keyof Targets) => unknown) =>
 function targetsOf({ datos_fiscales }: Rows['locales']) {
   const stored = mapTargets(target => (datos_fiscales as Partial<Targets>)[target])
   return Object.fromEntries(
-    Object.entries(stored).map(([target, number]) => [target, String(number)]),
+    Object.entries(stored).map(([target, number]) => [target, inField(number)]),
   ) as Targets
 }
 

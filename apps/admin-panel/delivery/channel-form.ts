@@ -1,6 +1,8 @@
 /** The form of a channel, new or known. */
+
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
+import { inField } from '../../../domain/typed-number.ts'
 import {
   choice,
   choices,
@@ -34,7 +36,7 @@ export async function openChannel(channel?: Rows['canales_reparto']) {
     blank,
     channel && {
       ...channel,
-      comision_pct: String(channel.comision_pct),
+      comision_pct: inField(channel.comision_pct),
       campos_requeridos: channel.campos_requeridos ?? ['nombre', 'telefono', 'email', 'direccion'],
       dia_cobro: String(channel.dia_cobro ?? 1),
     },

@@ -1,6 +1,8 @@
 /** The form of a zone, new or known. */
+
 import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
+import { inField } from '../../../domain/typed-number.ts'
 import { currency } from '../../shared/currency.ts'
 import { type Form, newForm, numberField, numberIn, openForm, saveRow, text } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
@@ -28,7 +30,10 @@ export async function openZone(zone?: Rows['zonas_reparto']) {
 
 const asTyped = (zone: Rows['zonas_reparto']) =>
   Object.fromEntries(
-    (Object.keys(blank) as (keyof typeof blank)[]).map(name => [name, String(zone[name] ?? '')]),
+    (Object.keys(blank) as (keyof typeof blank)[]).map(name => {
+      const value = zone[name] ?? ''
+      return [name, typeof value === 'number' ? inField(value) : value]
+    }),
   ) as typeof blank
 
 /** A field that was left empty, or at 0, has its usual value. */

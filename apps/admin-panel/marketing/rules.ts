@@ -1,5 +1,7 @@
 /** The rules of the club: what a payment earns. */
+
 import { html } from 'lit-html'
+import { inField } from '../../../domain/typed-number.ts'
 import { currency } from '../../shared/currency.ts'
 import { newForm, numberField, numberIn, toggle } from '../../shared/kit/index.ts'
 import { tabForm } from '../settings/tab-form.ts'
@@ -19,9 +21,9 @@ export const clubRules = storedForm({
   table: 'config_marketing',
   form,
   read: row => ({
-    porcentaje_cashback: String(row.porcentaje_cashback ?? 5),
-    puntos_por_euro: String(row.puntos_por_euro || 10),
-    puntos_meta: String(row.puntos_meta || 100),
+    porcentaje_cashback: inField(row.porcentaje_cashback ?? 5),
+    puntos_por_euro: inField(row.puntos_por_euro || 10),
+    puntos_meta: inField(row.puntos_meta || 100),
     permitir_acumulacion: row.permitir_acumulacion ?? false,
     devolver_puntos_al_caducar: row.devolver_puntos_al_caducar ?? false,
   }),

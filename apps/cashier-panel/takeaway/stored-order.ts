@@ -5,6 +5,7 @@ import { sumMoney } from '../../../domain/money.ts'
 import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf, unitPrice, weighedPrice } from '../../../domain/orders/prices.ts'
 import { noteOf } from '../../../domain/orders/readers.ts'
+import { inField } from '../../../domain/typed-number.ts'
 import type { CartLine, ProductLine } from '../../shared/dining-room/cart-lines.ts'
 import type { Product } from '../../shared/dining-room/records.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
@@ -43,7 +44,8 @@ export function entryOf(order: StoredOrder): Entry {
   })
 }
 
-const text = (value: string | number | null | undefined) => (value ? String(value) : '')
+const text = (value: string | number | null | undefined) =>
+  value ? (typeof value === 'number' ? inField(value) : value) : ''
 
 function hourIn(pickUp: CustomerBag['hora_recogida']) {
   const [day, hour] = pickUp?.includes('T') ? pickUp.split('T') : ['', pickUp ?? '']

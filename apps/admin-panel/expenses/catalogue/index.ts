@@ -1,6 +1,8 @@
 /** What suppliers charge for each product, and how it has changed. */
+
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../../domain/rows.ts'
+import { inField } from '../../../../domain/typed-number.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { iconButton } from '../../../shared/icon.ts'
@@ -98,7 +100,7 @@ const row = (product: Product) => html`
         class="input w-20 text-base"
         inputmode="decimal"
         title="% mínimo para disparar alerta"
-        .value=${String(product.umbral_alerta_pct)}
+        .value=${inField(product.umbral_alerta_pct)}
         @change=${(event: Event) => gdUpdateUmbral(product, event.target as HTMLInputElement)}
       />
     </label>
@@ -139,7 +141,7 @@ async function gdUpdateUmbral(product: Product, field: HTMLInputElement) {
     showToast(`Umbral actualizado a ${umbral_alerta_pct}%`)
   }
   // what is stored, whatever has been typed
-  field.value = String(product.umbral_alerta_pct)
+  field.value = inField(product.umbral_alerta_pct)
 }
 
 const gdResolveAlert = (id: string) =>

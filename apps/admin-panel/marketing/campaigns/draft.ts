@@ -1,5 +1,7 @@
 /** A campaign that is being written. */
+
 import type { Campaign } from '../../../../domain/campaigns.ts'
+import { inField } from '../../../../domain/typed-number.ts'
 import { type Form, newForm } from '../../../shared/kit/index.ts'
 import { isBlank, type MailField, markupIn, newMailField } from './mail-field.ts'
 
@@ -29,7 +31,7 @@ const asTyped = (campaign: Partial<Campaign>) => ({
   ...campaign,
   trigger_dias: String(campaign.trigger_dias ?? 30),
   cooldown_dias: String(campaign.cooldown_dias ?? 60),
-  discount_value: String(campaign.discount_value ?? 10),
+  discount_value: inField(campaign.discount_value ?? 10),
   discount_days: String(campaign.discount_days ?? 30),
 })
 

@@ -1,5 +1,6 @@
 /** A product as its form holds it, and back. */
 
+import { inField } from '../../../../domain/typed-number.ts'
 import { formatPriceNum } from '../../../shared/currency.ts'
 import { numberIn } from '../../../shared/kit/index.ts'
 import type { Product } from '../../catalogue.ts'
@@ -47,7 +48,7 @@ export const asTyped = (product: Product) => ({
 /** "9.50", and a price with more decimals as it is. */
 const price = (amount: number) => {
   const written = formatPriceNum(amount)
-  return Number(written) === amount ? written : String(amount)
+  return Number(written) === amount ? written : inField(amount)
 }
 
 export function asRow(values: typeof blank) {

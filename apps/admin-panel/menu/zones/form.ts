@@ -1,5 +1,7 @@
 /** The form of a price zone, new or known. Whether it is switched on stays as it is. */
+
 import type { Rows } from '../../../../domain/rows.ts'
+import { inField } from '../../../../domain/typed-number.ts'
 import { newForm, numberField, numberIn, openForm, saveRow, text } from '../../../shared/kit/index.ts'
 import { page } from '../../state.ts'
 
@@ -10,7 +12,7 @@ export async function openZone(zone?: Rows['zonas_precio']) {
   const form = newForm(
     'zona',
     blank,
-    zone && { ...zone, recargo_pct: String(zone.recargo_pct).replace('.', ',') },
+    zone && { ...zone, recargo_pct: inField(zone.recargo_pct).replace('.', ',') },
   )
   const stored = await openForm(form, {
     title: 'Zona de Precio',

@@ -1,6 +1,7 @@
 /** The issuer of the tickets: where it stands in the restaurant's row, and what a save writes there. */
 
 import type { Rows } from '../../../../domain/rows.ts'
+import { inField } from '../../../../domain/typed-number.ts'
 import { numberIn } from '../../../shared/kit/index.ts'
 import { modes } from './modes.ts'
 
@@ -19,7 +20,7 @@ export const issuerOf = (row: Rows['locales']): Issuer => ({
   razon_social: row.razon_social || row.datos_fiscales.razon_social || row.nombre,
   direccion: row.direccion_fiscal || row.datos_fiscales.direccion || '',
   serie: row.config_fiscal.serie || '001',
-  iva: String(row.config_fiscal.iva ?? 10),
+  iva: inField(row.config_fiscal.iva ?? 10),
   modo: row.modo_verifactu || 'no_verifactu',
 })
 
