@@ -35,6 +35,35 @@ export interface StampCard extends Stamps {
   menu_nombre: string
 }
 
+export interface Prize {
+  id: string
+  nombre: string
+  descripcion: string
+  imagen_url: string
+  puntos_coste: number
+  /** One that the member has taken before and not used yet. */
+  pendiente: string | null
+}
+
+/** A member with all that the card holds. */
+export interface Member {
+  id: string
+  nombre: string | null
+  email: string
+  puntos: number
+  saldo_cashback: number
+  tarjetas: StampCard[]
+  premios: Prize[]
+}
+
+export interface Purchase {
+  id: string
+  total: number
+  creado_el: string
+  tipo: string | null
+  items: { cantidad: number; nombre: string }[]
+}
+
 /** All menus that a member has had, by the cards. */
 export const menusEaten = (cards: Stamps[]) =>
   cards.reduce((sum, card) => sum + card.current_stamps + fullCard * card.total_redeemed_menus, 0)

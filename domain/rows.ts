@@ -1,9 +1,12 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
 import type { ClosedDay } from './closed-days.ts'
+import type { Member, Purchase } from './club.ts'
 import type { DeliveryZone } from './delivery.ts'
+import type { ClubRules, Farewell, Moved, OfferedMenu, TableNow } from './diners.ts'
 import type { BehindLink, Issuer } from './invoices/invoice.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
+import type { StoredQuarter } from './quarter-books/books.ts'
 import type { ClosingOfTill, Sale, SalesPage } from './sales/history.ts'
 import type { BlockedSlot, ServicePauses } from './service-pauses.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
@@ -1603,7 +1606,7 @@ export interface Functions {
     args: {
       p_local_id: string | null
     }
-    answer: unknown
+    answer: Record<string, number>
   }
   check_comercial_local: {
     args: {
@@ -1804,7 +1807,7 @@ export interface Functions {
       logo_url: string
       color_primario: string
       zona_horaria: string
-      config_fiscal: unknown
+      config_fiscal: FiscalSettings
       idiomas_carta: string[]
       bot_active: boolean
       waiter_call_active: boolean
@@ -1871,7 +1874,7 @@ export interface Functions {
       p_objeto: string | null
       p_claves: unknown
     }
-    answer: unknown
+    answer: Record<string, unknown>
   }
   guardar_menu: {
     args: {
@@ -1905,7 +1908,7 @@ export interface Functions {
       p_desde: string | null
       p_hasta: string | null
     }
-    answer: unknown
+    answer: StoredQuarter
   }
   primeras_campanas: {
     args: {
@@ -2082,7 +2085,12 @@ export interface Functions {
   }
   rpc_carta_mesa: {
     args: Record<string, never>
-    answer: unknown
+    answer: {
+      mesa: { id: string; numero_mesa: string }
+      local: Functions['get_public_local']['answer'][number]
+      asistente: string | null
+      club: ClubRules | null
+    } | null
   }
   rpc_cashback_en_carrito: {
     args: {
@@ -2198,7 +2206,7 @@ export interface Functions {
       p_sesion_id: string | null
       p_device_id: string | null
     }
-    answer: unknown
+    answer: Farewell | Moved | null
   }
   rpc_dividir_cuenta: {
     args: {
@@ -2257,7 +2265,7 @@ export interface Functions {
       p_nombre?: string | null
       p_acepta_marketing?: boolean | null
     }
-    answer: unknown
+    answer: Member | null
   }
   rpc_entregar_reparto: {
     args: {
@@ -2322,11 +2330,11 @@ export interface Functions {
       p_comanda_id: string | null
       p_linea: string | null
     }
-    answer: unknown
+    answer: OfferedMenu | null
   }
   rpc_mi_club: {
     args: Record<string, never>
-    answer: unknown
+    answer: Member | null
   }
   rpc_mi_mesa: {
     args: {
@@ -2334,20 +2342,20 @@ export interface Functions {
       p_marca?: string | null
       p_sesion_id?: string | null
     }
-    answer: unknown
+    answer: TableNow | null
   }
   rpc_mi_tarjeta_club: {
     args: {
       p_local_id: string | null
     }
-    answer: unknown
+    answer: Member | null
   }
   rpc_mis_compras: {
     args: {
       p_local_id: string | null
       p_despues_de?: string | null
     }
-    answer: unknown
+    answer: { total: number; compras: Purchase[] }
   }
   rpc_pasar_pedido: {
     args: {

@@ -37,6 +37,7 @@ const shapes: Record<string, string> = {
   'locales.horario_reparto': 'WeekHours',
   'locales.dias_cerrados': 'ClosedDay[]',
   'get_delivery_config.zonas': 'DeliveryZone[]',
+  'get_public_local.config_fiscal': 'FiscalSettings',
   'get_public_local.config_servicio': 'ServiceSettings',
   'get_public_local.horarios': 'WeekHours',
   'get_public_local.horarios_servicios': 'Record<string, WeekHours | undefined>',
@@ -65,12 +66,36 @@ const shapes: Record<string, string> = {
   ventas_de_cierre: 'SalesPage',
   buscar_ticket: 'Sale[]',
   cierres_caja: '{ total: number; cierres: ClosingOfTill[] }',
+  guardar_ajustes: 'Record<string, unknown>',
+  carta_por_traducir: 'Record<string, number>',
+  libros_iva: 'StoredQuarter',
+  rpc_carta_mesa: `{
+      mesa: { id: string; numero_mesa: string }
+      local: Functions['get_public_local']['answer'][number]
+      asistente: string | null
+      club: ClubRules | null
+    } | null`,
+  rpc_mi_mesa: 'TableNow | null',
+  rpc_despedida: 'Farewell | Moved | null',
+  rpc_menu_del_postre: 'OfferedMenu | null',
+  rpc_mi_club: 'Member | null',
+  rpc_entrar_club: 'Member | null',
+  rpc_mi_tarjeta_club: 'Member | null',
+  rpc_mis_compras: '{ total: number; compras: Purchase[] }',
   rpc_guardar_pedido: "{ comanda: Rows['comandas']; diferencia: number }",
 }
 const madeIn: Record<string, string> = {
   OrderLine: './orders/order-line.ts',
   CustomerBag: './orders/order-line.ts',
   TableBill: './orders/table-bill.ts',
+  ClubRules: './diners.ts',
+  Farewell: './diners.ts',
+  Moved: './diners.ts',
+  OfferedMenu: './diners.ts',
+  TableNow: './diners.ts',
+  Member: './club.ts',
+  Purchase: './club.ts',
+  StoredQuarter: './quarter-books/books.ts',
   Issuer: './invoices/invoice.ts',
   BehindLink: './invoices/invoice.ts',
   TillSummary: './till.ts',

@@ -1,8 +1,7 @@
 /** What a member has: level, points and cashback, stamp cards, prizes and purchases. */
 import { html, nothing } from 'lit-html'
-import { clubLevel } from '../../domain/club.ts'
-import type { Member } from '../shared/club/member.ts'
-import { type Prize, prizeLook } from '../shared/club/prize.ts'
+import { clubLevel, type Member, type Prize } from '../../domain/club.ts'
+import { prizeLook } from '../shared/club/prize.ts'
 import { stampCard } from '../shared/club/stamp-card.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { clubLogout, logo } from './entering.ts'

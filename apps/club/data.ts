@@ -1,12 +1,11 @@
 /** What the page reads of the restaurant, and of the member who is signed in. */
+import type { Functions } from '../../domain/rows.ts'
 import { backendClient } from '../shared/backend/index.ts'
-import type { BackendError } from '../shared/backend/request.ts'
-import { callFunction } from '../shared/backend/rows.ts'
+import { type Answer, callFunction } from '../shared/backend/rows.ts'
 import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
-import type { Member } from '../shared/club/member.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
-import { type Purchase, page } from './state.ts'
+import { page } from './state.ts'
 
 export async function loadRestaurant() {
   if (!page.localId)
@@ -40,7 +39,7 @@ export async function clubLoadDashboard() {
     backendClient.rpc('rpc_mi_tarjeta_club', asked),
     backendClient.rpc('rpc_mis_compras', asked),
   ])
-  page.member = card.data as Member | null
+  page.member = card.data
   page.history = []
   takePurchases(bought)
   if (card.error)
@@ -59,12 +58,11 @@ export async function loadMorePurchases() {
   takePurchases(answer)
 }
 
-function takePurchases({ data, error }: { data: unknown; error: BackendError | null }) {
+function takePurchases({ data, error }: Answer<Functions['rpc_mis_compras']['answer']>) {
   page.historyWrong = error?.message ?? ''
   // the sign-in has ended elsewhere: asking again is no use
   if (error?.code === '28000') Object.assign(page, { screen: 'screen-email', wrong: error.message })
   if (!data) return
-  const { total, compras } = data as { total: number; compras: Purchase[] }
-  page.history = [...page.history, ...compras]
-  page.historyTotal = total
+  page.history = [...page.history, ...data.compras]
+  page.historyTotal = data.total
 }

@@ -1,9 +1,10 @@
 /** The member's purchases: twenty at first, and more when asked for. */
 import { html, nothing } from 'lit-html'
+import type { Purchase } from '../../domain/club.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { busyLabel, isBusy, once } from '../shared/kit/busy.ts'
 import { loadMorePurchases } from './data.ts'
-import { type Purchase, page } from './state.ts'
+import { page } from './state.ts'
 
 const signs: Record<string, string> = { Mesa: '🍽️', Domicilio: '🛵', 'Para Llevar': '🛍️' }
 

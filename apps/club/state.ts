@@ -1,14 +1,6 @@
 /** What the club's page remembers. */
+import type { Member, Purchase } from '../../domain/club.ts'
 import type { Functions } from '../../domain/rows.ts'
-import type { Member } from '../shared/club/member.ts'
-
-export interface Purchase {
-  id: string
-  total: number
-  creado_el: string
-  tipo: string | null
-  items: { cantidad: number; nombre: string }[]
-}
 
 export const page = {
   screen: 'loader' as

@@ -9,14 +9,7 @@ import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { remember, remembered } from '../shared/tab-memory.ts'
 import { isReloaded } from './device.ts'
-import {
-  type ClubRules,
-  type MenuCourse,
-  type OfferedMenu,
-  page,
-  type Restaurant,
-  type TableNow,
-} from './state.ts'
+import { type MenuCourse, type OfferedMenu, page, type TableNow } from './state.ts'
 import { inOwnLanguage, ownTranslations, translated, withCoursesTranslated } from './translated.ts'
 
 /** Answers whether there is such a table. */
@@ -25,12 +18,7 @@ export async function openTable(token: string) {
   const { data, error } = await backendClient.rpc('rpc_carta_mesa')
   if (error) throw error
   if (!data) return false
-  const { mesa, local, asistente, club } = data as unknown as {
-    mesa: NonNullable<typeof page.table>
-    local: Restaurant
-    asistente: string | null
-    club: ClubRules | null
-  }
+  const { mesa, local, asistente, club } = data
   Object.assign(page, { table: mesa, restaurant: local, clubRules: club, assistantName: asistente })
   takeCurrencyOf(local.config_fiscal)
   return true
@@ -153,7 +141,7 @@ async function read() {
     if (error) return
     const before = page.now
     // nothing comes while all is as this phone has it
-    if (data) page.now = data as unknown as TableNow
+    if (data) page.now = data
     if (page.now.yo || !ours) {
       ours = page.now.sesion?.id
       remember('seating', [ours])

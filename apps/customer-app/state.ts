@@ -1,14 +1,17 @@
 /** What the diners' page remembers. What must outlive it stands in the phone's storage. */
-import type { OrderLine } from '../../domain/orders/order-line.ts'
-import type { TableBill } from '../../domain/orders/table-bill.ts'
-import type { Functions, Rows } from '../../domain/rows.ts'
 import type {
-  SetMenu,
-  MenuCourse as SetMenuCourse,
-  MenuDish as SetMenuDish,
-  TimeBand,
-} from '../../domain/set-menus/index.ts'
+  CartRow,
+  ClubRules,
+  Diner,
+  MenuCourse,
+  MenuDish,
+  OfferedMenu,
+  TableNow,
+} from '../../domain/diners.ts'
+import type { Functions, Rows } from '../../domain/rows.ts'
 import { keptDeviceId } from './device.ts'
+
+export type { CartRow, ClubRules, Diner, MenuCourse, MenuDish, OfferedMenu, TableNow }
 
 export type Restaurant = Functions['get_public_local']['answer'][number]
 
@@ -37,75 +40,6 @@ export type Product = Pick<
 >
 
 export type ModifierGroup = Pick<Rows['modificadores'], 'id' | 'nombre' | 'tipo' | 'opciones'>
-
-interface Translated {
-  /** The texts of the row by language, then by field. */
-  traducciones: Rows['menus']['traducciones']
-}
-
-export interface MenuDish extends SetMenuDish, Translated {
-  posicion: number
-}
-
-export interface MenuCourse extends SetMenuCourse, Translated {
-  permite_postre_pendiente: boolean | null
-  menu_items?: MenuDish[]
-}
-
-export interface OfferedMenu extends SetMenu, Translated {
-  descripcion: string | null
-  franjas_horarias: TimeBand[] | null
-  incluye_bebida: boolean | null
-  menu_pases: MenuCourse[]
-}
-
-export interface Diner {
-  id: string
-  nombre: string
-  listo: boolean
-  color_asignado: string | null
-  /** The phone was heard of within the last half minute. */
-  activo: boolean
-  /** Has paid something of the bill with this phone. */
-  ha_pagado: boolean
-}
-
-/** A line of the cart that the diners share. */
-export interface CartRow {
-  id: string
-  comensal_id: string
-  cantidad: number
-  item_data: OrderLine
-}
-
-/** The table as `rpc_mi_mesa` answers it. */
-export interface TableNow {
-  /** By which the backend knows whether this is still all. */
-  marca?: string
-  estado: string
-  /** No till is open: the menu can be read, and that is all. */
-  cerrado: boolean
-  llamada_camarero: boolean
-  cliente_id: string | null
-  /** The table's own discount, as the bill words it. */
-  beneficio: string | null
-  sesion: { id: string; estado: string; num_comensales_pago: number | null } | null
-  /** This phone's diner. */
-  yo: string | null
-  comensales: Diner[]
-  carrito: CartRow[]
-  /** What the bill will come to once the cart has been ordered. */
-  con_carrito: { subtotal: number; descuento: number; pagado_en_partes: number; total: number }
-  /** None at a free table. */
-  cuenta: TableBill | null
-}
-
-export interface ClubRules {
-  puntos_por_euro: number | null
-  porcentaje_cashback: number | null
-  puntos_meta: number | null
-  permitir_acumulacion: boolean
-}
 
 export const page = {
   /** What takes the whole page. The menu and everything over it are "open". */

@@ -1,13 +1,8 @@
 /** Makes the books of a quarter for the tax agency, as spreadsheets. */
 import type { BodyOf } from '../../domain/http-functions/index.ts'
-import type {
-  IssuedLine,
-  QuarterSums,
-  ReceivedLine,
-  UndatedExpense,
-} from '../../domain/quarter-books/books.ts'
-import type { Voucher } from '../../domain/quarter-books/package.ts'
+import type { QuarterSums } from '../../domain/quarter-books/books.ts'
 import { quarterRange } from '../../domain/quarters.ts'
+import type { Functions } from '../../domain/rows.ts'
 import { aside } from '../server/aside/index.ts'
 import type { Caller } from '../server/database/index.ts'
 import type { Ground } from '../server/ground.ts'
@@ -15,27 +10,11 @@ import { httpFunction } from '../server/http-function.ts'
 
 export type Quarter = BodyOf<'generate-aeat-book'>
 
-interface Stored {
-  sumas: {
-    facturas: number
-    gastos: number
-    soportado: number
-    deducible: number
-    ventas: number
-    repercutido: number
-    resultado: number
-  }
-  recibidas: ReceivedLine[]
-  emitidas: IssuedLine[]
-  soportes: Voucher[]
-  sin_fecha: UndatedExpense[]
-}
-
 /** Only managers get them: the database checks it. */
 export async function booksOf({ local_id, anio, trimestre }: Quarter, caller: Caller, { db }: Ground) {
   const { from, to } = quarterRange(anio, trimestre)
   // all in one question: what is sold meanwhile is in none of it
-  const [{ stored }] = await db.list<{ stored: Stored }>(caller, () => ({
+  const [{ stored }] = await db.list<{ stored: Functions['libros_iva']['answer'] }>(caller, () => ({
     sql: 'select public.libros_iva($1::text::uuid, $2::text::date, $3::text::date) as stored',
     values: [local_id, from, to],
   }))

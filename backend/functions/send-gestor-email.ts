@@ -1,5 +1,6 @@
 /** Mails the books of a quarter to the restaurant's accountant, with the documents that belong to them. */
-import { packageName, type Voucher } from '../../domain/quarter-books/package.ts'
+import type { Voucher } from '../../domain/quarter-books/books.ts'
+import { packageName } from '../../domain/quarter-books/package.ts'
 import { aside } from '../server/aside/index.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'

@@ -2,7 +2,6 @@
  * Charges cards on the restaurants' terminals and registers what they approve: at once, after the till's dialog was closed, or
  * after a start of the service. Each order is followed until the terminal has decided.
  */
-
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Functions } from '../../domain/rows.ts'
 import type { CardOrder, CardTerminal } from '../outside/card-terminal.ts'

@@ -1,8 +1,6 @@
 /** What owners and managers ask for in the back office. */
-
 import type { ExpenseReading } from '../expense-reading.ts'
-import type { QuarterSums } from '../quarter-books/books.ts'
-import type { Voucher } from '../quarter-books/package.ts'
+import type { QuarterSums, Voucher } from '../quarter-books/books.ts'
 import type { ScannedDish } from '../scanned-dishes.ts'
 import { type Done, takes } from './contract.ts'
 import { flag, id, list, number, object, optional, orNull, text, whole } from './shapes.ts'

@@ -55,6 +55,31 @@ export interface IssuedLine extends BookLine {
   factura: string | null
 }
 
+/** A received document whose file goes with the books. */
+export interface Voucher {
+  archivo_url: string
+  proveedor: string | null
+  fecha: string | null
+  total: number | null
+}
+
+/** All that the database says of a quarter. */
+export interface StoredQuarter {
+  sumas: {
+    facturas: number
+    gastos: number
+    soportado: number
+    deducible: number
+    ventas: number
+    repercutido: number
+    resultado: number
+  }
+  recibidas: ReceivedLine[]
+  emitidas: IssuedLine[]
+  soportes: Voucher[]
+  sin_fecha: UndatedExpense[]
+}
+
 interface Summary {
   sums: QuarterSums
   issued: IssuedLine[]

@@ -1,19 +1,11 @@
 /** The ZIP that the accountant gets: the three books, the documents as they were received, and a text that says what is in it. */
 import { zip } from 'fflate'
-import { outcome, type QuarterSums, type UndatedExpense } from './books.ts'
+import { outcome, type QuarterSums, type UndatedExpense, type Voucher } from './books.ts'
 
 interface Books {
   recibidas: Uint8Array
   emitidas: Uint8Array
   resumen: Uint8Array
-}
-
-/** A received document whose file goes with the books. */
-export interface Voucher {
-  archivo_url: string
-  proveedor: string | null
-  fecha: string | null
-  total: number | null
 }
 
 interface Package {

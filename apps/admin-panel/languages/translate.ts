@@ -18,7 +18,7 @@ export let untranslated: Record<string, number> = {}
 
 export async function loadUntranslated() {
   const { data } = await backendClient.rpc('carta_por_traducir', { p_local_id: page.adminLocalId })
-  if (data) untranslated = data as Record<string, number>
+  if (data) untranslated = data
   redraw()
 }
 

@@ -1,6 +1,5 @@
 /** Knows how the visit of this phone ended, also when it was asleep or the page was closed meanwhile. */
-import type { Issuer } from '../../../domain/invoices/invoice.ts'
-import type { PaidTicket } from '../../../domain/invoices/ticket-pdf.ts'
+import type { Farewell } from '../../../domain/diners.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { closeDialogs } from '../../shared/kit/index.ts'
 import { forget, keep, keptObject } from '../../shared/phone-memory.ts'
@@ -9,25 +8,6 @@ import { onTable } from '../data.ts'
 import { isReloaded } from '../device.ts'
 import { me, page, tableNumber } from '../state.ts'
 import { show } from '../visit.ts'
-
-/** As `rpc_despedida` answers. */
-export interface Farewell {
-  /** Null while the guests are still there. */
-  estado: 'pagada' | 'cancelada' | null
-  /** With this phone. */
-  pagado: number
-  /** Those paid with this phone, and those of the till. `factura` leads to the invoice, for who has paid. */
-  tickets: (PaidTicket & { factura: string | null; mio: boolean })[]
-  vendedor: Issuer
-  /** Of a club member who paid. */
-  ganado: { puntos: number; cashback: number; total_puntos: number } | null
-}
-
-/** The waiter has given the guests another table. */
-interface Moved {
-  estado: 'movida'
-  token: string
-}
 
 export const ended = { farewell: null as Farewell | null }
 
@@ -118,7 +98,7 @@ async function askFarewell(seating: string) {
     p_sesion_id: seating,
     p_device_id: page.deviceId,
   })
-  return error ? undefined : (data as unknown as Farewell | Moved | null)
+  return error ? undefined : data
 }
 
 /**

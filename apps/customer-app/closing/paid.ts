@@ -1,5 +1,6 @@
 /** Thanks whoever has paid: with what it earned in the club, the ticket, and the way to an invoice. */
 import { html, nothing } from 'lit-html'
+import type { Farewell } from '../../../domain/diners.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import type { StillToCome } from '../../../domain/orders/table-bill.ts'
 import { formatPrice } from '../../shared/currency.ts'
@@ -8,7 +9,7 @@ import { busyLabel, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { page } from '../state.ts'
 import { show } from '../visit.ts'
-import { ended, type Farewell } from './farewell.ts'
+import { ended } from './farewell.ts'
 
 export function paidScreen() {
   const { farewell } = ended

@@ -1,6 +1,6 @@
 /** The member of the club who is signed in on this phone, as the backend knows the balance now. */
+import type { Member } from '../../../domain/club.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import type { Member } from '../../shared/club/member.ts'
 import { redraw } from '../../shared/draw.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { forget, keep, kept } from '../../shared/phone-memory.ts'
@@ -29,8 +29,8 @@ export async function greetMember() {
   redraw()
 }
 
-function take(member: unknown) {
-  club.member = member as Member | null
+function take(member: Member | null) {
+  club.member = member
   club.state = 'known'
 }
 

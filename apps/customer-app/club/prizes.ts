@@ -1,7 +1,8 @@
 /** Prizes: bought with points, or taken before and waiting to be eaten. They go into the cart free of charge. */
 import { html, nothing } from 'lit-html'
+import type { Prize } from '../../../domain/club.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { type Prize, prizeLook } from '../../shared/club/prize.ts'
+import { prizeLook } from '../../shared/club/prize.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'

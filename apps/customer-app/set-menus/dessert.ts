@@ -46,7 +46,7 @@ async function choose(waiting: WaitingDessert) {
   if (error) return showToast(error.message, 'error')
   if (!data) return showToast('Pide el postre al camarero, por favor.', 'info')
   const { openDessert } = await import('./builder.ts')
-  openDessert(translatedMenu(data as unknown as OfferedMenu), waiting)
+  openDessert(translatedMenu(data), waiting)
 }
 
 /** It comes with the translations into every language. */

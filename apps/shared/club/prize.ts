@@ -1,15 +1,6 @@
 /** How a prize of the club looks: its picture, its name, and what there is to say of it. */
 import { html } from 'lit-html'
-
-export interface Prize {
-  id: string
-  nombre: string
-  descripcion: string
-  imagen_url: string
-  puntos_coste: number
-  /** One that the member has taken before and not used yet. */
-  pendiente: string | null
-}
+import type { Prize } from '../../../domain/club.ts'
 
 export function prizeLook(
   { nombre, imagen_url }: Pick<Prize, 'nombre' | 'imagen_url'>,

@@ -1,5 +1,6 @@
 /** Hands the books of a quarter to the owner as a ZIP, or has the backend mail them to the accountant. */
-import { packageName, packQuarter, type Voucher } from '../../../../domain/quarter-books/package.ts'
+import type { Voucher } from '../../../../domain/quarter-books/books.ts'
+import { packageName, packQuarter } from '../../../../domain/quarter-books/package.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import type { BackendError } from '../../../shared/backend/request.ts'
 import { download } from '../../../shared/download.ts'

@@ -1,0 +1,99 @@
+/** What the phones of guests at a table hear of the backend. */
+import type { Issuer } from './invoices/invoice.ts'
+import type { PaidTicket } from './invoices/ticket-pdf.ts'
+import type { OrderLine } from './orders/order-line.ts'
+import type { TableBill } from './orders/table-bill.ts'
+import type {
+  SetMenu,
+  MenuCourse as SetMenuCourse,
+  MenuDish as SetMenuDish,
+  TimeBand,
+} from './set-menus/menu.ts'
+
+interface Translated {
+  /** The texts of the row by language, then by field. */
+  traducciones: unknown
+}
+
+export interface MenuDish extends SetMenuDish, Translated {
+  posicion: number
+}
+
+export interface MenuCourse extends SetMenuCourse, Translated {
+  permite_postre_pendiente: boolean | null
+  menu_items?: MenuDish[]
+}
+
+export interface OfferedMenu extends SetMenu, Translated {
+  descripcion: string | null
+  franjas_horarias: TimeBand[] | null
+  incluye_bebida: boolean | null
+  menu_pases: MenuCourse[]
+}
+
+export interface Diner {
+  id: string
+  nombre: string
+  listo: boolean
+  color_asignado: string | null
+  /** The phone was heard of within the last half minute. */
+  activo: boolean
+  /** Has paid something of the bill with this phone. */
+  ha_pagado: boolean
+}
+
+/** A line of the cart that the diners share. */
+export interface CartRow {
+  id: string
+  comensal_id: string
+  cantidad: number
+  item_data: OrderLine
+}
+
+/** The table as it stands now, for one of its phones. */
+export interface TableNow {
+  /** By which the backend knows whether this is still all. */
+  marca?: string
+  estado: string
+  /** No till is open: the menu can be read, and that is all. */
+  cerrado: boolean
+  llamada_camarero: boolean
+  cliente_id: string | null
+  /** The table's own discount, as the bill words it. */
+  beneficio: string | null
+  sesion: { id: string; estado: string; num_comensales_pago: number | null } | null
+  /** This phone's diner. */
+  yo: string | null
+  comensales: Diner[]
+  carrito: CartRow[]
+  /** What the bill will come to once the cart has been ordered. */
+  con_carrito: { subtotal: number; descuento: number; pagado_en_partes: number; total: number }
+  /** None at a free table. */
+  cuenta: TableBill | null
+}
+
+export interface ClubRules {
+  puntos_por_euro: number | null
+  porcentaje_cashback: number | null
+  puntos_meta: number | null
+  permitir_acumulacion: boolean
+}
+
+/** How a visit has ended. */
+export interface Farewell {
+  /** Null while the guests are still there. */
+  estado: 'pagada' | 'cancelada' | null
+  /** With this phone. */
+  pagado: number
+  /** Those paid with this phone, and those of the till. `factura` leads to the invoice, for who has paid. */
+  tickets: (PaidTicket & { factura: string | null; mio: boolean })[]
+  vendedor: Issuer
+  /** Of a club member who paid. */
+  ganado: { puntos: number; cashback: number; total_puntos: number } | null
+}
+
+/** The waiter has given the guests another table. */
+export interface Moved {
+  estado: 'movida'
+  token: string
+}
