@@ -86,14 +86,13 @@ export const isLater = (dish: MenuDish) => dish.nombre_libre === laterDessert
 export const isOffered = (bands: TimeBand[] | null | undefined, now: Moment) =>
   !bands?.length || bands.some(band => isWithin(band, now))
 
-function isWithin(band: TimeBand, now: Moment) {
-  const { inicio, fin } = { inicio: band.inicio || '00:00', fin: band.fin || '23:59' }
-  if (inicio <= fin) return now.time >= inicio && now.time <= fin && isOnItsDay(band, now)
-  // from 21:00 to 01:30: what is after midnight still belongs to the evening before
-  if (now.time >= inicio) return isOnItsDay(band, now)
-  return (
-    now.time <= fin && isOnItsDay(band, { weekday: (now.weekday + 6) % 7, date: daysAfter(now.date, -1) })
-  )
+function isWithin(band: TimeBand, { weekday, time, date }: Moment) {
+  const [begin, end] = [band.inicio || '00:00', band.fin || '23:59']
+  const isToday = isOnItsDay(band, { weekday, date })
+  if (begin <= end) return isToday && time >= begin && time <= end
+  // from 21:00 to 01:30: the hours after midnight belong to the evening before
+  const wasYesterday = isOnItsDay(band, { weekday: (weekday + 6) % 7, date: daysAfter(date, -1) })
+  return (isToday && time >= begin) || (wasYesterday && time <= end)
 }
 
 function isOnItsDay(

@@ -6,7 +6,7 @@ import { icon } from '../icon.ts'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { openDialog } from '../modal.ts'
 import { busyLabel, isBusy, once } from './busy.ts'
-import { agreesToLose, askAbout, askNoMoreAbout } from './leaving.ts'
+import { agreesToLose, askAbout } from './leaving.ts'
 
 export interface Form<Values> {
   /** Begins the ids of its fields: `emp-nombre`. */
@@ -111,7 +111,7 @@ export function openForm<Values>(
     size,
   }: FormDialog,
 ) {
-  if (!quick) askAbout(form, () => isChanged(form))
+  const letGo = askAbout(form, () => !quick && isChanged(form))
   return openDialog<true>(close => ({
     title,
     size,
@@ -147,7 +147,7 @@ export function openForm<Values>(
       <button class="btn btn-primary btn-lg ${stacked ? 'max-sm:basis-full' : ''} max-sm:h-auto max-sm:min-h-(--size) max-sm:flex-1 max-sm:py-2 max-sm:text-base max-sm:leading-tight" form=${form.name} aria-busy=${isBusy(form)}>
         ${busyLabel(form, button, doing)}
       </button>`,
-  })).finally(() => askNoMoreAbout(form))
+  })).finally(letGo)
 }
 
 /** Fields that are not shown are not checked. */

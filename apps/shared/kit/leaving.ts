@@ -9,14 +9,13 @@ interface Unsaved {
 const kept = new Map<unknown, Unsaved>()
 
 /**
- * From now on people are asked about `what` whenever there is something in it that is not saved; `forget` takes that back when
- * they leave all the same. What saves itself is not named here.
+ * From now on people are asked about `what` whenever there is something in it that is not saved, until the answer is called;
+ * `forget` takes it back when they leave all the same. What saves itself is not named here.
  */
 export function askAbout(what: unknown, isThere: () => boolean, forget = () => {}) {
   kept.set(what, { isThere, forget })
+  return () => void kept.delete(what)
 }
-
-export const askNoMoreAbout = (what: unknown) => kept.delete(what)
 
 const unsaved = () => [...kept.values()].filter(one => one.isThere())
 

@@ -10,7 +10,6 @@ import { icon } from '../../../shared/icon.ts'
 import {
   agreesToLose,
   askAbout,
-  askNoMoreAbout,
   busyLabel,
   choices,
   explained,
@@ -46,7 +45,7 @@ export function openCampaignEditor(campaign: Partial<Campaign> = {}) {
   loadAudience()
   loadPrizes()
   const isChanged = () => isTypedInto(form) || isWrittenIn(mail)
-  askAbout(draft, isChanged)
+  const letGo = askAbout(draft, isChanged)
   return openDialog(close => ({
     title: campaign.id ? 'Editar Campaña' : 'Nueva Campaña',
     size: 'wide',
@@ -55,7 +54,7 @@ export function openCampaignEditor(campaign: Partial<Campaign> = {}) {
     },
     body: fields(draft),
     actions: actions(draft, close),
-  })).finally(() => askNoMoreAbout(draft))
+  })).finally(letGo)
 }
 
 function fields(draft: Draft) {

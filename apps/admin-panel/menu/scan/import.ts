@@ -1,5 +1,6 @@
 /** Puts dishes that were read from a photo into the menu: all in one call, and once however often it is sent. */
 import { fold } from '../../../../domain/fold.ts'
+import type { NewRows } from '../../../../domain/rows.ts'
 import type { ScannedDish } from '../../../../domain/scanned-dishes.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
@@ -26,7 +27,7 @@ export async function importDishes(dishes: FoundDish[], chosen: string | null) {
   const missing = dishes.filter(({ id, nombre }) => !ids.has(id) && !names.has(plain(nombre)))
   const stored = dishes.filter(({ id }) => ids.has(id)).length + missing.length
   if (missing.length) {
-    const headings = chosen ? { error: null, data: new Map<string, string>() } : await categoriesFor(missing)
+    const headings = await categoriesFor(chosen ? [] : missing)
     if (headings.error) return { error: headings.error }
     const written = await backendClient.from('productos').upsert(
       missing.map(({ id, nombre, descripcion, precio, seccion }) => ({
@@ -35,7 +36,7 @@ export async function importDishes(dishes: FoundDish[], chosen: string | null) {
         nombre,
         descripcion,
         precio_base: precio ?? 0,
-        categoria_id: chosen ?? headings.data.get(fold(seccion)) ?? null,
+        categoria_id: chosen ?? headings.ids.get(fold(seccion)) ?? null,
         // nobody is to order it for nothing
         activo: precio !== null,
       })),
@@ -46,25 +47,23 @@ export async function importDishes(dishes: FoundDish[], chosen: string | null) {
   return { error: null, stored, skipped: dishes.length - stored }
 }
 
-/** The categories that are called like the dishes' headings. Those that the menu does not have yet are made. */
+/** The ids of the categories by their names, those of the dishes' headings included: what the menu does not have yet is made. */
 async function categoriesFor(dishes: FoundDish[]) {
+  const ids = new Map<string, string>()
   const { data, error } = await backendClient
     .from('categorias')
     .select('id, nombre')
     .eq('local_id', page.adminLocalId)
-  if (error) return { data, error }
-  const known = new Map(data.map(({ id, nombre }) => [fold(nombre.trim()), id]))
-  const made = new Map(
-    dishes
-      .filter(({ seccion }) => seccion && !known.has(fold(seccion)))
-      .map(({ seccion }) => [
-        fold(seccion),
-        { id: idempotencyKey(), local_id: page.adminLocalId, nombre: seccion },
-      ]),
-  )
-  if (made.size) {
-    const written = await backendClient.from('categorias').insert([...made.values()])
-    if (written.error) return { data: null, error: written.error }
+  if (error) return { error, ids }
+  for (const { id, nombre } of data) ids.set(fold(nombre.trim()), id)
+  const made: NewRows['categorias'][] = []
+  for (const { seccion: nombre } of dishes) {
+    if (!nombre || ids.has(fold(nombre))) continue
+    const id = idempotencyKey()
+    ids.set(fold(nombre), id)
+    made.push({ id, local_id: page.adminLocalId, nombre })
   }
-  return { data: new Map([...known, ...[...made].map(([name, { id }]) => [name, id] as const)]), error: null }
+  if (!made.length) return { error: null, ids }
+  const written = await backendClient.from('categorias').insert(made)
+  return { error: written.error, ids }
 }

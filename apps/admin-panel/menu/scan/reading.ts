@@ -103,7 +103,7 @@ export const _importScanPlatos = () =>
         : 'sus categorías'
     const others = skipped ? ` (${skipped} ya existían y se omitieron)` : ''
     const unpriced = wanted.some(({ precio }) => precio === null)
-      ? ' Los que no tienen precio quedan inactivos hasta que se lo pongas.'
+      ? ' Los que no tienen precio quedan inactivos: pónselo y actívalos.'
       : ''
     showToast(
       `✅ ${stored} plato${plural} importado${plural} en ${place}.${others}${unpriced}`,
