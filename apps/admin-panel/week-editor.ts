@@ -1,6 +1,13 @@
 /** A week's opening hours within a form. */
 import { html, nothing } from 'lit-html'
-import { type DayValues, dayIn, type Timetable, type Weekday, weekdays } from '../../domain/week-hours.ts'
+import {
+  type DayValues,
+  dayIn,
+  type Timetable,
+  type Weekday,
+  type WeekValues,
+  weekdays,
+} from '../../domain/week-hours.ts'
 import { isHalfTyped, note, tie } from '../shared/kit/fields.ts'
 import { change, type Form } from '../shared/kit/index.ts'
 
@@ -11,24 +18,24 @@ interface Look {
   keeps?: 'closed' | 'second'
 }
 
-/** The form has the values of `weekValues(name, …)`. */
-export const weekEditor = <Values extends object>(form: Form<Values>, name: Timetable, look: Look) => html`
+export const weekEditor = <Name extends Timetable>(
+  form: Form<WeekValues<Name>>,
+  name: Name,
+  look: Look,
+) => html`
   <ul class="divide-y divide-base-300">
-    ${(Object.keys(weekdays) as Weekday[]).map(day => dayRow(form, name, day, look))}
+    ${(Object.keys(weekdays) as Weekday[]).map(day => dayRow(form as Form<AnyWeek>, name, day, look))}
   </ul>`
 
-function dayRow<Values extends object>(
-  form: Form<Values>,
-  name: Timetable,
-  day: Weekday,
-  { second: box, keeps }: Look,
-) {
+type AnyWeek = Record<string, string | boolean>
+
+function dayRow(form: Form<AnyWeek>, name: Timetable, day: Weekday, { second: box, keeps }: Look) {
   const now = dayIn(form.values, name, day)
   const label = weekdays[day]
   const set = (part: keyof DayValues) => (value: string | boolean) =>
-    change(form, `${name}.${day}.${part}` as keyof Values, value as Values[keyof Values])
+    change(form, `${name}.${day}.${part}`, value)
   const time = (part: 'from' | 'to' | 'from2' | 'to2', words: string, isOff = false) => {
-    const tied = tie(form, `${name}.${day}.${part}` as keyof Values & string, { label })
+    const tied = tie(form, `${name}.${day}.${part}`, { label })
     return html`<div>
       <input
         id=${tied.id}

@@ -8,19 +8,11 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { nameOf, totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import {
-  amountIn,
-  change,
-  type Form,
-  isBusy,
-  numberInput,
-  percentageIn,
-  text,
-} from '../../shared/kit/index.ts'
+import { amountIn, change, isBusy, numberInput, percentageIn, text } from '../../shared/kit/index.ts'
 import { cartRow } from '../quick-add/cart-column.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
 import { type Entry, linesOf } from './entry.ts'
-import { type Extras, extrasFields } from './extras.ts'
+import { extrasFields } from './extras.ts'
 import { channelOf, figuresOf, isOfPlatform } from './figures.ts'
 import { menuDishes } from './menu-dish.ts'
 import { isWaiting } from './order.ts'
@@ -88,7 +80,7 @@ function more(entry: Entry) {
     </button>
     ${
       isOpen
-        ? html`${extrasFields(form as unknown as Form<Extras>)}
+        ? html`${extrasFields(form)}
             ${text(form, 'notas_pedido', { label: 'Notas generales del pedido', placeholder: 'Ej: alérgico al marisco' })}`
         : nothing
     }`

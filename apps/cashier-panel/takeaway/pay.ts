@@ -31,7 +31,7 @@ export const payEntry = (entry: Entry) => {
   return choosePayment({
     title,
     amount,
-    form: entry.form as unknown as Form<Extras>,
+    form: entry.form,
     checkout: () => ({
       table: null,
       title,

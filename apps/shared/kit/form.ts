@@ -8,6 +8,7 @@ import { openDialog } from '../modal.ts'
 import { busyLabel, isBusy, once } from './busy.ts'
 import { agreesToLose, askAbout } from './leaving.ts'
 
+/** One with more values than `Values` can be given wherever a form of those is asked for. */
 export interface Form<Values> {
   /** Begins the ids of its fields: `emp-nombre`. */
   name: string
@@ -17,15 +18,15 @@ export interface Form<Values> {
   /** As they were when the form was opened. */
   first: Values
   /** What stands under a field that is not right. */
-  wrong: { [Field in keyof Values]?: string }
+  wrong: Record<string, string | undefined>
   /** Why the backend did not take the whole. */
   refusal: string
   /** The first text, where typing begins. */
-  begins?: keyof Values
+  begins?: string
   /** What the fields that are drawn now have to say to their values. */
-  checks: Map<keyof Values, () => string | undefined>
+  checks: Map<string, () => string | undefined>
   /** What has to reach the backend before the values do, such as a new picture. Each says what went wrong. */
-  uploads: Map<keyof Values, () => Promise<string | undefined>>
+  uploads: Map<string, () => Promise<string | undefined>>
 }
 
 interface Refused {
@@ -49,7 +50,7 @@ const isChanged = <Values>({ values, first }: Form<Values>) =>
   JSON.stringify(values) !== JSON.stringify(first)
 
 /** Takes what has been typed. A message that is there already goes as soon as it is no longer true. */
-export function change<Values, Field extends keyof Values>(
+export function change<Values, Field extends keyof Values & string>(
   form: Form<Values>,
   field: Field,
   value: Values[Field],
@@ -59,7 +60,7 @@ export function change<Values, Field extends keyof Values>(
   redraw()
 }
 
-export function check<Values>(form: Form<Values>, field: keyof Values) {
+export function check(form: Form<unknown>, field: string) {
   form.wrong[field] = form.checks.get(field)?.() || undefined
   redraw()
   return !form.wrong[field]
@@ -185,7 +186,7 @@ async function send<Values>(form: Form<Values>, event: SubmitEvent, save: FormDi
 /** The database names the column that it refuses in its own words: "Key (pin)…". */
 function refuse<Values>(form: Form<Values>, { message, details }: BackendError) {
   const named = details?.match(/^Key \((.+?)\)/)?.[1].split(', ') ?? []
-  const field = [...form.checks.keys()].find(one => named.includes(one as string))
+  const field = [...form.checks.keys()].find(one => named.includes(one))
   if (field) form.wrong[field] = message
   else form.refusal = `Error al guardar: ${message}`
   return false

@@ -4,16 +4,7 @@ import { shortDate } from '../../../../domain/calendar.ts'
 import type { ExpenseLine, ExpenseReading } from '../../../../domain/expense-reading.ts'
 import { currency } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
-import {
-  busyLabel,
-  change,
-  choice,
-  type Form,
-  isBusy,
-  submits,
-  text,
-  toggle,
-} from '../../../shared/kit/index.ts'
+import { busyLabel, change, choice, isBusy, submits, text, toggle } from '../../../shared/kit/index.ts'
 import { categoryChoices, gdIsCategoryForEscandallos } from '../categories.ts'
 import { dateField } from '../date-field.ts'
 import { openPicture } from '../document.ts'
@@ -81,7 +72,7 @@ const reviewFields = () => html`
         hint: 'Marca si las líneas de esta factura son ingredientes de cocina o bebidas. Se autoajusta según la categoría.',
       })}
     </div>
-    <div @change=${changeDate}>${dateField(review as unknown as Form<{ fecha: string }>)}</div>
+    <div @change=${changeDate}>${dateField(review)}</div>
     ${text(review, 'numero', { label: 'Nº factura', placeholder: 'F-001/2026', most: 60, atOnce: false })}
     <div class="sm:col-span-2">
       ${choice(review, 'deducible', { label: 'Deducible', options: { true: 'Sí', false: 'No' } })}

@@ -39,9 +39,8 @@ const box = (title: string, inside: unknown) => html`
     ${inside}
   </fieldset>`
 
-export const discountFields = <Values extends Codes>(given: Form<Values>) => {
-  const form = given as unknown as Form<Codes>
-  return box(
+export const discountFields = (form: Form<Codes>) =>
+  box(
     '🎁 Código de descuento',
     html`<div class="grid grid-cols-2 gap-4">
       <div class="col-span-2">${choice(form, 'discount_type', {
@@ -56,10 +55,8 @@ export const discountFields = <Values extends Codes>(given: Form<Values>) => {
       ${numberField(form, 'discount_days', { label: 'Caduca en:', hint: 'días', least: 1, most: 3650, whole: true })}
     </div>`,
   )
-}
 
-export const giftField = <Values extends Codes>(given: Form<Values>, required?: string) => {
-  const form = given as unknown as Form<Codes>
+export const giftField = (form: Form<Codes>, required?: string) => {
   const dishes = (prizes ?? []).map(({ id, nombre, precio_base }) => [
     id,
     `${nombre} (${formatPrice(precio_base)})`,

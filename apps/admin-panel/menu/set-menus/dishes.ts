@@ -5,15 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
-import {
-  chosenFile,
-  drawnSmall,
-  type Form,
-  isBusy,
-  once,
-  photo,
-  storeFile,
-} from '../../../shared/kit/index.ts'
+import { chosenFile, drawnSmall, isBusy, once, photo, storeFile } from '../../../shared/kit/index.ts'
 import { grip, sortable } from '../../../shared/kit/sortable.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { products, stations } from '../../catalogue.ts'
@@ -74,7 +66,7 @@ function uploadDmItemPhoto(form: MenuForm, dish: DraftDish, event: Event) {
   const file = chosenFile(event)
   const id = photoOf(dish)
   if (!file || isBusy(id)) return
-  const { uploads } = form as unknown as Form<Record<string, string>>
+  const { uploads } = form
   const storing = once(id, () => storePhoto(dish, file)).finally(() => uploads.delete(id))
   uploads.set(id, () => storing)
 }

@@ -39,10 +39,8 @@ export function rowText(
   form: MenuForm,
   { id, label, value, typed, placeholder, check: wrongIn, look = '', isAmount, next }: RowField,
 ) {
-  // the form knows only its own fields by name, and those of its rows by their id
-  const rows = form as unknown as Form<Record<string, string>>
-  rows.checks.set(id, () => wrongIn?.(value))
-  const wrong = rows.wrong[id]
+  form.checks.set(id, () => wrongIn?.(value))
+  const wrong = form.wrong[id]
   const input = html`<input
     id=${id}
     class=${isAmount ? 'min-w-0 text-right' : `input w-full text-base ${wrong ? 'input-error' : ''}`}
@@ -55,10 +53,10 @@ export function rowText(
     .value=${value}
     @input=${({ target }: Event) => {
       typed((target as HTMLInputElement).value)
-      if (wrong) rows.wrong[id] = wrongIn?.((target as HTMLInputElement).value)
+      if (wrong) form.wrong[id] = wrongIn?.((target as HTMLInputElement).value)
       redraw()
     }}
-    @change=${() => check(rows, id)}
+    @change=${() => check(form, id)}
     @keydown=${({ key, isComposing }: KeyboardEvent) => key === 'Enter' && !isComposing && next?.()}
   />`
   return html`<span class="grid min-w-0 gap-1 ${look}">
