@@ -183,15 +183,18 @@ async function note(db: Database, payer: Payer, id: string, wanted: object) {
       ),
     )
     .catch(error => {
-      throw error.code === 'P0001' ? refused(forDiners(error.message)) : error
+      throw error.code === 'P0001' ? refused(forDiners[error.detail] ?? error.message) : error
     })
   return noted
 }
 
-/** The database speaks to whoever stands at the till. */
-function forDiners(message: string) {
-  if (/datáfono/.test(message)) return 'Te están cobrando esta mesa con el datáfono. Pregunta al camarero.'
-  if (/caja/.test(message)) return 'Ahora no se puede pagar desde el móvil. Avisa al camarero.'
-  if (/dividida/.test(message)) return 'La cuenta se ha dividido entre todos. Paga tu parte.'
-  return message.replace('vuelve a cobrar', 'vuelve a pagar').replace('Cobra la', 'Paga la')
+/** By the code of a refusal: the database speaks to whoever stands at the till. */
+const forDiners: Record<string, string> = {
+  card_on_terminal: 'Te están cobrando esta mesa con el datáfono. Pregunta al camarero.',
+  till_closed: 'Ahora no se puede pagar desde el móvil. Avisa al camarero.',
+  bill_divided: 'La cuenta se ha dividido entre todos. Paga tu parte.',
+  division_changed: 'La cuenta se ha dividido de otra manera. Revísala y paga tu parte.',
+  bill_changed: 'La cuenta ha cambiado. Revísala y vuelve a pagar.',
+  discount_changed: 'La cuenta ha cambiado. Revísala y vuelve a pagar.',
+  owes_less: 'La mesa ya debe menos. Paga la cuenta entera.',
 }

@@ -353,14 +353,17 @@ test('no card is charged for another bill, while the till is closed, or without 
     details: 'amount',
   })
   await expect(open(randomUUID(), 'all', 10)).rejects.toThrow('Antes dinos tu nombre')
+  await diner('Luis', 20)
+  await callFunction(db, atTable, 'rpc_dividir_entre_comensales', { p_device_id: ana, p_partes: 2 })
+  await expect(open(ana, 'mine', 10)).rejects.toThrow('Paga tu parte')
   await all(
     `insert into apertura_caja (local_id, fondo_caja, activa, cerrado_el) values ('${restaurant}', 0, false, now())`,
   )
-  await expect(open(ana, 'all', 10)).rejects.toThrow('Ahora no se puede pagar desde el móvil')
+  await expect(open(ana, 'all', 30)).rejects.toThrow('Ahora no se puede pagar desde el móvil')
   // nobody pays a real restaurant with trial cards
   await all(`update locales set es_demo = false where id = '${restaurant}'`)
-  await expect(open(ana, 'all', 10)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })
+  await expect(open(ana, 'all', 30)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })
   await all(`update locales set config_impresoras = '{"integraciones": {"stripe_key": "sk_1", "stripe_enabled": false}}'
     where id = '${restaurant}'`)
-  await expect(open(ana, 'all', 10)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })
+  await expect(open(ana, 'all', 30)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })
 })

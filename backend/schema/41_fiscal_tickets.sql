@@ -52,7 +52,8 @@ create function private.must_issue_tickets(restaurant public.locales) returns vo
   language plpgsql immutable set search_path = '' as $$
 begin
   if not private.issues_tickets(restaurant) then
-    raise 'No se emiten tickets fiscales: falta el NIF/CIF fiscal en Ajustes o están desactivados.';
+    raise 'No se emiten tickets fiscales: falta el NIF/CIF fiscal en Ajustes o están desactivados.'
+      using detail = 'no_tax_id';
   end if;
 end $$;
 

@@ -26,7 +26,7 @@ create function private.pay_into_till(restaurant uuid) returns void language plp
 begin
   perform from public.apertura_caja where local_id = restaurant and activa order by id for key share;
   if not found and exists (select from public.apertura_caja where local_id = restaurant and cerrado_el > now()) then
-    raise 'La caja se ha cerrado mientras se cobraba. Ábrela y vuelve a cobrar.';
+    raise 'La caja se ha cerrado mientras se cobraba. Ábrela y vuelve a cobrar.' using detail = 'till_closed';
   end if;
 end $$;
 
@@ -40,7 +40,7 @@ $$;
 create function private.must_have_open_till(restaurant uuid) returns void language plpgsql set search_path = '' as $$
 begin
   if private.is_closed(restaurant) then
-    raise 'La caja está cerrada. Ábrela y vuelve a intentarlo.';
+    raise 'La caja está cerrada. Ábrela y vuelve a intentarlo.' using detail = 'till_closed';
   end if;
 end $$;
 

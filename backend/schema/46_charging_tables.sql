@@ -8,7 +8,8 @@ begin
   if exists (
     select from public.cobros_datafono where mesa_id = table_id and estado = 'pendiente' and id::text is distinct from but
   ) then
-    raise 'El datáfono está cobrando esta mesa. Espera, o cancela ese cobro en la caja.';
+    raise 'El datáfono está cobrando esta mesa. Espera, o cancela ese cobro en la caja.'
+      using detail = 'card_on_terminal';
   end if;
 end $$;
 
@@ -146,7 +147,7 @@ begin
   elsif bill.orders is null then
     raise 'No hay comandas activas en esta mesa.';
   elsif (bill.orders <@ p_comandas and bill.due - typed = payment.importe) is not true then
-    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'bill_changed';
   elsif bill.total - bill.discount < bill.parts and private.cashback_on(bill.orders) > 0 then
     -- something was deleted since: the member would lose the rest
     raise 'El cashback es mayor que la cuenta. Quítalo y vuelve a aplicarlo.';

@@ -123,11 +123,12 @@ begin
   end loop;
   bill := private.bill_of(at_table);
   if orders is null or before.total - bill.total - coalesce(p_descuento, 0) <> payment.importe then
-    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'bill_changed';
   elsif private.orders_divided(at_table.split_config) && before.orders then
-    raise 'La cuenta está dividida por personas. Termina de cobrar las partes o quita la división.' using detail = 'a cuenta';
+    raise 'La cuenta está dividida por personas. Termina de cobrar las partes o quita la división.'
+      using detail = 'bill_divided';
   elsif payment.importe > before.due then
-    raise 'La mesa solo debe ya %. Cobra la cuenta entera.', before.due;
+    raise 'La mesa solo debe ya %. Cobra la cuenta entera.', before.due using detail = 'owes_less';
   end if;
   reason := case when p_descuento > 0 then concat('Descuento: ', at_table.valor_descuento_actual) else 'Ajuste' end;
   payment.items := payment.items || private.adjustment(reason, -coalesce(p_descuento, 0));
@@ -145,7 +146,7 @@ begin
   select * into at_table from public.mesas where id = p_mesa_id;
   if abs(before.due - payment.importe - (private.bill_of(at_table)).due) > 1.5 * 10.0 ^ -decimals and p_descuento is not null then
     -- they have another discount now
-    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'a cuenta';
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'discount_changed';
   end if;
 
   payment.comanda_id := orders[1];
@@ -211,13 +212,13 @@ begin
 
   select * into at_table from public.mesas where id = p_mesa_id;
   if (at_table.split_config ->> 'id' = p_division::text) is not true then
-    raise 'La cuenta ya no está dividida así. Revísala y vuelve a cobrar.';
+    raise 'La cuenta ya no está dividida así. Revísala y vuelve a cobrar.' using detail = 'division_changed';
   end if;
   select * into chosen from private.parts_of(at_table) where part = p_parte;
   if chosen.paid then
     raise 'La parte % ya está cobrada.', p_parte;
   elsif chosen.amount is distinct from payment.importe then
-    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'bill_changed';
   end if;
 
   divided := private.orders_divided(at_table.split_config);

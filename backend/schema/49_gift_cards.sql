@@ -109,7 +109,7 @@ begin
     payment := case when p_cobro -> 'p_a_cuenta' = 'true' then private.pay_on_account(p_cobro)
       else private.charge_as_wanted(p_cobro) end;
     if payment is null then
-      raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+      raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'bill_changed';
     end if;
     perform private.spend_card(private.card_to_spend(restaurant.id, p_codigo), p) from public.pagos p where id = payment;
   end if;

@@ -49,7 +49,7 @@ begin
   if (bill.total, bill.discount) is distinct from
     ((seen ->> 'total')::numeric, coalesce((seen -> 'descuento' ->> 'importe')::numeric, 0))
     or not exists (select from public.comensales where id = diner) then
-    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.';
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'bill_changed';
   end if;
   wanted := wanted || jsonb_build_object('p_idempotency_key', checkout_id, 'p_metodo_pago', 'Tarjeta (QR)');
   insert into public.pending_table_payments (id, local_id, mesa_id, comensal_id, cliente_id, importe, cobro)
@@ -123,7 +123,7 @@ exception when raise_exception then
   get stacked diagnostics reason = pg_exception_detail;
   -- What counts for the whole bill: dishes whose discount has changed or whose bill was divided meanwhile, and a part that nobody
   -- has paid, of a division that was taken back.
-  if reason = 'a cuenta' or wanted ? 'p_parte' and not exists (select from public.mesas
+  if reason in ('bill_divided', 'discount_changed') or wanted ? 'p_parte' and not exists (select from public.mesas
       where id = (wanted ->> 'p_mesa_id')::uuid and split_config ->> 'id' = wanted ->> 'p_division')
     and not exists (select from public.pagos where mesa_sesion_id = (wanted ->> 'p_sesion_id')::uuid
       and estado = 'confirmado' and datos_cliente ->> 'division' = wanted ->> 'p_division'

@@ -202,7 +202,7 @@ begin
       and (to_jsonb(stored) - times <> to_jsonb(c) - times or exists (select from public.envios_campana
         where campana_id = c.id and c.tipo = 'manual' and creado_el >= stored.actualizado_el)) then
     raise 'La campaña ha cambiado desde que la abriste, y ahora está %. Pulsa otra vez para poner la tuya en su lugar.',
-      stored.estado using errcode = 'P0409';
+      stored.estado using detail = 'campaign_changed';
   end if;
   c.creado_el := now();
   insert into public.campanas as s values (c.*)

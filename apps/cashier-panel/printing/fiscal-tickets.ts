@@ -62,7 +62,7 @@ export async function _emitirTicketFiscal({ items, comandasIds, mesaId, tipoVent
   if (!error) return data
   console.error('[Verifactu]', error.message)
   mostrarNotificacion(
-    error.message.includes('NIF/CIF fiscal')
+    error.details === 'no_tax_id'
       ? '⚠️ Falta NIF fiscal en Ajustes. El cobro se hizo pero no se emitió ticket Verifactu.'
       : `⚠️ Error emitiendo ticket fiscal Verifactu: ${error.message}`,
     'error',

@@ -116,7 +116,7 @@ const forms = {
         returnTo: pageAddress(),
       })
       if (error)
-        return fail(error.message.includes('Invalid') ? 'Email o contraseña incorrectos' : error.message)
+        return fail(error.code === 'invalid_credentials' ? 'Email o contraseña incorrectos' : error.message)
       if (data.user) await enter(data.user)
     },
   },

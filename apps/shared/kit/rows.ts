@@ -24,7 +24,7 @@ export async function saveRow<Name extends TableName>(
 /** A row whose first answer was lost is there already. It then takes what has been changed since. */
 async function add(table: TableName, row: Record<string, unknown>) {
   const answer = await rowsOf(table).insert(row as NewRows['employees'])
-  if (!answer.error?.message.includes(`"${table}_pkey"`)) return answer
+  if (answer.error?.code !== '23505' || !answer.error.message.includes(`${table}_pkey`)) return answer
   const { id, local_id, ...changes } = row
   return rowsOf(table)
     .update(changes)

@@ -11,9 +11,6 @@ import { page } from '../../state.ts'
 import { campaigns, loadCampaigns, storeCampaign } from './campaigns.ts'
 import { type Draft, written } from './draft.ts'
 
-/** A colleague has stored or launched it. Whoever has read so may go on. */
-const changedMeanwhile = 'P0409'
-
 /** Answers whether it is stored. */
 export const saveCampaign = (draft: Draft, estado: string) =>
   once(draft.form, async () => {
@@ -24,7 +21,8 @@ export const saveCampaign = (draft: Draft, estado: string) =>
     if (error) {
       form.refusal = `Error al guardar campaña: ${error.message}`
       redraw()
-      if (error.code === changedMeanwhile) {
+      // a colleague has stored or launched it: whoever has read so may go on
+      if (error.details === 'campaign_changed') {
         await loadCampaigns()
         draft.seen = campaigns.rows?.find(({ id }) => id === form.id)?.actualizado_el ?? null
       }
