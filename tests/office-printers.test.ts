@@ -93,7 +93,23 @@ test('a printer to which no ticket goes is not called active', async () => {
   await cold.getByRole('switch').check()
   await cold.getByRole('button', { name: /Guardar IP|Guardado/ }).click()
   await cold.getByText('Impresora Activa').waitFor()
-  await sql(`update kds_stations set impresora_ip = '' where nombre = 'Fríos'`)
+
+  // there are no cakes yet
+  await sql(
+    `with cakes as (insert into categorias (local_id, nombre) values ($1::text::uuid, 'Tartas') returning id)
+    update kds_stations set categorias_asignadas = array(select id from cakes) where nombre = 'Fríos'`,
+    id,
+  )
+  await sql(`insert into productos (local_id, nombre) values ($1::text::uuid, 'Gazpacho')`, id)
+  await office.reload()
+  await cold.getByText('Impresora inactiva: ningún plato va a esta estación').waitFor()
+  await sql(
+    `update productos set categoria_id = (select id from categorias where nombre = 'Tartas') where nombre = 'Gazpacho'`,
+  )
+  await office.reload()
+  await cold.getByText('Impresora Activa').waitFor()
+  await sql(`update kds_stations set impresora_ip = '', categorias_asignadas = '{}' where nombre = 'Fríos'`)
+  await sql(`delete from productos where nombre = 'Gazpacho'`)
 })
 
 test('what did not come out is listed and printed again from here, once, though a till is at it too', async () => {

@@ -13,6 +13,7 @@ import { closeSafariAuthModal, copySafariAuthUrl, openSafariPrinterAuth } from '
 import { saveTicketDesign, ticketDesign } from './design.ts'
 import { failuresLabel, failuresTab, markComandaAsPrintedManually, renderPrintFailures } from './failures.ts'
 import { generalPrinter, saveGlobalPrinter, testPrinter } from './general.ts'
+import { loadDishes } from './idle-stations.ts'
 import {
   renderStationPrinterCard,
   saveStationName,
@@ -33,7 +34,7 @@ import { forgetTrials } from './trial.ts'
 function loadPrinters(tab = '') {
   forgetTrials()
   if (tab === 'fallos') renderPrintFailures()
-  return Promise.all([loadRestaurant(), stations.load(), terminals.load()])
+  return Promise.all([loadRestaurant(), stations.load(), terminals.load(), loadDishes()])
 }
 
 const switchPrinterTab = (tab: string) => {

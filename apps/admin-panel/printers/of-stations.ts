@@ -7,6 +7,7 @@ import { submits, text, toggle } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { type Station, stations } from '../catalogue.ts'
 import { printerCard } from './card.ts'
+import { isIdle } from './idle-stations.ts'
 import { pageForm, saveButton, savePageForm } from './page-form.ts'
 import { authorizeButton, eposHint, type Tried, trialButton, trialOutcome, tryPrinter } from './trial.ts'
 
@@ -60,12 +61,17 @@ export function testStationPrinter(id: string) {
 }
 
 /** Only a printer that gets its tickets is active. */
-function state({ impresora_ip, impresora_epos }: Station) {
-  const [colour, words] = !impresora_ip?.trim()
+function state(station: Station) {
+  const missing = !station.impresora_epos
+    ? 'falta el modo ePOS'
+    : isIdle(station)
+      ? 'ningún plato va a esta estación'
+      : ''
+  const [colour, words] = !station.impresora_ip?.trim()
     ? ['', 'Sin Impresora']
-    : impresora_epos
-      ? ['status-success', 'Impresora Activa']
-      : ['status-warning', 'Impresora inactiva: falta el modo ePOS']
+    : missing
+      ? ['status-warning', `Impresora inactiva: ${missing}`]
+      : ['status-success', 'Impresora Activa']
   return html`<span class="status ${colour}" aria-hidden="true"></span> ${words}`
 }
 
