@@ -1,21 +1,12 @@
 /** The guests' own pages: from a restaurant's web button to the stored booking, and the link that confirms or cancels it. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import { linkOf } from '../domain/web-buttons.ts'
-import { openBrowser, sizes } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import { sizes } from './support/browser.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const ask = <Row>(sql: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(sql, values))
+startSite()
 
 /** The 10th to the 12th of next month: always ahead, and in one view of the calendar. */
 const nextMonth = new Date(Date.UTC(new Date().getUTCFullYear(), new Date().getUTCMonth() + 1, 1))
@@ -32,7 +23,7 @@ const week = Object.fromEntries(
 
 /** One table; the 10th is closed, on the 11th the lunch is blocked until 14:00 and the evening is full. */
 async function smallRestaurant() {
-  const [{ id }] = await ask<{ id: string }>(
+  const [{ id }] = await sql<{ id: string }>(
     `insert into locales (nombre, horarios, datos_fiscales, dias_cerrados, pausa_servicios)
      values ('Casa Paca & Hijos', $1::text::jsonb, '{"telefono": "956 000 111"}', $2::text::jsonb, $3::text::jsonb) returning id`,
     JSON.stringify(week),
@@ -41,8 +32,8 @@ async function smallRestaurant() {
       reservas: { bloqueos: [{ fecha: day(11), desde: '13:00', hasta: '14:00', motivo: 'Boda' }] },
     }),
   )
-  await ask(`insert into mesas (local_id) values ($1::text::uuid)`, id)
-  await ask(
+  await sql(`insert into mesas (local_id) values ($1::text::uuid)`, id)
+  await sql(
     `insert into reservas (local_id, estado, fecha, hora, pax) values ($1::text::uuid, 'confirmada', $2::text::date, '20:30', 2)`,
     id,
     day(11),
@@ -118,7 +109,7 @@ test('a guest books from the web button; a lost answer makes no second booking',
   await see(page, '1 persona')
   expect(sent).toBe(2)
   expect(
-    await ask(
+    await sql(
       `select nombre_cliente, telefono_cliente, email_cliente, fecha::text, hora, pax, notas, estado
        from reservas where local_id = $1::text::uuid and estado = 'pendiente'`,
       id,
@@ -145,7 +136,7 @@ test('a time that is blocked while the guest thinks is chosen anew, and nothing 
   await press(page, '20:00')
   await press(page, 'Siguiente →')
   await press(page, 'Ver resumen →')
-  await ask(
+  await sql(
     `update locales set pausa_servicios = $2::text::jsonb where id = $1::text::uuid`,
     id,
     JSON.stringify({
@@ -165,7 +156,7 @@ test('a link to nowhere, a restaurant without online bookings, and a moment with
   await see(await openPage(`${service.url}/reservar/`), 'Enlace no valido')
   await see(await openPage(`${service.url}/reservar/?local=x`), 'Restaurante no encontrado')
   const id = await smallRestaurant()
-  await ask(`update locales set config_servicio = '{"reservas": false}' where id = $1::text::uuid`, id)
+  await sql(`update locales set config_servicio = '{"reservas": false}' where id = $1::text::uuid`, id)
   const page = await openPage(linkOf('reservas', service.url, id))
   await see(page, 'Este restaurante no acepta reservas por internet.')
   await page.route('**/rest/rpc/*', route => route.abort())
@@ -178,14 +169,14 @@ test('a link to nowhere, a restaurant without online bookings, and a moment with
 
 test('the link of a booking confirms it, cancels it, and then only says so', async () => {
   const id = await smallRestaurant()
-  const [{ token }] = await ask<{ token: string }>(
+  const [{ token }] = await sql<{ token: string }>(
     `insert into reservas (local_id, fecha, hora, pax, confirmation_token)
      values ($1::text::uuid, $2::text::date, '20:30:00', 4, 'a&b=c') returning confirmation_token as token`,
     id,
     day(12),
   )
   const state = async () =>
-    (await ask<{ estado: string }>(`select estado from reservas where confirmation_token = $1`, token))[0]
+    (await sql<{ estado: string }>(`select estado from reservas where confirmation_token = $1`, token))[0]
       .estado
   const address = `${service.url}/confirmar-reserva?token=${encodeURIComponent(token)}`
   // whoever only checks the link decides nothing
@@ -203,7 +194,7 @@ test('the link of a booking confirms it, cancels it, and then only says so', asy
   await see(page, 'Hubo un problema.')
   await press(page, 'Reintentar')
   await see(page, '✅ Ya confirmada')
-  await ask(`update reservas set estado = 'pendiente' where confirmation_token = $1`, token)
+  await sql(`update reservas set estado = 'pendiente' where confirmation_token = $1`, token)
   await page.reload()
   await press(page, '✅ Sí, confirmo mi reserva')
   await see(

@@ -1,24 +1,18 @@
 /** The club away from the table: joining with a mailed code, and prizes in an order from home. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { mailedCodes, mails } from './support/mail.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await open('Casa Paca')
   await sql(`with menu as (insert into categorias (local_id, nombre) select id, 'Platos' from locales returning id, local_id)
     insert into productos (local_id, categoria_id, nombre, precio_base, es_premio, puntos_coste)
     select local_id, id, dish.* from menu, (values ('Arroz', 20, false, null), ('Flan', 4, true, 100)) dish`)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 /** At any hour at which the tests run. */
 async function open(name: string) {

@@ -1,21 +1,18 @@
 /** A telephone order on its whole road: taken at the till, cooked, carried to the door, and its cash counted at the closing. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { openKitchen, openKitchenPage, stations } from './support/kitchen.ts'
 import { ticketsOf } from './support/paper.ts'
 import { signInRider } from './support/rider.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let till: Page
 let kitchen: Page
 let rider: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openKitchen(service)
   await sql('delete from apertura_caja')
   await sql(
@@ -29,16 +26,13 @@ beforeAll(async () => {
      )
      insert into productos (local_id, categoria_id, estacion_id, nombre, precio_base)
      select $1::text::uuid, menu.id, $2::text::uuid, dish.* from menu, (values ('Croquetas', 9.5), ('Dorada', 14)) dish`,
-    [restaurant, stations.grill],
+    restaurant,
+    stations.grill,
   )
   till = await openTill(browser, service, restaurant)
   kitchen = await openKitchenPage(browser, service, restaurant)
   rider = await signInRider(browser, service.url, restaurant, '9753')
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).click()

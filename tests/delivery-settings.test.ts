@@ -1,21 +1,12 @@
 /** Takeaway and delivery as the back office sets them up, in a real browser. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser, sizes } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { sizes } from './support/browser.ts'
 import { enterPin } from './support/pin.ts'
 import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  const settings = { TRIAL_PRINTERS: '1' }
-  ;[service, browser] = await Promise.all([testService({ pages: true, settings }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
+startSite()
 
 async function newRestaurant({ ground } = service) {
   return ground.db.withAllRights(async query => {

@@ -1,26 +1,18 @@
 /** The guests of a table pay from their phones, each in an own way, and the till takes the rest. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { callFunction, staff } from './support/callers.ts'
 import { openDiner } from './support/diner.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-let restaurant: string
+startSite()
 
+let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 /** A dish that was sent for one of the table's diners. */
 const order = (table: string, nombre: string, precio_unitario: number, diner: string) =>
@@ -29,7 +21,9 @@ const order = (table: string, nombre: string, precio_unitario: number, diner: st
     select m.local_id, m.id, sesion_actual_id, jsonb_build_array($2::text::jsonb || jsonb_build_object(
       'comensal_id', c.id, 'comensal_nombre', c.nombre))
     from mesas m join comensales c on c.sesion_id = sesion_actual_id and c.nombre = $3 where numero_mesa = $1`,
-    [table, JSON.stringify({ nombre, precio_unitario, estado_item: 'servido' }), diner],
+    table,
+    JSON.stringify({ nombre, precio_unitario, estado_item: 'servido' }),
+    diner,
   )
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()

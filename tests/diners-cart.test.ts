@@ -1,30 +1,23 @@
 /** Guests at one table fill a cart from their phones: each the own lines, whatever network and fingers do to them. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
 import { callFunction } from './support/callers.ts'
 import { openDiner, sendCartAt, tableOf } from './support/diner.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openRestaurant(service)
   await sql(
     `with menu as (insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id)
      insert into productos (local_id, categoria_id, nombre, precio_base)
      select $1::text::uuid, menu.id, dish.* from menu, (values ('Croquetas', 9.5), ('Flan', 4.25), ('Caña', 2)) dish`,
-    [restaurant],
+    restaurant,
   )
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const add = (phone: Page, dish: string) => phone.getByRole('button', { name: `Añadir ${dish}` }).click()
 const openCart = async (phone: Page) => {
@@ -36,7 +29,7 @@ const cartAt = (table: string) =>
   sql<{ diner: string; cantidad: number; lineas: OrderLine[] }>(
     `select d.nombre as diner, c.cantidad, c.lineas from carrito_compartido c join comensales d on d.id = c.comensal_id
      where mesa_id = (select id from mesas where numero_mesa = $1) order by created_at`,
-    [table],
+    table,
   )
 
 test('two phones fill one cart, and its total is what the bill says', async () => {

@@ -1,20 +1,14 @@
 /** The club on guests' phones: joining with a mailed code, and spending what a member has from two phones at once. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { openDiner } from './support/diner.ts'
 import { mailedCodes } from './support/mail.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite({ settings: { GOOGLE_STAND_IN: '1' } })
+
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { GOOGLE_STAND_IN: '1' } }),
-    openBrowser(),
-  ])
   await openRestaurant(service)
   await sql(
     `with menu as (insert into categorias (local_id, nombre) select id, 'Platos' from locales returning id, local_id)
@@ -22,9 +16,7 @@ beforeAll(async () => {
      select local_id, id, dish.* from menu, (values ('Arroz', 20, false, null), ('Flan', 4, true, 100)) dish`,
   )
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 const press = (phone: Page, name: string | RegExp) =>
   phone.getByRole('button', { name, exact: true }).last().click()
 

@@ -1,19 +1,9 @@
 /** A guest reads the menu on the own phone: in which language, what a dish is and costs, what a search finds, the assistant. */
-import type { Browser } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import { expect, test } from 'vitest'
 import { openDiner, tableOf } from './support/diner.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ demo: true, pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
+startSite({ demo: true })
 
 test('options and quantity make the total, and go into the cart of the table', async () => {
   await sql(`with choice as (

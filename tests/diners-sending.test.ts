@@ -1,20 +1,17 @@
 /** Guests order from their phones: what they send reaches kitchen, till and waiter like a waiter's order, and once. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { openDiner } from './support/diner.ts'
 import { openKitchen, openKitchenPage, stations } from './support/kitchen.ts'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { loseNextAnswer, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openKitchen(service)
   await sql(
     `with menu as (
@@ -25,13 +22,10 @@ beforeAll(async () => {
     select $1::text::uuid, menu.id, $2::text::uuid, dish, 10 from menu join (
       values ('Platos', 'Croquetas'), ('Platos', 'Gambas'), ('Platos', 'Solomillo'), ('Postres', 'Flan')
     ) dishes (category, dish) on category = menu.nombre`,
-    [restaurant, stations.grill],
+    restaurant,
+    stations.grill,
   )
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const press = (phone: Page, name: string | RegExp) => phone.getByRole('button', { name }).click()
 
@@ -48,7 +42,7 @@ async function putAway(phone: Page, name: string) {
     Object.defineProperty(document, 'hidden', { value: true })
     document.dispatchEvent(new Event('visibilitychange'))
   })
-  await sql(`update comensales set ultima_conexion = now() - interval '31 seconds' where nombre = $1`, [name])
+  await sql(`update comensales set ultima_conexion = now() - interval '31 seconds' where nombre = $1`, name)
 }
 
 /** What was ordered at a table, order by order. */
@@ -56,7 +50,7 @@ const ordersAt = async (table: string) => {
   const found = await sql<{ dishes: string }>(
     `select (select string_agg(concat(line ->> 'comensal_nombre', ': ', line ->> 'nombre'), ', ') from jsonb_array_elements(items) line)
       as dishes from comandas where mesa_id = (select id from mesas where numero_mesa = $1) order by creado_el`,
-    [table],
+    table,
   )
   return found.map(({ dishes }) => dishes)
 }

@@ -1,35 +1,28 @@
 /** Guests put set menus together on their phones, while the restaurant works and the network fails. */
 import { randomUUID } from 'node:crypto'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import addMenusToCart from '../backend/functions/add-menus-to-cart.ts'
-import type { Service } from '../backend/server/server.ts'
 import type { OrderLine } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
 import { account, callFunction } from './support/callers.ts'
 import { openDiner, sendCartAt, tableOf } from './support/diner.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   await sql(
     `with made as (insert into modificadores (id, local_id, nombre, opciones)
        values ('${doneness}', $1::text::uuid, 'Punto', '[{"nombre": "Al punto"}, {"nombre": "Trufa", "precio": 2}]'))
      insert into productos (id, local_id, nombre, precio_base, solo_menus, modificadores_ids)
      values ('${steak}', $1::text::uuid, 'Entrecot', 20, true, '{${doneness}}')`,
-    [restaurant],
+    restaurant,
   )
   await saveMenu(menu)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const [doneness, steak] = [randomUUID(), randomUUID()]
 const dish = (nombre_libre: string, more: object = {}) => ({ id: randomUUID(), nombre_libre, ...more })
@@ -56,7 +49,7 @@ const menu = {
   ],
 }
 const saveMenu = (saved: object) =>
-  sql('select guardar_menu($1::text::jsonb)', [JSON.stringify({ ...saved, local_id: restaurant })])
+  sql('select guardar_menu($1::text::jsonb)', JSON.stringify({ ...saved, local_id: restaurant }))
 
 const press = (phone: Page, name: string | RegExp) =>
   phone.getByRole('button', { name, exact: typeof name === 'string' }).click()
@@ -67,7 +60,7 @@ const choose = async (phone: Page, ...names: string[]) => {
 async function kitchenHas(number: string) {
   const orders = await sql<{ items: OrderLine[]; total: number }>(
     `select items, total::float from comandas where mesa_id = (select id from mesas where numero_mesa = $1)`,
-    [number],
+    number,
   )
   const menus = [...new Set(orders.flatMap(({ items }) => items.map(line => line.parent_menu_id)))]
   return orders.map(({ items, total }) => ({
@@ -229,15 +222,13 @@ test.each<[string, object]>([
 ])('a page cannot order %s', async (_what, wanted) => {
   expect(await put('3', wanted)).toBeGreaterThanOrEqual(400)
   expect(
-    await sql('select from carrito_compartido c join mesas m on m.id = mesa_id where numero_mesa = $1', [
-      '3',
-    ]),
+    await sql('select from carrito_compartido c join mesas m on m.id = mesa_id where numero_mesa = $1', '3'),
   ).toEqual([])
 })
 
 test('a menu is ordered in its hours only', async () => {
   const never = [{ tipo: 'fecha', fecha_inicio: '2020-01-01', inicio: '13:00', fin: '16:00' }]
-  await sql('update menus set franjas_horarias = $1::text::jsonb', [JSON.stringify(never)])
+  await sql('update menus set franjas_horarias = $1::text::jsonb', JSON.stringify(never))
   expect(await put('3', {})).toBe(409)
   await sql(`update menus set franjas_horarias = '[]'`)
   expect(await put('3', {})).toBe(200)
@@ -246,7 +237,7 @@ test('a menu is ordered in its hours only', async () => {
   const { caller } = await tableOf(service, '3')
   const [{ id }] = await sql<{ id: string }>(
     'select c.id::text from carrito_compartido c join mesas m on m.id = mesa_id where numero_mesa = $1',
-    ['3'],
+    '3',
   )
   const more = (p_cantidad: number) =>
     callFunction(service.ground.db, caller, 'rpc_cantidad_en_carrito', {
@@ -273,7 +264,9 @@ test('a full stamp card pays for one of the menus that its member orders', async
   await sql(
     `insert into menu_loyalty_cards (restaurant_id, customer_id, menu_id, menu_nombre, current_stamps)
      values ($1::text::uuid, $2::text::uuid, $3::text::uuid, 'Menú del día', 9)`,
-    [restaurant, member.id, menu.id],
+    restaurant,
+    member.id,
+    menu.id,
   )
   const ids = [randomUUID(), randomUUID()].sort()
   const dishes = order.dishes.map(one => ({ ...one, units: 2 }))
@@ -282,7 +275,7 @@ test('a full stamp card pays for one of the menus that its member orders', async
   await addMenusToCart(two, eva, ground)
   const rows = await sql<{ item: OrderLine }>(
     'select item_data as item from carrito_compartido where mesa_id = $1::text::uuid order by id',
-    [id],
+    id,
   )
   expect(rows.map(({ item }) => [item.precio_base, item._original_price])).toEqual([
     [0, 15],
@@ -293,7 +286,7 @@ test('a full stamp card pays for one of the menus that its member orders', async
 })
 
 test('a dish that is looked at inside a set menu is not sold on top of it', async () => {
-  await sql('update productos set solo_menus = false where id = $1::text::uuid', [steak])
+  await sql('update productos set solo_menus = false where id = $1::text::uuid', steak)
   const phone = await openDiner(browser, service, '6', 'Ana')
   await press(phone, 'Menú Día')
   await press(phone, 'Ver Entrecot')

@@ -1,23 +1,16 @@
 /** What befalls a guest's phone during a visit: the till closes, the page is left open, the way back is pressed. */
-import type { Browser } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import { beforeAll, expect, test } from 'vitest'
 import { openDiner } from './support/diner.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openRestaurant(service)
   await sql(`with menu as (insert into categorias (local_id, nombre) values ('${restaurant}', 'Platos') returning id)
     insert into productos (local_id, categoria_id, nombre, precio_base) select '${restaurant}', id, 'Croquetas', 10 from menu`)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = (text: string) => service.ground.db.withAllRights(query => query(text))
 
 test('a phone that has only looked at the table sees no later guests there, not even loaded again', async () => {
   const looks = await openDiner(browser, service, '2')

@@ -1,22 +1,18 @@
 /** A guest pays by phone between two courses: the next one is released, cooked and carried to the same table. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { openDiner } from './support/diner.ts'
 import { dish, openKitchen, openKitchenPage, sendOrder, standingOf } from './support/kitchen.ts'
-import { testService } from './support/service.ts'
+import { browser, service, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openKitchen(service)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
 

@@ -1,18 +1,11 @@
 /** The first hour of an owner on an empty installation, without mail, printers or keys: from the account to a paid bill. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser, sizes } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { sizes } from './support/browser.ts'
+import { browser, service, startSite } from './support/site.ts'
 import { agreeTo } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  const settings = { TRIAL_PRINTERS: '0' }
-  ;[service, browser] = await Promise.all([testService({ pages: true, settings }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
+startSite({ settings: { TRIAL_PRINTERS: '0' } })
 
 async function open(address: string, size: keyof typeof sizes = 'office') {
   const context = await browser.newContext({ viewport: sizes[size], hasTouch: size === 'handset' })

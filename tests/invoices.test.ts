@@ -1,12 +1,10 @@
 /** From the table to the tax return: a guest pays, scans the receipt's code, and has an invoice that the office finds too. */
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
@@ -14,23 +12,17 @@ import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 const site = 'http://casa.test'
 const here = (address = '') => address.replace(site, service.url)
 
-let service: Service
-let browser: Browser
+startSite({ settings: { SITE_URL: site } })
+
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { SITE_URL: site } }),
-    openBrowser(),
-  ])
   restaurant = await openRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345674', razon_social = 'Paca SL'`)
   await sql(`select private.set_pin(id, null, '9999') from locales`)
   await sql(`insert into comandas (local_id, mesa_id, items)
     select local_id, id, '[{"nombre": "Piña", "cantidad": 2, "precio_unitario": 5.5}]' from mesas where numero_mesa = '1'`)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
 /** Without a mail server, mails are kept as files. */

@@ -1,22 +1,15 @@
 /** The kitchen's board follows what happens in the dining room. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { listen, openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   page = await openKitchenPage(browser, service, await openKitchen(service))
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const change = (text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query(text, values))
 
 const card = (table: string) => page.getByRole('article', { name: `Comanda ${table}`, exact: true })
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -43,10 +36,10 @@ test('a cancelled order becomes a red card until the kitchen has taken note', as
   const order = await sendOrder(service, '3', [{ nombre: 'Menú', isMenuHeader: true, subItems: [salad] }])
   const eaten = await sendOrder(service, '4', [salad])
   await card('3').waitFor()
-  await change('update comandas set kds_archivada = true where id = $1::text::uuid', [eaten])
+  await sql('update comandas set kds_archivada = true where id = $1::text::uuid', eaten)
   await card('4').waitFor({ state: 'detached' })
   for (const id of [eaten, order])
-    await change(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [id])
+    await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, id)
   await page.getByRole('alert').filter({ hasText: 'MESA 3 — ANULADA' }).getByText('1x ENSALADILLA').waitFor()
   expect(await card('3').count()).toBe(0)
   expect(await page.getByText('MESA 4 — ANULADA').count()).toBe(0)
@@ -58,16 +51,16 @@ test('only what the kitchen still had to do is cancelled for it; a card says wha
   const served = { ...salad, estado_item: 'servido' as const }
   const table = await sendOrder(service, '3', [served, salad, steak])
   const away = await sendOrder(service, '4', [steak, salad])
-  await change(
+  await sql(
     `update comandas set mesa_id = null, tipo = 'Para Llevar', datos_cliente = '{"nombre": "Marta"}'
      where id = $1::text::uuid`,
-    [away],
+    away,
   )
   await page.getByText('Marta').first().waitFor()
   const heard = await listen(page)
   const before = await heard()
   const deleteLine = (order: string, place: number) =>
-    change(`update comandas set items = items - ${place} where id = $1::text::uuid`, [order])
+    sql(`update comandas set items = items - ${place} where id = $1::text::uuid`, order)
   await deleteLine(table, 0)
   await page.waitForTimeout(1000)
   expect([await heard(), await page.getByRole('alert').count()]).toEqual([before, 0])
@@ -92,15 +85,15 @@ test('what a lost message would have told is found by the poll', async () => {
   const order = await sendOrder(service, '3', [salad])
   await card('3').waitFor()
   const silently = async (work: () => Promise<unknown>) => {
-    await change('alter table comandas disable trigger tell_change')
+    await sql('alter table comandas disable trigger tell_change')
     await work()
-    await change('alter table comandas enable trigger tell_change')
+    await sql('alter table comandas enable trigger tell_change')
   }
   // the read that follows every message is over
   await page.waitForTimeout(500)
   await silently(async () => {
     await sendOrder(service, '4', [steak])
-    await change('delete from comandas where id = $1::text::uuid', [order])
+    await sql('delete from comandas where id = $1::text::uuid', order)
   })
   await card('4').waitFor()
   await page.getByText('MESA 3 — ANULADA').waitFor()
@@ -115,7 +108,7 @@ test('the board keeps its place while orders come and go before what is in sight
   await sendOrder(service, '4', [salad], true)
   await page.getByText('URGENTE / REPETICIÓN').waitFor({ state: 'attached' })
   expect(await last.boundingBox()).toEqual(before)
-  await change(`update comandas set kds_archivada = true where urgente`)
+  await sql(`update comandas set kds_archivada = true where urgente`)
   await page.getByText('URGENTE / REPETICIÓN').waitFor({ state: 'detached' })
   expect(await last.boundingBox()).toEqual(before)
 })
@@ -127,8 +120,8 @@ test('an order that makes no sense leaves the others on the board, and says at w
     '3': [{ cantidad: 1 }],
     '4': [{ ...steak, estado_item: 'perdido' }],
   }
-  const tables = await service.ground.db.withAllRights(query =>
-    query<{ id: string; numero_mesa: keyof typeof damage }>('select id, numero_mesa from mesas'),
+  const tables = await sql<{ id: string; numero_mesa: keyof typeof damage }>(
+    'select id, numero_mesa from mesas',
   )
   const damaged = new Map(tables.map(({ id, numero_mesa }) => [id, damage[numero_mesa]]))
   await page.route('**/rest/comandas?*', async route => {
@@ -162,7 +155,7 @@ test('a screen whose own clock is days ahead shows the same board', async () => 
 })
 
 test('dishes and notes can be read from two metres, and the width is used for orders', async () => {
-  await change('update comandas set kds_archivada = true')
+  await sql('update comandas set kds_archivada = true')
   await page.setViewportSize({ width: 1920, height: 1080 })
   const burger = { nombre: 'Hamburguesa', notas: 'Alergia: frutos secos' }
   for (let order = 0; order < 40; order++)

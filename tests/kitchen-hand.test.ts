@@ -1,27 +1,21 @@
 /** Wet hands on the kitchen's board, while others change the same orders: no press counts for what was not meant. */
-import type { Browser, Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Locator, Page } from 'playwright-core'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { LineState } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
 import { dish, emptyBoards, openKitchen, openKitchenPage, sendOrder, standingOf } from './support/kitchen.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   page = await openKitchenPage(browser, service, await openKitchen(service))
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 beforeEach(async () => {
   await page.clock.setSystemTime(Date.now())
   await emptyBoards(service, page)
 })
 
-const change = (text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query(text, values))
 const row = (name: string) => page.locator('[id^=item-]', { hasText: name.toUpperCase() })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
@@ -84,11 +78,12 @@ test('nothing moves under a hand: what comes stands behind, what goes leaves whe
   await row('Sopa').getByText('SERVIDO').waitFor()
   await sendOrder(service, '4', [dish('Flan')], true)
   await row('Flan').waitFor()
-  await change(`update comandas set items = items || $2::text::jsonb where id = $1::text::uuid`, [
+  await sql(
+    `update comandas set items = items || $2::text::jsonb where id = $1::text::uuid`,
     first,
     JSON.stringify(dish('Arroz')),
-  ])
-  await change(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [second])
+  )
+  await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, second)
   await row('Pulpo').getByText('ANULADO').waitFor()
   expect(await places()).toEqual(before)
 
@@ -110,10 +105,10 @@ test('a finger that was on its way counts for nothing on what has come under it'
   await pass(5000)
 
   // a colleague has just taken the dish to the pass: the same tap would serve it
-  await change(
+  await sql(
     `update comandas set items = jsonb_set(items, '{1,estado_item}', '"en_pase"')
     where id = $1::text::uuid`,
-    [order],
+    order,
   )
   await row('Pan').getByText('EN PASE').waitFor()
   await row('Pan').tap()

@@ -1,9 +1,7 @@
 /** Cooks at work on two screens, while waiters and the till change the same orders. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { BackendClient } from '../apps/shared/backend/index.ts'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
 import {
   dish,
   emptyBoards,
@@ -14,27 +12,19 @@ import {
   stations,
 } from './support/kitchen.ts'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let page: Page
 let other: Page
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
-    openBrowser(),
-  ])
   restaurant = await openKitchen(service)
   page = await openKitchenPage(browser, service, restaurant)
   other = await openKitchenPage(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const row = (name: string, on = page) => on.locator('[id^=item-]', { hasText: name.toUpperCase() })
 const press = (name: string, on = page) => on.getByRole('button', { name, exact: true }).click()
@@ -72,7 +62,8 @@ test('undo takes back what the cook did, not what the waiter has done since', as
   await sql(
     `update comandas set items = jsonb_set(items, '{1,estado_item}', '"servido"') || $2::text::jsonb
      where id = $1::text::uuid`,
-    [order, JSON.stringify(dish('Café'))],
+    order,
+    JSON.stringify(dish('Café')),
   )
   await row('Café').waitFor()
   await press('Deshacer')
@@ -84,7 +75,7 @@ test('undo takes back what the cook did, not what the waiter has done since', as
 test('a paid order stays paid while its last dishes go out, and when one comes back', async () => {
   const order = await sendOrder(service, '3', [dish('Sopa', { estado_item: 'en_pase' })])
   await row('Sopa').waitFor()
-  await sql(`update comandas set estado = 'pagada', pagado = true where id = $1::text::uuid`, [order])
+  await sql(`update comandas set estado = 'pagada', pagado = true where id = $1::text::uuid`, order)
   await row('Sopa').click()
   await row('Sopa').waitFor({ state: 'detached' })
   expect(await standing(order)).toBe('pagada: Sopa servido')
@@ -207,9 +198,10 @@ test('a course that one station starts is started for all, and the others keep w
 
 test('a dish of a category that no station has is cooked at the general one', async () => {
   const category = crypto.randomUUID()
-  await sql(`update kds_stations set categorias_asignadas = array[$1::text::uuid] where nombre = 'Fríos'`, [
+  await sql(
+    `update kds_stations set categorias_asignadas = array[$1::text::uuid] where nombre = 'Fríos'`,
     category,
-  ])
+  )
   await press('Plancha')
   await press('Fríos', other)
   await sendOrder(service, '3', [{ nombre: 'Paella nueva', categoria_id: crypto.randomUUID() }])
@@ -225,7 +217,8 @@ test('an allergy that was written for the rider stands on the kitchen’s card, 
   await sql(
     `insert into comandas (local_id, tipo, items, datos_cliente)
      values ($1::text::uuid, 'Domicilio', '[{"nombre": "Tarta"}]', $2::text::jsonb)`,
-    [restaurant, JSON.stringify(bag)],
+    restaurant,
+    JSON.stringify(bag),
   )
   const card = page.getByRole('article', { name: /Marta/ })
   await card.getByText('Alergia a frutos secos').waitFor()
@@ -248,7 +241,7 @@ test('a table cancelled at the till gets one red card, whichever of its two mess
   await sayCancelled(order, '3')
   const card = page.getByRole('alert').filter({ hasText: 'MESA 3 — ANULADA' })
   await card.getByText('1x SOPA').waitFor()
-  await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [order])
+  await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, order)
   await row('Sopa').waitFor({ state: 'detached' })
   expect(await page.getByText('— ANULADA').count()).toBe(1)
   expect(await card.getByText('PAN').count()).toBe(0)
@@ -260,7 +253,7 @@ test('one piece of bread that was sent on its own and taken back is no cancelled
   await sql(
     `update comandas set estado = 'cancelada', items = jsonb_set(items, '{0,_cancelled}', 'true')
      where id = $1::text::uuid`,
-    [order],
+    order,
   )
   await page.getByText('MESA 2 — PLATO ANULADO').waitFor()
 })
@@ -270,7 +263,7 @@ test('a finished order comes back from the history', async () => {
     dish('Sopa', { estado_item: 'servido' }),
     dish('Pan', { estado_item: 'cancelado' }),
   ])
-  await sql(`update comandas set estado = 'listo' where id = $1::text::uuid`, [order])
+  await sql(`update comandas set estado = 'listo' where id = $1::text::uuid`, order)
   await press('Historial')
   // the newest stands first
   await page.getByRole('button', { name: 'Revivir comanda' }).first().click()

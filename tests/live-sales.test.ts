@@ -1,27 +1,21 @@
 /** The owner is not in the restaurant: the phone shows what is sold there, and takes a sale back. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { TillSummary } from '../domain/till.ts'
-import { openBrowser, sizes } from './support/browser.ts'
+import { sizes } from './support/browser.ts'
 import { callFunction, staff } from './support/callers.ts'
 import { enterPin } from './support/pin.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { agreeTo, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345678' where id = '${restaurant}'`)
   await sql(`select private.set_pin('${restaurant}', null, '9999')`)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row = Record<string, unknown>>(text: string) =>
-  service.ground.db.withAllRights(query => query<Row>(text))
 
 async function ownersPhone() {
   const context = await browser.newContext({ viewport: sizes.handset, hasTouch: true, isMobile: true })

@@ -1,20 +1,13 @@
 /** The ways into the staff apps, in a real browser. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import type { BackendClient } from '../apps/shared/backend/index.ts'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser, sizes } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import { sizes } from './support/browser.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  const settings = { GOOGLE_STAND_IN: '1' }
-  ;[service, browser] = await Promise.all([testService({ pages: true, settings }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
+startSite({ settings: { GOOGLE_STAND_IN: '1' } })
 
 const password = 'croquetas'
 
@@ -86,13 +79,12 @@ function mailTo(email: string, subject: string) {
 }
 
 const hire = (restaurant: string, nombre: string, rol: string, pin: string) =>
-  service.ground.db.withAllRights(query =>
-    query('insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, $2, $3, $4)', [
-      restaurant,
-      nombre,
-      rol,
-      pin,
-    ]),
+  sql(
+    'insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, $2, $3, $4)',
+    restaurant,
+    nombre,
+    rol,
+    pin,
   )
 
 test('an owner signs up, and comes back with the master PIN: after logging out, and on another device', async () => {
@@ -372,14 +364,12 @@ test('the page opens where the device was left', async () => {
 
 test('an owner whose restaurant was closed by the operator is told so, and one without a restaurant may make one', async () => {
   await newOwner('raul@casa.es', 'Casa Raúl')
-  await service.ground.db.withAllRights(query =>
-    query(`update locales set eliminado_el = now() where nombre = 'Casa Raúl'`),
-  )
+  await sql(`update locales set eliminado_el = now() where nombre = 'Casa Raúl'`)
   const page = await openLogin()
   await signIn(page, 'raul@casa.es')
   await see(page, 'Tu cuenta ha sido suspendida por el administrador.')
 
-  await service.ground.db.withAllRights(query => query(`delete from locales where nombre = 'Casa Raúl'`))
+  await sql(`delete from locales where nombre = 'Casa Raúl'`)
   await signIn(page, 'raul@casa.es')
   await see(page, 'Aún no tienes una cuenta')
   await press(page, 'Crear mi restaurante →')

@@ -1,35 +1,24 @@
 /** What an AI model does for the back office, in a real browser: the stand-in answers, or a model of our own. */
-import { createServer, type Server } from 'node:http'
+import { once } from 'node:events'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
 import { newRestaurant, openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-let model: Server
 /** The keys that the model's service has been sent. */
 let keys: (string | undefined)[] = []
-beforeAll(async () => {
-  model = createServer((request, reply) => {
-    keys.push(request.headers.authorization)
-    reply.end(JSON.stringify({ choices: [{ message: { content: 'Hoy, *paella* y [[ARROZ NEGRO ]].' } }] }))
-  })
-  await new Promise<void>(resolve => model.listen(0, '127.0.0.1', resolve))
-  const settings = { AI_URL: `http://127.0.0.1:${(model.address() as AddressInfo).port}` }
-  ;[service, browser] = await Promise.all([testService({ pages: true, settings }), openBrowser()])
-})
-afterAll(async () => {
-  await Promise.all([browser?.close(), service?.close()])
-  model?.close()
-})
+const model = createServer((request, reply) => {
+  keys.push(request.headers.authorization)
+  reply.end(JSON.stringify({ choices: [{ message: { content: 'Hoy, *paella* y [[ARROZ NEGRO ]].' } }] }))
+}).listen(0, '127.0.0.1')
+await once(model, 'listening')
+afterAll(() => model.close())
 
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
+startSite({ settings: { AI_URL: `http://127.0.0.1:${(model.address() as AddressInfo).port}` } })
+
 const office = (view: string, id: string) => openOffice({ service, browser }, view, { id })
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
 

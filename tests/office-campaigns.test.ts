@@ -1,32 +1,21 @@
 /** The owner writes to the restaurant's customers: from a template to the mail, and to the customer who has had enough. */
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Browser } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import { beforeAll, expect, test } from 'vitest'
 import { newRestaurant, openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let id: string
-
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await newRestaurant(service)
-  await service.ground.db.withAllRights(query =>
-    query(
-      `with dish as (insert into productos (local_id, nombre, es_premio) values ($1::text::uuid, 'Flan', true))
+  await sql(
+    `with dish as (insert into productos (local_id, nombre, es_premio) values ($1::text::uuid, 'Flan', true))
        insert into clientes (local_id, nombre, email, acepta_marketing) values
          ($1::text::uuid, 'Ana', 'ana@casa.es', true), ($1::text::uuid, 'Luis', 'luis@casa.es', false)`,
-      [id],
-    ),
+    id,
   )
-})
-afterAll(async () => {
-  await browser?.close()
-  await service?.close()
 })
 
 test('a campaign from a template reaches a customer, who then leaves the list', async () => {

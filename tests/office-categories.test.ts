@@ -1,22 +1,12 @@
 /** Categories, options, allergens and price zones as the back office keeps them, and a waiter meanwhile. */
-import type { Browser, Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import { openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
 import { newRestaurant, openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
+startSite()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const formGone = (page: Page) => page.getByRole('dialog').waitFor({ state: 'detached' })

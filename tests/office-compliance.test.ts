@@ -1,20 +1,13 @@
 /** The issuer of the tickets as the back office sets it, and the next tickets that carry it, in a real browser. */
 import { randomUUID } from 'node:crypto'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import type { Functions, Rows } from '../domain/rows.ts'
-import { openBrowser } from './support/browser.ts'
 import { callFunction, staff } from './support/callers.ts'
 import { newRestaurant, openAsOwner } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
+startSite()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()

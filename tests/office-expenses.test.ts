@@ -1,21 +1,18 @@
 /** The owner keeps the books: what suppliers have charged, the rent of every month, and the VAT that all of it leaves to pay. */
 import { randomUUID } from 'node:crypto'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { Rows } from '../domain/rows.ts'
-import { openBrowser } from './support/browser.ts'
 import { callFunction, staff } from './support/callers.ts'
 import { newRestaurant, openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let id: string
 let office: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await newRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345678'`)
   await sell(550)
@@ -24,9 +21,6 @@ beforeAll(async () => {
     from locales, (values ('Frutas <b>Lola</b>', 100, 4), ('Bodegas Gil', 50, 10.5), ('Sin fecha', 10, 1)) d (proveedor, base, iva)`)
   office = await openOffice({ service, browser }, '#dashboard', { id })
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 async function sell(price: number) {
   const { db } = service.ground

@@ -1,23 +1,14 @@
 /** The floor plan in a real browser: drawn in the back office and on its own page while people work on that floor. */
 import { unzipSync } from 'fflate'
-import type { Browser, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import decodeQR from 'qr/decode.js'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser, type sizes } from './support/browser.ts'
+import { expect, test } from 'vitest'
+import type { sizes } from './support/browser.ts'
 import { newRestaurant, openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
+startSite()
 
 /** The room "Comedor" with tables 1 and 2 and a wall between them, and its plan in the back office. */
 async function openFloor(size: keyof typeof sizes = 'office') {

@@ -1,19 +1,16 @@
 /** A set menu that the office changes, renames and deletes while its guests are served from handset, kitchen and till. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { openKitchen, openKitchenPage, stations } from './support/kitchen.ts'
 import { openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openKitchen(service)
   const menu = {
     id: '22222222-2222-4222-8222-222222222222',
@@ -34,10 +31,6 @@ beforeAll(async () => {
   await sql('select guardar_menu($1::text::jsonb)', JSON.stringify(menu))
   await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const dishes = (...names: string[]) =>
   names.map(nombre_libre => ({ nombre_libre, estacion_id: stations.grill }))

@@ -1,29 +1,22 @@
 /** The printers and the kitchen's stations are set up in the back office while the restaurant is at work. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { dish, openKitchen, openKitchenPage, sendOrder } from './support/kitchen.ts'
 import { openAsOwner, openOffice } from './support/office.ts'
 import { setPaper, ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let id: string
 let office: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await openKitchen(service)
   await sql(`select private.set_pin($1::text::uuid, null, '9999')`, id)
   await sql(`update locales set config_impresoras = '{"ticket_design": {"name": "Casa Paca"}}'`)
   office = await openOffice({ service, browser }, '#printers', { id })
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const ticketsWith = async (words: string) =>
   (await ticketsOf(service)).filter(({ text }) => text.includes(words))

@@ -1,24 +1,14 @@
 /** The restaurant's products in the back office, and what waiter and till see of a change in the middle of the service. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import type { Rows } from '../domain/rows.ts'
-import { openBrowser } from './support/browser.ts'
 import { openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
+startSite()
 
 /** A restaurant with the categories Platos and Postres, the stations Plancha and Fríos, and these products in the first. */
 async function openMenu(...names: string[]) {

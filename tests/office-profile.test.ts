@@ -1,20 +1,14 @@
 /** The restaurant's profile, its brand, and the accounts that may manage it, in a real browser. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser, sizes } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { sizes } from './support/browser.ts'
 import { newRestaurant, openOffice, refuseChanges } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
+startSite()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
@@ -29,11 +23,10 @@ const storedOf = async (id: string) => {
 test('two people in the settings at once both keep theirs; what is refused stays typed', async () => {
   const id = await newRestaurant(service)
   const business = { direccion: 'Calle Mayor 3', telefono: '956 1', razon_social: 'Paca S.L.' }
-  await service.ground.db.withAllRights(query =>
-    query('update locales set datos_fiscales = $2::text::jsonb where id = $1::text::uuid', [
-      id,
-      JSON.stringify(business),
-    ]),
+  await sql(
+    'update locales set datos_fiscales = $2::text::jsonb where id = $1::text::uuid',
+    id,
+    JSON.stringify(business),
   )
   const [ana, eva] = await Promise.all(
     [1, 2].map(() => openOffice({ service, browser }, '#settings', { id })),

@@ -1,21 +1,11 @@
 /** The end of a quarter: the owner hands its books to the accountant. */
 import { readFile } from 'node:fs/promises'
 import { strFromU8, unzipSync } from 'fflate'
-import type { Browser } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import { expect, test } from 'vitest'
 import { newRestaurant, openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = (text: string) => service.ground.db.withAllRights(query => query(text))
+startSite()
 
 test('the ZIP of a quarter holds the sums of the page, and the documents that only managers read', async () => {
   const id = await newRestaurant(service)

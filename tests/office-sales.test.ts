@@ -1,22 +1,19 @@
 /** The owner looks for what was sold: last week's ticket, the month for the accountant, a till's closing. */
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { Rows } from '../domain/rows.ts'
-import { openBrowser } from './support/browser.ts'
 import { callFunction, staff } from './support/callers.ts'
 import { newRestaurant, openOffice } from './support/office.ts'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let id: string
 let office: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await newRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345678', zona_horaria = 'Europe/Madrid',
     config_impresoras = '{"bar": "/impresora/barra", "bar_epos": true}'`)
@@ -30,9 +27,6 @@ beforeAll(async () => {
     select local_id, id, 'Carla', cerrado_el, cerrado_el, 22, -3.5 from till`)
   office = await openOffice({ service, browser }, '#dashboard', { id })
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = (text: string) => service.ground.db.withAllRights(query => query(text))
 
 async function sell(nombre: string, dish: string, price: number) {
   const { db } = service.ground

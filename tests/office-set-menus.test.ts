@@ -1,19 +1,16 @@
 /** Set menus in the back office: built, ordered at once, and changed by several people while guests are at them. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let office: Page
 let waiter: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
   await sql(
@@ -24,10 +21,6 @@ beforeAll(async () => {
   office = await openOffice({ service, browser }, '#menu/menus', { id: restaurant })
   waiter = await openWaiterPage(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const press = (on: Page, name: string | RegExp) =>
   on.getByRole('button', { name, exact: typeof name === 'string' }).click()

@@ -1,25 +1,16 @@
 /** Hours, services, taxes and ways of paying as the back office sets them, and what the till makes of them, in a real browser. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import { newRestaurant, openAsOwner, openOffice, refuseChanges } from './support/office.ts'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
+startSite()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 const storedOf = async (id: string) =>
   (await sql<Record<string, never>>('select * from locales where id = $1::text::uuid', id))[0]
 const open = (id: string, view: string) => openOffice({ service, browser }, view, { id })

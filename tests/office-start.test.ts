@@ -1,23 +1,14 @@
 /** Which restaurant the back office manages, for whom, and how a new one finds its way to the first order. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import type { BackendClient } from '../apps/shared/backend/index.ts'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser, sizes } from './support/browser.ts'
+import { sizes } from './support/browser.ts'
 import { newAccount, newRestaurant, openOffice, password } from './support/office.ts'
 import { enterPin } from './support/pin.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row extends object>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
+startSite()
 
 const ownedBy = async (email: string, nombre: string, more = '{}') => {
   const id = await newRestaurant(service, nombre)

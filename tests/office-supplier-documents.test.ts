@@ -1,31 +1,25 @@
 /** The owner photographs what suppliers leave with the goods, and hears what has become dearer. */
 import { jsPDF } from 'jspdf'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { newRestaurant, openOffice } from './support/office.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let id: string
 let office: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   id = await newRestaurant(service)
   office = await openOffice({ service, browser }, '#gestor-digital/subir', { id, size: 'handset' })
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const documents = () =>
-  service.ground.db.withAllRights(query =>
-    query<{ numero_factura: string | null; day: string; file: string; media_type: string }>(
-      `select numero_factura, fecha_factura::text as day, path as file, media_type from facturas_gastos f
+  sql<{ numero_factura: string | null; day: string; file: string; media_type: string }>(
+    `select numero_factura, fecha_factura::text as day, path as file, media_type from facturas_gastos f
        join private.files on '/files/facturas/' || path = archivo_url where f.local_id = $1::text::uuid order by path`,
-      [id],
-    ),
+    id,
   )
 
 const choose = (name: string, mimeType: string, buffer: Buffer) =>
@@ -87,10 +81,8 @@ test('the rise is accepted, and a doubtful name settled', async () => {
 })
 
 test('a rise goes with the document that told of it', async () => {
-  await service.ground.db.withAllRights(query =>
-    query(
-      'update productos_catalogo set variacion_pendiente_revision = true where ultima_variacion_pct = 10',
-    ),
+  await sql(
+    'update productos_catalogo set variacion_pendiente_revision = true where ultima_variacion_pct = 10',
   )
   await office.reload()
   const rise = office.getByRole('link', { name: '1 subida de precio' })

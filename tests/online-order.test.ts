@@ -1,30 +1,24 @@
 /** Ordering from home: from the restaurant's web button to the card payment, on a telephone in another time zone. */
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { restaurantId } from '../backend/demo/restaurant.ts'
-import type { Service } from '../backend/server/server.ts'
 import { linkOf, type WebButton } from '../domain/web-buttons.ts'
-import { openBrowser, sizes } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import { sizes } from './support/browser.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 
-let service: Service
-let browser: Browser
+startSite({ demo: true })
+
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ demo: true, pages: true }), openBrowser()])
   // open at any hour at which the tests run
   await change(`horario_reparto = null, horarios_servicios = '{}', horarios = (
     select jsonb_object_agg(day, '{"inicio": "00:00", "fin": "23:59"}'::jsonb)
     from unnest('{lunes,martes,miercoles,jueves,viernes,sabado,domingo}'::text[]) day)`)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
-const change = (what: string) =>
-  service.ground.db.withAllRights(query =>
-    query(`update locales set ${what} where id = $1::text::uuid`, [restaurantId]),
-  )
+const change = (what: string) => sql(`update locales set ${what} where id = $1::text::uuid`, restaurantId)
 
 async function openPage(button: WebButton) {
   const context = await browser.newContext({ viewport: sizes.handset, timezoneId: 'Pacific/Auckland' })
@@ -130,9 +124,7 @@ test('who turns back at the card page loses nothing; what is paid is at the till
 })
 
 test('a dish shows its picture where that of another one could not be loaded', async () => {
-  await service.ground.db.withAllRights(query =>
-    query(`update productos set imagen_url = '/gone.png' where nombre = 'Croquetas de jamón'`),
-  )
+  await sql(`update productos set imagen_url = '/gone.png' where nombre = 'Croquetas de jamón'`)
   const page = await openPage('llevar')
   await see(page, 'Croquetas de jamón')
   const first = page.locator('#products img').first()

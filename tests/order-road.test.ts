@@ -1,35 +1,25 @@
 /** The road of an order: from the waiter's handset to the kitchen, over the pass back to the waiter, until all is served. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { listen, openKitchen, openKitchenPage } from './support/kitchen.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let waiter: Page
 let kitchen: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
-    openBrowser(),
-  ])
   const restaurant = await openKitchen(service)
   await sql(
     `with menu as (insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id)
      insert into productos (local_id, categoria_id, nombre, precio_base)
      select $1::text::uuid, id, dish, 12 from menu, unnest(array['Croquetas', 'Solomillo']) dish`,
-    [restaurant],
+    restaurant,
   )
   kitchen = await openKitchenPage(browser, service, restaurant)
   waiter = await openWaiterPage(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const press = (name: string | RegExp) =>
   waiter.getByRole('button', { name, exact: typeof name === 'string' }).click()

@@ -1,21 +1,18 @@
 /** Riders on their phones: who gets an order, and what becomes of their steps where there is no signal. */
-import type { Browser, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
 import type { CustomerBag } from '../domain/orders/order-line.ts'
 import type { Rows } from '../domain/rows.ts'
-import { openBrowser } from './support/browser.ts'
 import { signInRider } from './support/rider.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openRestaurant } from './support/waiter.ts'
 import { wireTo } from './support/wire.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let wire: Awaited<ReturnType<typeof wireTo>>
 let restaurant: string
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   wire = await wireTo(service)
   restaurant = await openRestaurant(service)
   for (const [name, pin] of [
@@ -27,18 +24,13 @@ beforeAll(async () => {
       ...[restaurant, name, pin],
     )
 })
-afterAll(async () => {
-  wire?.close()
-  await Promise.all([browser?.close(), service?.close()])
-})
+afterAll(() => wire?.close())
 
-const sql = <Row = Rows['comandas']>(text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
-
-const stored = async (id: string) => (await sql('select * from comandas where id = $1::text::uuid', id))[0]
+const stored = async (id: string) =>
+  (await sql<Rows['comandas']>('select * from comandas where id = $1::text::uuid', id))[0]
 
 async function aDelivery(direccion: string, more: Partial<CustomerBag> = {}, estado = 'listo') {
-  const [{ id }] = await sql(
+  const [{ id }] = await sql<{ id: string }>(
     `insert into comandas (local_id, tipo, estado, items, datos_cliente)
      values ($1::text::uuid, 'Domicilio', $3, '[{"nombre": "Paella", "precio_unitario": 20}]', $2::text::jsonb)
      returning id`,
@@ -48,7 +40,7 @@ async function aDelivery(direccion: string, more: Partial<CustomerBag> = {}, est
 }
 
 async function elsewhere() {
-  const [{ id }] = await sql(`insert into locales (nombre) values ('Casa Luis') returning id`)
+  const [{ id }] = await sql<{ id: string }>(`insert into locales (nombre) values ('Casa Luis') returning id`)
   return id
 }
 

@@ -1,24 +1,15 @@
 /** What all staff pages share, in a real browser. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser, sizes } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { sizes } from './support/browser.ts'
 import { enterPin } from './support/pin.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 
-let service: Service
-let browser: Browser
-beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
-})
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = (text: string, ...values: string[]) =>
-  service.ground.db.withAllRights(query => query<{ id: string }>(text, values))
+startSite()
 
 /** A restaurant with one waiter, Eva, and the page on which she has just signed in. */
 async function signInEva(restaurant: string, { rol = 'Camarero', logo = '' } = {}) {
-  const [{ id }] = await sql(
+  const [{ id }] = await sql<{ id: string }>(
     `insert into locales (nombre, logo_url, color_primario) values ($1, nullif($2, ''), '#8b1a1a') returning id`,
     restaurant,
     logo,
@@ -95,14 +86,17 @@ test('a second tab stays with its person when somebody else enters in the first,
     const { data } = await backendClient.auth.getUser()
     return data?.id
   })
-  const [eva] = await sql(`select id from employees where local_id = $1::text::uuid and nombre = 'Eva'`, id)
+  const [eva] = await sql<{ id: string }>(
+    `select id from employees where local_id = $1::text::uuid and nombre = 'Eva'`,
+    id,
+  )
   expect(who).toBe(eva.id)
   await second.reload()
   await second.getByText('Introduce tu PIN').waitFor()
 })
 
 test('only an operator of the service opens a restaurant by its address', async () => {
-  const [{ id }] = await sql(
+  const [{ id }] = await sql<{ id: string }>(
     `insert into locales (nombre, config_fiscal) values ('Casa Rosa', '{"moneda_simbolo":"$"}') returning id`,
   )
   const { page } = await signInEva('Casa Pau')

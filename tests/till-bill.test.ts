@@ -1,39 +1,30 @@
 /** The bill of a table at the till: picked, deleted, given away and divided, with a second till at the same table. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
 import { sendOrder } from './support/kitchen.ts'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let one: Page
 let two: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
-    openBrowser(),
-  ])
   const restaurant = await openRestaurant(service)
   one = await openTill(browser, service, restaurant)
   two = await openTill(browser, service, restaurant, 'Caja 2')
   for (const till of [one, two])
     await till.addLocatorHandler(till.getByRole('button', { name: 'No, gracias' }), button => button.tap())
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 /** Each test has a table of its own. */
 let table = 0
 beforeEach(() => {
   table++
 })
-
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 const order = (...items: OrderLine[]) => sendOrder(service, String(table), items)
 

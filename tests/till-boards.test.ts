@@ -1,37 +1,33 @@
 /** The boards of the orders for outside, on two tills at once. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { CustomerBag } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let tills: Page[]
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   tills = [
     await openTill(browser, service, restaurant),
     await openTill(browser, service, restaurant, 'Caja 2'),
   ]
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 /** Two portions of croquettes for 19 €. */
 const order = (tipo: 'Para Llevar' | 'Domicilio', estado: string, customer: CustomerBag) =>
   sql(
     `insert into comandas (local_id, tipo, estado, datos_cliente, items) values ($1::text::uuid, $2, $3, $4::text::jsonb,
       '[{"nombre": "Croquetas", "precio_unitario": 9.5, "cantidad": 2}]')`,
-    [restaurant, tipo, estado, JSON.stringify(customer)],
+    restaurant,
+    tipo,
+    estado,
+    JSON.stringify(customer),
   )
 
 const storedFor = async (name: string) => {
@@ -39,7 +35,7 @@ const storedFor = async (name: string) => {
     `select o.estado, coalesce(sum(importe) filter (where p.estado = 'confirmado'), 0)::float as paid,
       string_agg(p.metodo_pago || ' ' || p.estado, ', ' order by p.creado_el) as payments
     from comandas o left join pagos p on p.comanda_id = o.id where o.datos_cliente ->> 'nombre' = $1 group by o.id`,
-    [name],
+    name,
   )
   return stored
 }
@@ -155,7 +151,7 @@ test('an order for later reaches kitchen and printer by itself; paid and cancell
   await sql(
     `update comandas set datos_cliente = datos_cliente || jsonb_build_object('hora_recogida', $1::text)
     where datos_cliente ->> 'nombre' = 'Rosa'`,
-    [at(10)],
+    at(10),
   )
   await cardIn(till, 'En Cocina', 'Rosa').waitFor()
   await expect

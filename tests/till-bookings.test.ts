@@ -1,27 +1,21 @@
 /** A guest books by telephone: found by the number, given a free table, changed by two cashiers at once, and seated. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let one: Page
 let two: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openRestaurant(service)
   await sql(`insert into clientes (local_id, nombre, telefono, is_vip)
     select id, 'Ana Ruiz', '600 000 311', true from locales`)
   one = await openBookings(await openTill(browser, service, restaurant))
   two = await openBookings(await openTill(browser, service, restaurant, 'Caja 2'))
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 async function openBookings(till: Page) {
   await till.getByRole('button', { name: 'Reservas' }).tap()

@@ -1,19 +1,16 @@
 /** The club and gift cards at the till: what a member or a card has is spent at a table once, whichever till asks for it. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { sendOrder } from './support/kitchen.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let one: Page
 let two: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openRestaurant(service)
   one = await openTill(browser, service, restaurant)
   two = await openTill(browser, service, restaurant, 'Caja 2')
@@ -21,9 +18,6 @@ beforeAll(async () => {
   const unprinted = one.getByRole('dialog', { name: 'El ticket no ha salido' })
   await one.addLocatorHandler(unprinted, dialog => dialog.getByRole('button', { name: 'Cerrar' }).tap())
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 /** The button of the dialog on top. */
 const press = (till: Page, name: string | RegExp) =>

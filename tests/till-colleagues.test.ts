@@ -1,29 +1,23 @@
 /** What a cashier has begun at an open table, and what becomes of it when colleagues are quicker. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { sendOrder } from './support/kitchen.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   page = await openTill(browser, service, await openRestaurant(service))
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 /** Each test has a table of its own. */
 let table = 0
 beforeEach(() => {
   table++
 })
-
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 const order = (nombre: string, precio_unitario: number) =>
   sendOrder(service, String(table), [{ nombre, precio_unitario }])

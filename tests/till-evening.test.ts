@@ -1,39 +1,29 @@
 /** One table from the first drink to the bill, with handset, kitchen and till side by side. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { openKitchen, openKitchenPage } from './support/kitchen.ts'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let waiter: Page
 let kitchen: Page
 let till: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
-    openBrowser(),
-  ])
   const restaurant = await openKitchen(service)
   await sql(
     `with menu as (insert into categorias (local_id, nombre) values ($1::text::uuid, 'Carta') returning id)
      insert into productos (local_id, categoria_id, nombre, precio_base)
      select $1::text::uuid, id, dish.* from menu, (values ('Vermut', 3.5), ('Solomillo', 24)) dish`,
-    [restaurant],
+    restaurant,
   )
   kitchen = await openKitchenPage(browser, service, restaurant)
   waiter = await openWaiterPage(browser, service, restaurant)
   till = await openTill(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const press = (on: Page, name: string | RegExp) =>
   on

@@ -1,28 +1,21 @@
 /** The floor of the till, while other tills and handsets change it. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let tills: Page[]
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   tills = [
     await openTill(browser, service, restaurant),
     await openTill(browser, service, restaurant, 'Caja 2'),
   ]
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const tile = (till: Page, number: string, state: string) =>
   till.getByRole('button', { name: new RegExp(`^Mesa ${number}, ${state}`) })
@@ -65,7 +58,7 @@ test('a bar table that nobody has sat down at is given again, and shows its pane
   await till.getByRole('button', { name: 'VOLVER' }).click()
   await make.click()
   await till.getByRole('complementary', { name: 'Mesa B1' }).waitFor()
-  expect(await sql('select from mesas where numero_mesa like $1', ['B%'])).toHaveLength(1)
+  expect(await sql('select from mesas where numero_mesa like $1', 'B%')).toHaveLength(1)
 
   await sql(`update mesas set estado = 'ocupada' where numero_mesa = 'B1'`)
   await other.getByRole('button', { name: 'Barra (1)' }).click()
@@ -82,7 +75,7 @@ test('pending bookings are counted, and the cashier hears of one that is cancell
     select $1::text::uuid, now()::date + days, '21:30', 5, name, state
     from (values (-2, 'Ana', 'pendiente'), (0, 'Luis', 'pendiente'), (0, 'Pepe', 'espera'), (3, 'Eva', 'pendiente'))
       booked (days, name, state)`,
-    [restaurant],
+    restaurant,
   )
   await till.getByRole('button', { name: '2 Reservas' }).waitFor()
   await sql(`update reservas set estado = 'cancelada' where nombre_cliente <> 'Eva'`)

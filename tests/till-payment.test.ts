@@ -1,23 +1,16 @@
 /** Guests pay at the till: in cash, over a line that fails, and with a card that takes its time. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { cutLine, openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let till: Page
-
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
-    openBrowser(),
-  ])
   restaurant = await openRestaurant(service)
   const card = { mypos_enabled: true, mypos_tid: '80', mypos_wallet: '40', mypos_api_user: 'paca' }
   await sql(
@@ -25,9 +18,6 @@ beforeAll(async () => {
   )
   till = await openTill(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 const order = (table: number, price: number) =>
   sql(`insert into comandas (local_id, mesa_id, items)

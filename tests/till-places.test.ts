@@ -1,28 +1,21 @@
 /** Two tills at work at once: guests move, leave or cancel, dishes go out from the pass, and services are paused. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { dish, openKitchen, openKitchenPage, sendOrder, standingOf, stations } from './support/kitchen.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { agreeTo, loseNextAnswer } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let till: Page
 let other: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openKitchen(service)
   till = await openTill(browser, service, restaurant)
   other = await openTill(browser, service, restaurant, 'Caja 2')
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const press = (name: string | RegExp, on = till) =>
   on.getByRole('button', { name, exact: typeof name === 'string' }).click()
@@ -45,7 +38,7 @@ const priced = (name: string, precio_unitario: number) => dish(name, { precio_un
 const tableOf = async (order: string) => {
   const [{ numero_mesa }] = await sql<{ numero_mesa: string }>(
     'select numero_mesa from mesas m join comandas c on c.mesa_id = m.id where c.id = $1::text::uuid',
-    [order],
+    order,
   )
   return numero_mesa
 }

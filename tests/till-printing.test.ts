@@ -1,23 +1,17 @@
 /** Three tills are open: the kitchen gets one ticket of each order, and everybody hears of one that does not come. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { dish, sendOrder } from './support/kitchen.ts'
 import { setPaper, ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let tills: Page[]
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
-    openBrowser(),
-  ])
   restaurant = await openRestaurant(service)
   // came while no till was open
   await sendOrder(service, '1', [dish('Gazpacho')])
@@ -25,14 +19,14 @@ beforeAll(async () => {
   for (const name of ['Caja 1', 'Caja 2', 'Caja 3'])
     tills.push(await openTill(browser, service, restaurant, name))
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const ticketsWith = async (words: string) =>
   (await ticketsOf(service)).filter(({ text }) => text.includes(words))
 
 const isPrinted = async (order: string) => {
-  const [{ impresa }] = await service.ground.db.withAllRights(query =>
-    query<{ impresa: boolean }>('select impresa from comandas where id = $1::text::uuid', [order]),
+  const [{ impresa }] = await sql<{ impresa: boolean }>(
+    'select impresa from comandas where id = $1::text::uuid',
+    order,
   )
   return impresa
 }
@@ -49,17 +43,14 @@ test('an order is printed once, also one that came while no till was open', asyn
 test('a dish that comes to an order on paper is printed alone, also after guests have eaten', async () => {
   const order = await sendOrder(service, '2', [dish('Cochinillo', { estado_item: 'servido' })])
   await expect.poll(() => isPrinted(order)).toBe(true)
-  await service.ground.db.withAllRights(query =>
-    query(
-      `update comandas set estado = 'listo', creado_el = now() - interval '1 hour' where id = $1::text::uuid`,
-      [order],
-    ),
+  await sql(
+    `update comandas set estado = 'listo', creado_el = now() - interval '1 hour' where id = $1::text::uuid`,
+    order,
   )
-  await service.ground.db.withAllRights(query =>
-    query(`update comandas set items = items || $2::text::jsonb where id = $1::text::uuid`, [
-      order,
-      JSON.stringify(dish('Filloas', { anadido: 1 })),
-    ]),
+  await sql(
+    `update comandas set items = items || $2::text::jsonb where id = $1::text::uuid`,
+    order,
+    JSON.stringify(dish('Filloas', { anadido: 1 })),
   )
   await expect.poll(() => ticketsWith('Filloas')).toHaveLength(1)
   await expect.poll(() => isPrinted(order)).toBe(true)
@@ -81,13 +72,11 @@ test('without paper every till says so, until one of them has printed the order'
 test('a till that dies leaves its order to the others, whose ticket says that it may be the second', async () => {
   const order = await sendOrder(service, '4', [dish('Rodaballo')])
   await expect.poll(() => isPrinted(order)).toBe(true)
-  await service.ground.db.withAllRights(query =>
-    query(
-      `update comandas set impresa = false, impresa_hasta = null, device_imprimiendo = 'gone',
+  await sql(
+    `update comandas set impresa = false, impresa_hasta = null, device_imprimiendo = 'gone',
          lock_expires_at = now() - interval '1 second'
        where id = $1::text::uuid`,
-      [order],
-    ),
+    order,
   )
   await expect.poll(() => isPrinted(order), { timeout: 20_000 }).toBe(true)
   const [second, ...first] = await ticketsWith('Rodaballo')
@@ -116,9 +105,7 @@ test('what is cancelled while its printer is out of reach does not come out when
   const tried = Promise.any(tills.map(till => till.waitForEvent('requestfailed')))
   const order = await sendOrder(service, '6', [dish('Callos')])
   await tried
-  await service.ground.db.withAllRights(query =>
-    query(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [order]),
-  )
+  await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, order)
   const givenUp = Promise.any(tills.map(till => till.waitForResponse('**/rpc_anotar_impresion')))
   for (const till of tills) await till.unroute(printer)
   await givenUp
@@ -151,10 +138,7 @@ test('a till prints its receipts on the printer that was set up there, whatever 
   })
   await till.getByLabel('IP de la impresora de caja').fill(' /impresora/mostrador ')
   await till.getByRole('button', { name: 'Guardar configuración' }).tap()
-  const printers = () =>
-    service.ground.db.withAllRights(query =>
-      query('select nombre, impresora_ip from terminales where impresora_ip is not null'),
-    )
+  const printers = () => sql('select nombre, impresora_ip from terminales where impresora_ip is not null')
   await expect.poll(printers).toEqual([{ nombre: 'Caja 1', impresora_ip: '/impresora/mostrador' }])
   await printBill(till)
   await expect.poll(() => ticketsWith('Paella')).toMatchObject([{ printer: 'mostrador' }])
@@ -196,7 +180,7 @@ test('a list that the printer refuses is printed again, or by the browser', asyn
 
 test('tills hear of other printers, and without any the browser prints', async () => {
   const [, till] = tills
-  await service.ground.db.withAllRights(query => query(`update locales set config_impresoras = '{}'`))
+  await sql(`update locales set config_impresoras = '{}'`)
   await till.getByText('Configuración de impresoras actualizada').waitFor()
   const opened = till.waitForEvent('popup')
   await printBill(till)
@@ -206,14 +190,12 @@ test('tills hear of other printers, and without any the browser prints', async (
 })
 
 test('without a printer for all of it, a dish that no station has comes out at the general one', async () => {
-  const [{ category }] = await service.ground.db.withAllRights(query =>
-    query<{ category: string }>(
-      `insert into kds_stations (local_id, nombre, orden, categorias_asignadas, impresora_ip, impresora_epos)
+  const [{ category }] = await sql<{ category: string }>(
+    `insert into kds_stations (local_id, nombre, orden, categorias_asignadas, impresora_ip, impresora_epos)
        values ($1::text::uuid, 'Parrilla', 1, array[gen_random_uuid()], '/impresora/parrilla', true),
          ($1::text::uuid, 'General', 2, '{}', '/impresora/general', true)
        returning categorias_asignadas[1]::text as category`,
-      [restaurant],
-    ),
+    restaurant,
   )
   for (const till of tills) await till.reload()
   await sendOrder(service, '4', [

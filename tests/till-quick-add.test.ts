@@ -1,18 +1,15 @@
 /** A cashier adds products to a table: options, a weight, notes; neither lost answers nor new guests do harm. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { cutLine, openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   const restaurant = await openRestaurant(service)
   await sql(
     `with choice as (
@@ -24,20 +21,16 @@ beforeAll(async () => {
      insert into productos (local_id, categoria_id, nombre, precio_base, precio_tipo, precio_por_kg, modificadores_ids)
      select $1::text::uuid, menu.id, dish.*, case dish.column1 when 'Solomillo' then array[choice.id] else '{}' end
      from choice, menu, (values ('Croquetas', 9.5, 'fijo', null), ('Solomillo', 24, 'fijo', null), ('Dorada', 0, 'peso', 42)) dish`,
-    [restaurant],
+    restaurant,
   )
   page = await openTill(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const ordersAt = (table: string) =>
   sql<{ items: OrderLine[]; total: number; urgente: boolean; datos_cliente: object }>(
     `select items, total::float, urgente, datos_cliente from comandas
      where items <> '[]' and mesa_id = (select id from mesas where numero_mesa = $1) order by creado_el`,
-    [table],
+    table,
   )
 
 const press = (name: string | RegExp) =>

@@ -1,24 +1,18 @@
 /** A day of the register: opened in a restaurant that never had one, drawn from, counted and closed, with a second till. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser, sizes } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { sizes } from './support/browser.ts'
 import { sendOrder } from './support/kitchen.ts'
 import { ticketsOf } from './support/paper.ts'
 import { enterPin } from './support/pin.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { agreeTo, openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite({ settings: { WHATSAPP_URL: 'https://chat.example' } })
+
 let restaurant: string
 let till: Page
-
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1', WHATSAPP_URL: 'https://chat.example' } }),
-    openBrowser(),
-  ])
   restaurant = await openRestaurant(service)
   await sql('delete from apertura_caja')
   await sql('update mesas set pos_x = 120 * numero_mesa::integer, pos_y = 100')
@@ -27,9 +21,6 @@ beforeAll(async () => {
   )
   till = await signIn()
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 
 /** On a till that has no name yet. */
 async function signIn() {

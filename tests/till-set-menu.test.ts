@@ -1,19 +1,16 @@
 /** Set menus that till and handset serve together: begun at one, continued at the other, with one price on the bill. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let till: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   const menu = {
     id: '22222222-2222-4222-8222-222222222222',
@@ -26,23 +23,18 @@ beforeAll(async () => {
       { nombre: 'Postre', menu_items: dishes('Flan', 'Tarta') },
     ],
   }
-  await service.ground.db.withAllRights(query =>
-    query('select guardar_menu($1::text::jsonb)', [JSON.stringify(menu)]),
-  )
+  await sql('select guardar_menu($1::text::jsonb)', JSON.stringify(menu))
   till = await openTill(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const dishes = (...names: string[]) => names.map(nombre_libre => ({ nombre_libre }))
 
 /** What each order of a table holds, with the menu to which each dish belongs. */
 async function ordersOf(table: string) {
-  const orders = await service.ground.db.withAllRights(query =>
-    query<{ items: OrderLine[] }>(
-      `select items from comandas c join mesas m on m.id = mesa_id
+  const orders = await sql<{ items: OrderLine[] }>(
+    `select items from comandas c join mesas m on m.id = mesa_id
        where numero_mesa = $1 and items <> '[]' order by c.creado_el`,
-      [table],
-    ),
+    table,
   )
   const menus = [...new Set(orders.flatMap(({ items }) => items.map(line => line.parent_menu_id)))]
   return orders.map(({ items }) =>

@@ -1,22 +1,17 @@
 /** Orders taken at the till on the telephone and at the counter, over a good line and a bad one. */
-import type { Browser, Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Locator, Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { CustomerBag, OrderLine } from '../domain/orders/order-line.ts'
-import { openBrowser, sizes } from './support/browser.ts'
+import { sizes } from './support/browser.ts'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { cutLine, openRestaurant } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
-    openBrowser(),
-  ])
   const restaurant = await openRestaurant(service)
   await sql(
     `with menu as (
@@ -33,14 +28,10 @@ beforeAll(async () => {
      )
      insert into productos (local_id, categoria_id, nombre, precio_base)
      select $1::text::uuid, menu.id, dish.* from menu, (values ('Croquetas', 9.5), ('Tortilla', 8), ('Dorada', 14)) dish`,
-    [restaurant],
+    restaurant,
   )
   page = await openTill(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 interface Placed {
   id: string
@@ -55,7 +46,7 @@ const ordersFor = (name: string) =>
   sql<Placed>(
     `select id, tipo, estado, pagado, total::float, items, datos_cliente from comandas
      where datos_cliente ->> 'nombre' = $1 order by creado_el`,
-    [name],
+    name,
   )
 
 const press = (name: string | RegExp) =>
@@ -184,7 +175,7 @@ test('an order that is paid at once waits for its payment; one that fails is rep
   expect(
     await sql(
       'select importe::float as amount, metodo_pago as method from pagos where comanda_id::text = $1',
-      [orders[0].id],
+      orders[0].id,
     ),
   ).toEqual([{ amount: 24.3, method: 'Efectivo' }])
 })
@@ -204,7 +195,7 @@ test('a paid order is changed: what it costs more is collected, and what a colle
   await press('Más Tortilla')
   await sql(
     `update comandas set items = items || '[{"nombre": "Pan", "precio_unitario": 0}]' where id::text = $1`,
-    [id],
+    id,
   )
   await press('GUARDAR PEDIDO')
   await page.getByText('Otra persona ha cambiado este pedido mientras tanto.').waitFor()
@@ -225,7 +216,7 @@ test('a paid order is changed: what it costs more is collected, and what a colle
   await dialog.getByRole('button', { name: 'Tarjeta', exact: true }).click()
   await press('Cobrar')
   await press('No, gracias')
-  const paid = await sql('select sum(importe)::float as amount from pagos where comanda_id::text = $1', [id])
+  const paid = await sql('select sum(importe)::float as amount from pagos where comanda_id::text = $1', id)
   expect(paid).toEqual([{ amount: 31.5 }])
   expect(await ordersFor('Olga')).toMatchObject([{ pagado: true, total: 31.5 }])
   // a cook who works from paper hears of it as well

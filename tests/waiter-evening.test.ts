@@ -1,20 +1,14 @@
 /** An evening at one table: opened, served in two courses with a set menu, charged, and free for the next guests. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
-    openBrowser(),
-  ])
   const restaurant = await openRestaurant(service)
   await service.ground.db.withAllRights(async query => {
     await query(
@@ -27,7 +21,6 @@ beforeAll(async () => {
   })
   page = await openWaiterPage(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const course = (nombre: string, ...dishes: string[]) => ({
   nombre,
@@ -42,8 +35,6 @@ const menu = {
 
 const press = (name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).tap()
-
-const sql = (text: string) => service.ground.db.withAllRights(query => query(text))
 
 /** Which dishes stand where, once the kitchen has heard of it. */
 const inState = (state: string) =>

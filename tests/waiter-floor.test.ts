@@ -1,33 +1,23 @@
 /** A waiter's handset on the floor: calls, opening, moving, joining, freeing and charging tables. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
-import { openBrowser } from './support/browser.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import { ticketsOf } from './support/paper.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { agreeTo, cutLine, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([
-    testService({ pages: true, settings: { TRIAL_PRINTERS: '1' } }),
-    openBrowser(),
-  ])
   restaurant = await openRestaurant(service)
   page = await openWaiterPage(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const tableNumbered = async (number: string) => {
   const [table] = await sql<{ id: string; estado: string; pax: number | null }>(
     'select id, estado, pax from mesas where numero_mesa = $1',
-    [number],
+    number,
   )
   return table
 }
@@ -43,18 +33,16 @@ const order = async (number: string, dishes: [name: string, price: number, estad
   sql(
     `insert into comandas (local_id, mesa_id, items)
      select $1::text::uuid, id, $3::text::jsonb from mesas where numero_mesa = $2`,
-    [
-      restaurant,
-      number,
-      JSON.stringify(
-        dishes.map(([nombre, precio_unitario, estado_item]) => ({
-          nombre,
-          precio_unitario,
-          estado_item,
-          cantidad: 1,
-        })),
-      ),
-    ],
+    restaurant,
+    number,
+    JSON.stringify(
+      dishes.map(([nombre, precio_unitario, estado_item]) => ({
+        nombre,
+        precio_unitario,
+        estado_item,
+        cantidad: 1,
+      })),
+    ),
   )
 
 test('a tap silences a call, the next one opens the table for its diners', async () => {
@@ -208,7 +196,7 @@ test("the phone's way back never leads from the map to the PIN pad", async () =>
 test('two waiters who open one table hear of each other, and the guests stay as many as the first has typed', async () => {
   await sql(
     `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Leo', 'Camarero', '1357')`,
-    [restaurant],
+    restaurant,
   )
   const leo = await openWaiterPage(browser, service, restaurant, '1357')
   await leo.getByRole('button', { name: /^6 libre/ }).click()

@@ -1,18 +1,15 @@
 /** A waiter takes orders: courses, options, weighed and special dishes; lost answers and other waiters do no harm. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { agreeTo, cutLine, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
   await sql(
     `with choice as (
@@ -24,14 +21,10 @@ beforeAll(async () => {
      insert into productos (local_id, categoria_id, nombre, precio_base, precio_tipo, precio_por_kg, modificadores_ids)
      select $1::text::uuid, menu.id, dish.*, case dish.column1 when 'Solomillo' then array[choice.id] else '{}' end
      from choice, menu, (values ('Croquetas', 9.5, 'fijo', null), ('Flan', 5, 'fijo', null), ('Solomillo', 24, 'fijo', null), ('Dorada', 0, 'peso', 42)) dish`,
-    [restaurant],
+    restaurant,
   )
   page = await openWaiterPage(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
-
-const sql = <Row>(text: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 interface Stored {
   items: OrderLine[]
@@ -44,7 +37,7 @@ const ordersAt = (table: string) =>
   sql<Stored>(
     `select items, total::float, urgente, datos_cliente from comandas
      where items <> '[]' and mesa_id = (select id from mesas where numero_mesa = $1) order by creado_el`,
-    [table],
+    table,
   )
 
 const press = (name: string | RegExp, on = page) =>

@@ -1,25 +1,19 @@
 /** Set menus on the waiters' handsets: a table of four, served course by course by two waiters. */
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Service } from '../backend/server/server.ts'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
-import { openBrowser } from './support/browser.ts'
-import { testService } from './support/service.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { agreeTo, cutLine, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
-let service: Service
-let browser: Browser
+startSite()
+
 let restaurant: string
 let page: Page
 beforeAll(async () => {
-  ;[service, browser] = await Promise.all([testService({ pages: true }), openBrowser()])
   restaurant = await openRestaurant(service)
-  await service.ground.db.withAllRights(query =>
-    query('select guardar_menu($1::text::jsonb)', [JSON.stringify({ ...menu, local_id: restaurant })]),
-  )
+  await sql('select guardar_menu($1::text::jsonb)', JSON.stringify({ ...menu, local_id: restaurant }))
   page = await openWaiterPage(browser, service, restaurant)
 })
-afterAll(() => Promise.all([browser?.close(), service?.close()]))
 
 const dishes = (...offered: [name: string, supplement?: number][]) =>
   offered.map(([nombre_libre, suplemento = 0]) => ({ nombre_libre, suplemento }))
@@ -42,12 +36,10 @@ const menu = {
 
 /** Every order of a table: its total, and its dishes by the menu to which they belong. */
 async function ordersOf(table: string) {
-  const orders = await service.ground.db.withAllRights(query =>
-    query<{ total: number; items: OrderLine[] }>(
-      `select c.total::float, items from comandas c join mesas m on m.id = mesa_id
+  const orders = await sql<{ total: number; items: OrderLine[] }>(
+    `select c.total::float, items from comandas c join mesas m on m.id = mesa_id
        where numero_mesa = $1 and items <> '[]' order by c.creado_el`,
-      [table],
-    ),
+    table,
   )
   const menus = [...new Set(orders.flatMap(({ items }) => items.map(line => line.parent_menu_id)))]
   return orders.map(({ total, items }) => ({

@@ -57,7 +57,7 @@ export async function testData() {
   }
 }
 
-interface Options {
+export interface Options {
   /** With the demo restaurant; its last weeks take a while, and come when asked for. */
   demo?: boolean | 'weeks'
   /** With the pages, for a browser. */
