@@ -74,9 +74,9 @@ test('the category tree is typed, nested and put in order by mouse, finger and k
   const grip = (name: string) => page.getByRole('button', { name: `Mover ${name} con las flechas` })
   const becomes = (...tree: string[]) => expect.poll(() => treeOf(id)).toEqual(tree)
 
-  // alphabetical until they are put in order
-  await grip('Vinos').focus()
-  for (const _step of [1, 2, 3]) await page.keyboard.press('ArrowUp')
+  await becomes(...names)
+  await grip('Tintos').focus()
+  for (const _step of [1, 2]) await page.keyboard.press('ArrowDown')
   await becomes('Vinos', 'Carnes', 'Postres', 'Tintos')
   await drag(page, row('Tintos'), () => row('Vinos'))
   await expect.poll(shown).toEqual(['Vinos', expect.stringContaining('Tintos'), 'Carnes', 'Postres'])

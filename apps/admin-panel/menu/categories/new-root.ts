@@ -10,6 +10,8 @@ import { page } from '../../state.ts'
 const blank = () => newForm('new-category', { nombre: '' })
 let typed = blank()
 let sent: typeof typed | undefined
+/** They are stored in the order in which they are typed, however fast. */
+let last: Promise<unknown> = Promise.resolve()
 
 /** The field is free for the next name at once. One that is refused comes back, unless that has been begun. */
 async function adminAddCategory(event: SubmitEvent) {
@@ -23,9 +25,13 @@ async function adminAddCategory(event: SubmitEvent) {
   typed = blank()
   // the next letter may come before the next drawing
   field.value = ''
-  const answer = await once(category, () =>
-    saveRow('categorias', undefined, { id: category.id, local_id: page.adminLocalId, nombre }),
+  const written = once(category, () =>
+    last.then(() =>
+      saveRow('categorias', undefined, { id: category.id, local_id: page.adminLocalId, nombre }),
+    ),
   )
+  last = written
+  const answer = await written
   if (!answer?.error) return categories.load()
   showToast(`«${nombre}»: Error: ${answer.error.message}`, 'error', 6000)
   if (!typed.values.nombre) typed = category
