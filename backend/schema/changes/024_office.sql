@@ -1,1 +1,1 @@
--- office
+-- Functions only: new categories follow the others, sales are found by their amount, invoices keep their legal note.
