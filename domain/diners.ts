@@ -1,6 +1,5 @@
 /** What the phones of guests at a table hear of the backend. */
-import type { Issuer } from './invoices/invoice.ts'
-import type { PaidTicket } from './invoices/ticket-pdf.ts'
+import type { Issuer, PaidTicket } from './invoices/issuer.ts'
 import type { OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
 import type {

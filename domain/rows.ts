@@ -1,13 +1,12 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
 import type { ClosedDay } from './closed-days.ts'
 import type { Member, Purchase } from './club.ts'
-import type { DeliveryZone } from './delivery.ts'
 import type { ClubRules, Farewell, Moved, OfferedMenu, TableNow } from './diners.ts'
-import type { BehindLink, Issuer } from './invoices/invoice.ts'
+import type { Issuer, Uninvoiced } from './invoices/issuer.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
 import type { StoredQuarter } from './quarter-books/books.ts'
-import type { ClosingOfTill, Sale, SalesPage } from './sales/history.ts'
+import type { Sale, SalesPage } from './sales/history.ts'
 import type { BlockedSlot, ServicePauses } from './service-pauses.ts'
 import type { GoldenRule, ProductChoice, TimeBand } from './set-menus/menu.ts'
 import type {
@@ -1625,7 +1624,10 @@ export interface Functions {
       p_hasta?: string | null
       p_pagina?: number | null
     }
-    answer: { total: number; cierres: ClosingOfTill[] }
+    answer: {
+      total: number
+      cierres: (Rows['cierre_caja'] & Pick<Sale, 'zona_horaria' | 'simbolo' | 'decimales'>)[]
+    }
   }
   cifras_campanas: {
     args: {
@@ -1775,7 +1777,7 @@ export interface Functions {
     args: {
       p_comanda_id: string | null
     }
-    answer: BehindLink
+    answer: Uninvoiced | { factura_existente: string } | { factura: Rows['facturas_clientes'] } | null
   }
   get_delivery_config: {
     args: {
@@ -1785,7 +1787,7 @@ export interface Functions {
       delivery_lat: number
       delivery_lng: number
       delivery_direccion_formato: string
-      zonas: DeliveryZone[]
+      zonas: Omit<Rows['zonas_reparto'], 'local_id' | 'activo'>[]
     }[]
   }
   get_public_categories: {

@@ -1,5 +1,4 @@
 /** When customers can neither order nor book on their own: paused services, and times that take no bookings. */
-import type { Rows } from './rows.ts'
 import { type WeekHours, weekdayAt } from './week-hours.ts'
 
 /** `pausa_servicios` */
@@ -55,7 +54,11 @@ const isSame = (one: BlockedSlot) => (other: BlockedSlot) =>
 
 // ---------------------------------------------------------------- the end of the day
 
-type Schedules = Pick<Rows['locales'], 'horario_reparto' | 'horarios_servicios' | 'horarios'>
+interface Schedules {
+  horario_reparto: WeekHours | null
+  horarios_servicios: Record<string, WeekHours | undefined>
+  horarios: WeekHours
+}
 
 /**
  * When the last shift of today ends; null when nobody has said so, or when it is over. After midnight that is the shift of

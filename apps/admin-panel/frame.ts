@@ -11,7 +11,7 @@ import { adminLogout } from './logout.ts'
 import { addressOfView, hasSomethingHere, reopen, viewsHere } from './navigation.ts'
 import { showLocalSelector, startupPicker } from './restaurants/pickers.ts'
 import { page } from './state.ts'
-import type { ViewEntry } from './views.ts'
+import type { ViewEntry } from './view.ts'
 
 export const frame = () => (page.start === 'choosing' ? startupPicker() : office())
 

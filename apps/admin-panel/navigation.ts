@@ -2,7 +2,8 @@
 import { redraw } from '../shared/draw.ts'
 import { leaveWhenShutOut } from './restaurants/resolve.ts'
 import { everyRestaurant, page } from './state.ts'
-import { type ViewEntry, views } from './views.ts'
+import type { ViewEntry } from './view.ts'
+import { views } from './views.ts'
 
 /** Those of the menu. */
 export const viewsHere = () => views.filter(entry => page.isOwner || !entry.forOwners)

@@ -1,5 +1,5 @@
 /** What the whole back office remembers. Each view keeps its own in its folder. */
-import type { View, ViewEntry } from './views.ts'
+import type { View, ViewEntry } from './view.ts'
 
 /** Stands in the place of a restaurant for all that the person may read, together. */
 export const everyRestaurant = { id: 'global', nombre: 'Vista Global (Multi-Sede)' }

@@ -4,32 +4,7 @@
  */
 import { alertCount } from './expenses/alerts.ts'
 import { marketingParts } from './marketing/parts.ts'
-
-export interface View {
-  /** Runs each time the view is opened, so that it always shows fresh data. */
-  open: (tab: string) => unknown
-  /** Runs when another tab of the open view is chosen. */
-  turnTo?: (tab: string) => unknown
-  draw: (tab: string) => unknown
-}
-
-export interface ViewEntry {
-  /** Its part of the address: `#employees`. */
-  key: string
-  label: string
-  sign: string
-  /** Its name in the bar at the foot of a phone. */
-  short?: string
-  /** Not for managers whom the owner has let in. */
-  forOwners?: true
-  /** Shows all restaurants together too. */
-  coversAll?: true
-  /** Its tabs, where the menu lists them too. */
-  parts?: Record<string, string>
-  /** How many things there wait for somebody, shown beside its name. */
-  waiting?: () => number
-  load: () => Promise<View>
-}
+import type { ViewEntry } from './view.ts'
 
 export const views: ViewEntry[] = [
   {

@@ -1,11 +1,13 @@
 /** What the guest has paid, and whom the invoice is for. */
+
 import { html, nothing } from 'lit-html'
 import { amountWith, invoiceLines } from '../../domain/invoices/invoice.ts'
+import type { Uninvoiced } from '../../domain/invoices/issuer.ts'
 import { redraw } from '../shared/draw.ts'
 import { generarFactura } from './issue.ts'
-import { page, type Sold } from './state.ts'
+import { page } from './state.ts'
 
-export const requestForm = (sold: Sold) => html`
+export const requestForm = (sold: Uninvoiced) => html`
   <div>
     <h1 class="text-xl font-semibold">Solicitar Factura</h1>
     <p class="text-sm opacity-75">Introduce tus datos fiscales para generar la factura de tu pedido</p>
@@ -73,7 +75,7 @@ export const errorBox = () =>
     ? html`<p class="rounded-box border border-error bg-error/10 p-3 text-error wrap-anywhere" role="alert">${page.error}</p>`
     : nothing
 
-function restaurantBox({ local }: Sold) {
+function restaurantBox({ local }: Uninvoiced) {
   const { nif, address } = local.datos_fiscales
   return html`<div class="flex items-center gap-3">
     ${local.logo_url ? html`<img class="size-12 shrink-0 rounded-field object-contain" src=${local.logo_url} alt="">` : nothing}
@@ -84,7 +86,7 @@ function restaurantBox({ local }: Sold) {
   </div>`
 }
 
-function orderBox({ comanda, local }: Sold) {
+function orderBox({ comanda, local }: Uninvoiced) {
   const { numero_ticket } = comanda.datos_cliente
   const money = (amount: number) => amountWith(amount, local.datos_fiscales.currency_code)
   return html`<section class="rounded-box bg-base-200 p-4 text-sm" aria-label="Resumen del pedido">

@@ -1,7 +1,6 @@
 /** What the invoice page remembers. It is gone with the page. */
-import type { BehindLink, Invoice } from '../../domain/invoices/invoice.ts'
-
-export type Sold = Extract<BehindLink, { comanda: object }>
+import type { Invoice } from '../../domain/invoices/invoice.ts'
+import type { Uninvoiced } from '../../domain/invoices/issuer.ts'
 
 export const page = {
   /** What the receipt's code names. */
@@ -12,7 +11,7 @@ export const page = {
   /** No answer came: the same question may get one later. */
   mayRetry: false,
   /** What may be invoiced. */
-  sold: null as Sold | null,
+  sold: null as Uninvoiced | null,
   /** The number of the invoice that was issued before. */
   existing: '',
   customer: { nif: '', name: '', address: '', email: '' },

@@ -1,6 +1,6 @@
 /** Gives a guest the ticket of a payment as a PDF. It brings the drawing of PDFs along: load it when it is wanted. */
-import type { Issuer } from '../../domain/invoices/invoice.ts'
-import { type PaidTicket, ticketPdf } from '../../domain/invoices/ticket-pdf.ts'
+import type { Issuer, PaidTicket } from '../../domain/invoices/issuer.ts'
+import { ticketPdf } from '../../domain/invoices/ticket-pdf.ts'
 import { formatPrice } from './currency.ts'
 import { download } from './download.ts'
 import { paintText } from './invoice.ts'

@@ -2,13 +2,8 @@
  * Opens checkouts on the card provider's page, for tables and for orders from the web page, and follows each until it is registered
  * or has been given back, also after a start of the service. The database lets one process ask about each.
  */
-import {
-  asProviderError,
-  type CardAccount,
-  type CardPayments,
-  type Checkout,
-  isTooLittle,
-} from '../outside/card-payments.ts'
+import type { CardAccount, Checkout } from '../outside/card-account.ts'
+import { asProviderError, type CardPayments, isTooLittle } from '../outside/card-payments.ts'
 import type { Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import { obstacleTo, type WebOrder } from '../server/web-orders.ts'

@@ -4,7 +4,7 @@
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Functions } from '../../domain/rows.ts'
-import type { CardOrder, CardTerminal } from '../outside/card-terminal.ts'
+import type { CardOrder, CardTerminal } from '../outside/terminal-orders.ts'
 import type { Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { Job } from './run.ts'

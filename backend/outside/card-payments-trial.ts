@@ -3,7 +3,7 @@
  */
 import { randomUUID } from 'node:crypto'
 import type { FastifyInstance } from 'fastify'
-import type { CardAccount, Checkout, CheckoutState } from './card-payments.ts'
+import type { CardAccount, Checkout, CheckoutState } from './card-account.ts'
 
 const mostCheckouts = 500
 

@@ -6,36 +6,8 @@ import type { FastifyInstance } from 'fastify'
 import Stripe from 'stripe'
 import { addressForPhones } from '../server/network.ts'
 import type { Settings } from '../server/settings.ts'
+import type { CardAccount } from './card-account.ts'
 import { trialCardPage } from './card-payments-trial.ts'
-
-export interface Checkout {
-  /** A checkout is opened once under its reference. */
-  reference: string
-  amount: number
-  /** As "EUR". */
-  currency: string
-  /** What the guest reads beside the amount. */
-  title: string
-  /** Where the guest comes back to. `{CHECKOUT_SESSION_ID}` in it becomes the checkout's name here. */
-  paidUrl: string
-  cancelledUrl: string
-}
-
-export interface CheckoutState {
-  /** "over": nobody can pay it any more. */
-  state: 'open' | 'paid' | 'over'
-  /** Its name, to give the money back. */
-  transaction: string | null
-}
-
-export interface CardAccount {
-  open(checkout: Checkout): Promise<{ id: string; url: string }>
-  stateOf(id: string): Promise<CheckoutState>
-  /** From then on nobody can pay it. Fails when somebody just has. */
-  close(id: string): Promise<void>
-  /** Gives back what is missing until so much of it has gone back: once, however often it is asked for. */
-  giveBack(transaction: string, amount: number, currency: string): Promise<'done' | 'waiting' | 'failed'>
-}
 
 export interface CardPayments {
   /** The account with this key, or the demo's trial one; null when there is neither: nobody eats for free elsewhere. */

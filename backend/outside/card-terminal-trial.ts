@@ -2,7 +2,7 @@
  * A trial card terminal, for a service without a real one: whoever opens the page `/datafono` is the guest with the card, who
  * pays, is declined, or lets everybody wait. It keeps its orders in memory only.
  */
-import type { CardOrder, CardTerminal, Outcome } from './card-terminal.ts'
+import type { CardOrder, CardTerminal, Outcome } from './terminal-orders.ts'
 
 const mostOrders = 50
 

@@ -1,35 +1,7 @@
 /** The restaurants' card terminals, reached over the service that drives them; or a trial terminal, or none. */
-import type { FastifyInstance } from 'fastify'
 import type { CardService, Settings } from '../server/settings.ts'
 import { trialTerminal } from './card-terminal-trial.ts'
-
-export interface CardOrder {
-  /** Its name at the terminal. It is put there once. */
-  reference: string
-  amount: number
-  currency: string
-  /** Which terminal of which shop, and on whose account. */
-  tid: string
-  storeId: string
-  apiUser: string
-}
-
-export interface Outcome {
-  /** "unknown": the terminal never heard of the order. */
-  state: 'waiting' | 'approved' | 'declined' | 'unknown'
-  authCode?: string
-  transactionId?: string
-  /** Why it was declined. */
-  error?: string
-}
-
-export interface CardTerminal {
-  /** Puts an amount on the terminal. When this fails, it may be there all the same: the outcome tells. */
-  order(order: CardOrder): Promise<void>
-  outcome(reference: string): Promise<Outcome>
-  /** What the page of a trial terminal asks; a real one has none. */
-  page?: (app: FastifyInstance) => Promise<void>
-}
+import type { CardTerminal, Outcome } from './terminal-orders.ts'
 
 export const openCardTerminal = ({ cardService, trialPrinters }: Settings): CardTerminal | null =>
   cardService ? overService(cardService) : trialPrinters ? trialTerminal() : null

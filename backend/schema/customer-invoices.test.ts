@@ -1,7 +1,7 @@
 /** Invoices of guests: what they cover, that there is one for each ticket, and what becomes of them when money goes back. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type BehindLink, invoiceLines } from '../../domain/invoices/invoice.ts'
+import { invoiceLines } from '../../domain/invoices/invoice.ts'
 import type { Functions } from '../../domain/rows.ts'
 import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { testService } from '../../tests/support/service.ts'
@@ -60,7 +60,9 @@ async function payAll(table: string, percentOff = 0) {
 /** As the till prints it on the receipt. */
 const linkOf = (sale: string | null) => call('rpc_enlace_factura', { p_venta_id: sale })
 const behindLink = (link: string | null) =>
-  call('get_comanda_para_factura', { p_comanda_id: link }, nobody) as Promise<BehindLink>
+  call('get_comanda_para_factura', { p_comanda_id: link }, nobody) as Promise<
+    Functions['get_comanda_para_factura']['answer']
+  >
 const behind = async (sale: string | null) => behindLink(await linkOf(sale))
 const ask = async (sale: string | null, name = 'Empresa Ñ, S.L.', email = '') =>
   call(

@@ -15,7 +15,7 @@ import { account, aRestaurant, callFunction, nobody, staff } from '../../tests/s
 import { testService } from '../../tests/support/service.ts'
 import confirmTablePayment from '../functions/confirm-table-payment.ts'
 import createTablePayment from '../functions/create-table-payment.ts'
-import type { CardAccount } from '../outside/card-payments.ts'
+import type { CardAccount } from '../outside/card-account.ts'
 import type { Caller, Database } from '../server/database/index.ts'
 
 let service: Awaited<ReturnType<typeof testService>>

@@ -1,23 +1,9 @@
 /** Draws a guest's ticket as a PDF. It is large: load it when a ticket is made. */
 import { jsPDF } from 'jspdf'
 import { create } from 'qrcode'
-import type { OrderLine } from '../orders/order-line.ts'
-import { type Issuer, invoiceLines } from './invoice.ts'
+import { invoiceLines } from './invoice.ts'
+import type { Issuer, PaidTicket } from './issuer.ts'
 import { type Look, openPen, type Paint, type Pen } from './pen.ts'
-
-export interface PaidTicket {
-  numero_ticket: string
-  importe: number
-  items: OrderLine[]
-  creado_el: string
-  /** What the tax agency has of it. */
-  fiscal: {
-    cuota_iva: number
-    iva_desglose: { tipo: number }[]
-    /** The address under which the agency shows it. */
-    qr_contenido: string | null
-  } | null
-}
 
 interface Wording {
   seller: Issuer

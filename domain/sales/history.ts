@@ -1,5 +1,4 @@
 /** The sales one by one, as the database lists them. */
-import type { Rows } from '../rows.ts'
 
 export interface Sale {
   /** The payment's, or the order's when no payment was registered. With `movido_el` it names one row. */
@@ -30,8 +29,6 @@ export interface Sale {
   simbolo: string
   decimales: number
 }
-
-export type ClosingOfTill = Rows['cierre_caja'] & Pick<Sale, 'zona_horaria' | 'simbolo' | 'decimales'>
 
 /** From where the next page goes on. */
 export interface SalesMark {

@@ -1,7 +1,7 @@
 /** The set menus that a person is putting together: how many, whole or half, and the dishes of each course. */
 import { sumMoney } from '../money.ts'
+import type { ChosenOption } from '../orders/order-line.ts'
 import { coursesOf, isLater, type MenuCourse, priceOf, type SetMenu, surchargeOf } from './menu.ts'
-import type { DishPick } from './picks.ts'
 
 /** A menu begun earlier, which gets the courses that it still lacks. */
 export interface BegunMenu {
@@ -16,6 +16,27 @@ export interface BegunMenu {
   price?: number
   /** A dish that its guest has got carries the price. */
   isCharged: boolean
+}
+
+/** One chosen dish, of which several units may have been taken. */
+export interface DishPick {
+  /** Holds the id of the dish in the menu, by which the kitchen finds its station. */
+  id: string
+  nombre: string
+  /** Surcharge for each unit. */
+  suplemento: number
+  qty: number
+  producto_id?: string | null
+  estacion_id?: string | null
+  estaciones_ids?: string[] | null
+  /** The dish that left the choice of the product. */
+  _selectableParent?: string
+  /** Names of the options taken with that product. */
+  notas?: string
+  /** The dish of which this unit has options of its own. */
+  _variantOf?: string
+  _modifiers_flat?: ChosenOption[]
+  _nota?: string
 }
 
 export interface Composition {

@@ -6,6 +6,7 @@ import type { ChosenOption, ModifierOption } from '../orders/order-line.ts'
 import {
   type Composition,
   chooseFormat,
+  type DishPick,
   doubleCourse,
   formatCourses,
   isFull,
@@ -17,15 +18,7 @@ import {
   startMenu,
 } from './composition.ts'
 import { dishName, isLater, type MenuDish, otherCourseSurcharge, type SetMenu, surchargeOf } from './menu.ts'
-import {
-  addDish,
-  type DishPick,
-  dishOfPick,
-  pickDish,
-  pickFromCourse,
-  pickProduct,
-  pickVariant,
-} from './picks.ts'
+import { addDish, dishOfPick, pickDish, pickFromCourse, pickProduct, pickVariant } from './picks.ts'
 
 /** Everything is named by its id. */
 export interface GuestMenus {

@@ -1,28 +1,6 @@
 /** The dishes chosen for the courses of set menus, and every way of choosing one. */
-import type { ChosenOption } from '../orders/order-line.ts'
-import { type Composition, isFull, picksOf, withPicks } from './composition.ts'
+import { type Composition, type DishPick, isFull, picksOf, withPicks } from './composition.ts'
 import { dishName, type MenuCourse, type MenuDish, type ProductChoice } from './menu.ts'
-
-/** One chosen dish, of which several units may have been taken. */
-export interface DishPick {
-  /** Holds the id of the dish in the menu, by which the kitchen finds its station. */
-  id: string
-  nombre: string
-  /** Surcharge for each unit. */
-  suplemento: number
-  qty: number
-  producto_id?: string | null
-  estacion_id?: string | null
-  estaciones_ids?: string[] | null
-  /** The dish that left the choice of the product. */
-  _selectableParent?: string
-  /** Names of the options taken with that product. */
-  notas?: string
-  /** The dish of which this unit has options of its own. */
-  _variantOf?: string
-  _modifiers_flat?: ChosenOption[]
-  _nota?: string
-}
 
 /** What a pick needs to know of a product. */
 interface Product {

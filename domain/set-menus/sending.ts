@@ -6,6 +6,7 @@ import { unitPrice } from '../orders/prices.ts'
 import {
   basePriceOf,
   type Composition,
+  type DishPick,
   formatCourses,
   isDoubled,
   isFull,
@@ -16,7 +17,6 @@ import {
   wholePriceOf,
 } from './composition.ts'
 import { type MenuCourse, surchargeOf } from './menu.ts'
-import type { DishPick } from './picks.ts'
 
 /** One set menu in a cart: a line with the menu's price, which carries the dishes of its guest. */
 export interface MenuHeader extends OrderLine {

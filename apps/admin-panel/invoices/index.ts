@@ -11,7 +11,7 @@ import { busyLabel, listView, newList, once, searchField } from '../../shared/ki
 import { showToast } from '../../shared/toast.ts'
 import { heading } from '../heading.ts'
 import { page } from '../state.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 
 const invoices = newList({
   read: () =>

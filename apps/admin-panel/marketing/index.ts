@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 import { campaigns } from './campaigns/index.ts'
 import { type MarketingPart, marketingParts } from './parts.ts'
 import { poster } from './poster.ts'

@@ -10,7 +10,7 @@ import { codePicture, pngOf } from '../code-picture.ts'
 import { copyField } from '../copy-field.ts'
 import { loadRestaurant, restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 
 /** The code as a picture in the page. */
 let preview = ''

@@ -5,7 +5,7 @@ import { icon } from '../../shared/icon.ts'
 import { listView, storedSwitch } from '../../shared/kit/index.ts'
 import { _loadMenuData, categories, type Product, products } from '../catalogue.ts'
 import { editProduct } from '../menu/products/form.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 import { clubRules, pointsAreCleared } from './rules.ts'
 
 export const prizes: View = {

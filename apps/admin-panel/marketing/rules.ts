@@ -5,7 +5,7 @@ import { inField } from '../../../domain/typed-number.ts'
 import { currency } from '../../shared/currency.ts'
 import { newForm, numberField, numberIn, toggle } from '../../shared/kit/index.ts'
 import { tabForm } from '../settings/tab-form.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 import { storedForm } from './stored-form.ts'
 
 const form = newForm('club-rules', {

@@ -1,7 +1,7 @@
 /** The club at a glance: its members, what they hold, and what is being used now. */
 import { html } from 'lit-html'
 import { currency, formatPriceNum } from '../../shared/currency.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 import { club, loadClub } from './club.ts'
 import { failed } from './failed.ts'
 

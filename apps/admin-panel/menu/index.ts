@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { tabs } from '../../shared/kit/index.ts'
 import { _loadMenuData } from '../catalogue.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 import { allergensTab } from './allergens/index.ts'
 import { modifiersTab } from './modifiers/index.ts'
 import { productsTab } from './products/index.ts'

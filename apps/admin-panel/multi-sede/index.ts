@@ -12,7 +12,7 @@ import { heading } from '../heading.ts'
 import { signedInEmail } from '../login/account.ts'
 import { restaurants } from '../restaurants/list.ts'
 import { _switchLocal } from '../restaurants/switch.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 
 type Branch = Functions['cifras_por_sede']['answer'][number]
 

@@ -9,7 +9,7 @@ import { ownersText } from '../owners-text.ts'
 import { loadRestaurant, whenRead } from '../restaurant.ts'
 import { tabForm } from '../settings/tab-form.ts'
 import { page } from '../state.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 import {
   form,
   hasCardKey,

@@ -7,7 +7,7 @@ import { deleteRow, listView, once, storedSwitch } from '../../shared/kit/index.
 import { categories, type Station, stations } from '../catalogue.ts'
 import { heading } from '../heading.ts'
 import { changeRestaurant, loadRestaurant, restaurant } from '../restaurant.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 import { openStationModal } from './form.ts'
 
 const initKdsConfig = () => Promise.all([categories.load(), stations.load(), loadRestaurant()])

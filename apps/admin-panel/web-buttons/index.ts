@@ -21,7 +21,7 @@ import { copyField } from '../copy-field.ts'
 import { heading } from '../heading.ts'
 import { loadRestaurant, restaurant, saveTyped, showStored, whenRead } from '../restaurant.ts'
 import { page } from '../state.ts'
-import type { View } from '../views.ts'
+import type { View } from '../view.ts'
 
 const form = newForm('wb', usualButtons)
 const storedIn = (row: Rows['locales']) => buttonsWith(row.config_web_buttons as Partial<ButtonTexts>)

@@ -7,7 +7,7 @@ import { isBusy, once, openDialog } from '../../shared/kit/index.ts'
 import { whatsApp, withCountry } from '../../shared/whatsapp.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import type { CardSale } from '../payment/checkout.ts'
-import type { Registered } from '../payment/register.ts'
+import type { Registered } from '../payment/payment.ts'
 import { printTicket } from '../printing/receipts.ts'
 
 type GiftCard = Rows['tarjetas_regalo']

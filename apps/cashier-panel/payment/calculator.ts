@@ -7,7 +7,7 @@ import { icon } from '../../shared/icon.ts'
 import { modal } from '../../shared/kit/index.ts'
 import { amountOf, changeDue, withCash, withDigit } from './cash-count.ts'
 import { placeOf } from './checkout.ts'
-import type { Payment } from './payments.ts'
+import type { Payment } from './payment.ts'
 
 const keys = ['7', '8', '9', '4', '5', '6', '1', '2', '3', 'C', '0', 'delete', '00', '.', 'Exacto']
 

@@ -7,7 +7,7 @@ import { busyLabel, confirmDelete, isBusy, modal, once } from '../../shared/kit/
 import { mostrarNotificacion } from '../notice.ts'
 import { discardCharge } from './card-terminal.ts'
 import { placeOf } from './checkout.ts'
-import type { Payment } from './payments.ts'
+import type { Payment } from './payment.ts'
 
 const models: Record<string, string> = { go2: 'myPOS Go 2', combo: 'myPOS Go Combo', ultra: 'myPOS Ultra' }
 const modelName = () => models[restaurant.payments.mypos_model ?? 'go2'] ?? 'myPOS Terminal'

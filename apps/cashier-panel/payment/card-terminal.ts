@@ -3,14 +3,11 @@ import type { AnswerOf, BodyOf } from '../../../domain/http-functions/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
 import type { CardSale, Checkout } from './checkout.ts'
-import type { Payment } from './payments.ts'
+import type { Payment } from './payment.ts'
 import { asRegistered, chargeOf } from './register.ts'
 
 type Asked = BodyOf<'mypos-payment'>
 type Answer = AnswerOf<'mypos-payment'>
-
-/** What the terminal says of an accepted card. */
-export type CardReceipt = Pick<Answer, 'authCode' | 'transactionId' | 'simulated'>
 
 const tell = (asked: Asked) => backendClient.functions.invoke('mypos-payment', asked)
 

@@ -10,7 +10,8 @@ import { toldAlready, whenChargedAfterAll } from './card-charges.ts'
 import { cardDialog } from './card-dialog.ts'
 import { changeDue } from './cash-count.ts'
 import { placeOf, spotOf } from './checkout.ts'
-import { finish, forget, type Payment, pay, paymentAt, startAgain, takeUp } from './payments.ts'
+import type { Payment } from './payment.ts'
+import { finish, forget, pay, paymentAt, startAgain, takeUp } from './payments.ts'
 
 export const isCash = ({ method }: Payment) => wayOfPaying(method) === 'cash'
 

@@ -9,7 +9,7 @@ import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
 import { device } from '../device.ts'
 import { entryWith, tieToOrder } from '../takeaway/entry.ts'
 import type { OutsideOrder } from './checkout.ts'
-import type { PaymentOf } from './payments.ts'
+import type { PaymentOf } from './payment.ts'
 
 export async function chargeOrder({ checkout, method, key, code }: PaymentOf<OutsideOrder>) {
   const { pays, amount } = checkout

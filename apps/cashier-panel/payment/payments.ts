@@ -3,7 +3,6 @@
  * else is charged at that table here, also after the page was loaded anew.
  */
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
-import type { Rows } from '../../../domain/rows.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
 import { fetchData } from '../../shared/dining-room/data.ts'
 import { readBill } from '../../shared/dining-room/free-table.ts'
@@ -21,43 +20,11 @@ import { closeTableOverlay } from '../table/open.ts'
 import { clearPicks } from '../table/picks.ts'
 import { finishPaidOrder } from '../takeaway/sent.ts'
 import { asOwedNow } from './bill-now.ts'
-import { type CardReceipt, chargeCard } from './card-terminal.ts'
+import { chargeCard } from './card-terminal.ts'
 import { type AnyCheckout, type Checkout, isOutside, spotOf } from './checkout.ts'
 import { chargeOrder, orderNow } from './outside-orders.ts'
-import { type Registered, register } from './register.ts'
-
-export interface Payment {
-  checkout: AnyCheckout
-  method: string
-  /** Under this name the payment is registered once, however often it is asked for. */
-  key: string
-  /**
-   * "agreeing": the cashier still talks it over with the guest. "paying": it is on its way. "unanswered": it may be
-   * registered or not. "paid": it is registered, and the guest gets the change.
-   */
-  step: 'agreeing' | 'paying' | 'unanswered' | 'paid'
-  /** The card is charged on the terminal that the backend drives. */
-  onTerminal: boolean
-  /** The cashier had given it up, and the card was charged after all. */
-  isLate: boolean
-  card: CardReceipt | null
-  /** Of the gift card that pays. */
-  code?: string
-  /** Why it was not registered, or what is new about the bill. */
-  notice: string
-  /** The code of the refusal. */
-  refusal: string | null
-  /** Nothing is owed any more for which this payment was meant. */
-  isVoid: boolean
-  /** Cash that the guest hands over, as it was typed. */
-  typed: string
-  registered: Registered | { order: Rows['comandas'] } | null
-}
-
-/** What is told to whoever charges it. */
-export type PaymentOf<Kind extends AnyCheckout> = Pick<Payment, 'method' | 'key' | 'code'> & {
-  checkout: Kind
-}
+import type { Payment, Registered } from './payment.ts'
+import { register } from './register.ts'
 
 /** By table, or by the order that is taken along. Gift cards are sold one at a time. */
 const payments = new Map<string, Payment>()

@@ -1,19 +1,11 @@
 /** Registers a payment. Each kind of bill has a function of the database that charges it and marks what is paid. */
 import { roundMoney } from '../../../domain/money.ts'
-import type { Functions, Rows } from '../../../domain/rows.ts'
+import type { Functions } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { device } from '../device.ts'
 import type { CardSale, Checkout } from './checkout.ts'
-import type { PaymentOf } from './payments.ts'
-
-export interface Registered {
-  payment: Rows['pagos']
-  /** Nothing is left to pay, and the guests have gone. */
-  freed: boolean
-  /** The gift card that was sold. */
-  card?: Rows['tarjetas_regalo']
-}
+import type { PaymentOf, Registered } from './payment.ts'
 
 /** The function that charges a checkout, and what it is told. */
 export function chargeOf({ checkout, method, key }: PaymentOf<Checkout | CardSale>) {

@@ -1,4 +1,5 @@
 /** The set menus that the diner is putting together: what the builder remembers while it is open, and how it changes. */
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import {
   type Composition,
   composeForGuest,
@@ -13,7 +14,12 @@ import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { showToast } from '../../shared/toast.ts'
 import { menusOfferedNow, onSetMenus, servedNow } from '../data.ts'
 import { type OfferedMenu, page } from '../state.ts'
-import type { WaitingDessert } from './dessert.ts'
+
+/** A dessert that was left for later: the order, and the line in it that waits. */
+export interface WaitingDessert {
+  order: string
+  line: OrderLine
+}
 
 export interface Composing {
   composition: Composition

@@ -5,8 +5,7 @@ import { openDialog } from '../../shared/kit/index.ts'
 import { patiently, showToast } from '../../shared/toast.ts'
 import { type OfferedMenu, page } from '../state.ts'
 import { inOwnLanguage, translated, withCoursesTranslated } from '../translated.ts'
-
-export type WaitingDessert = NonNullable<ReturnType<typeof waitingLine>>
+import type { WaitingDessert } from './composing.ts'
 
 /** The line that waits for it, paid or not. One that a waiter has noted may be anybody's at the table. */
 function waitingLine() {

@@ -1,8 +1,8 @@
 /** The member who is signed in, as the restaurant's card knows them. */
 import type { Place } from '../../../domain/delivery.ts'
 import type { Functions } from '../../../domain/rows.ts'
-import type { User } from '../../shared/backend/auth.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import type { User } from '../../shared/backend/kept-sign-in.ts'
 import { redraw } from '../../shared/draw.ts'
 import { forgetMember, saveCart } from '../cart.ts'
 import { form, isDelivery, page } from '../state.ts'

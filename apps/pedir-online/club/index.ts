@@ -2,7 +2,7 @@
  * The restaurant's club: its members sign in, see their points, and take prizes into the cart. Guests can order without it, so
  * it is loaded when it is first needed.
  */
-import type { User } from '../../shared/backend/auth.ts'
+import type { User } from '../../shared/backend/kept-sign-in.ts'
 
 export const openClubSheet = async () => (await import('./sheet.ts')).openSheet()
 

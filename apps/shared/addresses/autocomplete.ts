@@ -1,6 +1,7 @@
 /** Offers places while somebody types into a field. */
 import type { Place } from '../../../domain/delivery.ts'
-import { type Location, loadSdk, type MapsService, type PlaceElement, pointAt } from './maps-service.ts'
+import type { Location, MapsService, PlaceElement } from './maps-sdk.ts'
+import { loadSdk, pointAt } from './maps-service.ts'
 
 interface Options {
   /** Region codes: "es". */

@@ -1,48 +1,7 @@
 /** The maps service: its script comes when somebody first needs an address, once for the page. */
 import type { Place } from '../../../domain/delivery.ts'
 import { backendClient } from '../backend/index.ts'
-
-/** What is used of it. */
-export interface MapsService {
-  places: {
-    /** Its own field, which offers places while somebody types. */
-    PlaceAutocompleteElement?: new (options: {
-      includedRegionCodes?: string[]
-    }) => PlaceElement
-    /** The older way: it offers them under a field of the page. */
-    Autocomplete?: new (
-      field: HTMLInputElement,
-      options: object,
-    ) => FieldWidget
-  }
-  event?: { clearInstanceListeners(field: HTMLInputElement): void }
-  Geocoder: new () => {
-    geocode(
-      ask: { address: string },
-      answer: (results: GeocodedPlace[] | null, status: string) => void,
-    ): PromiseLike<unknown>
-  }
-}
-
-export type PlaceElement = HTMLElement & { value?: string; placeholder?: string }
-
-/** Coordinates come as numbers or as calls. */
-export interface Location {
-  lat: number | (() => number)
-  lng: number | (() => number)
-}
-
-interface GeocodedPlace {
-  formatted_address?: string
-  geometry?: { location?: Location }
-  place_id?: string
-  name?: string
-}
-
-interface FieldWidget {
-  addListener(event: 'place_changed', heard: () => void): { remove(): void }
-  getPlace(): GeocodedPlace | undefined
-}
+import type { GeocodedPlace, Location, MapsService } from './maps-sdk.ts'
 
 const page = globalThis as typeof globalThis & {
   /** A key that a page brings along goes before that of the service's settings. */

@@ -2,7 +2,7 @@
 import { html, nothing, render } from 'lit-html'
 import { findTrialPlaces, type TrialPlace } from '../../../domain/trial-streets.ts'
 import { icon } from '../icon.ts'
-import type { MapsService } from './maps-service.ts'
+import type { MapsService } from './maps-sdk.ts'
 
 /** A field with its list below. Enter takes the first street, Escape closes the list. */
 class TrialPlaceElement extends HTMLElement {

@@ -1,23 +1,7 @@
 /** Who is signed in on this page: signing in and out, and the token that every request carries. */
 import { deviceWord } from '../device-word.ts'
-import { alone, forget, type KeptSignIn, keep, kept } from './kept-sign-in.ts'
+import { alone, forget, type KeptSignIn, keep, kept, type SignIn, type User } from './kept-sign-in.ts'
 import { type BackendError, type Connection, request, type Sent } from './request.ts'
-
-export interface User {
-  id: string
-  /** In lower case; null for staff who signed in with a PIN. */
-  email: string | null
-  /** What the account said of itself when it was made, and what Google says of it: nombre, telefono, full_name… */
-  metadata: Record<string, unknown>
-}
-
-export interface SignIn {
-  access_token: string
-  refresh_token: string
-  /** By this device's clock, in seconds. */
-  expires_at: number
-  user: User | null
-}
 
 export type AuthAnswer<Data> = { data: Data; error: null } | { data: null; error: BackendError }
 

@@ -1,5 +1,20 @@
 /** A sign-in as the browser keeps it between pages. */
-import type { SignIn } from './auth.ts'
+
+export interface User {
+  id: string
+  /** In lower case; null for staff who signed in with a PIN. */
+  email: string | null
+  /** What the account said of itself when it was made, and what Google says of it: nombre, telefono, full_name… */
+  metadata: Record<string, unknown>
+}
+
+export interface SignIn {
+  access_token: string
+  refresh_token: string
+  /** By this device's clock, in seconds. */
+  expires_at: number
+  user: User | null
+}
 
 export interface KeptSignIn extends SignIn {
   /** Copied from the sign-in that other pages share: it gets tokens of its own and leaves theirs alone. */

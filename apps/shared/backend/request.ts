@@ -1,6 +1,5 @@
 /** One request to the backend, sent as whoever is signed in. It never throws: what goes wrong is in the answer. */
 import { hearTime } from '../clock.ts'
-import type { Auth } from './auth.ts'
 
 export interface BackendError {
   message: string
@@ -44,7 +43,11 @@ export interface BackendSettings {
 
 export interface Connection {
   settings: BackendSettings
-  auth: Pick<Auth, 'accessToken' | 'renew'>
+  auth: {
+    accessToken(): Promise<string>
+    /** Answers the new sign-in; nothing when there is none any more. */
+    renew(): Promise<{ data: unknown }>
+  }
   /** The QR token of the table at which a diner's page is open. */
   tableToken?: string
 }

@@ -1,6 +1,6 @@
 /** The closing of a till as its report, on the screen and to the boss. */
 import { html, nothing } from 'lit-html'
-import type { ClosingOfTill } from '../../../domain/sales/history.ts'
+import type { Functions } from '../../../domain/rows.ts'
 import { closingMessage } from '../../../domain/tickets/closing-message.ts'
 import { type Closing, closingSections, stamp } from '../../../domain/tickets/register-tickets.ts'
 import { serviceTime } from '../clock.ts'
@@ -10,6 +10,8 @@ import { whatsApp } from '../whatsapp.ts'
 import { amountIn } from './money.ts'
 
 /** With the clock and the currency of its restaurant; without them, those of the page hold. */
+export type ClosingOfTill = Functions['cierres_caja']['answer']['cierres'][number]
+
 type Reported = Closing & Partial<Pick<ClosingOfTill, 'zona_horaria' | 'simbolo' | 'decimales'>>
 
 const moneyOf = ({ simbolo = currency().symbol, decimales = currency().decimals ?? 2 }: Reported) => ({

@@ -1,9 +1,10 @@
 /** The closings of the tills, page by page; their tickets once one is unfolded. */
-import type { ClosingOfTill, SalesPage } from '../../../../domain/sales/history.ts'
+import type { SalesPage } from '../../../../domain/sales/history.ts'
 import { dayAfter } from '../../../../domain/sales/periods.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { oneAtATime } from '../../../shared/one-at-a-time.ts'
+import type { ClosingOfTill } from '../../../shared/sales/closing.ts'
 import { managedIds } from '../../restaurants/list.ts'
 
 interface Unfolded {

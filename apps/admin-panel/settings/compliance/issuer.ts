@@ -3,7 +3,6 @@
 import type { Rows } from '../../../../domain/rows.ts'
 import { inField } from '../../../../domain/typed-number.ts'
 import { numberIn } from '../../../shared/kit/index.ts'
-import { modes } from './modes.ts'
 
 export interface Issuer {
   nif: string
@@ -12,6 +11,26 @@ export interface Issuer {
   serie: string
   iva: string
   modo: string
+}
+
+/** By which rules the tickets are issued. */
+export const modes: Record<string, { label: string; about: string }> = {
+  no_verifactu: {
+    label: 'No Verifactu (recomendado para empezar)',
+    about:
+      'Emisión local con hash encadenado + QR. Cumple RD 1007/2023 sin envío en tiempo real a AEAT. Los registros quedan guardados e inmutables y se aportan si AEAT los requiere.',
+  },
+  // nothing sends tickets yet, so this one must not sound as if it did
+  verifactu: {
+    label: 'Verifactu (envío en tiempo real a AEAT)',
+    about:
+      'Todavía no disponible: requiere el certificado digital del emisor y la conexión con AEAT, que aún no se pueden configurar. Si lo eliges, los tickets se emiten igual que en «No Verifactu»: ninguno se envía a AEAT ni lleva CSV.',
+  },
+  desactivado: {
+    label: 'Desactivado',
+    about:
+      'No se emiten tickets fiscales. Solo para desarrollo o locales no obligados. Los cobros llevan un número de recibo («RECIBO-…»).',
+  },
 }
 
 /** Until it has been saved once, it is proposed from what the restaurant says of itself. */

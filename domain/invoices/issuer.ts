@@ -1,0 +1,47 @@
+/** What tickets and invoices say of the restaurant and of what was sold. */
+import type { OrderLine } from '../orders/order-line.ts'
+
+/** The restaurant as it stands on its invoices. */
+export interface Issuer {
+  nombre: string
+  razon_social: string | null
+  /** What the tax is called there: "IVA". */
+  impuesto: string
+  /** Of the currency: what is sold by weight costs whole pesos. */
+  decimales: number
+  /** What the restaurant has to tell on every invoice. Those of earlier versions have none. */
+  nota_legal?: string | null
+  datos_fiscales: {
+    nif: string | null
+    address: string | null
+    phone: string | null
+    iva: number
+    currency_code: string
+  }
+}
+
+/** A sale that has no invoice yet. */
+export interface Uninvoiced {
+  comanda: {
+    id: string
+    local_id: string
+    items: OrderLine[]
+    total: number
+    datos_cliente: { numero_ticket: string | null }
+  }
+  local: Issuer & { logo_url: string | null }
+}
+
+export interface PaidTicket {
+  numero_ticket: string
+  importe: number
+  items: OrderLine[]
+  creado_el: string
+  /** What the tax agency has of it. */
+  fiscal: {
+    cuota_iva: number
+    iva_desglose: { tipo: number }[]
+    /** The address under which the agency shows it. */
+    qr_contenido: string | null
+  } | null
+}
