@@ -14,7 +14,8 @@ begin
     'local_id', at_table.local_id,
     'mesa', at_table.numero_mesa,
     'decimales', (select private.decimals(config_fiscal) from public.locales where id = at_table.local_id),
-    'cuenta', public.rpc_cuenta_mesa(at_table.id));
+    -- the process that works with it has others to serve
+    'cuenta', access.fitting_answer(public.rpc_cuenta_mesa(at_table.id)::text)::jsonb);
 end $$;
 
 /**

@@ -63,14 +63,20 @@ export const startForGuest = (menu: SetMenu, now: number): Composition => ({
   most: mostMenus,
 })
 
-const productWith = ({ products }: Larder, id?: string | null) =>
-  id ? products.find(product => product.id === id) : undefined
+const lists = new WeakMap<{ id: string }[], Map<string, { id: string }>>()
+
+/** A menu of thousands of dishes asks for thousands of them, each a hundred times, and everybody else waits. */
+function withId<Thing extends { id: string }>(list: Thing[], id: string) {
+  const known = lists.get(list) ?? new Map(list.map(thing => [thing.id, thing]))
+  lists.set(list, known)
+  return known.get(id) as Thing | undefined
+}
+
+const productWith = ({ products }: Larder, id?: string | null) => (id ? withId(products, id) : undefined)
 
 /** The groups of options that a dish is offered with. */
 export const optionGroupsOf = (larder: Larder, productId?: string | null) =>
-  (productWith(larder, productId)?.modificadores_ids ?? []).flatMap(
-    id => larder.groups.find(group => group.id === id) ?? [],
-  )
+  (productWith(larder, productId)?.modificadores_ids ?? []).flatMap(id => withId(larder.groups, id) ?? [])
 
 export const isSoldOut = (larder: Larder, { producto_id, opciones_productos }: MenuDish) =>
   opciones_productos?.length

@@ -8,6 +8,7 @@ import {
   type Composition,
   chooseFormat,
   chosenDessert,
+  composeForGuest,
   customizePick,
   doubleCourse,
   findUnfinished,
@@ -349,4 +350,20 @@ test('one more of a menu in the cart is a menu of its own; its later courses alo
     menu.menu_pases,
   )
   expect([first, later].map(isLaterPart)).toEqual([false, true])
+})
+
+test('guests ask for hundreds of dishes out of thousands, and nobody else has to wait for it', () => {
+  const things = (kind: string) =>
+    Array.from({ length: 4000 }, (_, n) => ({
+      id: `${kind}${n}`,
+      nombre: kind,
+      modificadores_ids: [],
+    }))
+  const choice = { id: 'd', opciones_productos: things('gone').map(({ id }) => ({ producto_id: id })) }
+  const menu = { id: 'm', menu_pases: [{ id: 'p', menu_items: [choice] }] } as unknown as SetMenu
+  const dish = { course: 'p', dish: 'd', options: [], units: 1 }
+  const asked = { menu: 'm', size: 1, half: false, doubled: [], dishes: Array(400).fill(dish) }
+  const began = performance.now()
+  expect(composeForGuest(menu, { products: things('there'), groups: [] }, asked, 0).lost).toHaveLength(400)
+  expect(performance.now() - began).toBeLessThan(3000)
 })
