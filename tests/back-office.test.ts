@@ -58,7 +58,7 @@ test('a new employee signs in with the PIN, and keeps it when the rest is change
   await press(page, 'Guardar')
   await formGone(page)
   await page.getByText('Camarero, Repartidor').waitFor()
-  expect(await names(page)).toEqual(['Eva <b>"Vega"</b>', 'Leo'])
+  await expect.poll(() => names(page)).toEqual(['Eva <b>"Vega"</b>', 'Leo'])
 
   await press(page, 'Editar')
   await page.getByLabel('Teléfono').fill('+34 600 000 000')
@@ -92,7 +92,7 @@ const team: Person[] = [
 test('tabs, search and order choose who is shown, and the address keeps the tab', async () => {
   const { page } = await openStaff(team)
   const figures = page.getByRole('definition')
-  expect(await figures.allInnerTexts()).toEqual(['2', '2', '1', '1'])
+  await expect.poll(() => figures.allInnerTexts()).toEqual(['2', '2', '1', '1'])
   const search = page.getByPlaceholder('Buscar empleado...')
   const shows = (...expected: string[]) => expect.poll(() => names(page)).toEqual(expected)
   await shows('Ana', 'Marta', 'Íñigo')

@@ -59,7 +59,7 @@ async function fillContact(page: Page, name = 'Ana <b>Ruiz</b> 🦐') {
   await page.getByLabel('Nombre').fill(name)
   await page.getByLabel('Teléfono').fill('600 111 222')
   await page.getByLabel('Email').fill('ana@casa')
-  expect(await page.getByRole('button', { name: 'Siguiente →' }).isDisabled()).toBe(true)
+  await expect.poll(() => page.getByRole('button', { name: 'Siguiente →' }).isDisabled()).toBe(true)
   await page.getByLabel('Email').fill('ana@casa.es')
   await press(page, 'Siguiente →')
   await press(page, 'Mes siguiente')
@@ -69,18 +69,13 @@ test('a guest books from the web button; a lost answer makes no second booking',
   const id = await smallRestaurant()
   const page = await openPage(linkOf('reservas', service.url, id))
   await fillContact(page)
-  expect(await dayButton(page, 10).isDisabled()).toBe(true)
-  expect(await dayButton(page, 10).getAttribute('title')).toBe('Fiesta local')
+  await expect.poll(() => dayButton(page, 10).isDisabled()).toBe(true)
+  await expect.poll(() => dayButton(page, 10).getAttribute('title')).toBe('Fiesta local')
   await dayButton(page, 11).click()
   await see(page, 'Algunas franjas no están disponibles: Boda')
-  expect(await page.locator('#times button').allTextContents()).toEqual([
-    '14:00',
-    '14:30',
-    '20:00',
-    '20:30',
-    '21:00',
-    '21:30',
-  ])
+  await expect
+    .poll(() => page.locator('#times button').allTextContents())
+    .toEqual(['14:00', '14:30', '20:00', '20:30', '21:00', '21:30'])
   await press(page, '21:30')
   await press(page, 'Siguiente →')
   await see(page, 'Sin disponibilidad para esta fecha y hora')

@@ -63,7 +63,7 @@ test('a guest joins one restaurant’s club, and is a stranger in another until 
   await press(eva, /Eva/)
   await press(eva, /^Flan/)
   await press(eva, 'Añadir otro')
-  expect(await eva.getByRole('button', { name: 'Añadir otro' }).isDisabled()).toBe(true)
+  await expect.poll(() => eva.getByRole('button', { name: 'Añadir otro' }).isDisabled()).toBe(true)
   await eva.reload()
   await see(eva, '250 pts')
   await press(eva, 'Ver carrito')

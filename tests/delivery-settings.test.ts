@@ -151,7 +151,7 @@ test('two who change hours and ways of paying at once both keep theirs, also aft
   await press(one, 'Guardar Horario')
   await one.getByText('Horario y tiempo de preparación guardados').waitFor()
   // what the other one has stored is shown by now
-  expect(await one.getByLabel('Tiempo de preparación').inputValue()).toBe('240')
+  await expect.poll(() => one.getByLabel('Tiempo de preparación').inputValue()).toBe('240')
 
   for (const [page, method] of [
     [one, 'Efectivo'],

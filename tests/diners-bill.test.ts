@@ -54,7 +54,7 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await ana.route('**/functions/confirm-table-payment', route => route.abort())
   await press(ana, 'Pagar')
   await ana.getByText('No hay conexión. Comprobando tu pago de 20.50€').waitFor()
-  expect(await ana.getByRole('button', { name: /^PAGAR/ }).count()).toBe(0)
+  await expect.poll(() => ana.getByRole('button', { name: /^PAGAR/ }).count()).toBe(0)
   await ana.unroute('**/functions/confirm-table-payment')
   await ana.getByText('En la mesa quedan 13.50€ por pagar.').waitFor()
 
@@ -81,7 +81,7 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await openBill(luis)
   await luis.getByText('Tu parte está pagada.').first().waitFor()
   await luis.getByRole('button', { name: /PAGAR OTRA PARTE/ }).waitFor()
-  expect(await luis.getByRole('button', { name: /PAGAR MI PARTE/ }).count()).toBe(0)
+  await expect.poll(() => luis.getByRole('button', { name: /PAGAR MI PARTE/ }).count()).toBe(0)
 
   const till = await openTill(browser, service, restaurant)
   await press(till, /^Mesa 1, .*6.75€/)

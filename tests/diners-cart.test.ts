@@ -41,6 +41,7 @@ test('two phones fill one cart, and its total is what the bill says', async () =
     openDiner(browser, service, '1', 'Luis'),
   ])
   await add(ana, 'Croquetas')
+  await expect.poll(() => cartAt('1')).toHaveLength(1)
   await add(luis, 'Croquetas')
   const cart = await openCart(ana)
   const [mine, his] = ['Ana', 'Luis'].map(name =>
@@ -99,9 +100,10 @@ test('neither a trembling finger nor lost answers make two of one dish', async (
   await loseNextAnswer(ana, '**/functions/add-to-cart')
   const button = ana.getByRole('button', { name: 'Añadir Croquetas' })
   const { x, y } = (await button.boundingBox()) as { x: number; y: number }
+  const answered = ana.waitForResponse('**/functions/add-to-cart')
   await Promise.all([1, 2].map(() => ana.touchscreen.tap(x + 20, y + 20)))
   await ana.getByRole('button', { name: 'Mi Pedido' }).getByText('1', { exact: true }).waitFor()
-  await ana.waitForResponse('**/functions/add-to-cart')
+  await answered
   expect((await cartAt('3')).map(({ cantidad }) => cantidad)).toEqual([1])
 
   // the kitchen has it before the phone hears that it was in the cart
@@ -114,8 +116,7 @@ test('neither a trembling finger nor lost answers make two of one dish', async (
     },
     { times: 1 },
   )
-  await add(ana, 'Caña')
-  await ana.waitForResponse('**/functions/add-to-cart')
+  await Promise.all([ana.waitForResponse('**/functions/add-to-cart'), add(ana, 'Caña')])
   await ana.getByRole('button', { name: 'La Cuenta' }).waitFor()
   expect(await cartAt('3')).toEqual([])
 })

@@ -45,7 +45,7 @@ test('a dish that sells out stays in its place, and comes back', async () => {
   await sheet.getByText('Agotado').waitFor()
   await sheet.getByRole('button', { name: 'Cerrar' }).click()
   await add.waitFor({ state: 'detached' })
-  expect(await dishes()).toEqual(before)
+  await expect.poll(dishes).toEqual(before)
   await sql("update productos set activo = true, precio_base = 14 where nombre = 'Calamares a la andaluza'")
   await add.waitFor()
   await page.locator('li', { has: add }).getByText('14.00€').waitFor()

@@ -25,7 +25,7 @@ test('an order stands on the board as soon as it is sent, with its sound and the
   await sendOrder(service, '1', [steak])
   await sendOrder(service, '2', [steak, salad])
   await card('2').getByText('ENSALADILLA').waitFor()
-  expect(await heard()).toBeGreaterThan(0)
+  await expect.poll(heard).toBeGreaterThan(0)
   expect(await page.getByText('SOLOMILLO').count()).toBe(0)
   await page.unroute('**/rest/comandas?*')
   await press('TODOS')
@@ -41,7 +41,7 @@ test('a cancelled order becomes a red card until the kitchen has taken note', as
   for (const id of [eaten, order])
     await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, id)
   await page.getByRole('alert').filter({ hasText: 'MESA 3 — ANULADA' }).getByText('1x ENSALADILLA').waitFor()
-  expect(await card('3').count()).toBe(0)
+  await expect.poll(() => card('3').count()).toBe(0)
   expect(await page.getByText('MESA 4 — ANULADA').count()).toBe(0)
   await press('ENTENDIDO')
   await page.getByText('MESA 3 — ANULADA').waitFor({ state: 'detached' })
@@ -52,17 +52,19 @@ test('only what the kitchen still had to do is cancelled for it; a card says wha
   const table = await sendOrder(service, '3', [served, salad, steak])
   const away = await sendOrder(service, '4', [steak, salad])
   await sql(
-    `update comandas set mesa_id = null, tipo = 'Para Llevar', datos_cliente = '{"nombre": "Marta"}'
+    `update comandas set mesa_id = null, tipo = 'Para Llevar', datos_cliente = '{"nombre": "Luisa"}'
      where id = $1::text::uuid`,
     away,
   )
-  await page.getByText('Marta').first().waitFor()
+  await page.getByText('Luisa').first().waitFor()
   const heard = await listen(page)
   const before = await heard()
   const deleteLine = (order: string, place: number) =>
     sql(`update comandas set items = items - ${place} where id = $1::text::uuid`, order)
   await deleteLine(table, 0)
-  await page.waitForTimeout(1000)
+  // once the board has heard what came later, it has heard this too
+  await sql(`update comandas set datos_cliente = '{"nombre": "Marta"}' where id = $1::text::uuid`, away)
+  await page.getByText('Marta').first().waitFor()
   expect([await heard(), await page.getByRole('alert').count()]).toEqual([before, 0])
 
   // a drawer hides no cancellation
@@ -107,10 +109,10 @@ test('the board keeps its place while orders come and go before what is in sight
   const before = await last.boundingBox()
   await sendOrder(service, '4', [salad], true)
   await page.getByText('URGENTE / REPETICIÓN').waitFor({ state: 'attached' })
-  expect(await last.boundingBox()).toEqual(before)
+  await expect.poll(() => last.boundingBox()).toEqual(before)
   await sql(`update comandas set kds_archivada = true where urgente`)
   await page.getByText('URGENTE / REPETICIÓN').waitFor({ state: 'detached' })
-  expect(await last.boundingBox()).toEqual(before)
+  await expect.poll(() => last.boundingBox()).toEqual(before)
 })
 
 test('an order that makes no sense leaves the others on the board, and says at which table it is', async () => {

@@ -42,9 +42,11 @@ test('whoever presses "Marchar" again, up to two seconds later, starts no other 
   const order = await sendOrder(service, '1', [dish('Sopa', { pase: 1 }), held('Pulpo', 2), held('Flan', 5)])
   await row('Sopa').waitFor()
   const press = await fingerOn(button('Marchar Pase 2º y Servir Resto'))
+  const pass = await stopClock()
   await press()
   for (const pause of [300, 1700]) {
     await page.waitForTimeout(pause)
+    await pass(pause)
     await press()
   }
   await expect
@@ -58,8 +60,10 @@ test('after "TODO LISTO" the next dish is where it was', async () => {
   const order = await sendOrder(service, '2', [dish('Pan', atPass), dish('Pulpo', atPass)])
   await row('Pulpo').waitFor()
   const pressNext = await fingerOn(row('Pan'))
+  const pass = await stopClock()
   await button('TODO LISTO').first().tap()
-  await page.waitForTimeout(1000)
+  await row('Sopa').getByText('SERVIDO').waitFor()
+  await pass(1000)
   await pressNext()
   await expect.poll(() => standingOf(service, order)).toBe('en_cocina: Pan servido, Pulpo en_pase')
   await button('Compacto').click()
@@ -91,7 +95,7 @@ test('nothing moves under a hand: what comes stands behind, what goes leaves whe
   await row('Sopa').waitFor({ state: 'detached' })
   await page.getByText('MESA 2 — ANULADA').waitFor()
   await row('Arroz').waitFor()
-  expect(await page.getByRole('article').first().textContent()).toContain('FLAN')
+  await expect.poll(() => page.getByRole('article').first().textContent()).toContain('FLAN')
 })
 
 test('a finger that was on its way counts for nothing on what has come under it', async () => {

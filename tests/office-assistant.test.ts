@@ -135,11 +135,11 @@ test('a key is set, used and replaced, and never comes back', async () => {
   await page.getByLabel('Gasto ideal').fill('0')
   await press(page, 'Guardar Configuración')
   await page.getByText('actualizados con éxito').waitFor()
-  expect(await key.inputValue()).toBe('')
+  await expect.poll(() => key.inputValue()).toBe('')
 
   await page.reload()
   await page.getByPlaceholder('guardada; escribe otra').waitFor()
-  expect(await page.getByLabel('Gasto ideal').inputValue()).toBe('25')
+  await expect.poll(() => page.getByLabel('Gasto ideal').inputValue()).toBe('25')
   await ask()
   await page.getByRole('button', { name: 'ARROZ NEGRO' }).waitFor()
   await key.fill('sk-segunda')

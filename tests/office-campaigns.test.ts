@@ -58,5 +58,5 @@ test('a campaign from a template reaches a customer, who then leaves the list', 
   // who never wanted any has not left
   const after = await openOffice({ service, browser }, '#marketing/campanas', { id })
   await after.getByRole('definition').filter({ hasText: /^1$/ }).nth(1).waitFor()
-  expect(await after.getByRole('definition').allTextContents()).toEqual(['1', '0%', '1'])
+  await expect.poll(() => after.getByRole('definition').allTextContents()).toEqual(['1', '0%', '1'])
 }, 90_000)

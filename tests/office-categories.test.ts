@@ -241,12 +241,12 @@ test('allergens of 400 products: each switch shows what is stored, and keeps wha
   await cell('Soja').click()
   await expect.poll(stored).toEqual(['casero', 'apio', 'soja'])
   await expect.poll(() => isOn('Apio')).toBe('true')
-  expect(await isOn('Huevos')).toBe('false')
+  await expect.poll(() => isOn('Huevos')).toBe('false')
 
   await page.route('**/set_producto_alergeno', route => route.abort())
   await cell('Soja').click()
   await page.getByText('Plato 333: ').waitFor()
-  expect(await isOn('Soja')).toBe('true')
+  await expect.poll(() => isOn('Soja')).toBe('true')
 })
 
 test('a price zone that is switched off stays off when it is edited; a refused switch turns back', async () => {

@@ -27,17 +27,17 @@ test('a tax id typed in the profile leads to the fiscal tickets, and the one in 
   await shown.fill('b12345674')
   await press(page, 'Actualizar Ficha')
   const dialog = page.getByRole('dialog', { name: 'Datos fiscales del local' })
-  expect(await dialog.getByLabel('NIF / CIF').inputValue()).toBe('b12345674')
+  await expect.poll(() => dialog.getByLabel('NIF / CIF').inputValue()).toBe('b12345674')
   await save(page, {})
   await page.getByText('Todavía no se emiten tickets fiscales.').waitFor({ state: 'detached' })
-  expect(await shown.inputValue()).toBe('B12345674')
+  await expect.poll(() => shown.inputValue()).toBe('B12345674')
 
   await shown.fill('B87654323')
   await press(page, 'Actualizar Ficha')
-  expect(await dialog.getByLabel('NIF / CIF').inputValue()).toBe('B87654323')
+  await expect.poll(() => dialog.getByLabel('NIF / CIF').inputValue()).toBe('B87654323')
   await dialog.getByRole('button', { name: 'Cerrar' }).first().click()
   await press(page, 'Salir')
-  expect(await shown.inputValue()).toBe('B12345674')
+  await expect.poll(() => shown.inputValue()).toBe('B12345674')
 })
 
 test('what two people set is on the next ticket, and the declaration; the chain of the series is checked', async () => {
@@ -82,7 +82,7 @@ test('what two people set is on the next ticket, and the declaration; the chain 
   await save(eva, { 'NIF / CIF': 'B12345674', 'Código de serie': 'T', 'IVA por defecto': '21' })
   expect((await pay()).numero_ticket).toBe(`T-${year}/0001`)
   // the form below has what was set in the dialog
-  expect(await eva.getByLabel('Serie de Facturas').inputValue()).toBe('T')
+  await expect.poll(() => eva.getByLabel('Serie de Facturas').inputValue()).toBe('T')
 
   await press(eva, 'Configurar datos fiscales')
   await save(eva, { 'NIF / CIF': 'B87654321', 'IVA por defecto': '0' })

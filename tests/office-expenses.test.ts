@@ -52,7 +52,7 @@ const sums = () => office.locator('#gestor-digital-view dl dd.money').allInnerTe
 test('documents, a monthly expense and the tickets come together in the VAT of the quarter', async () => {
   await turnTo('Mi Gestor Digital')
   await see(/^— Q\d \d{4} \(auto\)$/)
-  expect(await sums()).toEqual(['164.50 €', '14.50 €', '50.00 €', '35.50 €'])
+  await expect.poll(sums).toEqual(['164.50 €', '14.50 €', '50.00 €', '35.50 €'])
   await see('A liquidar a Hacienda')
 
   await turnTo('Libro de gastos')
@@ -69,7 +69,7 @@ test('documents, a monthly expense and the tickets come together in the VAT of t
   await office.route(/\/rest\/facturas_gastos\?/, route => route.abort(), { times: 1 })
   await isDeductible.click()
   await see(/^Error: /)
-  expect(await isDeductible.isChecked()).toBe(true)
+  await expect.poll(() => isDeductible.isChecked()).toBe(true)
   await isDeductible.click()
   await expect
     .poll(() => sql(`select proveedor from facturas_gastos where not deducible`))

@@ -198,7 +198,7 @@ test('the design shows on the sample, and its name and data are the restaurantâ€
   await office.goto(`${service.url}/admin-panel/index#printers`)
   // with the master PIN the tax id is only read
   await office.getByText('Solo lo cambia el dueÃ±o, con su cuenta.').waitFor()
-  expect(await office.getByLabel('CIF / NIF').isEditable()).toBe(false)
+  await expect.poll(() => office.getByLabel('CIF / NIF').isEditable()).toBe(false)
   const owners = await openAsOwner({ service, browser }, '#printers', { id })
   await owners.getByLabel('CIF / NIF').fill('B7')
   await owners.getByLabel('Nombre Comercial').fill('Casa Paca & Hijas')

@@ -200,7 +200,7 @@ test('two people in one product both keep their changes, 0 stays 0, and a produc
   await other.getByLabel('Descripcion Corta').fill('Con nata')
   await other.getByLabel('LACTEOS').check({ force: true })
   await other.getByRole('switch', { name: 'Club de Fidelidad' }).check({ force: true })
-  expect(await other.getByLabel('Dias de Validez').inputValue()).toBe('0')
+  await expect.poll(() => other.getByLabel('Dias de Validez').inputValue()).toBe('0')
   await save(other)
   const [flan] = await productsOf(id)
   expect({ ...flan, alergenos: flan.alergenos.toSorted() }).toMatchObject({

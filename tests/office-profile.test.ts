@@ -31,7 +31,7 @@ test('two people in the settings at once both keep theirs; what is refused stays
   const [ana, eva] = await Promise.all(
     [1, 2].map(() => openOffice({ service, browser }, '#settings', { id })),
   )
-  expect(await ana.getByLabel('Dirección Comercial').inputValue()).toBe('Calle Mayor 3')
+  await expect.poll(() => ana.getByLabel('Dirección Comercial').inputValue()).toBe('Calle Mayor 3')
   await ana.getByLabel('Teléfono').fill('956 2')
   await eva.getByLabel('Nombre del Restaurante').fill('Casa Eva')
   await eva.getByLabel('Instagram').fill('@eva')
@@ -46,7 +46,7 @@ test('two people in the settings at once both keep theirs; what is refused stays
   await reconnect()
   await press(ana, 'Actualizar Ficha')
   await see(ana, 'Ficha actualizada ✓')
-  expect(await ana.getByLabel('Nombre del Restaurante').inputValue()).toBe('Casa Eva')
+  await expect.poll(() => ana.getByLabel('Nombre del Restaurante').inputValue()).toBe('Casa Eva')
   expect(await storedOf(id)).toMatchObject({
     nombre: 'Casa Eva',
     datos_fiscales: { ...business, address: 'Calle Mayor 3', phone: '956 2', social: { ig: '@eva' } },
@@ -202,8 +202,8 @@ test('an invited manager registers, confirms the address and works here, until t
   await manager.goto(`${service.url}/admin-panel/index#web-buttons`)
   await manager.getByLabel('Texto Llevar').waitFor()
   await press(owner, 'Eliminar acceso')
-  expect(await owner.getByRole('checkbox', { name: 'Segunda Eva' }).isChecked()).toBe(true)
-  expect(await owner.getByRole('checkbox', { name: 'PIN maestro' }).isChecked()).toBe(false)
+  await expect.poll(() => owner.getByRole('checkbox', { name: 'Segunda Eva' }).isChecked()).toBe(true)
+  await expect.poll(() => owner.getByRole('checkbox', { name: 'PIN maestro' }).isChecked()).toBe(false)
   await press(owner, 'Revocar')
   await see(owner, 'Acceso revocado')
   expect(await enter()).toEqual([])

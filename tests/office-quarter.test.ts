@@ -27,8 +27,8 @@ test('the ZIP of a quarter holds the sums of the page, and the documents that on
   await office.getByText(`${year}-04-01 → ${year}-06-30`).waitFor()
   const figure = (label: string) =>
     office.getByText(label, { exact: true }).locator('xpath=../dd').innerText()
-  expect(await figure('Ventas (comandas pagadas)')).toBe('2 · 16.55 €')
-  expect(await figure('Resultado')).toBe('-19.50 € (a compensar)')
+  await expect.poll(() => figure('Ventas (comandas pagadas)')).toBe('2 · 16.55 €')
+  await expect.poll(() => figure('Resultado')).toBe('-19.50 € (a compensar)')
   // this service has no mail server
   await office.getByText('Aquí no hay un servidor de correo').waitFor()
 

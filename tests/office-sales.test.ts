@@ -90,7 +90,7 @@ test('a closing shows the tickets behind it; a number finds its ticket', async (
   await closings.getByText('1 cierre', { exact: true }).waitFor()
   await closings.getByRole('button', { name: 'Carla' }).click()
   await closings.getByRole('button', { name: 'Marta Ruiz' }).waitFor()
-  expect(await closings.getByRole('button', { name: 'Otro' }).count()).toBe(0)
+  await expect.poll(() => closings.getByRole('button', { name: 'Otro' }).count()).toBe(0)
   const saved = office.waitForEvent('download')
   await closings.getByRole('button', { name: 'Excel' }).click()
   expect(readFileSync(await (await saved).path(), 'utf8')).toMatch(/"Marta Ruiz".*"Otro"/s)

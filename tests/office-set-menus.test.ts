@@ -81,7 +81,7 @@ test('a menu is built from nothing, stored once though its answer was lost, and 
   // the menu is read anew meanwhile
   await office.evaluate('_loadMenuData()')
   for (const name of ['Solomillo', 'Pulpo'])
-    expect(await office.getByRole('button', { name, pressed: true }).count()).toBe(1)
+    await expect.poll(() => office.getByRole('button', { name, pressed: true }).count()).toBe(1)
   await press(office, 'Añadir seleccionados (2)')
   await press(office, 'Añadir Regla')
   await office.getByLabel('Recargo Extra de Primeros').fill('0')
@@ -126,7 +126,7 @@ test('guests finish the menu that they have begun, while the office changes it',
   await press(office, 'Añadir seleccionados (1)')
   await course(office, 'Segundos').getByLabel('Nombre del pase').fill('Principales')
   await course(office, 'Primeros').getByLabel('Nombre del pase').fill('Entrantes')
-  expect(await office.getByLabel('Recargo Extra de Entrantes').inputValue()).toBe('0.00')
+  await expect.poll(() => office.getByLabel('Recargo Extra de Entrantes').inputValue()).toBe('0.00')
   await save(office)
   await steak.waitFor({ state: 'detached' })
   await press(waiter, 'Añadir Pulpo')

@@ -43,7 +43,7 @@ test('two people in the same hours and services both keep theirs, also after a f
     await press(page, 'Guardar Horarios')
     await see(page, 'Horarios guardados ✓')
   }
-  expect(await ana.getByLabel('Lunes: Turno 2').isChecked()).toBe(true)
+  await expect.poll(() => ana.getByLabel('Lunes: Turno 2').isChecked()).toBe(true)
 
   for (const page of [ana, eva]) await page.getByRole('link', { name: 'Servicio' }).click()
   await ana.getByRole('switch', { name: 'Delivery / Domicilio' }).check()
@@ -185,7 +185,7 @@ test('a terminal that is set up here takes cards at the till; the key of a servi
   await atTill('myPOS Terminal').waitFor()
   const keys = () => sql(`select value from private.secrets where local_id = $1::text::uuid`, id)
   expect(await keys()).toEqual([{ value: 'sk_test_1' }])
-  expect(await office.getByLabel('Stripe Secret Key').inputValue()).toBe('')
+  await expect.poll(() => office.getByLabel('Stripe Secret Key').inputValue()).toBe('')
   expect(await storedOf(id)).toMatchObject({
     config_impresoras: {
       kitchen: '10.0.0.9',

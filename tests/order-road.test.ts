@@ -53,7 +53,7 @@ test('a waiter sends two courses, the kitchen cooks them one after the other, an
   await press(/Pulsa para revisar pedido/)
   await press('Marchar Pase 2º')
   await card().getByText('MARCHAR SEGUNDOS').waitFor()
-  expect(await heard()).toBeGreaterThan(bells)
+  await expect.poll(heard).toBeGreaterThan(bells)
 
   await dish('SOLOMILLO').click()
   await dish('SOLOMILLO').getByText('EN PASE').waitFor()

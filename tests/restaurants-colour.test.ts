@@ -9,12 +9,22 @@ startSite({ demo: true })
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
+/** What comes in has arrived: it is as faint as it stays. */
+const stillness = (page: Page) =>
+  page.evaluate(async () => {
+    await new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))
+    const ending = document
+      .getAnimations()
+      .filter(({ effect }) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY)
+    await Promise.allSettled(ending.map(({ finished }) => finished))
+  })
+
 test.each(['#ffe600', '#ffffff', '#7fd6c2', '#e8590c'])('texts can be read in %s', async colour => {
   await sql('update locales set color_primario = $1', colour)
   const guest = await openDiner(browser, service, '7', 'Ana')
   const faint: Record<string, string[]> = {}
   const look = async (where: string) => {
-    await guest.waitForTimeout(400)
+    await stillness(guest)
     faint[where] = await hardToRead(guest)
   }
   await look('menu')

@@ -39,12 +39,12 @@ test('a page shows the brand of a restaurant with a logo, and its own look for t
       name: document.querySelector('[data-brand-name]')?.textContent,
       colour: document.documentElement.style.getPropertyValue('--color-primary'),
     }))
-  expect(await look()).toEqual({ logo, name: 'Casa Ana', colour: '#8b1a1a' })
+  await expect.poll(look).toEqual({ logo, name: 'Casa Ana', colour: '#8b1a1a' })
 
   await sql('update locales set logo_url = null where id = $1::text::uuid', id)
   await page.reload()
   await page.waitForFunction(() => document.title === 'Zantivo POS - Gestión Inteligente')
-  expect(await look()).toMatchObject({ name: 'Zantivo', colour: '' })
+  await expect.poll(look).toMatchObject({ name: 'Zantivo', colour: '' })
 })
 
 test('whoever has no session, no post at the back office, or has left the team is sent where they belong', async () => {
@@ -241,7 +241,7 @@ test('an open page tells once that a new version is out, and loads it', async ()
   const header = await page.locator('header').first().boundingBox()
   const { y = 0, height = 0 } = (await banner.boundingBox()) ?? {}
   expect(header?.y).toBeGreaterThanOrEqual(y + height)
-  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0)
+  await expect.poll(() => page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0)
   await banner.click()
   await page.waitForURL(/index\?mesa=3&_v=\d+/)
 })

@@ -118,7 +118,9 @@ test('a gift card is sold with its picture, and two tills that take it at once g
   const [{ codigo, url_imagen }] = await sql<{ codigo: string; url_imagen: string }>(
     'select codigo, url_imagen from tarjetas_regalo',
   )
-  expect(decodeURIComponent((await send.getAttribute('href')) ?? '')).toContain(url_imagen)
+  await expect
+    .poll(async () => decodeURIComponent((await send.getAttribute('href')) ?? ''))
+    .toContain(url_imagen)
   expect((await fetch(url_imagen)).headers.get('content-type')).toBe('image/jpeg')
   await one.getByRole('dialog', { name: codigo }).getByRole('button', { name: 'Cerrar' }).last().tap()
 

@@ -55,7 +55,7 @@ test('two tills move guests at once: the second hears what has changed, and nobo
   await loseNextAnswer(till, '**/rpc/rpc_cambiar_mesa')
   await press('Mover a nueva mesa')
   await till.getByText('✅ Mesa cambiada').waitFor()
-  expect(await till.getByRole('button', { name: 'Cambiar de Mesa' }).count()).toBe(0)
+  await expect.poll(() => till.getByRole('button', { name: 'Cambiar de Mesa' }).count()).toBe(0)
 
   // the free table has guests by now
   await tile('2', 'ocupada', other).waitFor()
@@ -143,7 +143,9 @@ test('dishes are served from the list of the pass, each alone or a table at once
   await press(/Pase/)
   const list = till.getByRole('region', { name: 'Platos en el Pase' })
   await list.getByText('3 platos').waitFor()
-  expect(await list.getByRole('heading', { level: 3 }).allInnerTexts()).toEqual(['Fríos', 'Plancha'])
+  await expect
+    .poll(() => list.getByRole('heading', { level: 3 }).allInnerTexts())
+    .toEqual(['Fríos', 'Plancha'])
   await press('Servido: Chuleta')
   await list.getByText('2 platos').waitFor()
   await expect

@@ -40,7 +40,8 @@ const picker = () => page.getByRole('dialog', { name: 'Añadir Productos' })
 /** Opens the products for a table; at a free one two guests sit down. */
 async function addAt(number: string) {
   await press(new RegExp(`^Mesa ${number},`))
-  await page.getByRole('button', { name: 'Añadir productos' }).first().click()
+  const panel = page.getByRole('complementary', { name: `Mesa ${number}` })
+  await panel.getByRole('button', { name: 'Añadir productos' }).first().click()
   const opening = page.getByRole('button', { name: 'ABRIR MESA' })
   await opening.or(picker()).first().waitFor()
   if (await opening.isVisible()) {

@@ -78,7 +78,7 @@ test('a known customer calls: three digits, three dishes, and the order is in th
   // the next caller starts with an empty order, and so does the one after him
   for (const next of ['Pepe', 'Inés']) {
     await begin('Reparto')
-    expect(await field('Nombre del cliente').inputValue()).toBe('')
+    await expect.poll(() => field('Nombre del cliente').inputValue()).toBe('')
     await page.getByText('Carrito vacío').waitFor()
     await field('Nombre del cliente').fill(next)
     await press(/^Tortilla/)

@@ -124,7 +124,7 @@ test('a payment without an answer is asked for until there is one, also after th
   const mend = await cutLine(page, '/rpc_cobrar_mesa')
   await agreeTo(page, () => press('Efectivo'))
   await checkout.getByText('no se sabe si el cobro se ha registrado').waitFor()
-  expect(await checkout.getByRole('button').allInnerTexts()).toEqual(['close'])
+  await expect.poll(() => checkout.getByRole('button').allInnerTexts()).toEqual(['close'])
   // other guests sit there by now
   await order('4', [['Caña', 3]])
   await mend()
@@ -230,7 +230,7 @@ test('the map marks a table whose order is not sent, for as long as it is not', 
   await page.getByText('Pulsa para revisar').click()
   await press('ENVIAR COMANDA')
   await tile('5', 'ocupada').waitFor()
-  expect(await page.getByTitle('Pedido sin enviar').count()).toBe(0)
+  await expect.poll(() => page.getByTitle('Pedido sin enviar').count()).toBe(0)
 })
 
 test('a bar table that is not opened is given again, and with the last one freed the map shows a room with a tab', async () => {
@@ -248,7 +248,7 @@ test('a bar table that is not opened is given again, and with the last one freed
   await tile('B1', 'ocupada').click()
   await agreeTo(page, () => press('Liberar mesa'))
   await tile('1', 'libre').waitFor()
-  expect(await page.getByRole('navigation', { name: 'Salones' }).innerText()).toBe('Comedor')
+  await expect.poll(() => page.getByRole('navigation', { name: 'Salones' }).innerText()).toBe('Comedor')
 })
 
 test('on the shortest phones, and held sideways, a table can be opened without scrolling', async () => {

@@ -120,11 +120,11 @@ test('an order whose answer was lost is stored once and shown once, also when th
   expect(await agreeTo(page, () => send())).toEqual([
     expect.stringContaining('Error al insertar sub-comanda'),
   ])
-  expect(await urgent.getAttribute('aria-pressed')).toBe('true')
+  await expect.poll(() => urgent.getAttribute('aria-pressed')).toBe('true')
   await mend()
   await page.getByText('Mesa 2: ✅ El pedido sí llegó a cocina').waitFor()
   await page.getByRole('dialog', { name: 'Comanda' }).getByText('Total Comanda ya enviado 19.00€').waitFor()
-  expect(await urgent.getAttribute('aria-pressed')).toBe('false')
+  await expect.poll(() => urgent.getAttribute('aria-pressed')).toBe('false')
   expect((await ordersAt('2')).map(({ total, urgente }) => [total, urgente])).toEqual([
     [9.5, false],
     [9.5, true],
@@ -286,5 +286,5 @@ test('what is urgent at one table is not at the next, also when its order fails 
 
   await openTable('1')
   await review()
-  expect(await isUrgent()).toBe(true)
+  await expect.poll(isUrgent).toBe(true)
 })

@@ -110,7 +110,7 @@ test('four menus go out course by course, and every guest gets the own dishes at
   await choose(page, 'Tarta')
   await press(page, 'AÑADIR')
   await page.getByText('¡Postre actualizado!').waitFor()
-  expect(await page.getByText('Menús en curso').count()).toBe(0)
+  await expect.poll(() => page.getByText('Menús en curso').count()).toBe(0)
 
   expect(await ordersOf('1')).toEqual([
     {
