@@ -39,7 +39,7 @@ function dayRow(form: Form<AnyWeek>, name: Timetable, day: Weekday, { second: bo
     return html`<div>
       <input
         id=${tied.id}
-        class="input w-34 text-base tabular-nums ${tied.wrong ? 'input-error' : ''}"
+        class="input w-34 max-sm:w-33 text-base tabular-nums ${tied.wrong ? 'input-error' : ''}"
         type="time"
         aria-label="${label}, ${words}"
         aria-invalid=${Boolean(tied.wrong)}
@@ -67,7 +67,7 @@ function dayRow(form: Form<AnyWeek>, name: Timetable, day: Weekday, { second: bo
     </label>
     ${
       isShown
-        ? html`<div class="flex items-center gap-2 ${dimmed}">
+        ? html`<div class="flex items-center gap-2 max-sm:gap-1 ${dimmed}">
               ${time('from', 'desde')} a ${time('to', 'hasta')}
             </div>
             <label class="flex min-h-11 items-center gap-2 max-sm:-order-1">

@@ -8,6 +8,7 @@ import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, choice, longText, numberField, numberIn, once, text } from '../../shared/kit/index.ts'
+import { whenRead } from '../../shared/kit/one-row.ts'
 import { _loadMenuData, products } from '../catalogue.ts'
 import { heading } from '../heading.ts'
 import { changeRestaurant, loadRestaurant, restaurant } from '../restaurant.ts'
@@ -15,7 +16,7 @@ import type { View } from '../view.ts'
 import { favourites } from './favourites.ts'
 import { aiKey } from './key.ts'
 import { modelNote, models } from './models.ts'
-import { form, loadSettings, reading, removeKey, saveAiConfig, targets } from './settings.ts'
+import { aiConfig, form, loadSettings, removeKey, saveAiConfig, showSettings, targets } from './settings.ts'
 import { sendDemoChatMessage, trialChat } from './trial-chat.ts'
 
 const initAiConfig = () => Promise.all([loadSettings(), products.rows ?? _loadMenuData()])
@@ -38,7 +39,12 @@ export const assistant: View = {
         ${publicSwitch('bot_active', 'TarvoBot')} ${publicSwitch('waiter_call_active', 'Llamada')}
       </div>`,
     ),
-    reading.isDone ? settings() : notRead(),
+    whenRead(aiConfig, config =>
+      whenRead(restaurant, row => {
+        showSettings(config, row)
+        return settings()
+      }),
+    ),
   ],
 }
 
@@ -55,16 +61,6 @@ const publicSwitch = (column: Switch, words: string) => html`
       @change=${({ target }: Event) => saveServiceSwitch(column, (target as HTMLInputElement).checked)}
     />
   </label>`
-
-const notRead = () =>
-  reading.failure
-    ? html`<div class="card items-center gap-3 bg-base-100 px-6 py-12 text-center">
-        ${icon('cloud_off', 'text-5xl opacity-50')}
-        <p class="text-lg font-medium">No se ha podido leer la configuración.</p>
-        <p class="opacity-75">${reading.failure}</p>
-        <button class="btn" @click=${loadSettings}>🔄 Reintentar</button>
-      </div>`
-    : html`<div class="skeleton h-96" aria-busy="true"></div>`
 
 function settings() {
   form.checks.clear()

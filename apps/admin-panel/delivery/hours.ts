@@ -1,40 +1,40 @@
 /** How long the kitchen takes, and when there is delivery. */
 import { html } from 'lit-html'
 import { preparationTime } from '../../../domain/delivery.ts'
-import type { Rows } from '../../../domain/rows.ts'
 import { changedWeek, weekValues } from '../../../domain/week-hours.ts'
-import { busyLabel, change, newForm, once, submits } from '../../shared/kit/index.ts'
-import { showToast } from '../../shared/toast.ts'
-import { areRight, restaurant, saveTyped, showStored } from '../restaurant.ts'
+import { change, newForm } from '../../shared/kit/index.ts'
+import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
+import { changeRestaurant, type Restaurant } from '../restaurant.ts'
 import { weekEditor } from '../week-editor.ts'
 
 const form = newForm('hours', { minutes: '15', ...weekValues('reparto', null) })
 
-const storedIn = ({ tiempo_preparacion_min, horario_reparto }: Rows['locales']): typeof form.values => ({
+const storedIn = ({ tiempo_preparacion_min, horario_reparto }: Restaurant): typeof form.values => ({
   minutes: String(tiempo_preparacion_min),
   ...weekValues('reparto', horario_reparto),
 })
 
 export const dcSaveSchedule = () =>
-  once(form, async () => {
-    if (!areRight(form)) return
-    const isStored = await saveTyped(form, storedIn, (row, { minutes, ...hours }) => ({
-      // without hours of its own the delivery keeps those of the services: a new preparation time alone sets none
-      horario_reparto: Object.keys(hours).length
-        ? changedWeek('reparto', row.horario_reparto, hours)
-        : row.horario_reparto,
-      tiempo_preparacion_min: minutes === undefined ? row.tiempo_preparacion_min : preparationTime(minutes),
-    }))
-    if (isStored) showToast('✅ Horario y tiempo de preparación guardados')
-  })
+  savePageForm(
+    form,
+    ({ minutes, ...hours }) =>
+      changeRestaurant(row => ({
+        // without hours of its own the delivery keeps those of the services: a new preparation time alone sets none
+        horario_reparto: Object.keys(hours).length
+          ? changedWeek('reparto', row.horario_reparto, hours)
+          : row.horario_reparto,
+        tiempo_preparacion_min: minutes === undefined ? row.tiempo_preparacion_min : preparationTime(minutes),
+      })),
+    '✅ Horario y tiempo de preparación guardados',
+  )
 
-export function hoursTab() {
-  showStored(form, storedIn(restaurant.row as Rows['locales']))
-  return html`<form
-    class="grid gap-4"
-    novalidate
-    @submit=${submits(dcSaveSchedule)}
-  >
+export const hoursTab = (row: Restaurant) =>
+  pageForm(form, {
+    stored: storedIn(row),
+    save: dcSaveSchedule,
+    button: 'Guardar Horario',
+    look: 'grid gap-4',
+    fields: () => html`
     <section class="card gap-3 bg-base-100 p-5 sm:flex-row sm:items-center sm:gap-8">
       <div class="flex-1">
         <h2 class="text-lg font-semibold"><label for="dc-prep-time">Tiempo de preparación</label></h2>
@@ -61,13 +61,9 @@ export function hoursTab() {
     <section class="card bg-base-100 p-5">
       <p class="mb-2 opacity-75">
         Configura el horario de reparto para cada día de la semana${
-          restaurant.row?.horario_reparto ? '' : '. Hasta entonces vale el horario de cada servicio.'
+          row.horario_reparto ? '' : '. Hasta entonces vale el horario de cada servicio.'
         }
       </p>
       ${weekEditor(form, 'reparto', { second: '+ Turno noche', keeps: 'closed' })}
-    </section>
-    <button class="btn btn-primary btn-lg justify-self-end max-sm:w-full">
-      ${busyLabel(form, 'Guardar Horario', 'Guardando…')}
-    </button>
-  </form>`
-}
+    </section>`,
+  })

@@ -6,8 +6,9 @@ import { html } from 'lit-html'
 import { bringsOrders } from '../../../domain/delivery.ts'
 import { publish } from '../../shared/handlers.ts'
 import { closeDialogs, once, storedSwitch, tabs } from '../../shared/kit/index.ts'
+import { whenRead } from '../../shared/kit/one-row.ts'
 import { heading } from '../heading.ts'
-import { changeRestaurant, loadRestaurant, restaurant, whenRead } from '../restaurant.ts'
+import { changeRestaurant, loadRestaurant, restaurant } from '../restaurant.ts'
 import type { View } from '../view.ts'
 import { channels, channelsTab, dcDeleteChannel, dcEditChannel, dcToggleChannel } from './channels.ts'
 import { dcSaveSchedule, hoursTab } from './hours.ts'
@@ -45,10 +46,10 @@ publish({ dcRenderPaymentMethodsConfig: loadRestaurant, _dcTogglePayMethod, dcSa
 
 const panels: Record<string, () => unknown> = {
   '': channelsTab,
-  zonas: () => [whenRead(pointSection), zoneList()],
-  horario: () => whenRead(hoursTab),
+  zonas: () => [whenRead(restaurant, pointSection), zoneList()],
+  horario: () => whenRead(restaurant, hoursTab),
   liquidaciones: settlementsTab,
-  'metodos-pago': () => whenRead(methodsTab),
+  'metodos-pago': () => whenRead(restaurant, methodsTab),
 }
 
 export const deliveryConfig: View = {

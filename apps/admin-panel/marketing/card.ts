@@ -5,8 +5,8 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { openDialog } from '../../shared/kit/index.ts'
+import { notRead } from '../../shared/kit/notice.ts'
 import { page } from '../state.ts'
-import { failed } from './failed.ts'
 import { type Gift, gifts, give } from './gifts.ts'
 import { avatar, nameOf, segmentBadge } from './looks.ts'
 import { loadRanking, type Member } from './members.ts'
@@ -88,7 +88,7 @@ const sheet = (card: Card) => {
       )}
     </div>
     <h3 class="mb-2 font-semibold">Actividad Reciente</h3>
-    ${failed('No se ha podido leer la ficha.', failure, () => readCard(card))}
+    ${notRead('No se ha podido leer la ficha.', failure, () => readCard(card))}
     ${orders ? activities(orders) : failure ? nothing : html`<div class="skeleton h-24" aria-busy="true"></div>`}`
 }
 

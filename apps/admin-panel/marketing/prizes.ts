@@ -3,10 +3,11 @@ import { html } from 'lit-html'
 import { shortDate } from '../../../domain/calendar.ts'
 import { icon } from '../../shared/icon.ts'
 import { listView, storedSwitch } from '../../shared/kit/index.ts'
+import { whenRead } from '../../shared/kit/one-row.ts'
 import { _loadMenuData, categories, type Product, products } from '../catalogue.ts'
 import { editProduct } from '../menu/products/form.ts'
 import type { View } from '../view.ts'
-import { clubRules, pointsAreCleared } from './rules.ts'
+import { clubRules } from './rules.ts'
 
 export const prizes: View = {
   open: () => Promise.all([_loadMenuData(), clubRules.load()]),
@@ -24,14 +25,15 @@ export const prizes: View = {
       },
     )}
     <p class="my-4 opacity-75">Marca platos de la carta como «Premio» para que aparezcan aquí.</p>
-    ${clubRules.whenRead(
-      () => html`<label class="card flex-row items-center gap-4 bg-base-100 p-4">
+    ${whenRead(
+      clubRules,
+      row => html`<label class="card flex-row items-center gap-4 bg-base-100 p-4">
         <span class="min-w-0 flex-1">
           <b class="font-medium">Limpieza de Puntos</b>
           <span class="block text-sm opacity-75">Los puntos se borran cuando caducan.</span>
         </span>
-        ${storedSwitch(pointsAreCleared(), {
-          turn: devolver_puntos_al_caducar => clubRules.store({ devolver_puntos_al_caducar }),
+        ${storedSwitch(row.devolver_puntos_al_caducar ?? false, {
+          turn: devolver_puntos_al_caducar => clubRules.change({ devolver_puntos_al_caducar }),
         })}
       </label>`,
     )}`,

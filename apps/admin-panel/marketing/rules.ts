@@ -4,48 +4,48 @@ import { html } from 'lit-html'
 import { inField } from '../../../domain/typed-number.ts'
 import { currency } from '../../shared/currency.ts'
 import { newForm, numberField, numberIn, toggle } from '../../shared/kit/index.ts'
-import { tabForm } from '../settings/tab-form.ts'
+import { whenRead } from '../../shared/kit/one-row.ts'
+import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
+import { settingsRow } from '../settings-row.ts'
 import type { View } from '../view.ts'
-import { storedForm } from './stored-form.ts'
 
 const form = newForm('club-rules', {
   porcentaje_cashback: '5',
   puntos_por_euro: '10',
   puntos_meta: '100',
   permitir_acumulacion: false,
-  devolver_puntos_al_caducar: false,
 })
+
+export const clubRules = settingsRow('config_marketing', 'Error al guardar la configuración')
 
 /** A cashback of 0 gives none; the others fall back to the usual value. */
-export const clubRules = storedForm({
-  table: 'config_marketing',
-  form,
-  read: row => ({
-    porcentaje_cashback: inField(row.porcentaje_cashback ?? 5),
-    puntos_por_euro: inField(row.puntos_por_euro || 10),
-    puntos_meta: inField(row.puntos_meta || 100),
-    permitir_acumulacion: row.permitir_acumulacion ?? false,
-    devolver_puntos_al_caducar: row.devolver_puntos_al_caducar ?? false,
-  }),
-  write: ({ porcentaje_cashback, puntos_por_euro, puntos_meta, ...switches }) => ({
-    ...switches,
-    ...(porcentaje_cashback !== undefined && { porcentaje_cashback: numberIn(porcentaje_cashback) }),
-    ...(puntos_por_euro !== undefined && { puntos_por_euro: numberIn(puntos_por_euro) }),
-    ...(puntos_meta !== undefined && { puntos_meta: numberIn(puntos_meta) }),
-  }),
-  done: 'Configuración de marketing guardada',
-  failed: 'Error al guardar la configuración',
+const storedIn = (row: NonNullable<typeof clubRules.row>): typeof form.values => ({
+  porcentaje_cashback: inField(row.porcentaje_cashback ?? 5),
+  puntos_por_euro: inField(row.puntos_por_euro || 10),
+  puntos_meta: inField(row.puntos_meta || 100),
+  permitir_acumulacion: row.permitir_acumulacion ?? false,
 })
 
-export const pointsAreCleared = () => form.values.devolver_puntos_al_caducar
+const save = () =>
+  savePageForm(
+    form,
+    ({ permitir_acumulacion, ...numbers }) =>
+      clubRules.change({
+        ...(permitir_acumulacion !== undefined && { permitir_acumulacion }),
+        ...Object.fromEntries(Object.entries(numbers).map(([name, typed]) => [name, numberIn(typed)])),
+      }),
+    'Configuración de marketing guardada',
+  )
 
 export const rules: View = {
   open: clubRules.load,
   draw: () =>
-    clubRules.whenRead(() =>
-      tabForm(
-        { form, save: clubRules.save, button: 'Guardar Configuración' },
-        html`
+    whenRead(clubRules, row =>
+      pageForm(form, {
+        stored: storedIn(row),
+        save,
+        button: 'Guardar Configuración',
+        fields: () => html`
           <h2 class="text-lg font-bold">Reglas de Fidelizacion</h2>
           <div class="grid gap-4 lg:grid-cols-3">
             ${numberField(form, 'porcentaje_cashback', {
@@ -71,6 +71,6 @@ export const rules: View = {
             label: 'Permitir Acumulacion',
             hint: '¿Pueden los clientes usar varios cupones en una misma mesa?',
           })}`,
-      ),
+      }),
     ),
 }

@@ -2,11 +2,12 @@
 import { html } from 'lit-html'
 import { type Segment, segments, usualThresholds } from '../../../domain/segments.ts'
 import { newForm, numberField, numberIn } from '../../shared/kit/index.ts'
-import { tabForm } from '../settings/tab-form.ts'
+import { notRead } from '../../shared/kit/notice.ts'
+import { whenRead } from '../../shared/kit/one-row.ts'
+import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
+import { settingsRow } from '../settings-row.ts'
 import type { View } from '../view.ts'
 import { club, loadClub } from './club.ts'
-import { failed } from './failed.ts'
-import { storedForm } from './stored-form.ts'
 
 type Threshold = keyof typeof usualThresholds
 type Thresholds<Value> = Record<Threshold, Value>
@@ -21,23 +22,20 @@ const form = newForm(
   each(name => String(usualThresholds[name])),
 )
 
-const thresholds = storedForm({
-  table: 'config_segmentos',
-  form,
-  read: row => each(name => String(row[name] || usualThresholds[name])),
-  write: typed =>
+const thresholds = settingsRow('config_segmentos', 'Error al guardar segmentos')
+
+const store = (typed: Partial<Thresholds<string>>) =>
+  thresholds.change(
     Object.fromEntries(
       Object.entries(typed).map(([name, value]) => [
         name,
         numberIn(value) || usualThresholds[name as Threshold],
       ]),
     ),
-  done: 'Umbrales de segmentos guardados',
-  failed: 'Error al guardar segmentos',
-})
+  )
 
 async function save() {
-  if (await thresholds.save()) await loadClub()
+  if (await savePageForm(form, store, 'Umbrales de segmentos guardados')) await loadClub()
 }
 
 export const segmentsPart: View = {
@@ -47,11 +45,14 @@ export const segmentsPart: View = {
       <h2 class="text-lg font-bold">Segmentos de Clientes</h2>
       <p class="opacity-75">Rangos con umbrales editables</p>
     </div>
-    ${failed('No se ha podido contar a los socios.', club.failure, loadClub)}
-    ${thresholds.whenRead(() =>
-      tabForm(
-        { form, save, button: 'Guardar Umbrales' },
-        html`<div class="grid gap-4 md:grid-cols-2 2xl:grid-cols-4">
+    ${notRead('No se ha podido contar a los socios.', club.failure, loadClub)}
+    ${whenRead(thresholds, row =>
+      pageForm(form, {
+        stored: each(name => String(row[name] || usualThresholds[name])),
+        save,
+        button: 'Guardar Umbrales',
+        look: 'grid gap-4',
+        fields: () => html`<div class="grid gap-4 md:grid-cols-2 2xl:grid-cols-4">
             ${card('vip', [field('vip_top_pct', 'Top % de clientes', 100), field('vip_min_puntos', 'Min. puntos')])}
             ${card('frecuente', [
               // all visits since the beginning count
@@ -62,8 +63,7 @@ export const segmentsPart: View = {
             ${card('inactivo', field('inactivo_min_dias', 'Sin visita desde hace mas de (dias)', 36_500))}
           </div>
           ${distribution()}`,
-        'grid gap-4',
-      ),
+      }),
     )}`,
 }
 

@@ -1,14 +1,14 @@
 /** The club at a glance: its members, what they hold, and what is being used now. */
 import { html } from 'lit-html'
 import { currency, formatPriceNum } from '../../shared/currency.ts'
+import { notRead } from '../../shared/kit/notice.ts'
 import type { View } from '../view.ts'
 import { club, loadClub } from './club.ts'
-import { failed } from './failed.ts'
 
 export const summary: View = {
   open: loadClub,
   draw: () => html`
-    ${failed('No se ha podido calcular el resumen.', club.failure, loadClub)}
+    ${notRead('No se ha podido calcular el resumen.', club.failure, loadClub)}
     <div class="grid items-start gap-4 xl:grid-cols-[2fr_1fr]">
       <section class="card gap-4 bg-base-100 p-4 lg:p-5">
         <h2 class="text-lg font-bold">Metricas de Fidelidad</h2>

@@ -3,9 +3,9 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
+import { notRead } from '../../shared/kit/notice.ts'
 import type { View } from '../view.ts'
 import { openClientCard } from './card.ts'
-import { failed } from './failed.ts'
 import type { Gift } from './gifts.ts'
 import { avatar, nameOf, segmentBadge } from './looks.ts'
 import { loadRanking, type Member, metrics, rank, ranking, showMore } from './members.ts'
@@ -20,7 +20,7 @@ export const topClients: View = {
       </div>
       ${search()} ${order()}
     </div>
-    ${failed('No se ha podido leer la lista de socios.', ranking.failure, loadRanking)}
+    ${notRead('No se ha podido leer la lista de socios.', ranking.failure, loadRanking)}
     ${ranking.members ? list(ranking.members) : ranking.failure ? nothing : html`<div class="skeleton h-96" aria-busy="true"></div>`}`,
 }
 

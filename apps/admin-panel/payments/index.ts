@@ -3,11 +3,12 @@ import { html, nothing } from 'lit-html'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { choice, toggle } from '../../shared/kit/index.ts'
+import { whenRead } from '../../shared/kit/one-row.ts'
+import { pageForm } from '../../shared/kit/page-form.ts'
 import { methodsEditor } from '../../shared/payment-methods-editor.ts'
 import { heading } from '../heading.ts'
 import { ownersText } from '../owners-text.ts'
-import { loadRestaurant, whenRead } from '../restaurant.ts'
-import { tabForm } from '../settings/tab-form.ts'
+import { loadRestaurant, restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
 import type { View } from '../view.ts'
 import {
@@ -15,9 +16,9 @@ import {
   hasCardKey,
   hasNoticeSecret,
   noticeAddress,
-  readForm,
   removeCardKey,
   saveIntegrations,
+  storedIn,
 } from './integrations.ts'
 
 publish({ loadIntegrations: loadRestaurant })
@@ -28,14 +29,16 @@ export const payments: View = {
     ${heading('Pagos e Integraciones', 'Configura tus métodos de pago, pasarelas y dispositivos TPV.')}
     <div class="grid items-start gap-4 lg:grid-cols-[minmax(0,1fr)_minmax(0,2fr)]">
       ${methods()}
-      ${whenRead(() => {
-        readForm()
-        return tabForm(
-          { form, save: saveIntegrations, button: 'Guardar Cambios', id: 'save-integrations-btn' },
-          [cardService(), terminal(), bank(), phone()],
-          'grid gap-4',
-        )
-      })}
+      ${whenRead(restaurant, row =>
+        pageForm(form, {
+          stored: storedIn(row),
+          save: saveIntegrations,
+          button: 'Guardar Cambios',
+          id: 'save-integrations-btn',
+          look: 'grid gap-4',
+          fields: () => [cardService(), terminal(), bank(), phone()],
+        }),
+      )}
     </div>`,
 }
 

@@ -1,10 +1,10 @@
 /** The restaurant's card terminals and payment services, within the settings of its devices. */
-import type { Rows } from '../../../domain/rows.ts'
 import type { PaymentSettings } from '../../../domain/settings.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { confirmDelete, newForm, once } from '../../shared/kit/index.ts'
+import { savePageForm } from '../../shared/kit/page-form.ts'
 import { showToast } from '../../shared/toast.ts'
-import { changeRestaurant, restaurant, saveTyped, showStored } from '../restaurant.ts'
+import { changeRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 
 export const form = newForm('pay', {
   stripe_enabled: false,
@@ -22,7 +22,7 @@ export const form = newForm('pay', {
 })
 type Integrations = typeof form.values
 
-function storedIn({ config_impresoras }: Rows['locales']): Integrations {
+export function storedIn({ config_impresoras }: Restaurant): Integrations {
   const stored = config_impresoras.integraciones ?? {}
   return {
     stripe_enabled: stored.stripe_enabled === true,
@@ -39,34 +39,28 @@ function storedIn({ config_impresoras }: Rows['locales']): Integrations {
 }
 
 /** The printers stand in the same object, and are others' work. */
-const withIntegrations = ({ config_impresoras }: Rows['locales'], changes: PaymentSettings) => ({
+const withIntegrations = ({ config_impresoras }: Restaurant, changes: PaymentSettings) => ({
   config_impresoras: {
     ...config_impresoras,
     integraciones: { ...config_impresoras.integraciones, ...changes },
   },
 })
 
-export const readForm = () => showStored(form, storedIn(restaurant.row as Rows['locales']))
-
 export const saveIntegrations = () =>
-  once(form, async () => {
-    const isStored = await saveTyped(form, storedIn, (row, typed) => {
-      const { stripe_key, stripe_webhook_secret, ...now } = { ...storedIn(row), ...typed }
-      // blanks from copying would be sent to the terminal's service
-      const ids = {
-        mypos_tid: now.mypos_tid.trim(),
-        mypos_wallet: now.mypos_wallet.trim(),
-        mypos_api_user: now.mypos_api_user.trim(),
-      }
-      // an empty key would remove the one that is stored
-      const keys = {
-        ...(stripe_key.trim() && { stripe_key }),
-        ...(stripe_webhook_secret.trim() && { stripe_webhook_secret }),
-      }
-      return withIntegrations(row, { ...now, ...ids, ...keys })
-    })
-    if (isStored) showToast('🚀 Integraciones actualizadas con éxito.')
-  })
+  savePageForm(
+    form,
+    typed =>
+      changeRestaurant(row => {
+        const { stripe_key, stripe_webhook_secret, ...now } = { ...storedIn(row), ...typed }
+        // an empty key would remove the one that is stored
+        const keys = {
+          ...(stripe_key && { stripe_key }),
+          ...(stripe_webhook_secret && { stripe_webhook_secret }),
+        }
+        return withIntegrations(row, { ...now, ...keys })
+      }),
+    '🚀 Integraciones actualizadas con éxito.',
+  )
 
 export const hasCardKey = () => Boolean(restaurant.row?.config_impresoras.integraciones?.stripe_key)
 

@@ -6,12 +6,12 @@ import { footerOf, letterheadOf } from '../../../domain/tickets/letterhead.ts'
 import { sampleReceipt } from '../../../domain/tickets/sample-receipt.ts'
 import { currency } from '../../shared/currency.ts'
 import { longText, submits, text, toggle } from '../../shared/kit/index.ts'
+import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { ticketOnPage } from '../../shared/ticket-on-page.ts'
 import { ownersText } from '../owners-text.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
-import { pageForm, saveButton, savePageForm } from './page-form.ts'
 
 function designForm() {
   const { row } = restaurant
@@ -21,7 +21,7 @@ function designForm() {
     ticketDesign: { ...ticketDesign, footer: ticketDesign.footer || row?.config_fiscal.pie_ticket },
     business: row?.datos_fiscales ?? {},
   })
-  return pageForm('ticket-design', design)
+  return smallForm('ticket-design', design)
 }
 
 /** As it is typed, saved or not. */

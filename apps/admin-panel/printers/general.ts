@@ -1,9 +1,9 @@
 /** The two printers of the whole restaurant: one for receipts, one for the kitchen. */
 import { html, nothing } from 'lit-html'
 import { confirmDelete, isBusy, submits, text, toggle } from '../../shared/kit/index.ts'
+import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { printerCard } from './card.ts'
-import { pageForm, saveButton, savePageForm } from './page-form.ts'
 import { authorizeButton, eposHint, type Tried, trialButton, trialOutcome, tryPrinter } from './trial.ts'
 
 const kinds = {
@@ -30,7 +30,7 @@ type Kind = keyof typeof kinds
 
 const formOf = (kind: Kind) => {
   const stored = restaurant.row?.config_impresoras ?? {}
-  return pageForm(`printer-${kind}`, {
+  return smallForm(`printer-${kind}`, {
     alias: stored[`${kind}_alias`] || kinds[kind].alias,
     address: stored[kind] ?? '',
     epos: stored[`${kind}_epos`] === true,

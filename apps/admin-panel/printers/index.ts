@@ -5,9 +5,10 @@
 import { html, nothing } from 'lit-html'
 import { publish } from '../../shared/handlers.ts'
 import { tabs } from '../../shared/kit/index.ts'
+import { whenRead } from '../../shared/kit/one-row.ts'
 import { stations } from '../catalogue.ts'
 import { heading } from '../heading.ts'
-import { loadRestaurant, whenRead } from '../restaurant.ts'
+import { loadRestaurant, restaurant } from '../restaurant.ts'
 import type { View } from '../view.ts'
 import { closeSafariAuthModal, copySafariAuthUrl, openSafariPrinterAuth } from './certificate.ts'
 import { saveTicketDesign, ticketDesign } from './design.ts'
@@ -55,7 +56,7 @@ publish({ loadTerminales: terminals.load, saveTerminalConfig, testTerminalPrinte
 publish({ addTerminalManual, deleteTerminal, renderPrintFailures, markComandaAsPrintedManually })
 
 const panels: Record<string, () => unknown> = {
-  cajas: () => whenRead(terminalsTab),
+  cajas: () => whenRead(restaurant, terminalsTab),
   fallos: failuresTab,
 }
 
@@ -70,7 +71,7 @@ export const printers: View = {
     <div class="mb-5">
       ${tabs('printers', { '': 'Impresoras', cajas: 'Cajas', fallos: failuresLabel() }, tab)}
     </div>
-    ${(panels[tab] ?? (() => whenRead(printersTab)))()}`,
+    ${(panels[tab] ?? (() => whenRead(restaurant, printersTab)))()}`,
 }
 
 const printersTab = () => html`

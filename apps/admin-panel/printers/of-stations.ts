@@ -4,16 +4,16 @@ import type { Changes } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { submits, text, toggle } from '../../shared/kit/index.ts'
+import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
 import { showToast } from '../../shared/toast.ts'
 import { type Station, stations } from '../catalogue.ts'
 import { printerCard } from './card.ts'
 import { isIdle } from './idle-stations.ts'
-import { pageForm, saveButton, savePageForm } from './page-form.ts'
 import { authorizeButton, eposHint, type Tried, trialButton, trialOutcome, tryPrinter } from './trial.ts'
 
-const nameForm = ({ id, nombre }: Station) => pageForm(`station-name-${id}`, { nombre })
+const nameForm = ({ id, nombre }: Station) => smallForm(`station-name-${id}`, { nombre })
 const printerForm = ({ id, impresora_ip, impresora_epos }: Station) =>
-  pageForm(`station-${id}`, { address: impresora_ip ?? '', epos: impresora_epos })
+  smallForm(`station-${id}`, { address: impresora_ip ?? '', epos: impresora_epos })
 
 const stationWith = (id: string) => stations.rows?.find(station => station.id === id)
 

@@ -6,9 +6,9 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { askText, deleteRow, listView, newList, once, submits, text, toggle } from '../../shared/kit/index.ts'
+import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
 import { showToast } from '../../shared/toast.ts'
 import { page } from '../state.ts'
-import { pageForm, saveButton, savePageForm } from './page-form.ts'
 import { authorizeButton, sendEposTestPrint, type Tried, trialButton, trialOutcome } from './trial.ts'
 
 type Terminal = Rows['terminales']
@@ -18,7 +18,7 @@ export const terminals = newList<Terminal>({
 })
 
 const formOf = ({ id, impresora_ip, impresora_epos, doble_copia, abrir_cajon }: Terminal) =>
-  pageForm(`terminal-${id}`, {
+  smallForm(`terminal-${id}`, {
     impresora_ip: impresora_ip ?? '',
     impresora_epos,
     doble_copia,

@@ -1,19 +1,18 @@
 /** The series of the tickets, the usual tax and the currency, and what stands at the foot of tickets and invoices. */
 import { html } from 'lit-html'
-import type { Rows } from '../../../domain/rows.ts'
 import type { FiscalSettings } from '../../../domain/settings.ts'
 import { currencyWith, ZV_COUNTRIES } from '../../shared/countries.ts'
 import { takeCurrency } from '../../shared/currency.ts'
 import { publish } from '../../shared/handlers.ts'
 import { choice, longText, newForm, text } from '../../shared/kit/index.ts'
-import { restaurant, showStored } from '../restaurant.ts'
+import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
+import { changeRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import { complianceCard } from './compliance/index.ts'
-import { saveTab, tabForm } from './tab-form.ts'
 
 const form = newForm('fiscal', { serie: '001', iva: '10', moneda: 'EUR', pie_ticket: '', nota_legal: '' })
 type Fiscal = typeof form.values
 
-const storedIn = ({ config_fiscal }: Pick<Rows['locales'], 'config_fiscal'>): Fiscal => ({
+const storedIn = ({ config_fiscal }: Pick<Restaurant, 'config_fiscal'>): Fiscal => ({
   serie: config_fiscal.serie || '001',
   iva: String(config_fiscal.iva ?? 10),
   moneda: config_fiscal.moneda || 'EUR',
@@ -21,7 +20,7 @@ const storedIn = ({ config_fiscal }: Pick<Rows['locales'], 'config_fiscal'>): Fi
   nota_legal: config_fiscal.nota_legal ?? '',
 })
 
-function withFiscal({ config_fiscal }: Rows['locales'], typed: Partial<Fiscal>) {
+function withFiscal({ config_fiscal }: Restaurant, typed: Partial<Fiscal>) {
   const { serie, iva, ...texts } = { ...storedIn({ config_fiscal }), ...typed }
   return {
     config_fiscal: {
@@ -42,12 +41,13 @@ function writtenAs(code: string): FiscalSettings {
 
 /** Whoever changes the currency is not told of it once more: news of it may be faster than the answer. */
 async function saveConfigFiscal() {
-  const write = (...given: Parameters<typeof withFiscal>) => {
-    const changes = withFiscal(...given)
-    takeCurrency(changes.config_fiscal)
-    return changes
-  }
-  await saveTab(form, storedIn, write, 'Configuración fiscal guardada ✓')
+  const store = (typed: Partial<Fiscal>) =>
+    changeRestaurant(row => {
+      const changes = withFiscal(row, typed)
+      takeCurrency(changes.config_fiscal)
+      return changes
+    })
+  await savePageForm(form, store, 'Configuración fiscal guardada ✓')
   takeCurrency(restaurant.row?.config_fiscal)
 }
 
@@ -81,11 +81,12 @@ function currencyName(code: string) {
   return `${currencyWith(code)?.symbol ?? ''} ${name[0].toUpperCase()}${name.slice(1)} (${code})`
 }
 
-export function fiscalTab() {
-  showStored(form, storedIn(restaurant.row as Rows['locales']))
-  const settings = tabForm(
-    { form, save: saveConfigFiscal, button: 'Guardar Fiscal' },
-    html`
+export const fiscalTab = (row: Restaurant) => [
+  pageForm(form, {
+    stored: storedIn(row),
+    save: saveConfigFiscal,
+    button: 'Guardar Fiscal',
+    fields: () => html`
       <h2 class="text-lg font-semibold">Tickets e impuestos</h2>
       <div class="grid gap-4 sm:grid-cols-3">
         ${text(form, 'serie', { label: 'Serie de Facturas', capitals: 'characters', most: 20, atOnce: false })}
@@ -101,6 +102,6 @@ export function fiscalTab() {
       </div>
       ${longText(form, 'pie_ticket', { label: 'Pie de Ticket / Agradecimiento', most: 500 })}
       ${longText(form, 'nota_legal', { label: 'Nota legal en factura (opcional)', most: 1000 })}`,
-  )
-  return [settings, complianceCard()]
-}
+  }),
+  complianceCard(),
+]

@@ -1,8 +1,9 @@
 /** The restaurant's settings. Every tab has a file of its own, with its form and its save. */
 import { html } from 'lit-html'
 import { tabs } from '../../shared/kit/index.ts'
+import { whenRead } from '../../shared/kit/one-row.ts'
 import { heading } from '../heading.ts'
-import { loadRestaurant, whenRead } from '../restaurant.ts'
+import { loadRestaurant, restaurant } from '../restaurant.ts'
 import type { View } from '../view.ts'
 import { accessTab, loadEncargados } from './access.ts'
 import { accountTab, loadCuentaTab } from './account.ts'
@@ -14,12 +15,12 @@ import { profileTab } from './profile.ts'
 import { serviceTab } from './service.ts'
 
 const panels: Record<string, { label: string; draw: () => unknown; open?: () => unknown }> = {
-  '': { label: '📋 Ficha', draw: () => whenRead(profileTab) },
-  horarios: { label: '🕐 Horarios', draw: () => whenRead(hoursTab) },
-  servicio: { label: '🍽 Servicio', draw: () => whenRead(serviceTab) },
+  '': { label: '📋 Ficha', draw: () => whenRead(restaurant, profileTab) },
+  horarios: { label: '🕐 Horarios', draw: () => whenRead(restaurant, hoursTab) },
+  servicio: { label: '🍽 Servicio', draw: () => whenRead(restaurant, serviceTab) },
   pagos: { label: '💳 Pagos', draw: paymentsTab },
-  fiscal: { label: '🧾 Fiscal', draw: () => whenRead(fiscalTab) },
-  alertas: { label: '🔔 Alertas', draw: () => whenRead(alertsTab) },
+  fiscal: { label: '🧾 Fiscal', draw: () => whenRead(restaurant, fiscalTab) },
+  alertas: { label: '🔔 Alertas', draw: () => whenRead(restaurant, alertsTab) },
   accesos: { label: '🔑 Accesos', draw: accessTab, open: loadEncargados },
   cuenta: { label: '👤 Mi Cuenta', draw: accountTab, open: loadCuentaTab },
 }

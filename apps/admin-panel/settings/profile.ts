@@ -1,17 +1,16 @@
 /** What the restaurant tells of itself: its name, where it is, how it is reached, how it looks. */
 import { html, nothing } from 'lit-html'
 import { blankProfile, profileOf, withProfile } from '../../../domain/restaurant-profile.ts'
-import type { Rows } from '../../../domain/rows.ts'
 import { icon } from '../../shared/icon.ts'
 import { newForm, once, text } from '../../shared/kit/index.ts'
+import { pageForm, storeTyped, typedInto } from '../../shared/kit/page-form.ts'
 import { showToast } from '../../shared/toast.ts'
 import { languagesCard } from '../languages/card.ts'
 import { ownersText } from '../owners-text.ts'
-import { isTypedInto, restaurant, saveTyped, showStored, typedInto } from '../restaurant.ts'
+import { changeRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
 import { brandCard, hasNewLogo, wearStored, withLogo } from './brand.ts'
 import { openVerifactuConfigModal } from './compliance/index.ts'
-import { tabForm } from './tab-form.ts'
 
 const form = newForm('res', blankProfile)
 
@@ -19,34 +18,30 @@ const save = () =>
   once(form, async () => {
     const { nif } = typedInto(form)
     const isStored = await withLogo(logo =>
-      saveTyped(form, profileOf, (row, typed) => ({ ...withProfile(row, typed), ...logo })),
+      storeTyped(form, typed => changeRestaurant(row => ({ ...withProfile(row, typed), ...logo }))),
     )
-    if (!isStored) return
-    page.restaurantName = form.first.nombre
-    localStorage.setItem('admin_local_name', form.first.nombre)
+    if (!isStored || !restaurant.row) return
+    page.restaurantName = restaurant.row.nombre
+    localStorage.setItem('admin_local_name', restaurant.row.nombre)
     showToast('Ficha actualizada ✓')
     await wearStored()
     // a tax id alone starts no fiscal tickets
     if (nif) openVerifactuConfigModal(nif)
   })
 
-export function profileTab() {
-  showStored(form, profileOf(restaurant.row as Rows['locales']))
-  return html`<div class="grid items-start gap-4 lg:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
-    ${tabForm(
-      {
-        form,
-        save,
-        button: 'Actualizar Ficha',
-        id: 'save-restaurant-profile',
-        isChanged: isTypedInto(form) || hasNewLogo(),
-      },
-      fields(),
-    )}
+export const profileTab = (row: Restaurant) => html`
+  <div class="grid items-start gap-4 lg:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
+    ${pageForm(form, {
+      stored: profileOf(row),
+      save,
+      button: 'Actualizar Ficha',
+      id: 'save-restaurant-profile',
+      isChanged: hasNewLogo(),
+      fields,
+    })}
     ${brandCard()}
     <div class="min-w-0 lg:col-span-2">${languagesCard()}</div>
   </div>`
-}
 
 const fields = () => html`
   <h2 class="text-lg font-semibold">Datos del restaurante</h2>

@@ -1,14 +1,13 @@
 /** What the restaurant sells and how, the hours of each service, and the days on which it is closed. */
 import { html, nothing } from 'lit-html'
 import { type Services, servicesOf, withServices } from '../../../domain/restaurant-services.ts'
-import type { Rows } from '../../../domain/rows.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { newForm, numberField, text, toggle } from '../../shared/kit/index.ts'
-import { restaurant, showStored } from '../restaurant.ts'
+import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
+import { changeRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import { weekEditor } from '../week-editor.ts'
 import { closedDays, openDiaCerradoForm } from './closed-days.ts'
-import { saveTab, tabForm } from './tab-form.ts'
 
 const form = newForm<Services>(
   'service',
@@ -23,15 +22,21 @@ const form = newForm<Services>(
 )
 
 const saveConfigServicio = () =>
-  saveTab(form, servicesOf, withServices, 'Configuración de servicio guardada ✓')
+  savePageForm(
+    form,
+    typed => changeRestaurant(row => withServices(row, typed)),
+    'Configuración de servicio guardada ✓',
+  )
 
 publish({ saveConfigServicio, openDiaCerradoForm: () => openDiaCerradoForm(form) })
 
-export function serviceTab() {
-  showStored(form, servicesOf(restaurant.row as Rows['locales']))
-  return tabForm(
-    { form, save: saveConfigServicio, button: 'Guardar Servicio' },
-    [
+export const serviceTab = (row: Restaurant) =>
+  pageForm(form, {
+    stored: servicesOf(row),
+    save: saveConfigServicio,
+    button: 'Guardar Servicio',
+    look: 'grid gap-4',
+    fields: () => [
       kinds(),
       bookings(),
       kitchen(),
@@ -39,9 +44,7 @@ export function serviceTab() {
       hours('llevar', 'Horario Para Llevar', 'Dias y horas en que aceptas pedidos para recoger'),
       hours('domicilio', 'Horario Domicilio / Reparto', 'Dias y horas en que aceptas pedidos a domicilio'),
     ],
-    'grid gap-4',
-  )
-}
+  })
 
 const card = 'card gap-4 bg-base-100 p-5'
 

@@ -1,6 +1,5 @@
 /** Buttons for the restaurant's own web site, which lead to its bookings and its online orders. */
 import { html } from 'lit-html'
-import type { Rows } from '../../../domain/rows.ts'
 import {
   type ButtonTexts,
   buttonStyle,
@@ -13,26 +12,26 @@ import {
 } from '../../../domain/web-buttons.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
-import { busyLabel, newForm, once, submits, text } from '../../shared/kit/index.ts'
+import { newForm, text } from '../../shared/kit/index.ts'
+import { whenRead } from '../../shared/kit/one-row.ts'
+import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
 import { siteAddress } from '../../shared/site-address.ts'
-import { showToast } from '../../shared/toast.ts'
 import { colourField } from '../colour-field.ts'
 import { copyField } from '../copy-field.ts'
 import { heading } from '../heading.ts'
-import { loadRestaurant, restaurant, saveTyped, showStored, whenRead } from '../restaurant.ts'
+import { changeRestaurant, loadRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
 import type { View } from '../view.ts'
 
 const form = newForm('wb', usualButtons)
-const storedIn = (row: Rows['locales']) => buttonsWith(row.config_web_buttons as Partial<ButtonTexts>)
+const storedIn = (row: Restaurant) => buttonsWith(row.config_web_buttons as Partial<ButtonTexts>)
 
 const saveWebButtonsConfig = () =>
-  once(form, async () => {
-    const isStored = await saveTyped(form, storedIn, (row, typed) => ({
-      config_web_buttons: buttonsWith({ ...storedIn(row), ...typed }),
-    }))
-    if (isStored) showToast('Configuracion guardada')
-  })
+  savePageForm(
+    form,
+    typed => changeRestaurant(row => ({ config_web_buttons: buttonsWith({ ...storedIn(row), ...typed }) })),
+    'Configuracion guardada',
+  )
 
 publish({ initWebButtons: loadRestaurant, renderWebButtonsPreview: redraw, saveWebButtonsConfig })
 
@@ -43,24 +42,24 @@ export const webButtons: View = {
       'Botones para tu Web',
       'Copia estos enlaces y pegalos en tu web, Google My Business, Instagram o redes sociales.',
     ),
-    whenRead(() => {
-      showStored(form, storedIn(restaurant.row as Rows['locales']))
-      return html`<div class="grid gap-4">${settings()} ${preview()} ${all.map(card)}</div>`
-    }),
+    whenRead(
+      restaurant,
+      row => html`<div class="grid gap-4">${settings(row)} ${preview()} ${all.map(card)}</div>`,
+    ),
   ],
 }
 
 const all = Object.keys(kinds) as WebButton[]
 const names = { reservas: 'Reservas', llevar: 'Llevar', domicilio: 'Domicilio' }
 
-const settings = () => html`
-  <form
-    class="card gap-4 bg-base-100 p-5"
-    novalidate
-    @submit=${submits(saveWebButtonsConfig)}
-  >
-    ${all.map(
-      button => html`<div class="grid grid-cols-[minmax(0,1fr)_7rem] gap-3">
+const settings = (row: Restaurant) =>
+  pageForm(form, {
+    stored: storedIn(row),
+    save: saveWebButtonsConfig,
+    button: 'Guardar Configuración',
+    fields: () =>
+      all.map(
+        button => html`<div class="grid grid-cols-[minmax(0,1fr)_7rem] gap-3">
         ${text(form, `text_${button}`, {
           label: `Texto ${names[button]}`,
           placeholder: kinds[button].text,
@@ -71,11 +70,8 @@ const settings = () => html`
           <span class="text-center text-sm tabular-nums opacity-75">${form.values[`color_${button}`]}</span>
         </div>
       </div>`,
-    )}
-    <button class="btn btn-primary btn-lg self-end max-sm:w-full">
-      ${busyLabel(form, 'Guardar Configuración', 'Guardando…')}
-    </button>
-  </form>`
+      ),
+  })
 
 /** Over which button the pointer is. */
 let under: WebButton | '' = ''

@@ -6,6 +6,7 @@ import type { Answer } from '../backend/rows.ts'
 import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
+import { notRead, panel } from './notice.ts'
 
 type Order<Row> = ((one: Row, other: Row) => number) | null
 
@@ -133,7 +134,7 @@ export function listView<Row extends { id: string }>(list: List<Row>, shown: Sho
   const rows = found(list, shown.filter)
   const { rows: page } = pageOf(list, rows)
   return html`<section class="grid scroll-mt-20 gap-4" aria-busy=${!list.rows && !failure}>
-    ${failure ? (list.rows ? stale : panel)('cloud_off', failed, failure, retry(list)) : nothing}
+    ${notRead(failed, failure, list.load, { isThere: Boolean(list.rows), look: '' })}
     ${!list.rows && !failure ? skeletons(shown) : nothing}
     ${list.rows && !rows.length ? panel(shown.sign ?? 'inbox', shown.empty, '', [shown.next, forget(list)]) : nothing}
     <ul class=${shown.look} ${shown.held ?? nothing}>${repeat(
@@ -160,27 +161,10 @@ export function pageTurner<Row>(list: List<Row>, rows: Row[]) {
   </nav>`
 }
 
-const retry = <Row>(list: List<Row>) => html`<button class="btn" @click=${list.load}>🔄 Reintentar</button>`
-
 const forget = <Row>(list: List<Row>) =>
   list.search
     ? html`<button class="btn btn-ghost" @click=${() => turn(list, { search: '' })}>Borrar la búsqueda</button>`
     : nothing
-
-const panel = (sign: string, words: string, more: string, next: unknown) => html`
-  <div class="card items-center gap-3 bg-base-100 px-6 py-12 text-center">
-    ${icon(sign, 'text-5xl opacity-50')}
-    <p class="text-lg font-medium">${words}</p>
-    ${more ? html`<p class="opacity-75">${more}</p>` : nothing} ${next}
-  </div>`
-
-/** What had been read before stays in its place below. */
-const stale = (sign: string, words: string, more: string, next: unknown) => html`
-  <div class="card flex-row flex-wrap items-center gap-3 bg-base-100 px-4 py-2" role="alert">
-    ${icon(sign, 'opacity-60')}
-    <p class="flex-1"><b class="font-medium">${words}</b> ${more}</p>
-    ${next}
-  </div>`
 
 const skeletons = <Row>({ look, loading = 'Cargando...', skeleton = 'h-24' }: Shown<Row>) => html`
   <p class="sr-only" role="status">${loading}</p>

@@ -18,8 +18,8 @@ import {
   openDialog,
   text,
 } from '../../../shared/kit/index.ts'
+import { isTypedInto } from '../../../shared/kit/page-form.ts'
 import { showToast } from '../../../shared/toast.ts'
-import { isTypedInto } from '../../restaurant.ts'
 import { page } from '../../state.ts'
 import { openMailWriter } from './ai-writer.ts'
 import { discountFields, giftField, loadPrizes } from './codes.ts'

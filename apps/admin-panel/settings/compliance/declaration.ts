@@ -3,8 +3,9 @@ import { html, nothing, render } from 'lit-html'
 import type { Rows } from '../../../../domain/rows.ts'
 import { serviceTime } from '../../../shared/clock.ts'
 import type { Form } from '../../../shared/kit/index.ts'
+import { areRight } from '../../../shared/kit/page-form.ts'
 import { showToast } from '../../../shared/toast.ts'
-import { areRight, changeRestaurant, restaurant } from '../../restaurant.ts'
+import { changeRestaurant, restaurant } from '../../restaurant.ts'
 import { type Issuer, issuerOf, writtenTaxId } from './issuer.ts'
 
 export function declarationPart(form: Form<Issuer>) {

@@ -15,9 +15,10 @@ import {
   openForm,
   text,
 } from '../../../shared/kit/index.ts'
+import { showStored, storeTyped } from '../../../shared/kit/page-form.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { ownersText } from '../../owners-text.ts'
-import { loadRestaurant, restaurant, saveTyped, showStored } from '../../restaurant.ts'
+import { changeRestaurant, loadRestaurant, type Restaurant, restaurant } from '../../restaurant.ts'
 import { page } from '../../state.ts'
 import { chainCheck, forgetCheck } from './chain.ts'
 import { declarationPart } from './declaration.ts'
@@ -51,7 +52,7 @@ export async function openVerifactuConfigModal(nif = '') {
   const series = await once(openVerifactuConfigModal, readAll)
   if (!series) return
   forgetCheck()
-  const form = newForm<Issuer>('issuer', issuerOf(restaurant.row as Rows['locales']))
+  const form = newForm<Issuer>('issuer', issuerOf(restaurant.row as Restaurant))
   if (nif.trim()) form.values.nif = nif
   const isStored = await openForm(form, {
     title: 'Datos fiscales del local',
@@ -84,11 +85,13 @@ async function readAll(): Promise<Series[] | undefined> {
 
 /** Whoever changes the tax is not told of it once more. */
 async function saveIssuer(form: Form<Issuer>) {
-  const isStored = await saveTyped(form, issuerOf, (row, typed) => {
-    const changes = withIssuer(row, typed)
-    takeCurrency(changes.config_fiscal)
-    return changes
-  })
+  const isStored = await storeTyped(form, typed =>
+    changeRestaurant(row => {
+      const changes = withIssuer(row, typed)
+      takeCurrency(changes.config_fiscal)
+      return changes
+    }),
+  )
   takeCurrency(restaurant.row?.config_fiscal)
   return isStored
 }
@@ -96,7 +99,7 @@ async function saveIssuer(form: Form<Issuer>) {
 // ---------------------------------------------------------------- the dialog
 
 function fields(form: Form<Issuer>, series: Series[]) {
-  const row = restaurant.row as Rows['locales']
+  const row = restaurant.row as Restaurant
   showStored(form, issuerOf(row))
   return html`
     <p class="text-sm opacity-75">Verifactu · RD 1007/2023</p>
