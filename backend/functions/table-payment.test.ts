@@ -173,6 +173,13 @@ test('a payment that the till takes back returns to its card, and its dishes are
   }
 })
 
+test('a phone that begins to pay again and again keeps nobody else at the table from paying', async () => {
+  const [ana, luis] = [await diner('Ana', 10), await diner('Luis', 5)]
+  await Promise.allSettled(Array.from({ length: 110 }, () => open(ana, 'mine', 10)))
+  await expect(open(ana, 'mine', 10)).rejects.toThrow('Demasiados intentos')
+  expect((await open(luis, 'mine', 5)).url).toBeDefined()
+})
+
 test('of two phones that pay the whole bill one gets its money back', async () => {
   const phones = [await diner('Ana', 10), await diner('Luis', 20)]
   const opened = await Promise.all(phones.map(phone => open(phone, 'all', 30)))

@@ -37,7 +37,9 @@ begin
     end if;
     return checkout;
   end if;
-  if not private.may_try('checkout', wanted ->> 'p_mesa_id', 100, '10 minutes') then
+  -- one phone leaves some of its table's tries to the others
+  if not (private.may_try('checkout', diner::text, 30, '10 minutes')
+    and private.may_try('checkout', wanted ->> 'p_mesa_id', 100, '10 minutes')) then
     raise 'Demasiados intentos de pago seguidos. Espera un poco, o paga al camarero.';
   end if;
   -- whoever pays anew has given up what was open
