@@ -242,7 +242,7 @@ end $$;
 create function private.as_sold(lines jsonb, without text[]) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin
-  return (select coalesce(jsonb_agg(line - '{estado_item,_paso,_cancelled,subItems,sub_items}'::text[] - without
+  return (select coalesce(jsonb_agg(line - '{estado_item,_paso,_cancelled,subItems,sub_items,off,dishes}'::text[] - without
     || case when private.is_cancelled(line) then '{"off": true}' else '{}' end::jsonb
     || case when coalesce(line -> 'subItems', line -> 'sub_items', '[]') = '[]' then '{}'
       else jsonb_build_object('dishes', private.as_sold(coalesce(line -> 'subItems', line -> 'sub_items'), without)) end

@@ -23,8 +23,10 @@ afterAll(() => service.close())
 const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 
 const menu = { es_menu: true, menu_id: 'm', menu_nombre: 'Menú', parent_menu_id: 'm-1', precio_menu: 12 }
+/** What a page writes on its lines besides must not pass for what is found out about them. */
+const marks = { off: true, dishes: [] }
 const lines: OrderLine[] = [
-  { nombre: 'Paella', cantidad: 2, precio_unitario: 15, notas: '' },
+  { nombre: 'Paella', cantidad: 2, precio_unitario: 15, notas: '', ...marks },
   { nombre: 'Bravas', precio_unitario: 6, estado_item: 'en_cocina' },
   { ...menu, nombre: 'Sopa', id: 'a', menu_pase_id: 'p1' },
   { ...menu, nombre: 'Para más tarde', id: 'b', menu_pase_id: 'p2', estado_item: 'en_espera' },
