@@ -5,9 +5,9 @@ const quietZone = 4
 
 /** `caption` stands under the code. `side` in pixels. */
 export async function codePicture(link: string, side: number, caption = '') {
-  const { create } = await import('qrcode')
+  const { qrSquares } = await import('../../domain/qr-squares.ts')
   // a quarter of it may be dirty or scratched
-  const { modules } = create(link, { errorCorrectionLevel: 'Q' })
+  const squares = qrSquares(link, 'quartile')
   const canvas = Object.assign(document.createElement('canvas'), { width: side, height: side })
   const paper = canvas.getContext('2d') as CanvasRenderingContext2D
   paper.fillStyle = '#fff'
@@ -15,11 +15,11 @@ export async function codePicture(link: string, side: number, caption = '') {
   paper.fillStyle = '#000'
   // even, or the squares would lie between two pixels
   const foot = caption ? 2 * Math.round(side / 24) : 0
-  const square = (side - foot) / (modules.size + 2 * quietZone)
+  const square = (side - foot) / (squares.length + 2 * quietZone)
   const at = (place: number) => Math.round((place + quietZone) * square)
-  for (let row = 0; row < modules.size; row++)
-    for (let column = 0; column < modules.size; column++) {
-      if (!modules.get(row, column)) continue
+  for (const [row, line] of squares.entries())
+    for (const [column, isBlack] of line.entries()) {
+      if (!isBlack) continue
       const [x, y] = [at(column) + foot / 2, at(row)]
       paper.fillRect(x, y, at(column + 1) + foot / 2 - x, at(row + 1) - y)
     }

@@ -16,8 +16,8 @@ async function draw(part: Part, logoUrl: string) {
   if (part.picture)
     return html`<img alt="" src=${logoUrl} style="display: block; margin: 0 auto; max-width: 110px" />`
   if (part.qr) {
-    const { toDataURL } = await import('qrcode')
-    return html`<img alt=${part.qr} src=${await toDataURL(part.qr, { margin: 1 })} style="display: block; margin: 0 auto; width: 130px" />`
+    const { encodeQR } = await import('qr')
+    return html`<img alt=${part.qr} src=${encodeQR(part.qr, 'data-url', { border: 1, scale: 4 })} style="display: block; margin: 0 auto; width: 130px" />`
   }
   return part.lines ? html`<br />` : ''
 }

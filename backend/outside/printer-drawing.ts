@@ -39,9 +39,9 @@ function drawStrip(strip: Strip, y: number): string {
     )
   }
   if (strip.kind === 'qr') {
-    const { x, dots, size, squares } = strip
-    const isBlack = (column: number, row: number) => squares[row * size + column] === 1
-    return drawDots(x, y, dots, dots, bitmap(size, size, isBlack))
+    const { x, dots, squares } = strip
+    const isBlack = (column: number, row: number) => squares[row][column]
+    return drawDots(x, y, dots, dots, bitmap(squares.length, squares.length, isBlack))
   }
   if (strip.kind === 'cut') {
     const line = y + strip.dots / 2

@@ -1,7 +1,7 @@
 /** What a receipt printer puts on its paper: reads an ePOS-Print request and lays its lines out on 80 mm paper. */
 import JsBarcode from 'jsbarcode'
-import QRCode from 'qrcode'
 import { type SaxesAttributeNS, SaxesParser } from 'saxes'
+import { qrSquares } from '../../domain/qr-squares.ts'
 
 /** Dots across the paper: 48 characters of the usual font. */
 export const paperWidth = 576
@@ -40,7 +40,7 @@ export type Strip =
   | { kind: 'cut'; dots: number }
   | { kind: 'picture'; dots: number; x: number; width: number; data: string }
   | { kind: 'bars'; dots: number; x: number; bars: string; module: number }
-  | { kind: 'qr'; dots: number; x: number; text: string; size: number; squares: Uint8Array }
+  | { kind: 'qr'; dots: number; x: number; text: string; squares: boolean[][] }
 
 /** The printer does not understand the request. */
 export class SchemaError extends Error {}
@@ -194,10 +194,9 @@ function pictureOf(attributes: Command['attributes'], align: string, data: strin
 function codeOf(attributes: Command['attributes'], align: string, text: string): Strip {
   if (attributes.type !== 'qrcode_model_2') throw new SchemaError(`${attributes.type} no se entiende`)
   const module = numberOf(attributes.width, 3, [1, 16])
-  const { size, data } = QRCode.create(text, {
-    errorCorrectionLevel: attributes.level === 'level_m' ? 'M' : 'L',
-  }).modules
-  return { kind: 'qr', dots: size * module, x: startOf(align, size * module), text, size, squares: data }
+  const squares = qrSquares(text, attributes.level === 'level_m' ? 'medium' : 'low')
+  const dots = squares.length * module
+  return { kind: 'qr', dots, x: startOf(align, dots), text, squares }
 }
 
 /** The printer's names of bar codes, and the ones by which they are made here. */

@@ -1,6 +1,7 @@
 /** Draws a guest's ticket as a PDF. It is large: load it when a ticket is made. */
+
 import { jsPDF } from 'jspdf'
-import { create } from 'qrcode'
+import { qrSquares } from '../qr-squares.ts'
 import { invoiceLines } from './invoice.ts'
 import type { Issuer, PaidTicket } from './issuer.ts'
 import { type Look, openPen, type Paint, type Pen } from './pen.ts'
@@ -85,13 +86,12 @@ function total(pen: Pen, { importe, fiscal }: PaidTicket, { money, seller }: Wor
 function foot(doc: jsPDF, pen: Pen, { numero_ticket, fiscal }: PaidTicket, y: number) {
   const middle = (left + right) / 2
   const size = 28
-  const { modules } = create(fiscal?.qr_contenido ?? `VERIFACTU_${numero_ticket}`)
-  const square = size / modules.size
+  const squares = qrSquares(fiscal?.qr_contenido ?? `VERIFACTU_${numero_ticket}`)
+  const square = size / squares.length
   doc.setFillColor('#13203a')
-  for (let row = 0; row < modules.size; row++)
-    for (let column = 0; column < modules.size; column++)
-      if (modules.get(row, column))
-        doc.rect(middle - size / 2 + column * square, y + row * square, square, square, 'F')
+  for (const [row, line] of squares.entries())
+    for (const [column, isBlack] of line.entries())
+      if (isBlack) doc.rect(middle - size / 2 + column * square, y + row * square, square, square, 'F')
   const small: Look = { size: 8, grey: true }
   pen.write('SISTEMA VERIFACTU - AEAT', middle, y + size + 5, small, 'center')
   pen.write('Gracias por elegir Zantivo', middle, y + size + 11, quiet, 'center')
