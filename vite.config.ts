@@ -1,7 +1,8 @@
 /** Builds the site: every page under `apps` into `dist`, at the address that its folder and name give. */
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
-import { brotliCompressSync, gzipSync } from 'node:zlib'
+import { promisify } from 'node:util'
+import { brotliCompress, gzip } from 'node:zlib'
 import tailwindcss from '@tailwindcss/vite'
 import { defineConfig, type Plugin, type Rolldown } from 'vite'
 import { pages } from './apps/pages.ts'
@@ -139,14 +140,17 @@ function compressedCopies(): Plugin {
     apply: 'build',
     generateBundle: {
       order: 'post',
-      handler(_options, bundle) {
-        for (const [fileName, file] of Object.entries(bundle)) {
-          if (!/\.(m?js|css|html|svg|json)$/.test(fileName)) continue
+      async handler(_options, bundle) {
+        const compress = async ([fileName, file]: [string, Rolldown.OutputAsset | Rolldown.OutputChunk]) => {
+          if (!/\.(m?js|css|html|svg|json)$/.test(fileName)) return
           const content = Buffer.from(file.type === 'chunk' ? file.code : file.source)
-          if (content.length < 1024) continue
-          this.emitFile({ type: 'asset', fileName: `${fileName}.br`, source: brotliCompressSync(content) })
-          this.emitFile({ type: 'asset', fileName: `${fileName}.gz`, source: gzipSync(content) })
+          if (content.length < 1024) return
+          const [br, gz] = await Promise.all([promisify(brotliCompress)(content), promisify(gzip)(content)])
+          this.emitFile({ type: 'asset', fileName: `${fileName}.br`, source: br })
+          this.emitFile({ type: 'asset', fileName: `${fileName}.gz`, source: gz })
         }
+        // on as many processors as there are: this is half of the build
+        await Promise.all(Object.entries(bundle).map(compress))
       },
     },
   }

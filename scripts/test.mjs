@@ -11,19 +11,22 @@ import { postgresPrograms, startPostgres } from './postgres.mjs'
 
 await installPackages()
 const only = process.argv.slice(2)
+const vitest = 'node_modules/vitest/vitest.mjs'
 const totals = { passed: 0, failed: [] }
 
 if (only.length === 0) {
   if (run('npx', ['tsc', '--noEmit']) !== 0) stop('Los tipos no cuadran.')
   if (run('npx', ['biome', 'check']) !== 0) stop('El estilo no cuadra.')
 }
-runTests(only)
+const tested = runTests(only)
 
 const programs = postgresPrograms()
-if (programs) {
+if (!tested.some(place => place.startsWith('backend'))) {
+  // the other tests are the same on any database
+} else if (programs) {
   console.log('\nLas pruebas del servidor, otra vez sobre un servidor Postgres:')
   const postgres = await startPostgres(programs)
-  runTests([...only, '--passWithNoTests'], { TEST_DATABASE_URL: postgres.url })
+  runTests(only, { TEST_DATABASE_URL: postgres.url })
   await postgres.stop()
 } else {
   console.log(
@@ -52,15 +55,14 @@ function stop(message) {
   process.exit(1)
 }
 
+/** Answers which files were tested. */
 function runTests(paths, settings = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-results-'))
   const file = join(folder, 'results.json')
   const status = run(
-    'npx',
-    ['vitest', 'run', ...paths, '--reporter=default', '--reporter=json', `--outputFile.json=${file}`],
-    {
-      env: { ...process.env, ...settings },
-    },
+    process.execPath,
+    [vitest, 'run', ...paths, '--reporter=default', '--reporter=json', `--outputFile.json=${file}`],
+    { env: { ...process.env, ...settings }, shell: false },
   )
   const { numPassedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'))
   rmSync(folder, { recursive: true })
@@ -68,11 +70,16 @@ function runTests(paths, settings = {}) {
   const failed = testResults.flatMap(failuresOf)
   if (status !== 0 && failed.length === 0) failed.push({ name: 'vitest', reason: `ended with ${status}` })
   totals.failed.push(...failed)
+  return testResults.map(({ name }) => placeOf(name))
+}
+
+function placeOf(file) {
+  return relative(process.cwd(), file)
 }
 
 /** The failed tests of a file, or the file where it could not even be loaded. */
 function failuresOf({ name: file, status, message, assertionResults }) {
-  const place = relative(process.cwd(), file)
+  const place = placeOf(file)
   const failed = assertionResults.filter(result => result.status === 'failed')
   if (failed.length === 0 && status === 'failed') return [{ name: place, reason: message.slice(0, 1500) }]
   return failed.map(({ fullName, failureMessages }) => ({

@@ -89,7 +89,7 @@ function start(folder: string, settings: Record<string, string> = {}) {
   }
 }
 
-test('of several processes that start in a fresh folder, one installs and builds for all of them', async () => {
+test.concurrent('of several processes that start in a fresh folder, one installs and builds for all of them', async () => {
   const folder = unpack('fresh')
   const services = ['one', 'two', 'three'].map(data =>
     start(folder, { DATA_DIR: join(place, data), NODE_ENV: 'production' }),
@@ -102,7 +102,7 @@ test('of several processes that start in a fresh folder, one installs and builds
   expect(readdirSync(join(place, 'one'))).toEqual(['postgres'])
 }, 400_000)
 
-test('a start that is killed while it builds leaves nothing half done, and a missing page is made again', async () => {
+test.concurrent('a start that is killed while it builds leaves nothing half done, and a missing page is made again', async () => {
   const folder = withPackages(unpack('killed'))
   const killed = start(folder)
   const isBuilding = () =>
@@ -122,7 +122,7 @@ test('a start that is killed while it builds leaves nothing half done, and a mis
   }
 }, 400_000)
 
-test('a version that is unpacked over another one starts as itself, newer or older', async () => {
+test.concurrent('a version that is unpacked over another one starts as itself, newer or older', async () => {
   const folder = withPackages(unpack('updated'))
   const older = start(folder)
   expect(await older.statusOf('/newer/')).toBe(404)
