@@ -52,9 +52,10 @@ function slotsBetween(from: string, to: string, { step, beforeEnd }: Steps) {
   return slots
 }
 
+/** Settings may hold anything, but no day has other minutes. */
 export function minutesOf(hora: string) {
   const [hours, minutes] = hora.split(':').map(Number)
-  return hours * 60 + (minutes || 0)
+  return Math.min(Math.max(0, hours * 60 + (minutes || 0)), midnight)
 }
 
 const timeOf = (minutes: number) =>

@@ -166,6 +166,13 @@ describe('when an order can be ready', () => {
       { horarios: everyDay({ inicio: '20:00', fin: '01:00' }) },
       ['20:00-23:59'],
     ],
+    [
+      'no hours are longer than a day',
+      '2027-01-02',
+      '12:00',
+      { horarios: everyDay({ inicio: '-90000000:00', fin: '90000000:00' }) },
+      ['00:00-24:00'],
+    ],
   ])('%s', (_, fecha, time, changes, turnos) => {
     expect(turnosOn(fecha, time, changes)).toEqual(turnos)
   })

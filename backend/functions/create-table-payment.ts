@@ -2,6 +2,7 @@
 import type { AnswerOf, BodyOf } from '../../domain/http-functions/index.ts'
 import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { isOfDiner, linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
+import { quantityOf } from '../../domain/orders/prices.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { CardCheckout } from '../jobs/card-checkouts.ts'
 import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
@@ -85,10 +86,18 @@ const refused = (message: string) => new RequestError(409, 'bill_changed', messa
 
 // ---------------------------------------------------------------- what is paid
 
+/** More than a banquet orders. */
+const mostUnits = 10_000
+
+const sumOf = (units: number[]) => units.reduce((sum, one) => sum + one, 0)
+
 /** The payment as the database's functions for charging tables take it. */
 function payment(payer: Payer, asked: Asked) {
   const { mesa_id, sesion_id, comandas } = payer.cuenta
   if (!comandas.length) throw refused('No hay items pendientes de pago.')
+  // each unit is looked at, while everybody else waits
+  if (sumOf(comandas.flatMap(({ items }) => items.map(quantityOf))) > mostUnits)
+    throw refused('Es una cuenta muy larga para el móvil. Paga al camarero, por favor.')
   const found = findOnBill(payer, asked)
   if (found && found.p_importe < 0)
     throw refused('Tus descuentos valen más que tus platos. Paga la cuenta entera.')

@@ -373,4 +373,6 @@ test('no card is charged for another bill, while the till is closed, or without 
   await all(`update locales set config_impresoras = '{"integraciones": {"stripe_key": "sk_1", "stripe_enabled": false}}'
     where id = '${restaurant}'`)
   await expect(open(ana, 'all', 30)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })
+  await order([1], { cantidad: 100_000 })
+  await expect(open(ana, 'all', 100_030)).rejects.toThrow('muy larga para el móvil')
 })
