@@ -27,6 +27,8 @@ test.each([
   ['gana\u200b.\u200bexample', 'gana . example'],
   ['Sr.Paz y D.PEDRO', 'Sr. Paz y D. PEDRO'],
   ['x'.repeat(300), 'x'.repeat(60)],
+  // in a moment
+  [`${'('.repeat(2_000_000)}a`, 'el restaurante'],
   ['www.gana.example', 'el restaurante'],
   ['600 11 22 33', 'el restaurante'],
   ['···', 'el restaurante'],

@@ -16,7 +16,11 @@ const unusual = /[^\p{L}\p{M}\p{N}\s&'’".,:;!¡?¿()/+«»“”%#·–—-]/g
 const looseEnds = /^[\s.,:;/+&·–—)-]+|[\s,:;/+&·–—(-]+$/gu
 
 export function plainName(typed: string | null, otherwise = 'el restaurante', longest = 60) {
-  const words = (typed ?? '').split(/\s+/).filter(word => !isAddress(word))
+  // what is far too long takes hours, and everybody waits
+  const words = (typed ?? '')
+    .slice(0, 1000)
+    .split(/\s+/)
+    .filter(word => !isAddress(word))
   const plain = words
     .join(' ')
     .replace(unusual, ' ')

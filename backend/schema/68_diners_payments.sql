@@ -14,8 +14,7 @@ begin
     'local_id', at_table.local_id,
     'mesa', at_table.numero_mesa,
     'decimales', (select private.decimals(config_fiscal) from public.locales where id = at_table.local_id),
-    -- the process that works with it has others to serve
-    'cuenta', access.fitting_answer(public.rpc_cuenta_mesa(at_table.id)::text)::jsonb);
+    'cuenta', public.rpc_cuenta_mesa(at_table.id));
 end $$;
 
 /**
