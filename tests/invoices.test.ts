@@ -81,7 +81,7 @@ test('a receipt becomes one invoice, on the guest’s phone and in the office', 
   expect((await pdfAfter(guest, () => press(guest, 'Descargar el PDF'))).name).toBe(own.name)
 
   const office = await openOffice({ service, browser }, '#facturas', { id: restaurant })
-  const row = office.getByRole('article', { name: number })
+  const row = office.getByRole('row', { name: number })
   await row.getByText('11.00€').waitFor()
   const again = await pdfAfter(office, () => row.getByRole('button', { name: 'PDF' }).click())
   expect(again.name).toBe(own.name)

@@ -57,14 +57,14 @@ test('documents, a monthly expense and the tickets come together in the VAT of t
 
   await turnTo('Libro de gastos')
   await see('3 registros')
-  const fruit = office.getByRole('article', { name: 'Frutas <b>Lola</b>' })
+  const fruit = office.getByRole('row', { name: 'Frutas <b>Lola</b>' })
   await fruit.getByLabel('Categoría').selectOption('Alimentación')
   await see('Categoría actualizada')
   await office.getByLabel('Categoría', { exact: true }).selectOption('Alimentación')
   await see('1 registros')
   await office.getByLabel('Categoría', { exact: true }).selectOption('Todas')
 
-  const wine = office.getByRole('article', { name: 'Bodegas Gil' })
+  const wine = office.getByRole('row', { name: 'Bodegas Gil' })
   const isDeductible = wine.getByLabel('Deducible')
   await office.route(/\/rest\/facturas_gastos\?/, route => route.abort(), { times: 1 })
   await isDeductible.click()

@@ -68,7 +68,7 @@ test('a photo becomes an expense, its products a catalogue; the next document is
 test('the rise is accepted, and a doubtful name settled', async () => {
   await office.getByRole('link', { name: 'Ver catálogo' }).click()
   await office.getByRole('button', { name: 'Con alerta' }).click()
-  const tomatoes = office.getByRole('article')
+  const tomatoes = office.getByRole('row').filter({ has: office.getByRole('rowheader') })
   await tomatoes.getByText('↑ 10.0%').waitFor()
   expect(await tomatoes.count()).toBe(1)
   await tomatoes.getByRole('button', { name: 'Aceptar' }).click()

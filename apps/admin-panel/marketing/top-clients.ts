@@ -1,9 +1,9 @@
 /** The members of the club: the first three on a podium, the others below each other, and any of them by a search. */
 import { html, nothing } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { notRead } from '../../shared/kit/notice.ts'
+import { table } from '../../shared/kit/table.ts'
 import type { View } from '../view.ts'
 import { openClientCard } from './card.ts'
 import type { Gift } from './gifts.ts'
@@ -55,9 +55,9 @@ function list(members: Member[]) {
       <p class="text-lg font-medium">No se encontraron clientes</p>
     </div>`
   const [{ total }] = members
-  const others = ranking.found ? members : members.slice(3)
+  const below = ranking.found ? members : members.slice(3)
   return html`
-    ${ranking.found ? nothing : podium(members.slice(0, 3))} ${others.length ? table(others) : nothing}
+    ${ranking.found ? nothing : podium(members.slice(0, 3))} ${below.length ? others(below) : nothing}
     ${
       members.length < total
         ? html`<div class="mt-4 flex flex-wrap items-center justify-center gap-3">
@@ -98,56 +98,52 @@ const podium = (best: Member[]) => html`
 
 // ---------------------------------------------------------------- all others
 
-const table = (members: Member[]) => html`
-  <div class="card overflow-hidden bg-base-100">
-    <table class="w-full table-fixed">
-      <thead class="text-left text-sm">
-        <tr class="border-b border-base-300 *:px-2 *:py-3 *:font-semibold *:first:pl-4 *:last:pr-4">
-          <th class="w-20 max-sm:hidden">#</th>
-          <th>Cliente</th>
-          <th class="w-32 max-md:hidden">Rango</th>
-          <th class="w-28 text-right">${metrics[ranking.by].header}</th>
-          <th class="w-36 text-right max-sm:hidden">Saldo Cashback</th>
-          <th class="w-56 text-right max-lg:hidden">Acciones</th>
-        </tr>
-      </thead>
-      <tbody>
-        ${repeat(members, ({ id }) => id, row)}
-      </tbody>
-    </table>
+const others = (members: Member[]) => html`
+  <div class="card bg-base-100 pt-3">
+    ${table(members, {
+      columns: {
+        '#': {
+          width: '4rem',
+          phone: 'hidden',
+          draw: ({ puesto }) => html`<span class="opacity-75">#${puesto}</span>`,
+        },
+        Cliente: {
+          phone: 'title',
+          draw: member => html`<span class="flex items-center gap-3">
+            ${avatar(member)}
+            <span class="grid min-w-0">
+              <b class="truncate font-medium">${nameOf(member)}</b>
+              <span class="truncate text-sm font-normal opacity-75">${member.email || 'Sin email'}</span>
+            </span>
+          </span>`,
+        },
+        Rango: { width: '8rem', phone: 'hidden', draw: ({ segmento }) => segmentBadge(segmento) },
+        [metrics[ranking.by].header]: { width: '7rem', kind: 'amount', phone: 'beside', draw: shownValue },
+        'Saldo Cashback': {
+          width: '8rem',
+          kind: 'amount',
+          phone: 'hidden',
+          draw: ({ saldo_cashback }) => formatPrice(saldo_cashback),
+        },
+        Acciones: {
+          width: '13rem',
+          kind: 'buttons',
+          phone: 'hidden',
+          draw: member => html`<div class="flex justify-end gap-1">
+            ${action(member, '+', 'Añadir puntos', 'add-points')} ${action(member, '€', 'Añadir cashback', 'add-cashback')}
+            ${action(member, '🎁', 'Regalar menu', 'gift-menu')} ${action(member, '👤', 'Ver ficha')}
+          </div>`,
+        },
+      },
+      open: member => openClientCard(member),
+      isWide: true,
+      isInCard: true,
+    })}
   </div>`
-
-const row = (member: Member) => html`
-  <tr
-    class="cursor-pointer border-b border-base-200 last:border-0 hover:bg-base-200 *:px-2 *:py-2 *:first:pl-4 *:last:pr-4"
-    @click=${() => openClientCard(member)}>
-    <td class="opacity-75 max-sm:hidden">#${member.puesto}</td>
-    <td>
-      <button class="flex w-full cursor-pointer items-center gap-3 text-left">
-        ${avatar(member)}
-        <span class="grid min-w-0">
-          <b class="truncate font-medium">${nameOf(member)}</b>
-          <span class="truncate text-sm opacity-75">${member.email || 'Sin email'}</span>
-        </span>
-      </button>
-    </td>
-    <td class="max-md:hidden">${segmentBadge(member.segmento)}</td>
-    <td class="money text-right">${shownValue(member)}</td>
-    <td class="money text-right max-sm:hidden">${formatPrice(member.saldo_cashback)}</td>
-    <td class="max-lg:hidden">
-      <div class="flex justify-end gap-1">
-        ${action(member, '+', 'Añadir puntos', 'add-points')} ${action(member, '€', 'Añadir cashback', 'add-cashback')}
-        ${action(member, '🎁', 'Regalar menu', 'gift-menu')} ${action(member, '👤', 'Ver ficha')}
-      </div>
-    </td>
-  </tr>`
 
 const action = (member: Member, sign: string, words: string, gift?: Gift) => html`<button
   class="btn btn-square"
   title=${words}
   aria-label="${words}: ${nameOf(member)}"
-  @click=${(event: Event) => {
-    event.stopPropagation()
-    openClientCard(member, gift)
-  }}
+  @click=${() => openClientCard(member, gift)}
 >${sign}</button>`

@@ -2,11 +2,10 @@
 import { html, nothing } from 'lit-html'
 import type { Functions } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
-import { isBusy } from '../../shared/kit/index.ts'
-import { oneAtATime } from '../../shared/one-at-a-time.ts'
+import { isBusy, newList, once } from '../../shared/kit/index.ts'
+import { tableView } from '../../shared/kit/table.ts'
 import { amountIn } from '../../shared/sales/money.ts'
 import { heading } from '../heading.ts'
 import { signedInEmail } from '../login/account.ts'
@@ -14,28 +13,29 @@ import { restaurants } from '../restaurants/list.ts'
 import { _switchLocal } from '../restaurants/switch.ts'
 import type { View } from '../view.ts'
 
-type Branch = Functions['cifras_por_sede']['answer'][number]
+type Branch = Functions['cifras_por_sede']['answer'][number] & { id: string }
 
 /** People who are in with a PIN, which is good for one restaurant. */
 const notSignedIn = 'Usuario no autenticado'
 
-const state = { branches: null as Branch[] | null, failure: '', isLoading: false }
-
-const loadMultiSedeAnalytics = oneAtATime(async () => {
-  state.isLoading = true
-  redraw()
-  const { data, error } = await readBranches()
-  Object.assign(state, { branches: data ?? state.branches, failure: error?.message ?? '', isLoading: false })
-  redraw()
+const unread = (message: string) => ({
+  data: null,
+  error: { code: '', message, details: null, hint: null },
+  count: null,
 })
 
-async function readBranches() {
-  if (!(await signedInEmail())) return { data: null, error: { message: notSignedIn } }
-  await restaurants.load()
-  if (!restaurants.rows) return { data: null, error: { message: restaurants.failure } }
-  const own = restaurants.rows.filter(restaurant => restaurant.isOwn)
-  return backendClient.rpc('cifras_por_sede', { p_locales: own.map(({ id }) => id) })
-}
+const branches = newList<Branch>({
+  async read() {
+    if (!(await signedInEmail())) return unread(notSignedIn)
+    await restaurants.load()
+    if (!restaurants.rows) return unread(restaurants.failure)
+    const own = restaurants.rows.filter(restaurant => restaurant.isOwn)
+    const answer = await backendClient.rpc('cifras_por_sede', { p_locales: own.map(({ id }) => id) })
+    return answer.error ? answer : { ...answer, data: answer.data.map(row => ({ ...row, id: row.local_id })) }
+  },
+})
+
+const loadMultiSedeAnalytics = () => once(branches, branches.load)
 
 publish({ loadMultiSedeAnalytics })
 
@@ -45,13 +45,13 @@ export const multiSede: View = {
     ${heading(
       'Panel Multi-Sede',
       'Analítica consolidada de todas tus sucursales.',
-      html`<button class="btn bg-base-100" ?disabled=${state.isLoading} @click=${loadMultiSedeAnalytics}>
-        ${icon('refresh', state.isLoading ? 'animate-spin' : '')} Actualizar
+      html`<button class="btn bg-base-100" ?disabled=${isBusy(branches)} @click=${loadMultiSedeAnalytics}>
+        ${icon('refresh', isBusy(branches) ? 'animate-spin' : '')} Actualizar
       </button>`,
     )}
     ${totals()}
-    <section class="card mt-4 bg-base-100 p-4 lg:p-5">
-      <h2 class="mb-3 text-lg font-semibold">Comparativa por Sucursal (Mes actual)</h2>
+    <section class="card mt-4 bg-base-100 pt-4">
+      <h2 class="mb-3 px-4 text-lg font-semibold">Comparativa por Sucursal (Mes actual)</h2>
       ${comparison()}
     </section>`,
 }
@@ -60,11 +60,11 @@ const mean = (sales: number, orders: number) => (orders ? sales / orders : 0)
 
 /** Sales in several currencies are not added up. */
 function totals() {
-  const branches = state.branches ?? []
-  const isMixed = new Set(branches.map(({ simbolo }) => simbolo)).size > 1
-  const money = branches[0] && { ...branches[0], ...(isMixed ? { simbolo: null } : {}) }
-  const sales = branches.reduce((sum, { ventas }) => sum + ventas, 0)
-  const orders = branches.reduce((sum, { pedidos }) => sum + pedidos, 0)
+  const rows = branches.rows ?? []
+  const isMixed = new Set(rows.map(({ simbolo }) => simbolo)).size > 1
+  const money = rows[0] && { ...rows[0], ...(isMixed ? { simbolo: null } : {}) }
+  const sales = rows.reduce((sum, { ventas }) => sum + ventas, 0)
+  const orders = rows.reduce((sum, { pedidos }) => sum + pedidos, 0)
   const numbers = {
     'Ventas Globales': money && amountIn(money, sales),
     'Pedidos Acumulados': money && orders,
@@ -80,45 +80,39 @@ function totals() {
     ${isMixed ? html`<p class="mt-3 opacity-75">Tus sedes cobran en monedas distintas: sus importes no se suman.</p>` : nothing}`
 }
 
-function comparison() {
-  const { branches, failure } = state
-  if (failure)
-    return html`<p class="py-4" role="alert">Error cargando métricas: ${failure}</p>
-      ${failure === notSignedIn ? html`<a class="btn self-start" href="/admin-panel/login?force_reauth=1">Iniciar sesión</a>` : nothing}`
-  if (!branches)
-    return html`<p class="flex items-center gap-3 py-4" role="status">
-      <span class="loading loading-spinner"></span> Sincronizando todas las sedes...
-    </p>`
-  if (!branches.length) return html`<p class="py-4">No hay sucursales asociadas a esta cuenta.</p>`
-  return html`<table class="w-full">
-    <thead class="text-sm max-sm:sr-only">
-      <tr class="border-b border-base-300 text-left">
-        ${['Sede', 'Ventas', 'Pedidos', 'Ticket Medio', 'Acción'].map(
-          (title, place) =>
-            html`<th class="py-2 pr-4 font-semibold ${place ? 'text-right last:pr-0' : ''}">${title}</th>`,
-        )}
-      </tr>
-    </thead>
-    <tbody>${branches.map(row)}</tbody>
-  </table>`
-}
+const comparison = () =>
+  branches.failure === notSignedIn
+    ? html`<p class="p-4" role="alert">Error cargando métricas: ${notSignedIn}</p>
+        <a class="btn m-4 mt-0 self-start" href="/admin-panel/login?force_reauth=1">Iniciar sesión</a>`
+    : tableView(branches, {
+        columns: {
+          Sede: {
+            width: 'minmax(0,2fr)',
+            draw: ({ nombre }) => html`<b class="font-semibold">${nombre}</b>`,
+            by: ({ nombre }) => nombre,
+          },
+          Ventas: {
+            kind: 'amount',
+            draw: branch => amountIn(branch, branch.ventas),
+            by: ({ ventas }) => ventas,
+          },
+          Pedidos: { kind: 'amount', draw: ({ pedidos }) => pedidos, by: ({ pedidos }) => pedidos },
+          'Ticket Medio': { kind: 'amount', draw: branch => amountIn(branch, meanOf(branch)), by: meanOf },
+          Acción: {
+            width: '8rem',
+            kind: 'buttons',
+            draw: ({
+              id,
+            }) => html`<button class="btn" ?disabled=${isBusy('switch')} @click=${() => _switchLocal(id)}>
+              Gestionar
+            </button>`,
+          },
+        },
+        isInCard: true,
+        loading: 'Sincronizando todas las sedes...',
+        failed: 'Error cargando métricas',
+        empty: 'No hay sucursales asociadas a esta cuenta.',
+        sign: 'domain',
+      })
 
-/** On a phone each restaurant is a block of its own, and its numbers name themselves. */
-function row(branch: Branch) {
-  const { local_id, nombre, ventas, pedidos } = branch
-  const number = (title: string, value: unknown) => html`<td
-    class="money py-1 text-right max-sm:flex max-sm:justify-between sm:py-3 sm:pr-4"
-  >
-    <span class="font-sans font-normal opacity-75 sm:hidden" aria-hidden="true">${title}</span>${value}
-  </td>`
-  return html`<tr class="border-base-300 max-sm:block max-sm:py-3 not-last:border-b">
-    <th class="py-1 pr-4 text-left font-semibold wrap-anywhere max-sm:block sm:py-3" scope="row">${nombre}</th>
-    ${number('Ventas', amountIn(branch, ventas))} ${number('Pedidos', pedidos)}
-    ${number('Ticket Medio', amountIn(branch, mean(ventas, pedidos)))}
-    <td class="py-2 text-right max-sm:block">
-      <button class="btn max-sm:btn-block" ?disabled=${isBusy('switch')} @click=${() => _switchLocal(local_id)}>
-        Gestionar
-      </button>
-    </td>
-  </tr>`
-}
+const meanOf = ({ ventas, pedidos }: Branch) => mean(ventas, pedidos)

@@ -4,7 +4,8 @@ import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { listView, newForm, newList, openDialog, openForm, text } from '../../shared/kit/index.ts'
+import { newForm, newList, openDialog, openForm, text } from '../../shared/kit/index.ts'
+import { tableView } from '../../shared/kit/table.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
 import { copyField } from '../copy-field.ts'
@@ -115,13 +116,21 @@ export function accessTab() {
       </div>
       <button class="btn btn-primary" @click=${_invitarEncargado}>${icon('person_add')} Invitar Encargado</button>
     </div>
-    <div class="${columns} mb-2 px-4 text-sm font-medium opacity-75 max-sm:hidden" aria-hidden="true">
-      <span>Email del Encargado</span><span>Añadido el</span><span>Acciones</span>
-    </div>
-    ${listView(managers, {
-      draw: row,
-      look: 'grid gap-2',
-      skeleton: 'h-16',
+    ${tableView(managers, {
+      columns: {
+        'Email del Encargado': { draw: ({ email_usuario }) => email_usuario },
+        'Añadido el': {
+          width: '7rem',
+          draw: ({ creado_el }) => new Date(creado_el).toLocaleDateString('es-ES'),
+        },
+        Acciones: {
+          width: '5rem',
+          kind: 'buttons',
+          phone: 'beside',
+          draw: ({ id, email_usuario }) =>
+            iconButton('delete', 'Eliminar acceso', () => _eliminarEncargado(id, email_usuario)),
+        },
+      },
       loading: 'Cargando encargados...',
       empty: 'No hay encargados asignados a esta sucursal.',
       sign: 'key',
@@ -134,19 +143,6 @@ export function accessTab() {
       ${copyField('Enlace para encargados', linkToHere())}
     </section>`
 }
-
-const columns = 'grid grid-cols-[minmax(0,1fr)_7rem_5rem] items-center gap-x-4'
-
-const row = ({ id, email_usuario, creado_el }: Rows['locales_accesos']) => html`
-  <article class="card bg-base-100 px-4 py-2 ${columns} max-sm:grid-cols-[minmax(0,1fr)_auto]">
-    <h3 class="font-medium wrap-anywhere max-sm:col-start-1">${email_usuario}</h3>
-    <p class="tabular-nums max-sm:col-start-1 max-sm:text-sm max-sm:opacity-75">
-      <span class="sm:sr-only">Añadido el</span> ${new Date(creado_el).toLocaleDateString('es-ES')}
-    </p>
-    <div class="max-sm:col-start-2 max-sm:row-span-2 max-sm:row-start-1">
-      ${iconButton('delete', 'Eliminar acceso', () => _eliminarEncargado(id, email_usuario))}
-    </div>
-  </article>`
 
 /** The master PIN is known to more people than the one to whom the restaurant belongs. */
 const forOwners = () => html`

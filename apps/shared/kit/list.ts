@@ -8,7 +8,7 @@ import { icon } from '../icon.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 import { notRead, panel } from './notice.ts'
 
-type Order<Row> = ((one: Row, other: Row) => number) | null
+export type Order<Row> = ((one: Row, other: Row) => number) | null
 
 interface Source<Row> {
   read: () => PromiseLike<Answer<Row[]>>
@@ -25,6 +25,8 @@ export interface List<Row> extends Source<Row> {
   failure: string
   search: string
   order?: string
+  /** The column by which a table of them is put in order, where somebody has chosen one. */
+  sorted?: { by: string; isDown: boolean }
   page: number
   load: () => Promise<void>
 }
@@ -51,12 +53,15 @@ export function newList<Row>(source: Source<Row>): List<Row> {
 
 // ---------------------------------------------------------------- what is shown
 
-export function found<Row>({ rows, search, words, orders, order }: List<Row>, filter = (_row: Row) => true) {
+export function found<Row>(
+  { rows, search, words, orders, order }: List<Row>,
+  filter = (_row: Row) => true,
+  compare: Order<Row> = orders?.[order ?? ''] ?? null,
+) {
   const wanted = fold(search.trim())
   const matching = (rows ?? []).filter(
     row => filter(row) && (!wanted || words?.(row).some(text => fold(text ?? '').includes(wanted))),
   )
-  const compare = orders?.[order ?? '']
   return compare ? matching.toSorted(compare) : matching
 }
 
@@ -74,11 +79,12 @@ export function pageOf<Row>({ page, perPage = 60 }: Pick<List<Row>, 'page' | 'pe
 interface Searched {
   search: string
   order?: string
+  sorted?: List<never>['sorted']
   page?: number
 }
 
 /** Changes what is looked for or how it is ordered; the list then begins anew. */
-function turn(list: Searched, changes: Partial<Searched>) {
+export function turn(list: Searched, changes: Partial<Searched>) {
   Object.assign(list, { page: 0, ...changes })
   redraw()
 }
@@ -110,14 +116,11 @@ export const orderChoice = <Row>(list: List<Row>) => html`
     ${Object.keys(list.orders ?? {}).map(words => html`<option .selected=${words === list.order}>${words}</option>`)}
   </select>`
 
-interface Shown<Row> {
-  /** One row, as a card or a line. */
-  draw: (row: Row) => unknown
+export interface Frame<Row> {
   filter?: (row: Row) => boolean
+  compare?: Order<Row>
   /** How the rows stand: 'grid gap-4 sm:grid-cols-2'. */
   look: string
-  /** What else the list needs, as a directive such as `sortable`. */
-  held?: unknown
   /** What is said when there is nothing to show, under which icon, and what to do next. */
   empty: string
   sign?: string
@@ -128,20 +131,35 @@ interface Shown<Row> {
   failed?: string
 }
 
-export function listView<Row extends { id: string }>(list: List<Row>, shown: Shown<Row>) {
+interface Shown<Row> extends Frame<Row> {
+  /** One row, as a card or a line. */
+  draw: (row: Row) => unknown
+  /** What else the list needs, as a directive such as `sortable`. */
+  held?: unknown
+}
+
+export const listView = <Row extends { id: string }>(list: List<Row>, shown: Shown<Row>) =>
+  listFrame(
+    list,
+    shown,
+    rows =>
+      html`<ul class=${shown.look} ${shown.held ?? nothing}>${repeat(
+        rows,
+        row => row.id,
+        row => html`<li class="min-w-0" data-id=${row.id}>${shown.draw(row)}</li>`,
+      )}</ul>`,
+  )
+
+/** Around the rows of the page to which the list is turned: what there is to say in their place, and the way to the others. */
+export function listFrame<Row>(list: List<Row>, frame: Frame<Row>, draw: (rows: Row[]) => unknown) {
   const { failure } = list
-  const { failed = 'No se ha podido cargar la lista.' } = shown
-  const rows = found(list, shown.filter)
-  const { rows: page } = pageOf(list, rows)
+  const { failed = 'No se ha podido cargar la lista.' } = frame
+  const rows = found(list, frame.filter, frame.compare)
   return html`<section class="grid scroll-mt-20 gap-4" aria-busy=${!list.rows && !failure}>
     ${notRead(failed, failure, list.load, { isThere: Boolean(list.rows), look: '' })}
-    ${!list.rows && !failure ? skeletons(shown) : nothing}
-    ${list.rows && !rows.length ? panel(shown.sign ?? 'inbox', shown.empty, '', [shown.next, forget(list)]) : nothing}
-    <ul class=${shown.look} ${shown.held ?? nothing}>${repeat(
-      page,
-      row => row.id,
-      row => html`<li class="min-w-0" data-id=${row.id}>${shown.draw(row)}</li>`,
-    )}</ul>
+    ${!list.rows && !failure ? skeletons(frame) : nothing}
+    ${list.rows && !rows.length ? panel(frame.sign ?? 'inbox', frame.empty, '', [frame.next, forget(list)]) : nothing}
+    ${draw(pageOf(list, rows).rows)}
     ${pageTurner(list, rows)}
   </section>`
 }
@@ -166,6 +184,6 @@ const forget = <Row>(list: List<Row>) =>
     ? html`<button class="btn btn-ghost" @click=${() => turn(list, { search: '' })}>Borrar la búsqueda</button>`
     : nothing
 
-const skeletons = <Row>({ look, loading = 'Cargando...', skeleton = 'h-24' }: Shown<Row>) => html`
+const skeletons = <Row>({ look, loading = 'Cargando...', skeleton = 'h-24' }: Frame<Row>) => html`
   <p class="sr-only" role="status">${loading}</p>
   <div class=${look}>${Array.from({ length: 6 }, () => html`<div class="skeleton ${skeleton}"></div>`)}</div>`

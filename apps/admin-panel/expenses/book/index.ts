@@ -4,8 +4,9 @@ import { live } from 'lit-html/directives/live.js'
 import { fullDate } from '../../../../domain/calendar.ts'
 import { sumMoney } from '../../../../domain/money.ts'
 import { icon, iconButton } from '../../../shared/icon.ts'
-import { listView, searchField, submits } from '../../../shared/kit/index.ts'
+import { searchField, submits } from '../../../shared/kit/index.ts'
 import { found } from '../../../shared/kit/list.ts'
+import { tableView } from '../../../shared/kit/table.ts'
 import { thisYear } from '../../today.ts'
 import { categoryChoices, loadGastosCategorias } from '../categories.ts'
 import { openDocument } from '../document.ts'
@@ -53,10 +54,45 @@ export const bookTab: Tab = {
       <button class="btn bg-base-100 max-lg:col-span-2">Aplicar</button>
     </form>
     ${title()}
-    ${listView(book, {
-      draw: row,
-      look: 'grid gap-2',
-      skeleton: 'h-16',
+    ${tableView(book, {
+      columns: {
+        Fecha: { width: '5.5rem', phone: 'bare', draw: date },
+        Nº: {
+          width: '6rem',
+          phone: 'bare',
+          draw: ({ numero_factura }) => html`<span class="text-sm">${numero_factura || '—'}</span>`,
+        },
+        Proveedor: {
+          phone: 'title',
+          draw: ({ proveedor, nif }) => html`${proveedor || '—'}
+            ${nif ? html`<span class="block text-sm font-normal opacity-75">${nif}</span>` : nothing}`,
+        },
+        Categoría: { width: '11rem', phone: 'wide', draw: category },
+        Base: {
+          width: '6rem',
+          kind: 'amount',
+          phone: 'hidden',
+          draw: ({ base_imponible }) => gdMoney(base_imponible),
+        },
+        IVA: { width: '5rem', kind: 'amount', phone: 'hidden', draw: ({ iva_total }) => gdMoney(iva_total) },
+        Total: {
+          width: '6rem',
+          kind: 'amount',
+          phone: 'beside',
+          draw: ({ total, iva_total }) => html`${gdMoney(total)}
+            <span class="block text-sm opacity-75 @4xl:hidden">IVA ${gdMoney(iva_total)}</span>`,
+        },
+        'Ded.': { width: '2rem', phone: 'bare', draw: deductible },
+        '': {
+          width: '5.5rem',
+          kind: 'buttons',
+          draw: expense => [
+            original(expense),
+            iconButton('delete', 'Eliminar factura', () => gdDeleteFactura(expense.id)),
+          ],
+        },
+      },
+      isWide: true,
       empty: 'No hay facturas con estos filtros.',
       sign: 'receipt_long',
     })}`,
@@ -64,73 +100,45 @@ export const bookTab: Tab = {
 
 function title() {
   const shown = found(book)
-  return html`
-    <div class="mb-3 flex flex-wrap items-baseline gap-x-4 gap-y-1">
-      <h2 class="text-lg max-sm:w-full sm:flex-1 font-semibold">Libro de facturas recibidas</h2>
-      <p class="opacity-75">${shown.length} registros</p>
-      <p>Total: <b class="money">${gdMoney(sumMoney(shown.map(({ total }) => total ?? 0)))}</b></p>
-    </div>
-    ${
-      shown.length
-        ? html`<div class="${columns} pb-2 text-sm opacity-75 max-xl:hidden" aria-hidden="true">
-            <span>Fecha</span><span>Nº</span><span>Proveedor</span><span>Categoría</span>
-            <span class="text-right">Base</span><span class="text-right">IVA</span><span class="text-right">Total</span>
-            <span>Ded.</span>
-          </div>`
-        : nothing
-    }`
+  return html`<div class="mb-3 flex flex-wrap items-baseline gap-x-4 gap-y-1">
+    <h2 class="text-lg max-sm:w-full sm:flex-1 font-semibold">Libro de facturas recibidas</h2>
+    <p class="opacity-75">${shown.length} registros</p>
+    <p>Total: <b class="money">${gdMoney(sumMoney(shown.map(({ total }) => total ?? 0)))}</b></p>
+  </div>`
 }
 
-const columns =
-  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 gap-y-1 px-4 xl:grid-cols-[5.5rem_6.5rem_minmax(0,1fr)_11rem_6rem_5.5rem_6.5rem_2rem_5.5rem]'
+const nameOf = ({ proveedor }: Expense) => proveedor || '—'
 
-/** On a phone whose it is and how much comes first, and below it what is left to be said. */
-const row = (expense: Expense) => {
-  const { id, fecha_factura, numero_factura, proveedor, nif, base_imponible, iva_total, total } = expense
-  const name = proveedor || '—'
-  return html`<article class="card ${columns} bg-base-100 py-2" aria-label=${name}>
-    <button
-      class="btn btn-ghost -ml-2 h-11 justify-start px-2 text-sm font-normal tabular-nums max-xl:order-2 max-xl:justify-self-start
-        ${fecha_factura ? '' : 'text-warning-content bg-warning/30'}"
-      aria-label="Fecha: ${name}"
-      @click=${() => setDate(expense)}
-    >${fecha_factura ? fullDate(fecha_factura) : 'Sin fecha'}</button>
-    <p class="text-sm wrap-anywhere max-xl:order-2 max-xl:text-right">${numero_factura || '—'}</p>
-    <div class="min-w-0">
-      <p class="font-medium wrap-anywhere">${name}</p>
-      ${nif ? html`<p class="text-sm wrap-anywhere opacity-75">${nif}</p>` : nothing}
-    </div>
-    <select
-      class="select w-full text-base max-xl:order-3 max-xl:col-span-2 xl:text-sm"
-      aria-label="Categoría: ${name}"
-      @change=${({ target }: Event) => gdUpdateCategoria(id, (target as HTMLSelectElement).value)}
-    >
-      ${Object.entries(categoryChoices('—')).map(
-        ([value, words]) =>
-          html`<option value=${value} .selected=${live(value === (expense.categoria_id ?? ''))}>${words}</option>`,
-      )}
-    </select>
-    <p class="money text-right max-xl:hidden">${gdMoney(base_imponible)}</p>
-    <p class="money text-right max-xl:hidden">${gdMoney(iva_total)}</p>
-    <p class="text-right max-xl:order-1">
-      <b class="money">${gdMoney(total)}</b>
-      <span class="money block text-sm opacity-75 xl:hidden">IVA ${gdMoney(iva_total)}</span>
-    </p>
-    <label class="flex min-h-11 items-center gap-2 max-xl:order-4" title="Deducible">
-      <input
-        class="checkbox"
-        type="checkbox"
-        aria-label="Deducible: ${name}"
-        .checked=${live(expense.deducible)}
-        @change=${({ target }: Event) => gdUpdateDeducible(id, (target as HTMLInputElement).checked)}
-      />
-      <span class="xl:hidden" aria-hidden="true">Deducible</span>
-    </label>
-    <div class="flex justify-end max-xl:order-4">
-      ${original(expense)} ${iconButton('delete', 'Eliminar factura', () => gdDeleteFactura(id))}
-    </div>
-  </article>`
-}
+const date = (expense: Expense) => html`<button
+  class="btn btn-ghost -ml-2 h-11 justify-start px-2 text-sm font-normal tabular-nums
+    ${expense.fecha_factura ? '' : 'text-warning-content bg-warning/30'}"
+  aria-label="Fecha: ${nameOf(expense)}"
+  @click=${() => setDate(expense)}
+>${expense.fecha_factura ? fullDate(expense.fecha_factura) : 'Sin fecha'}</button>`
+
+const category = (expense: Expense) => html`<select
+  class="select w-full text-base xl:text-sm"
+  aria-label="Categoría: ${nameOf(expense)}"
+  @change=${({ target }: Event) => gdUpdateCategoria(expense.id, (target as HTMLSelectElement).value)}
+>
+  ${Object.entries(categoryChoices('—')).map(
+    ([value, words]) =>
+      html`<option value=${value} .selected=${live(value === (expense.categoria_id ?? ''))}>${words}</option>`,
+  )}
+</select>`
+
+const deductible = (
+  expense: Expense,
+) => html`<label class="flex min-h-11 items-center gap-2" title="Deducible">
+  <input
+    class="checkbox"
+    type="checkbox"
+    aria-label="Deducible: ${nameOf(expense)}"
+    .checked=${live(expense.deducible)}
+    @change=${({ target }: Event) => gdUpdateDeducible(expense.id, (target as HTMLInputElement).checked)}
+  />
+  <span class="@4xl:hidden" aria-hidden="true">Deducible</span>
+</label>`
 
 const original = ({ archivo_url }: Expense) =>
   archivo_url

@@ -9,13 +9,13 @@ import { iconButton } from '../../../shared/icon.ts'
 import {
   busyLabel,
   deleteRow,
-  listView,
   newList,
   numberIn,
   once,
   percentageIn,
   searchField,
 } from '../../../shared/kit/index.ts'
+import { tableView } from '../../../shared/kit/table.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
@@ -63,63 +63,55 @@ export const catalogueTab: Tab = {
     ${filter === 'pendientes' ? pendingView(gdLoadCatalogo) : catalogue()}`,
 }
 
-const columns =
-  'grid grid-cols-2 items-center gap-x-4 gap-y-2 px-4 lg:grid-cols-[minmax(0,1fr)_4rem_7rem_7rem_6rem_6rem_10rem]'
-
-const catalogue = () => html`
-  ${
-    products.rows?.length
-      ? html`<div class="${columns} pb-2 text-sm opacity-75 max-lg:hidden" aria-hidden="true">
-          <span>Producto</span><span>Unid.</span><span class="text-right">Precio actual</span>
-          <span class="text-right">Anterior</span><span class="text-right">Variación</span>
-          <span title="Umbral % para disparar alerta">Umbral</span>
-        </div>`
-      : nothing
-  }
-  ${listView(products, {
-    draw: row,
+const catalogue = () =>
+  tableView(products, {
+    columns: {
+      Producto: {
+        draw: ({ nombre_display, variacion_pendiente_revision }) => html`${nombre_display}
+          ${variacion_pendiente_revision ? html`<span class="badge badge-error badge-sm">ALERTA</span>` : nothing}`,
+      },
+      'Unid.': { width: '4rem', draw: ({ unidad_base }) => unidad_base },
+      'Precio actual': {
+        width: '7rem',
+        kind: 'amount',
+        draw: ({ precio_ultimo }) => gdMoney(precio_ultimo),
+      },
+      Anterior: {
+        width: '7rem',
+        kind: 'amount',
+        draw: ({ precio_anterior }) => (precio_anterior ? gdMoney(precio_anterior) : '—'),
+      },
+      Variación: {
+        width: '6rem',
+        kind: 'amount',
+        draw: ({ ultima_variacion_pct }) => variation(ultima_variacion_pct ?? 0),
+      },
+      Umbral: { width: '6rem', draw: threshold },
+      '': { width: '10rem', kind: 'buttons', draw: actions },
+    },
     filter: product => filter !== 'alertas' || product.variacion_pendiente_revision,
-    look: 'grid gap-2',
-    skeleton: 'h-16',
     empty: 'El catálogo está vacío. Sube facturas para alimentarlo automáticamente.',
     sign: 'sell',
-  })}`
+  })
 
-const row = (product: Product) => html`
-  <article class="card ${columns} bg-base-100 py-3" aria-label=${product.nombre_display}>
-    <p class="min-w-0 font-medium wrap-anywhere max-lg:col-span-2">
-      ${product.nombre_display}
-      ${product.variacion_pendiente_revision ? html`<span class="badge badge-error badge-sm">ALERTA</span>` : nothing}
-    </p>
-    ${cell('Unid.', product.unidad_base, '')} ${cell('Precio actual', gdMoney(product.precio_ultimo))}
-    ${cell('Anterior', product.precio_anterior ? gdMoney(product.precio_anterior) : '—')}
-    ${cell('Variación', variation(product.ultima_variacion_pct ?? 0))}
-    <label class="flex items-center gap-2">
-      <span class="text-sm opacity-75 lg:sr-only">Umbral</span>
-      <input
-        class="input w-20 text-base"
-        inputmode="decimal"
-        title="% mínimo para disparar alerta"
-        .value=${inField(product.umbral_alerta_pct)}
-        @change=${(event: Event) => gdUpdateUmbral(product, event.target as HTMLInputElement)}
-      />
-    </label>
-    <div class="flex justify-end gap-2">
-      ${
-        product.variacion_pendiente_revision
-          ? html`<button class="btn btn-primary" @click=${() => gdResolveAlert(product.id)}>
-              ${busyLabel(product.id, 'Aceptar', 'Aceptar')}
-            </button>`
-          : nothing
-      }
-      ${iconButton('delete', 'Eliminar del catálogo', () => gdDeleteProducto(product.id))}
-    </div>
-  </article>`
+const threshold = (product: Product) => html`<input
+  class="input w-20 text-base"
+  inputmode="decimal"
+  aria-label="Umbral: ${product.nombre_display}"
+  title="% mínimo para disparar alerta"
+  .value=${inField(product.umbral_alerta_pct)}
+  @change=${(event: Event) => gdUpdateUmbral(product, event.target as HTMLInputElement)}
+/>`
 
-const cell = (label: string, value: unknown, look = 'money lg:text-right') => html`
-  <p class="max-lg:flex max-lg:items-baseline max-lg:gap-2">
-    <span class="text-sm opacity-75 lg:sr-only">${label}</span><span class="${look} lg:block">${value}</span>
-  </p>`
+const actions = ({ id, variacion_pendiente_revision }: Product) => html`
+  ${
+    variacion_pendiente_revision
+      ? html`<button class="btn btn-primary mr-2" @click=${() => gdResolveAlert(id)}>
+          ${busyLabel(id, 'Aceptar', 'Aceptar')}
+        </button>`
+      : nothing
+  }
+  ${iconButton('delete', 'Eliminar del catálogo', () => gdDeleteProducto(id))}`
 
 function variation(change: number) {
   const [arrow, colour] =
