@@ -2,6 +2,8 @@ import { describe, expect, test } from 'vitest'
 import {
   blocksOn,
   closedDayOn,
+  type GuestRules,
+  guestSlotsOn,
   guestSteps,
   holdersOfTables,
   isBlocked,
@@ -59,6 +61,22 @@ test('blocks take the times from their begin until just before their end; whole 
   ])
   expect(closedDayOn(closed, fecha)).toBeUndefined()
   expect(closedDayOn(closed, '2027-02-02')?.motivo).toBe('Fiesta')
+})
+
+test('a restaurant with any number of blocks keeps nobody else waiting while its guests book', () => {
+  const bloqueos = Array(1_000_000).fill({ fecha, desde: '13:00', hasta: '14:00', motivo: '' })
+  const began = performance.now()
+  const slots = guestSlotsOn(
+    { bloqueos, horarios: null, dias_cerrados: [] } as unknown as GuestRules,
+    fecha,
+    {
+      weekday: 1,
+      date: fecha,
+      time: '00:00',
+    },
+  )
+  expect(slots[0]).toBe('14:00')
+  expect(performance.now() - began).toBeLessThan(3000)
 })
 
 test('a booking holds its tables for two hours before and after; of two the later one in the list names them', () => {

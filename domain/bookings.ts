@@ -73,8 +73,16 @@ export const blocksOn = (blocked: BlockedSlot[], closedDays: ClosedDay[], fecha:
     (block): block is BlockedSlot => block.fecha === fecha && !!block.desde && !!block.hasta,
   )
 
-export const isBlocked = (blocks: BlockedSlot[], hora: string) =>
-  blocks.some(({ desde, hasta }) => minutesOf(desde) <= minutesOf(hora) && minutesOf(hora) < minutesOf(hasta))
+export const isBlocked = (blocks: BlockedSlot[], hora: string) => blockedBy(blocks)(hora)
+
+/** For many times of one day: a restaurant may have thousands of blocks, and others wait while they are read. */
+function blockedBy(blocks: BlockedSlot[]) {
+  const spans = blocks.map(({ desde, hasta }) => [minutesOf(desde), minutesOf(hasta)])
+  return (hora: string) => {
+    const minute = minutesOf(hora)
+    return spans.some(([from, to]) => from <= minute && minute < to)
+  }
+}
 
 // ---------------------------------------------------------------- what guests book by themselves
 
@@ -107,10 +115,8 @@ export const guestBlocksOn = ({ bloqueos, dias_cerrados }: GuestRules, fecha: st
 export function guestSlotsOn(rules: GuestRules, fecha: string, now: Moment) {
   if (closureOn(rules, fecha) || !isWithinReach(fecha, now.date)) return []
   const { almuerzo, cena } = slotsOn(rules.horarios, fecha, guestSteps)
-  const blocks = guestBlocksOn(rules, fecha)
-  return [...almuerzo, ...cena].filter(
-    hora => !isBlocked(blocks, hora) && (fecha > now.date || hora >= now.time),
-  )
+  const isClosedAt = blockedBy(guestBlocksOn(rules, fecha))
+  return [...almuerzo, ...cena].filter(hora => !isClosedAt(hora) && (fecha > now.date || hora >= now.time))
 }
 
 /** Where nobody has said anything yet there may be something else. */
