@@ -81,3 +81,14 @@ test('a line takes more units of the very same choice only', () => {
   expect(isSame([egg], 'sin sal')).toBe(false)
   expect(isSame([egg, cheese], '')).toBe(false)
 })
+
+test('a dish with thousands of groups of options keeps nobody else waiting', () => {
+  const many = Array.from({ length: 40_000 }, (_, n) => ({
+    id: `group ${n}`,
+    tipo: 'checkbox',
+    opciones: [],
+  }))
+  const began = performance.now()
+  guestLine(choice(), { ...burger, modificadores_ids: many.map(({ id }) => id).reverse() }, many)
+  expect(performance.now() - began).toBeLessThan(3000)
+})

@@ -40,7 +40,8 @@ export function guestLine(
   if (!product.activo) return { refusal: `«${nombre}» se ha agotado.` }
   if (product.precio_tipo === 'peso') return { refusal: `«${nombre}» se vende al peso: pídelo al camarero.` }
 
-  const offered = groups.filter(({ id }) => product.modificadores_ids.includes(id))
+  const own = new Set(product.modificadores_ids)
+  const offered = groups.filter(({ id }) => own.has(id))
   const options = pricedOptions(offered, opciones)
   const gone = opciones.find(
     one => !options.some(({ grupo, nombre }) => grupo === one.grupo && nombre === one.nombre),
