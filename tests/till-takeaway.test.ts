@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import type { CustomerBag, OrderLine } from '../domain/orders/order-line.ts'
 import { sizes } from './support/browser.ts'
+import { callFunction, staff } from './support/callers.ts'
 import { ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
@@ -10,9 +11,10 @@ import { cutLine, openRestaurant } from './support/waiter.ts'
 
 startSite()
 
+let restaurant: string
 let page: Page
 beforeAll(async () => {
-  const restaurant = await openRestaurant(service)
+  restaurant = await openRestaurant(service)
   await sql(
     `with menu as (
        insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id
@@ -180,16 +182,38 @@ test('an order that is paid at once waits for its payment; one that fails is rep
   ).toEqual([{ amount: 24.3, method: 'Efectivo' }])
 })
 
+const change = (id: string) =>
+  page.evaluate(
+    order =>
+      (globalThis as unknown as { openTakeawayModal: (...asked: unknown[]) => void }).openTakeawayModal(
+        'Llevar',
+        order,
+      ),
+    { id },
+  )
+
+test('what a paid delivery costs more is for the rider to collect, not for the till', async () => {
+  const [{ id }] = await ordersFor('Marta Gil')
+  await callFunction(
+    service.ground.db,
+    await staff(service.ground.db, restaurant, 'Cajero'),
+    'rpc_cobrar_pedido',
+    {
+      p_comanda_id: id,
+      p_importe: 34,
+      p_metodo_pago: 'Tarjeta',
+      p_clave: 'card',
+    },
+  )
+  await change(id)
+  await press('Más Dorada')
+  await page.getByText('faltan por cobrar 14.00€').waitFor()
+  await press('GUARDAR PEDIDO')
+  await page.getByText('✅ Domicilio · Marta Gil · 48.00€').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
 test('a paid order is changed: what it costs more is collected, and what a colleague changed is not overwritten', async () => {
-  const change = (id: string) =>
-    page.evaluate(
-      order =>
-        (globalThis as unknown as { openTakeawayModal: (...asked: unknown[]) => void }).openTakeawayModal(
-          'Llevar',
-          order,
-        ),
-      { id },
-    )
   const [{ id }] = await ordersFor('Olga')
   await change(id)
   await press('Más Tortilla')

@@ -80,7 +80,8 @@ async function send(entry: Entry) {
   const order = isOfPlatform(entry) && !comanda.pagado ? await payByPlatform(comanda) : comanda
   finishOrder(order, entry, { isNew })
   if (diferencia < 0) tellRefund(order)
-  if (diferencia > 0) openTakeawayPayModal(order)
+  // a rider collects at the door
+  if (diferencia > 0 && order.tipo !== 'Domicilio') openTakeawayPayModal(order)
   return true
 }
 
