@@ -6,13 +6,15 @@ import logo from '../shared/logo.svg'
 import { openDialog } from '../shared/modal.ts'
 import { playTones } from '../shared/tones.ts'
 import { changesOnTheWay, customerOf, type Order, riderOf, shortCode, stageOf } from './order.ts'
+import { isUnderWay } from './orders.ts'
 import { page } from './state.ts'
 import { myName, refusedSteps, unsentSteps } from './steps.ts'
 
 export function tellNews(before: Order | undefined, now: Order | undefined) {
   if (before && now && riderOf(before) === myName()) tellChanged(before, now)
   if (page.askedFor || now?.tipo !== 'Domicilio' || before?.estado === now.estado) return
-  if (!before) return stageOf(now) === 'pending' ? tellNew(now) : undefined
+  if (!before || !isUnderWay(before))
+    return isUnderWay(now) && stageOf(now) === 'pending' ? tellNew(now) : undefined
   if (now.estado === 'listo') tellReady(now)
   else if (now.estado === 'cancelada' && riderOf(now) === myName()) tellCancelled(now)
 }

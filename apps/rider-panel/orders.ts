@@ -7,6 +7,10 @@ import { page } from './state.ts'
 
 const underWay = ['en_cocina', 'listo', 'en_reparto']
 
+/** An order for later is not, until the kitchen begins with it. */
+export const isUnderWay = ({ tipo, estado }: Pick<Order, 'tipo' | 'estado'>) =>
+  tipo === 'Domicilio' && underWay.includes(estado)
+
 export const orders = liveRows<'comandas', Order>('comandas', {
   read: () => {
     const here = backendClient
@@ -16,10 +20,7 @@ export const orders = liveRows<'comandas', Order>('comandas', {
       .eq('tipo', 'Domicilio')
     return page.askedFor ? here.eq('id', page.askedFor) : here.in('estado', underWay)
   },
-  isFollowed: order =>
-    page.askedFor
-      ? order.id === page.askedFor
-      : order.tipo === 'Domicilio' && underWay.includes(order.estado),
+  isFollowed: order => (page.askedFor ? order.id === page.askedFor : isUnderWay(order)),
   inOrder: (one, other) => Date.parse(other.creado_el) - Date.parse(one.creado_el),
   changed: () => {
     keepOrders()
