@@ -159,6 +159,8 @@ test('what a table still owes from the day before is on its order as on its bill
   await tile('2', 'ocupada').click()
   await page.getByText('Pulsa para revisar').click()
   await page.getByText('Cordero').waitFor()
+  await page.getByText('30.00€ ya enviado, por cobrar').waitFor()
+  expect(await page.getByText('27.00€').count()).toBe(1)
   await press('COBRAR MESA')
   await page.getByRole('dialog', { name: 'Cobrar Mesa' }).getByText('27.00€').waitFor()
   for (const name of ['Cerrar', 'Cerrar', 'Volver']) await page.getByRole('button', { name }).last().click()

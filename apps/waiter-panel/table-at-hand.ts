@@ -1,8 +1,10 @@
 /** The table whose order is being taken, and what it has been sent. */
 import { sumMoney } from '../../domain/money.ts'
 import { isClosed } from '../../domain/orders/states.ts'
+import { currency } from '../shared/currency.ts'
 import { paidOrdersOf, tables, unpaidOrdersOf } from '../shared/dining-room/live.ts'
 import type { Order } from '../shared/dining-room/records.ts'
+import { owedOf } from '../shared/dining-room/tiles.ts'
 import { page } from './state.ts'
 
 /** Undefined when it is not loaded. */
@@ -20,5 +22,13 @@ export function sentOrders(): Order[] {
   return [...paidOrdersOf(table), ...unpaid]
 }
 
+const unpaidOrders = () => sentOrders().filter(order => !isClosed(order))
+
+/** What was sent and is not paid costs so much. */
+export const sentTotal = () => sumMoney(unpaidOrders().map(order => order.total))
+
 /** What the table still owes of it. */
-export const sentTotal = () => sumMoney(sentOrders().map(order => (isClosed(order) ? 0 : order.total)))
+export function owedTotal() {
+  const table = selectedTable()
+  return table ? owedOf(table, unpaidOrders(), currency().symbol) : 0
+}

@@ -1,21 +1,26 @@
-/** What guests would leave behind who are let go now, in words for whoever charges them. */
+/** What guests have not got yet, in words for whoever charges them. */
 import { quantityOf } from './prices.ts'
 import type { StillToCome, TableBill } from './table-bill.ts'
 
-/** What is cooking comes anyhow; the rest somebody has to think of. */
-const words: Partial<Record<StillToCome['que'], string>> = {
+const words: Record<StillToCome['que'], string> = {
+  en_cocina: 'en cocina',
   en_espera: 'en espera',
   postre: 'por elegir',
   en_pase: 'en el pase',
   sin_enviar: 'sin enviar',
 }
 
-/** "1x Lubina (en espera), 2x Café (sin enviar, Eva)"; empty when there is nothing to think of. */
-export const leftBehind = ({ por_llegar }: Pick<TableBill, 'por_llegar'>) =>
+type Waiting = Pick<TableBill, 'por_llegar'>
+
+/** "1x Lubina (en espera), 2x Café (sin enviar, Eva)" */
+export const stillToCome = ({ por_llegar }: Waiting) =>
   por_llegar
-    .flatMap(({ que, linea }) => {
+    .map(({ que, linea }) => {
       const where = [words[que], que === 'sin_enviar' && linea.comensal_nombre].filter(Boolean).join(', ')
-      const name = que === 'postre' ? 'Postre' : linea.nombre
-      return words[que] ? `${quantityOf(linea)}x ${name} (${where})` : []
+      return `${quantityOf(linea)}x ${que === 'postre' ? 'Postre' : linea.nombre} (${where})`
     })
     .join(', ')
+
+/** What they would leave behind when they are let go now: what is cooking comes anyhow, the rest somebody has to think of. */
+export const leftBehind = ({ por_llegar }: Waiting) =>
+  stillToCome({ por_llegar: por_llegar.filter(({ que }) => que !== 'en_cocina') })

@@ -9,7 +9,7 @@ import { ask } from '../question.ts'
 const patience = 700
 
 export async function mayBeLetGo(bill: TableBill, { table, amount, pays }: Checkout) {
-  if (pays.kind !== 'whole' && amount < bill.pendiente) return true
+  if (!bill.comandas.length || (pays.kind !== 'whole' && amount < bill.pendiente)) return true
   const asked = readBill(table).then(({ data }) => data)
   const now = await Promise.race([asked, new Promise<null>(done => setTimeout(done, patience, null))])
   const left = leftBehind(now ?? bill)

@@ -1,5 +1,7 @@
 /** The panel of the open table: its bill, what can be done with it, and the ways of paying. */
 import { html, nothing } from 'lit-html'
+import { stillToCome } from '../../../domain/orders/still-to-come.ts'
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
@@ -35,7 +37,7 @@ export function tablePanel() {
   >
     ${head(table, isFree)} ${freeMenuBanner()}
     <div class="min-h-0 flex-1 overflow-y-auto border-y border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!isCurrent}>
-      ${bill?.comandas.length ? lineList(bill.division !== null) : bill || isFree ? noOrders : skeleton}
+      ${bill?.comandas.length ? lineList(bill.division !== null) : bill || isFree ? noOrders(bill) : skeleton}
       ${paidTicketsButton(table)}
     </div>
     ${failure(visit)} ${departure(visit)} ${sharedCartNotice()}
@@ -92,10 +94,14 @@ const failure = ({ fault }: Visit) =>
       </div>`
     : nothing
 
-const noOrders = html`
-  <p class="flex h-[calc(100%-3rem)] flex-col items-center justify-center gap-2 p-6 text-center opacity-75">
-    ${icon('receipt_long', 'text-4xl')} Mesa sin comandas activas
-  </p>`
+function noOrders(bill: TableBill | null) {
+  const awaited = bill?.esperan && stillToCome(bill)
+  return html`
+    <p class="flex min-h-[calc(100%-3rem)] flex-col items-center justify-center gap-2 p-6 text-center opacity-75">
+      ${icon('receipt_long', 'text-4xl')}
+      ${awaited ? `Todo pagado. Falta por servir: ${awaited}` : 'Mesa sin comandas activas'}
+    </p>`
+}
 
 const skeleton = html`
   <div role="status" aria-label="Cargando pedido...">

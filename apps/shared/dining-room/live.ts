@@ -40,10 +40,11 @@ const liveStates = [
 const servedFor = 60 * 60_000
 
 /** Its guests have paid before they had everything. */
-const isStillServed = ({ tipo, estado, por_servir, pagado_el }: Order) =>
+const isStillServed = ({ tipo, estado, por_servir, kds_archivada, pagado_el }: Order) =>
   tipo === 'Mesa' &&
   estado === 'pagada' &&
   por_servir === true &&
+  !kds_archivada &&
   Date.parse(pagado_el ?? '') > serviceTime() - servedFor
 
 /** To ten minutes: the same question can be answered with "as before". */
@@ -62,11 +63,11 @@ export const orders = liveRows<'comandas', Order>('comandas', {
       .from('comandas')
       .select(
         `id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, urgente, idempotency_key,
-        creado_el, pagado_el, por_servir, version`,
+        creado_el, pagado_el, por_servir, kds_archivada, version`,
       )
       .eq('local_id', restaurant.id)
       .or(
-        `estado.in.(${liveStates}),and(tipo.eq.Mesa,estado.eq.pagada,por_servir.eq.true,pagado_el.gte.${lately()})`,
+        `estado.in.(${liveStates}),and(tipo.eq.Mesa,estado.eq.pagada,por_servir.eq.true,kds_archivada.eq.false,pagado_el.gte.${lately()})`,
       ),
   isFollowed: order => liveStates.includes(order.estado) || isStillServed(order),
   inOrder: (one, other) => Date.parse(one.creado_el) - Date.parse(other.creado_el),

@@ -40,6 +40,7 @@ export type Order = Pick<
   | 'creado_el'
   | 'pagado_el'
   | 'por_servir'
+  | 'kds_archivada'
   | 'version'
 >
 

@@ -39,6 +39,7 @@ const order = (given: Partial<Order>): Order => ({
   creado_el: '2026-05-04T20:00:00Z',
   pagado_el: null,
   por_servir: true,
+  kds_archivada: false,
   version: 0,
   ...given,
 })

@@ -29,20 +29,25 @@ export function tileOf(table: Table, orders: Order[], currencySymbol: string, no
       : table.estado === 'ocupada'
         ? 'busy'
         : 'free'
-  const ordered = orders.reduce((sum, order) => sum + (Number(order.total) || 0), 0)
-  const discounted = table.descuento_aplicado
-    ? afterDiscount(ordered, table.valor_descuento_actual, currencySymbol)
-    : ordered
   return {
     id: table.id,
     label: tableLabel(table),
     seats: table.capacidad || 1,
     state,
     discounted: state !== 'free' && table.descuento_aplicado === true,
-    amount: Math.max(0, roundMoney(discounted - table.pagado_en_partes, 3)),
+    amount: owedOf(table, orders, currencySymbol),
     seatedFor: orders.length && state !== 'free' ? elapsed(earliest(orders), now) : '',
     dessertPending: lacksDessert(orders),
   }
+}
+
+/** What the table has still to pay for these orders: its discount and the parts that were paid are off. */
+export function owedOf(table: Table, orders: Order[], currencySymbol: string) {
+  const ordered = orders.reduce((sum, order) => sum + (Number(order.total) || 0), 0)
+  const discounted = table.descuento_aplicado
+    ? afterDiscount(ordered, table.valor_descuento_actual, currencySymbol)
+    : ordered
+  return Math.max(0, roundMoney(discounted - table.pagado_en_partes, 3))
 }
 
 /** Guests of a set menu have still to choose their dessert. */

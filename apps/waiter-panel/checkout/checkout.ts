@@ -47,6 +47,7 @@ export async function openPaymentTerminalModal() {
     },
   )
   if (!running) await readInto(checkout)
+  owesSomething(checkout)
 }
 
 /** Puts the amount on the dialog. Without it nothing can be charged. */
@@ -131,17 +132,21 @@ async function pay(method: string, takeCard?: () => Promise<void>) {
   else goTo(checkout, 'choosing')
 }
 
+/** Guests who have paid elsewhere are not asked again. */
+function owesSomething(checkout: Checkout) {
+  if (!checkout.bill || checkout.bill.orderIds.length) return true
+  alert('No hay comandas activas en esta mesa.')
+  if (shown === checkout) close()
+  return false
+}
+
 /** Only what stands on the screen is charged. When the table owes something else by now, that is shown instead. */
 async function billAsShown(checkout: Checkout) {
   const before = checkout.bill
   await readInto(checkout)
   const { bill } = checkout
   if (!bill) return null
-  if (!bill.orderIds.length) {
-    alert('No hay comandas activas en esta mesa.')
-    if (shown === checkout) close()
-    return null
-  }
+  if (!owesSomething(checkout)) return null
   if (
     bill.amount === before?.amount &&
     bill.seating === before.seating &&

@@ -9,7 +9,7 @@ import { iconButton } from '../../shared/icon.ts'
 import { dialogBox, openLayer } from '../../shared/kit/index.ts'
 import { openPaymentTerminalModal } from '../checkout/checkout.ts'
 import { page } from '../state.ts'
-import { selectedTable, sentTotal } from '../table-at-hand.ts'
+import { owedTotal, selectedTable, sentTotal } from '../table-at-hand.ts'
 import { cartRow } from './cart-rows.ts'
 import { enviarComanda, releaseButton, setSendMode } from './send.ts'
 import { sentLines, sentRow } from './sent-lines.ts'
@@ -122,11 +122,11 @@ const head = (count: number) => {
 
 function foot() {
   const { lines, sending } = page.cart
-  const sent = sentTotal()
+  const [sent, owed] = [sentTotal(), owedTotal()]
   // with nothing left to send, what the table owes is the figure that counts
   const [figure, words] = lines.length
     ? [totalOfCart(lines), `${formatPrice(sent)} ya enviado`]
-    : [sent, 'ya enviado']
+    : [owed, owed === sent ? 'ya enviado' : `${formatPrice(sent)} ya enviado, por cobrar`]
   return html`<footer class="grid gap-2 px-3 pt-2 pb-[calc(.75rem+env(safe-area-inset-bottom))]">
     <p class="flex items-baseline gap-2">
       Total Comanda
