@@ -5,22 +5,14 @@ import { addressField, areTrialStreets, hasKey } from '../../shared/addresses/in
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, newForm, once, submits } from '../../shared/kit/index.ts'
+import { showStored, storeTyped } from '../../shared/kit/page-form.ts'
 import { showToast } from '../../shared/toast.ts'
-import { changeRestaurant, restaurant } from '../restaurant.ts'
+import { changeRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import { zones } from './zones.ts'
 
 /** The restaurant's own address, with the place that was picked for it and is not stored yet. */
 const own = { form: newForm('dc-rest', { address: '' }), pending: null as Place | null, missing: false }
 const trial = { form: newForm('dc-test', { address: '' }), place: null as Place | null }
-
-/** Puts the stored address into its field, unless somebody is typing another one. */
-function showStoredAddress() {
-  const { form } = own
-  if (form.values.address !== form.first.address) return
-  const address = restaurant.row?.delivery_direccion_formato ?? ''
-  form.first = { address }
-  form.values = { address }
-}
 
 export async function dcSaveRestaurantAddress() {
   const { pending } = own
@@ -29,15 +21,15 @@ export async function dcSaveRestaurantAddress() {
   if (!pending) return
   await once('address', async () => {
     const { lat, lng, formatted } = pending
-    const isStored = await changeRestaurant(() => ({
-      delivery_lat: lat,
-      delivery_lng: lng,
-      delivery_direccion_formato: formatted,
-    }))
+    const isStored = await storeTyped(own.form, () =>
+      changeRestaurant(() => ({
+        delivery_lat: lat,
+        delivery_lng: lng,
+        delivery_direccion_formato: formatted,
+      })),
+    )
     if (!isStored) return
     own.pending = null
-    own.form.values = { address: formatted }
-    own.form.first = { address: formatted }
     showToast('✓ Dirección del restaurante guardada', 'success', 2000)
   })
 }
@@ -46,8 +38,8 @@ const isSet = () => Boolean(restaurant.row && pointOf(restaurant.row))
 
 const noMap = 'Falta la clave del servicio de mapas en los ajustes del servicio (MAPS_BROWSER_KEY).'
 
-export function pointSection() {
-  showStoredAddress()
+export function pointSection({ delivery_direccion_formato }: Restaurant) {
+  showStored(own.form, { address: delivery_direccion_formato ?? '' })
   return html`
   <div class="grid gap-4 lg:grid-cols-2">
     <section class="card content-start gap-3 bg-base-100 p-5">

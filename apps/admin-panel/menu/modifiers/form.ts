@@ -1,12 +1,12 @@
 /** The form of a group of options, new or known. */
 import { html, nothing } from 'lit-html'
-import { roundMoney } from '../../../../domain/money.ts'
 import { optionsAfterBoth } from '../../../../domain/orders/modifiers.ts'
 import { changeRow } from '../../../shared/backend/change-row.ts'
 import { currency, formatPriceNum } from '../../../shared/currency.ts'
 import { icon, iconButton } from '../../../shared/icon.ts'
 import { note, tie } from '../../../shared/kit/fields.ts'
 import {
+  amountIn,
   change,
   choice,
   type Form,
@@ -57,7 +57,7 @@ const asTyped = ({ opciones }: ModifierGroup) =>
 const read = ({ values }: GroupForm) =>
   values.opciones
     .filter(({ nombre }) => nombre.trim())
-    .map(({ nombre, precio }) => ({ nombre, precio: roundMoney(numberIn(precio), currency().decimals) }))
+    .map(({ nombre, precio }) => ({ nombre, precio: amountIn(precio) }))
 
 function save(form: GroupForm, group?: ModifierGroup) {
   const opciones = read(form)

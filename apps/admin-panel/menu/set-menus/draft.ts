@@ -1,11 +1,10 @@
 /** A set menu as the form holds it, and as it is sent to be stored. */
 
-import { roundMoney } from '../../../../domain/money.ts'
 import type { Rows } from '../../../../domain/rows.ts'
 import type { GoldenRule, TimeBand } from '../../../../domain/set-menus/index.ts'
-import { currency, formatPriceNum } from '../../../shared/currency.ts'
+import { formatPriceNum } from '../../../shared/currency.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
-import { numberIn } from '../../../shared/kit/index.ts'
+import { amountIn } from '../../../shared/kit/index.ts'
 
 /** With its courses and their dishes, in their order. */
 export type StoredMenu = Rows['menus'] & { menu_pases: StoredCourse[] }
@@ -153,8 +152,6 @@ export const goldenRulesOf = (menu: Omit<StoredMenu, 'version'>): GoldenRule[] =
   ]
 
 // ---------------------------------------------------------------- to what is sent
-
-const amountIn = (text: string) => roundMoney(numberIn(text), currency().decimals)
 
 /** Comes out the same whenever the same is stored, so that the work of two people can be compared. */
 export const contentOf = (draft: Draft) => ({
