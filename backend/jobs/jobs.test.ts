@@ -69,6 +69,17 @@ test('an order that fails is told once, set aside and tried again, and the other
   await expect.poll(setAside).toEqual([])
 })
 
+test('a restaurant with thousands of tables that nobody has opened keeps no others from being freed', async () => {
+  const restaurant = await aRestaurant(db)
+  await sql(
+    `insert into mesas (local_id, numero_mesa, estado) select '${restaurant}', '1', 'ocupada' from generate_series(1, 40000)`,
+  )
+  const began = performance.now()
+  await sql('select from private.restaurants_with_forgotten_tables()')
+  expect(performance.now() - began).toBeLessThan(1500)
+  await sql(`delete from locales where id = '${restaurant}'`)
+})
+
 test('a restaurant with many card payments under way leaves room for those of others', async () => {
   const [crowded, other] = [await aRestaurant(db), await aRestaurant(db)]
   const [{ asked }] = await db.withAllRights(async query => {

@@ -89,9 +89,12 @@ end $$;
 
 create function private.restaurants_with_forgotten_tables() returns setof uuid
   language sql stable set search_path = '' as $$
-  select distinct local_id from public.mesas m
-  -- few tables, which have an index
-  where estado = 'ocupada' and pax is null and private.is_forgotten(m)
+  select distinct local_id from (
+    select * from public.mesas t
+    -- few tables, which have an index; and one restaurant may have thousands at which nobody ever sat
+    where estado = 'ocupada' and pax is null and exists (select from public.comensales where sesion_id = t.sesion_actual_id)
+    offset 0) m
+  where private.is_forgotten(m)
 $$;
 
 create function private.free_forgotten_tables(restaurant uuid) returns void language sql set search_path = '' as $$
