@@ -62,10 +62,10 @@ const trimmed = <Values extends object>(typed: Values) =>
 
 /** Nothing that is typed while it is on its way, or that is refused, gets lost. */
 export async function storeTyped<Values extends object>(form: Form<Values>, store: Store<Values>) {
-  const sent = { ...form.values }
-  if (!(await store(trimmed(typedInto(form))))) return false
+  const typed = typedInto(form)
+  if (!(await store(trimmed(typed)))) return false
   // what has been typed since is different from it, and stays
-  form.first = sent
+  form.first = { ...form.first, ...typed }
   redraw()
   return true
 }
