@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
-import { notRead } from '../../shared/kit/notice.ts'
+import { notRead, panel } from '../../shared/kit/notice.ts'
 import { table } from '../../shared/kit/table.ts'
 import type { View } from '../view.ts'
 import { openClientCard } from './card.ts'
@@ -49,11 +49,7 @@ const order = () => html`
   </div>`
 
 function list(members: Member[]) {
-  if (!members.length)
-    return html`<div class="card items-center gap-3 bg-base-100 px-6 py-12 text-center">
-      ${icon('group', 'text-5xl opacity-50')}
-      <p class="text-lg font-medium">No se encontraron clientes</p>
-    </div>`
+  if (!members.length) return panel('group', 'No se encontraron clientes')
   const [{ total }] = members
   const below = ranking.found ? members : members.slice(3)
   return html`

@@ -5,6 +5,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { newForm, newList, openDialog, openForm, text } from '../../shared/kit/index.ts'
+import { panel } from '../../shared/kit/notice.ts'
 import { tableView } from '../../shared/kit/table.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
@@ -145,10 +146,10 @@ export function accessTab() {
 }
 
 /** The master PIN is known to more people than the one to whom the restaurant belongs. */
-const forOwners = () => html`
-  <div class="card items-center gap-3 bg-base-100 px-6 py-12 text-center">
-    ${icon('key', 'text-5xl opacity-50')}
-    <p class="text-lg font-medium">Los accesos los da el dueño con su cuenta.</p>
-    <p class="opacity-75">Has entrado solo con el PIN. Cierra sesión y entra con tu correo.</p>
-    <button class="btn" @click=${adminLogout}>${icon('logout')} Cerrar sesión</button>
-  </div>`
+const forOwners = () =>
+  panel(
+    'key',
+    'Los accesos los da el dueño con su cuenta.',
+    'Has entrado solo con el PIN. Cierra sesión y entra con tu correo.',
+    html`<button class="btn" @click=${adminLogout}>${icon('logout')} Cerrar sesión</button>`,
+  )

@@ -18,6 +18,7 @@ import {
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { askText, busyLabel, once } from '../../shared/kit/index.ts'
+import { notRead } from '../../shared/kit/notice.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { showToast } from '../../shared/toast.ts'
 import { heading } from '../heading.ts'
@@ -122,10 +123,5 @@ const roomTabs = (rooms: Room[]) => html`
     )}
   </nav>`
 
-const unread = () => html`
-  <div class="card items-center gap-3 bg-base-100 px-6 py-12 text-center">
-    ${icon('cloud_off', 'text-5xl opacity-50')}
-    <p class="text-lg font-medium">No se ha podido leer el plano.</p>
-    <p class="opacity-75">${floor.failure}</p>
-    <button class="btn" @click=${loadFloorplan}>🔄 Reintentar</button>
-  </div>`
+const unread = () =>
+  notRead('No se ha podido leer el plano.', floor.failure, loadFloorplan, { isThere: false })
