@@ -134,9 +134,9 @@ test.concurrent('a version that is unpacked over another one starts as itself, n
     file.endsWith('.sql'),
   ).length
   const change = `changes/${String(last + 1).padStart(3, '0')}_newer.sql`
-  write('backend/schema/99_newer.sql', 'create table public.newer (id integer);')
+  write('backend/schema/menu/newer.sql', 'create table public.newer (id integer);')
   write(`backend/schema/${change}`, 'create table public.newer (id integer);')
-  write('domain/rows.ts', lists.replace(/\n\]\s*$/, `\n  '99_newer.sql',\n  '${change}',\n]\n`))
+  write('domain/rows.ts', lists.replace(/\n\]\s*$/, `\n  'menu/newer.sql',\n  '${change}',\n]\n`))
   cpSync(join(folder, 'apps/waiter-panel'), join(folder, 'apps/newer'), { recursive: true })
   write('apps/newer/main.ts', `import { newer } from '../shared/newer.ts'\nconsole.log(newer)\n`)
   write('apps/shared/newer.ts', 'export const newer = 1\n')
@@ -152,6 +152,6 @@ test.concurrent('a version that is unpacked over another one starts as itself, n
   renameSync(join(folder, `data/earlier/before-${last + 1}`), join(folder, 'data/postgres'))
   const again = start(folder)
   expect(await again.statusOf('/newer/')).toBe(404)
-  expect(again.said()).toContain('99_newer.sql')
+  expect(again.said()).toContain('menu/newer.sql')
   await again.stop()
 }, 400_000)

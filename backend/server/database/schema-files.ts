@@ -16,11 +16,13 @@ export function readFiles(files: string[]): Schema {
   if (misplaced) throw new Error(`${misplaced}: two changes have the same number, or one is missing`)
   const read = (file: string) => readFileSync(join(folder, file), 'utf8')
   return {
-    statements: statementsOf(
-      files
-        .filter(file => !changes.includes(file))
-        .map(read)
-        .join('\n'),
+    statements: inOrder(
+      statementsOf(
+        files
+          .filter(file => !changes.includes(file))
+          .map(read)
+          .join('\n'),
+      ),
     ),
     changes: changes.map(read),
   }
@@ -30,7 +32,7 @@ export function readFiles(files: string[]): Schema {
 export const filesThere = () =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .map(file => file.replaceAll('\\', '/'))
-    .filter(file => /^(changes\/)?\d+_.*\.sql$/.test(file))
+    .filter(file => file.endsWith('.sql'))
     .sort()
 
 /** Takes a script apart at its semicolons, and leaves out the comments between them. */
@@ -42,4 +44,42 @@ function statementsOf(script: string): string[] {
     else if (!/^(--|\/\*)/.test(piece)) statements[statements.length - 1] += piece
   }
   return statements.map(statement => statement.trim()).filter(statement => statement !== '')
+}
+
+/** What is made first, and next. Whatever else is said of these things comes last. */
+const kinds = [
+  /^(create schema|alter default privileges)\b/,
+  /^create (type|domain|sequence|(unlogged )?table)\b/,
+  /^create view\b/,
+  /^create (function|procedure)\b/,
+  /^do\b/,
+  /^/,
+]
+
+/** So that files may name what stands in any other one: each thing is made after those that it names. */
+function inOrder(statements: string[]): string[] {
+  const makers = new Map<string, string[]>()
+  for (const statement of statements) {
+    const [, name] =
+      /^create (?:unlogged )?(?:type|domain|sequence|table|view|function|procedure) ([\w.]+)/i.exec(
+        statement,
+      ) ?? []
+    if (name) makers.set(name, [...(makers.get(name) ?? []), statement])
+  }
+  const ordered = new Set<string>()
+  const begun = new Set<string>()
+  const add = (statement: string) => {
+    if (begun.has(statement)) return
+    begun.add(statement)
+    for (const name of namesIn(statement)) makers.get(name)?.forEach(add)
+    ordered.add(statement)
+  }
+  for (const kind of kinds) statements.filter(statement => kind.test(statement)).forEach(add)
+  return [...ordered]
+}
+
+function namesIn(statement: string) {
+  // the steps of a plpgsql function are looked up when it runs, and may call each other in a ring
+  const looked = /\blanguage plpgsql\b/.test(statement) ? statement.replace(/\$\$.*\$\$/s, '') : statement
+  return looked.replace(/--.*/g, '').match(/\b\w+\.\w+/g) ?? []
 }

@@ -1,4 +1,32 @@
--- Opening, freeing, moving and joining tables. Table, seating and orders change together, under the table's lock.
+-- The seatings at a table: opening, freeing, moving and joining tables. Table, seating and orders change together, under the
+-- table's lock.
+
+create table public.mesa_sesiones (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  mesa_id uuid not null references public.mesas on delete cascade,
+  estado text not null default 'activa'
+    check (estado in ('activa', 'pago_colectivo', 'cerrada', 'finalizada')),
+  creado_el timestamptz not null default now(),
+  num_comensales_pago integer check (num_comensales_pago > 0),
+  pagada_el timestamptz,
+  unique (id, local_id)
+);
+comment on table public.mesa_sesiones is 'One seating of a table, from its opening to its freeing.';
+comment on column public.mesa_sesiones.num_comensales_pago is 'In how many parts the diners pay together.';
+comment on column public.mesa_sesiones.pagada_el is
+  'When the guests had paid all on their own phones, while something was still to come to them.';
+create index on public.mesa_sesiones (mesa_id, creado_el desc);
+create index on public.mesa_sesiones (local_id) where estado in ('activa', 'pago_colectivo');
+create unique index one_live_seating on public.mesa_sesiones (mesa_id) where estado in ('activa', 'pago_colectivo');
+alter table public.mesas add foreign key (sesion_actual_id) references public.mesa_sesiones on delete set null;
+create index on public.mesas (sesion_actual_id);
+
+alter table public.mesa_sesiones enable row level security;
+grant select on public.mesa_sesiones to zantivo_account, zantivo_staff;
+create policy "staff see the seatings" on public.mesa_sesiones for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
+call private.feed('mesa_sesiones');
 
 /** What is ordered at tables and neither paid nor cancelled. */
 create view private.unpaid_orders as
@@ -263,35 +291,6 @@ begin
   update public.mesas set estado = 'libre' where id = origin.id;
 end $$;
 
-/** Gives a free table at the bar, for guests who stand. Number and room are made when needed. */
-create function public.rpc_crear_mesa_virtual(p_local_id uuid) returns public.mesas
-  language plpgsql security definer set search_path = '' as $$
-declare
-  bar uuid;
-  bar_table public.mesas;
-begin
-  perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
-  insert into public.salones (local_id, nombre, orden, es_virtual)
-  select p_local_id, 'Barra', count(*), true from public.salones where local_id = p_local_id
-  on conflict (local_id) where es_virtual do nothing;
-  select id into bar from public.salones where local_id = p_local_id and es_virtual for no key update;
-
-  -- Tables are used again, but not one that another waiter was just given and has not opened yet.
-  update public.mesas set barra_ofrecida_el = now()
-  where id = (
-    select id from public.mesas
-    where salon_id = bar and estado = 'libre' and barra_ofrecida_el < now() - interval '10 minutes'
-    order by barra_ofrecida_el limit 1 for no key update skip locked)
-  returning * into bar_table;
-  if not found then
-    insert into public.mesas (local_id, salon_id, numero_mesa, capacidad, barra_ofrecida_el)
-    select p_local_id, bar, 'B' || coalesce(max(substring(numero_mesa from '\d{1,6}')::integer), 0) + 1, 1, now()
-    from public.mesas where salon_id = bar
-    returning * into bar_table;
-  end if;
-  return bar_table;
-end $$;
-
 grant execute on function
-  public.rpc_abrir_mesa, public.rpc_liberar_mesa, public.rpc_cancelar_mesa, public.rpc_cambiar_mesa,
-  public.rpc_crear_mesa_virtual to zantivo_account, zantivo_staff;
+  public.rpc_abrir_mesa, public.rpc_liberar_mesa, public.rpc_cancelar_mesa, public.rpc_cambiar_mesa
+  to zantivo_account, zantivo_staff;

@@ -1,6 +1,44 @@
 -- The cart that the diners of a seating fill together. Each changes only the own lines, and whoever changes one is not ready
 -- any more for the order to be sent.
 
+create table public.carrito_compartido (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  mesa_id uuid not null references public.mesas on delete cascade,
+  sesion_id uuid not null references public.mesa_sesiones on delete cascade,
+  comensal_id uuid not null references public.comensales on delete cascade,
+  cantidad integer not null default 1 check (cantidad >= 1),
+  -- what the phones show
+  item_data jsonb not null,
+  created_at timestamptz not null default now(),
+  -- the order lines that it becomes, worked out by the backend
+  lineas jsonb not null default '[]'
+);
+comment on table public.carrito_compartido is
+  'One line of the cart that the diners of a seating fill together before they order.';
+create index on public.carrito_compartido (sesion_id, created_at);
+create index on public.carrito_compartido (mesa_id);
+create index on public.carrito_compartido (comensal_id);
+
+alter table public.carrito_compartido enable row level security;
+grant select (id, local_id, mesa_id, sesion_id, comensal_id, cantidad, item_data, created_at) on public.carrito_compartido
+  to zantivo_account, zantivo_staff;
+grant select (id, mesa_id) on public.carrito_compartido to zantivo_anon;
+create policy "staff see the carts" on public.carrito_compartido for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
+create policy "diners see their own seating" on public.carrito_compartido
+  for select to zantivo_anon
+  using (sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id()));
+call private.feed('carrito_compartido');
+
+-- Every line that has been in a seating's cart: a phone that heard no answer sends it again, perhaps when the kitchen has it.
+create table private.cart_lines (
+  id uuid primary key,
+  sesion_id uuid not null references public.mesa_sesiones on delete cascade,
+  removed boolean not null default false
+);
+create index on private.cart_lines (sesion_id);
+
 /** Given by the club: there is one of it, and the member has it back when it leaves the cart. */
 create function private.is_benefit(item jsonb) returns boolean language sql immutable as $$
   select 'true' in (item -> '_prize', item -> 'is_cashback', item -> '_loyalty_free')

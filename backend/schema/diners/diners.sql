@@ -1,6 +1,41 @@
 -- The guests at a table, who order from their own phones. Each phone sends the table's QR token, and is told from the others
 -- at the table by its `device_id`, which nobody else learns.
 
+create table public.comensales (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  sesion_id uuid not null references public.mesa_sesiones on delete cascade,
+  nombre text not null,
+  es_anfitrion boolean not null default false,
+  device_id text,
+  tipo_pedido text default 'grupal',
+  color_asignado text check (color_asignado ~* '^#[0-9a-f]{6}$'),
+  cliente_id uuid,
+  listo boolean not null default false,
+  ultima_conexion timestamptz,
+  foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
+);
+comment on table public.comensales is 'A diner of a seating.';
+create unique index one_diner_a_phone on public.comensales (sesion_id, device_id);
+create index on public.comensales (cliente_id) where cliente_id is not null;
+
+alter table public.comensales enable row level security;
+-- whoever names a phone's `device_id` is that guest, and gets the invoice
+grant select (id, local_id, sesion_id, nombre, es_anfitrion, tipo_pedido, color_asignado, cliente_id, listo, ultima_conexion)
+  on public.comensales to zantivo_account, zantivo_staff;
+grant select (id, sesion_id) on public.comensales to zantivo_anon;
+create policy "staff see the diners" on public.comensales for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
+create policy "diners see their own seating" on public.comensales for select to zantivo_anon
+  using (sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id()));
+create trigger tell_change after insert or delete on public.comensales
+  for each row execute function private.tell_change();
+-- that a phone is still there is no news: the others ask for it with the rest
+create trigger tell_update after update of nombre, listo, cliente_id on public.comensales
+  for each row execute function private.tell_change();
+
+-- ---------------------------------------------------------------- at their table
+
 /** What a stranger wrote, on one line and without signs that would turn a screen around. */
 create function private.plain_line(written text, most integer) returns text
   language sql immutable set search_path = '' as $$

@@ -1,4 +1,4 @@
--- Customers and the loyalty club: its rules, stamp cards and prizes.
+-- Customers, and what members of the club have: points and cashback.
 
 create table public.clientes (
   id uuid primary key default gen_random_uuid(),
@@ -134,80 +134,3 @@ begin
   return private.change_balance(p_cliente_id, p_clave, p_puntos, p_cashback);
 end $$;
 grant execute on function public.sumar_saldo_cliente to zantivo_account, zantivo_staff;
-
-create table public.config_marketing (
-  local_id uuid primary key references public.locales on delete cascade,
-  puntos_por_euro numeric,
-  porcentaje_cashback numeric,
-  -- several club benefits on one table
-  permitir_acumulacion boolean not null default false,
-  puntos_meta integer,
-  dias_inactividad integer,
-  premio_inactividad text,
-  devolver_puntos_al_caducar boolean not null default false
-);
-comment on table public.config_marketing is
-  'The club''s rules. Null means the default that its readers know, and so does 0, but for the cashback: 0 gives none.';
-
-alter table public.config_marketing enable row level security;
-grant select, insert, update on public.config_marketing to zantivo_account, zantivo_staff;
-create policy "staff read them" on public.config_marketing for select to zantivo_account, zantivo_staff
-  using (local_id in (select access.restaurants()));
-create policy "managers set them" on public.config_marketing to zantivo_account, zantivo_staff
-  using (local_id in (select access.managed()));
-
-create table public.menu_loyalty_cards (
-  id uuid primary key default gen_random_uuid(),
-  customer_id uuid not null,
-  restaurant_id uuid not null references public.locales on delete cascade,
-  -- null for a menu known by its name only, as one that is no longer offered
-  menu_id uuid,
-  menu_nombre text not null default 'Menu Regalo',
-  -- from 9 on the next menu is free
-  current_stamps integer not null default 0 check (current_stamps >= 0),
-  total_redeemed_menus integer not null default 0,
-  updated_at timestamptz not null default now(),
-  unique (customer_id, restaurant_id, menu_id),
-  foreign key (customer_id, restaurant_id) references public.clientes (id, local_id) on delete cascade,
-  foreign key (menu_id, restaurant_id) references public.menus (id, local_id) on delete set null (menu_id)
-);
-create index on public.menu_loyalty_cards (restaurant_id);
-create index on public.menu_loyalty_cards (menu_id);
-
-alter table public.menu_loyalty_cards enable row level security;
-grant select, insert, update on public.menu_loyalty_cards to zantivo_account, zantivo_staff;
-create policy "cashiers read them" on public.menu_loyalty_cards for select to zantivo_account, zantivo_staff
-  using (restaurant_id in (select access.restaurants_as('Cajero')));
-create policy "managers give them" on public.menu_loyalty_cards to zantivo_account, zantivo_staff
-  using (restaurant_id in (select access.managed()));
-
-create table public.recompensas_clientes (
-  id uuid primary key default gen_random_uuid(),
-  local_id uuid not null references public.locales on delete cascade,
-  cliente_id uuid not null,
-  -- null once the product is no longer on the menu: the member keeps the prize
-  producto_id uuid references public.productos on delete set null,
-  -- as it was called when the member took it
-  producto_nombre text not null,
-  estado text not null default 'Pendiente' check (estado in ('Pendiente', 'Canjeado')),
-  fecha_expiracion timestamptz,
-  created_at timestamptz not null default now(),
-  foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete cascade
-);
-comment on table public.recompensas_clientes is 'Prizes that members took for their points, used or not.';
-create index on public.recompensas_clientes (cliente_id, created_at desc);
-create index on public.recompensas_clientes (local_id);
-create index on public.recompensas_clientes (producto_id);
-
-alter table public.recompensas_clientes enable row level security;
-grant select on public.recompensas_clientes to zantivo_account, zantivo_staff;
-create policy "cashiers read them" on public.recompensas_clientes for select to zantivo_account, zantivo_staff
-  using (local_id in (select access.restaurants_as('Cajero')));
-
-create function private.name_prize() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  new.producto_nombre := (select nombre from public.productos where id = new.producto_id);
-  return new;
-end $$;
-create trigger name_prize before insert on public.recompensas_clientes for each row
-  when (new.producto_nombre is null) execute function private.name_prize();

@@ -1,4 +1,33 @@
--- The till: openings, withdrawals and closings.
+-- Tills: their devices, openings and withdrawals.
+
+create table public.terminales (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  nombre text not null check (trim(nombre) <> ''),
+  -- the browser that registered last
+  device_id text,
+  impresora_ip text,
+  impresora_epos boolean not null default true,
+  doble_copia boolean not null default false,
+  abrir_cajon boolean not null default true,
+  activo boolean not null default true,
+  ultimo_acceso timestamptz,
+  unique (local_id, nombre)
+);
+
+alter table public.terminales enable row level security;
+grant select, insert, update, delete on public.terminales to zantivo_account, zantivo_staff;
+create policy "cashiers read them" on public.terminales for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
+create policy "cashiers register theirs" on public.terminales for insert to zantivo_account, zantivo_staff
+  with check (local_id in (select access.restaurants_as('Cajero')));
+create policy "cashiers set theirs up" on public.terminales for update to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
+create policy "managers remove them" on public.terminales for delete to zantivo_account, zantivo_staff
+  using (local_id in (select access.managed()));
+call private.feed('terminales');
+
+-- ---------------------------------------------------------------- openings
 
 create table public.apertura_caja (
   id uuid primary key default gen_random_uuid(),
@@ -119,63 +148,3 @@ begin
 end $$;
 create trigger must_be_open before insert on public.retiradas_caja
   for each row execute function private.must_be_open();
-
-create table public.cierre_caja (
-  id uuid primary key default gen_random_uuid(),
-  local_id uuid not null references public.locales on delete cascade,
-  apertura_id uuid unique,
-  cajero_nombre text,
-  terminal_id text,
-  fecha date not null,
-  cerrado_el timestamptz not null default now(),
-  cerrado_automaticamente boolean not null default false,
-  total_ventas numeric,
-  total_efectivo numeric,
-  total_tarjeta numeric,
-  total_bizum numeric,
-  total_mesa numeric,
-  total_takeaway numeric,
-  total_domicilio numeric,
-  fondo_apertura numeric,
-  conteo_caja jsonb,
-  efectivo_contado numeric,
-  diferencia numeric,
-  total_retiradas numeric,
-  retiradas jsonb,
-  notas text,
-  telefono_jefe text,
-  base_imponible_total numeric,
-  cuota_iva_total numeric,
-  iva_desglose jsonb,
-  num_comandas integer,
-  por_metodo jsonb,
-  tarjetas_regalo jsonb,
-  propinas jsonb,
-  foreign key (apertura_id, local_id) references public.apertura_caja (id, local_id)
-);
-comment on table public.cierre_caja is
-  'The closing of a till. Its sales are those of the whole restaurant since the opening, its cash is that of its own drawer.';
-comment on column public.cierre_caja.total_efectivo is
-  'The cash that should be there: float and cash payments less withdrawals.';
-comment on column public.cierre_caja.total_tarjeta is 'As the person has read it on the card terminal.';
-comment on column public.cierre_caja.num_comandas is 'The bills that were paid; all orders of a seating are one.';
-comment on column public.cierre_caja.por_metodo is
-  '[{nombre, importe}]: the sales by way of paying. So are the gift cards sold and the tips, which are no sales.';
-create index on public.cierre_caja (local_id, cerrado_el desc);
-
-alter table public.cierre_caja enable row level security;
-grant select on public.cierre_caja to zantivo_account, zantivo_staff;
-create policy "cashiers see the closings" on public.cierre_caja for select to zantivo_account, zantivo_staff
-  using (local_id in (select access.restaurants_as('Cajero')));
-
-/** Only a restaurant that is deleted as a whole takes its closings with it. */
-create function private.closings_stay() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  if tg_op = 'DELETE' and not exists (select from public.locales where id = old.local_id) then
-    return old;
-  end if;
-  raise 'Un cierre de caja no se puede modificar ni borrar.';
-end $$;
-create trigger closings_stay before update or delete on public.cierre_caja
-  for each row execute function private.closings_stay();
-create trigger closings_stay_all before truncate on public.cierre_caja execute function private.closings_stay();

@@ -1,5 +1,67 @@
 -- Closing a till: what it has taken, what is still unpaid, and the closing itself, which is stored once and stays.
 
+create table public.cierre_caja (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  apertura_id uuid unique,
+  cajero_nombre text,
+  terminal_id text,
+  fecha date not null,
+  cerrado_el timestamptz not null default now(),
+  cerrado_automaticamente boolean not null default false,
+  total_ventas numeric,
+  total_efectivo numeric,
+  total_tarjeta numeric,
+  total_bizum numeric,
+  total_mesa numeric,
+  total_takeaway numeric,
+  total_domicilio numeric,
+  fondo_apertura numeric,
+  conteo_caja jsonb,
+  efectivo_contado numeric,
+  diferencia numeric,
+  total_retiradas numeric,
+  retiradas jsonb,
+  notas text,
+  telefono_jefe text,
+  base_imponible_total numeric,
+  cuota_iva_total numeric,
+  iva_desglose jsonb,
+  num_comandas integer,
+  por_metodo jsonb,
+  tarjetas_regalo jsonb,
+  propinas jsonb,
+  foreign key (apertura_id, local_id) references public.apertura_caja (id, local_id)
+);
+comment on table public.cierre_caja is
+  'The closing of a till. Its sales are those of the whole restaurant since the opening, its cash is that of its own drawer.';
+comment on column public.cierre_caja.total_efectivo is
+  'The cash that should be there: float and cash payments less withdrawals.';
+comment on column public.cierre_caja.total_tarjeta is 'As the person has read it on the card terminal.';
+comment on column public.cierre_caja.num_comandas is 'The bills that were paid; all orders of a seating are one.';
+comment on column public.cierre_caja.por_metodo is
+  '[{nombre, importe}]: the sales by way of paying. So are the gift cards sold and the tips, which are no sales.';
+create index on public.cierre_caja (local_id, cerrado_el desc);
+
+alter table public.cierre_caja enable row level security;
+grant select on public.cierre_caja to zantivo_account, zantivo_staff;
+create policy "cashiers see the closings" on public.cierre_caja for select to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
+
+/** Only a restaurant that is deleted as a whole takes its closings with it. */
+create function private.closings_stay() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' and not exists (select from public.locales where id = old.local_id) then
+    return old;
+  end if;
+  raise 'Un cierre de caja no se puede modificar ni borrar.';
+end $$;
+create trigger closings_stay before update or delete on public.cierre_caja
+  for each row execute function private.closings_stay();
+create trigger closings_stay_all before truncate on public.cierre_caja execute function private.closings_stay();
+
+-- ---------------------------------------------------------------- what is in a till
+
 /**
  * From when on a till counts what is paid on the restaurant's web page, where guests order at night too: from the last closing,
  * unless another till was open then. Nothing else is taken while every till is closed.

@@ -115,6 +115,7 @@ begin
     raise invalid_authorization_specification using message = 'Tu sesión ha terminado. Vuelve a entrar.';
   end if;
 end $$;
+grant execute on function access.refuse_ended_sign_in to zantivo_anon, zantivo_account, zantivo_staff;
 
 /**
  * The person has shown that the account's address is theirs. Whoever made the account without showing it may be

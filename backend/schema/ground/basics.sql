@@ -52,6 +52,7 @@ begin
   end if;
   return answer;
 end $$;
+grant execute on function access.fitting_answer to zantivo_anon, zantivo_account, zantivo_staff;
 
 -- ---------------------------------------------------------------- changes
 

@@ -1,31 +1,50 @@
--- What guests learn of a restaurant, and before they book a table by themselves. The function `request-booking` takes their
--- bookings: no stranger reads a row of them.
+-- Bookings of tables, the waiting list among them, and what guests learn before they book by themselves. The function
+-- `request-booking` takes their bookings: no stranger reads a row of them.
 
-/** What anybody who knows the restaurant's id may read: its name and look, its hours, what it sells outside. */
-create function public.get_public_local(p_local_id uuid) returns table (
-  id uuid, nombre text, logo_url text, color_primario text, zona_horaria text, config_fiscal jsonb,
-  idiomas_carta text[], bot_active boolean, waiter_call_active boolean,
-  config_servicio jsonb, horarios jsonb, horarios_servicios jsonb, dias_cerrados jsonb, pausa_servicios jsonb,
-  tiempo_preparacion_min integer, reparto_activo boolean, horario_reparto jsonb, config_impresoras jsonb,
-  es_demo boolean, caja_cerrada text)
-  language sql stable security definer set search_path = '' as $$
-  select l.id, l.nombre, l.logo_url, l.color_primario, l.zona_horaria, l.config_fiscal,
-    l.idiomas_carta, l.bot_active, l.waiter_call_active,
-    private.only_keys(l.config_servicio, 'salon', 'takeaway', 'delivery', 'reservas', 'max_pax_reserva',
-      'duracion_reserva', 'metodos_pago_web', 'tarifa_envio', 'minimo_delivery', 'codigos_postales_permitidos'),
-    l.horarios, l.horarios_servicios, l.dias_cerrados, l.pausa_servicios,
-    l.tiempo_preparacion_min, l.reparto_activo, l.horario_reparto,
-    -- whether cards are taken; of the key there are only dots
-    jsonb_build_object('integraciones',
-      private.only_keys(l.config_impresoras -> 'integraciones', 'stripe_enabled', 'stripe_key')),
-    l.es_demo,
-    -- when the last till was closed, "2027-01-31T23:15" by the restaurant's clock; null while one is open
-    (select to_char(max(t.cerrado_el) at time zone l.zona_horaria, 'YYYY-MM-DD"T"HH24:MI') from public.apertura_caja t
-      where t.local_id = l.id and t.abierto_el > now() - interval '3 days'
-        and not exists (select from public.apertura_caja open where open.local_id = l.id and open.activa))
-  from public.locales l where l.id = p_local_id and l.eliminado_el is null
-$$;
-grant execute on function public.get_public_local to zantivo_anon, zantivo_account, zantivo_staff;
+create table public.reservas (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  version integer not null default 1,
+  estado text not null default 'pendiente'
+    check (estado in ('pendiente', 'confirmada', 'sentada', 'espera', 'cancelada', 'no_show')),
+  fecha date not null,
+  -- 'HH:MM', with seconds on the waiting list; shown as it was written
+  hora text not null,
+  pax integer not null check (pax >= 1),
+  cliente_id uuid,
+  nombre_cliente text,
+  telefono_cliente text,
+  email_cliente text,
+  direccion text,
+  notas text,
+  -- the first of the tables
+  mesa_id uuid,
+  mesas_ids uuid[] not null default '{}',
+  creado_el timestamptz not null default now(),
+  -- whoever holds it confirms or cancels the booking without a sign-in
+  confirmation_token text not null unique
+    default replace(gen_random_uuid()::text || gen_random_uuid()::text, '-', ''),
+  foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
+  foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
+);
+create index on public.reservas (local_id, fecha, hora);
+create index on public.reservas (local_id, telefono_cliente);
+create index on public.reservas (cliente_id);
+create index on public.reservas (mesa_id);
+
+alter table public.reservas enable row level security;
+grant select,
+  insert (id, local_id, estado, fecha, hora, pax, cliente_id, nombre_cliente, telefono_cliente, email_cliente,
+    direccion, notas, mesa_id, mesas_ids),
+  update (estado, fecha, hora, pax, cliente_id, nombre_cliente, telefono_cliente, email_cliente,
+    direccion, notas, mesa_id, mesas_ids)
+  on public.reservas to zantivo_account, zantivo_staff;
+create policy "cashiers keep them" on public.reservas to zantivo_account, zantivo_staff
+  using (local_id in (select access.restaurants_as('Cajero')));
+call private.versioned('reservas');
+call private.feed('reservas');
+
+-- ---------------------------------------------------------------- guests who book
 
 create function public.get_public_reservas(p_local_id uuid) returns table (
   nombre text, logo_url text, color_primario text, zona_horaria text, telefono text,

@@ -2,9 +2,6 @@
 -- A rule compares with a set that is worked out once for the whole query:
 --   using (local_id in (select access.restaurants()))
 
--- The tables named here are made by later files.
-set local check_function_bodies = off;
-
 create function access.claims() returns jsonb language sql stable set search_path = '' as $$
   select coalesce(nullif(current_setting('request.claims', true), '')::jsonb, '{}')
 $$;
@@ -156,6 +153,8 @@ begin
   end if;
 end $$;
 
-set local check_function_bodies = on;
-
-grant execute on all functions in schema access to zantivo_anon, zantivo_account, zantivo_staff;
+grant execute on function
+  access.claims, access.account, access.email, access.employee, access.restaurants, access.restaurants_as,
+  access.managed, access.owned, access.in_charge, access.reads_since, access.live_seatings, access.rider,
+  access.table_id, access.table_restaurant, access.must_own, access.must_work_for
+  to zantivo_anon, zantivo_account, zantivo_staff;

@@ -108,3 +108,26 @@ create function private.menu_in_words(restaurant uuid, language text) returns js
           from public.menu_pases c where c.menu_id = m.id)) order by orden, creado_el), '[]')
       from public.menus m where local_id = restaurant and activo and not solo_camarero))
 $$;
+
+/** A translation belongs to the text it was made from: a new text starts without any. */
+create function private.drop_translations() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.traducciones := '{}';
+  return new;
+end $$;
+
+create trigger drop_translations before update on public.productos for each row
+  when ((old.nombre, old.descripcion) is distinct from (new.nombre, new.descripcion) and old.traducciones = new.traducciones)
+  execute function private.drop_translations();
+create trigger drop_translations before update on public.categorias for each row
+  when (old.nombre <> new.nombre and old.traducciones = new.traducciones)
+  execute function private.drop_translations();
+create trigger drop_translations before update on public.menus for each row
+  when ((old.nombre, old.descripcion) is distinct from (new.nombre, new.descripcion) and old.traducciones = new.traducciones)
+  execute function private.drop_translations();
+create trigger drop_translations before update on public.menu_pases for each row
+  when (old.nombre <> new.nombre and old.traducciones = new.traducciones)
+  execute function private.drop_translations();
+create trigger drop_translations before update on public.menu_items for each row
+  when (old.nombre_libre is distinct from new.nombre_libre and old.traducciones = new.traducciones)
+  execute function private.drop_translations();

@@ -208,3 +208,31 @@ create trigger keep_owners_accounts after update of nif_fiscal, datos_fiscales, 
 
 call private.versioned('locales');
 call private.feed('locales');
+
+-- ---------------------------------------------------------------- what anybody may know
+
+/** What anybody who knows the restaurant's id may read: its name and look, its hours, what it sells outside. */
+create function public.get_public_local(p_local_id uuid) returns table (
+  id uuid, nombre text, logo_url text, color_primario text, zona_horaria text, config_fiscal jsonb,
+  idiomas_carta text[], bot_active boolean, waiter_call_active boolean,
+  config_servicio jsonb, horarios jsonb, horarios_servicios jsonb, dias_cerrados jsonb, pausa_servicios jsonb,
+  tiempo_preparacion_min integer, reparto_activo boolean, horario_reparto jsonb, config_impresoras jsonb,
+  es_demo boolean, caja_cerrada text)
+  language sql stable security definer set search_path = '' as $$
+  select l.id, l.nombre, l.logo_url, l.color_primario, l.zona_horaria, l.config_fiscal,
+    l.idiomas_carta, l.bot_active, l.waiter_call_active,
+    private.only_keys(l.config_servicio, 'salon', 'takeaway', 'delivery', 'reservas', 'max_pax_reserva',
+      'duracion_reserva', 'metodos_pago_web', 'tarifa_envio', 'minimo_delivery', 'codigos_postales_permitidos'),
+    l.horarios, l.horarios_servicios, l.dias_cerrados, l.pausa_servicios,
+    l.tiempo_preparacion_min, l.reparto_activo, l.horario_reparto,
+    -- whether cards are taken; of the key there are only dots
+    jsonb_build_object('integraciones',
+      private.only_keys(l.config_impresoras -> 'integraciones', 'stripe_enabled', 'stripe_key')),
+    l.es_demo,
+    -- when the last till was closed, "2027-01-31T23:15" by the restaurant's clock; null while one is open
+    (select to_char(max(t.cerrado_el) at time zone l.zona_horaria, 'YYYY-MM-DD"T"HH24:MI') from public.apertura_caja t
+      where t.local_id = l.id and t.abierto_el > now() - interval '3 days'
+        and not exists (select from public.apertura_caja open where open.local_id = l.id and open.activa))
+  from public.locales l where l.id = p_local_id and l.eliminado_el is null
+$$;
+grant execute on function public.get_public_local to zantivo_anon, zantivo_account, zantivo_staff;
