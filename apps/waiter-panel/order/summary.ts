@@ -126,7 +126,7 @@ function foot() {
   // with nothing left to send, what the table owes is the figure that counts
   const [figure, words] = lines.length
     ? [totalOfCart(lines), `${formatPrice(sent)} ya enviado`]
-    : [owed, owed === sent ? 'ya enviado' : `${formatPrice(sent)} ya enviado, por cobrar`]
+    : [owed, owed === sent ? 'ya enviado' : 'por cobrar']
   return html`<footer class="grid gap-2 px-3 pt-2 pb-[calc(.75rem+env(safe-area-inset-bottom))]">
     <p class="flex items-baseline gap-2">
       Total Comanda
