@@ -102,15 +102,16 @@ test('what is charged is what the tickets say: of a bill in parts, of one taken 
     })
     tickets.push(pago.ticket_fiscal_id ?? '')
   }
-  // 33.34, 33.33 and 33.33, each rounded on its own ticket
-  expect(await summary()).toMatchObject({ cobros: 3, ventas: 100, repercutido: 9.09 })
+  await sql(`update locales set config_fiscal = '{"iva": 21}' where id = $here`)
+  // 33.34, 33.33 and 33.33, each rounded on its own ticket, at the rate of then
+  expect(await summary()).toMatchObject({ cobros: 3, ventas: 100, repercutido: 9.09, tipo: 10 })
   await call('rpc_emitir_rectificativa', { p_ticket_original_id: tickets[0] })
   expect(await summary()).toMatchObject({ ventas: 66.66, repercutido: 6.06 })
 
   // paid without a ticket, which comes later
   const order = await idOf(`insert into comandas (local_id, items, estado, pagado)
     values ($here, '[{"nombre": "Cesta", "precio_unitario": 23.1}]', 'pagada', true) returning id`)
-  expect(await summary()).toMatchObject({ ventas: 89.76, repercutido: 8.16 })
+  expect(await summary()).toMatchObject({ ventas: 89.76, repercutido: 10.07, tipo: null })
   await call('rpc_emitir_ticket_fiscal', {
     p_local_id: restaurant,
     p_codigo_serie: '001',

@@ -78,7 +78,7 @@ end $$;
  * The VAT of the days from `p_desde` to `p_hasta`, both included; null leaves that end open. `soportado` is what the documents
  * of suppliers bear, and `deducible` what of it may be set against `repercutido`, the VAT charged: `resultado` remains to be
  * paid, or below zero to be set against a later one. `ventas` are the sales with their tax, `cobros` how many they were, and
- * `tipo` is the restaurant's usual rate.
+ * `tipo` is the rate at which all of it was charged, and null where there were several; before the first sale, the usual one.
  */
 create function public.resumen_iva(p_local_id uuid, p_desde date default null, p_hasta date default null)
   returns table (facturas integer, gastos numeric, soportado numeric, deducible numeric, cobros integer, ventas numeric,
@@ -88,7 +88,8 @@ create function public.resumen_iva(p_local_id uuid, p_desde date default null, p
 begin
   perform private.must_manage(array[p_local_id]);
   return query
-  select facturas, gastos, soportado, deducible, cobros, ventas, repercutido, repercutido - deducible, private.tax_rate(l)
+  select facturas, gastos, soportado, deducible, cobros, ventas, repercutido, repercutido - deducible,
+    case when lowest is null then private.tax_rate(l) when lowest = highest then lowest end
   from public.locales l, (
     select count(*)::integer as facturas, coalesce(sum(total), 0) as gastos, coalesce(sum(iva_total), 0) as soportado,
       coalesce(sum(iva_total) filter (where deducible), 0) as deducible
@@ -97,7 +98,7 @@ begin
       and (p_hasta is null or fecha_factura <= p_hasta)
   ) spent, (
     select count(distinct venta_id) filter (where base > 0)::integer as cobros, coalesce(sum(base + cuota), 0) as ventas,
-      coalesce(sum(cuota), 0) as repercutido
+      coalesce(sum(cuota), 0) as repercutido, min(tipo) as lowest, max(tipo) as highest
     from private.vat_charged(p_local_id, p_desde, p_hasta)
   ) charged
   where l.id = p_local_id;

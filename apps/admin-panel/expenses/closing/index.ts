@@ -112,7 +112,7 @@ function figures() {
     ${line('Ventas (comandas pagadas)', `${sums.cobros} · ${gdMoney(sums.ventas)}`)}
     ${line('IVA soportado', gdMoney(sums.soportado), 'text-success')}
     ${notDeductible ? line('IVA soportado deducible', gdMoney(sums.deducible), 'text-success') : nothing}
-    ${line(`IVA repercutido (${sums.tipo}%)`, gdMoney(sums.repercutido), 'text-error')}
+    ${line(`IVA repercutido${sums.tipo === null ? '' : ` (${sums.tipo}%)`}`, gdMoney(sums.repercutido), 'text-error')}
     ${line(
       'Resultado',
       `${gdMoney(sums.resultado)} ${outcome(sums.resultado)}`,
