@@ -1,6 +1,7 @@
 /** What the restaurant tells of itself: its name, where it is, how it is reached, how it looks. */
 import { html, nothing } from 'lit-html'
 import { blankProfile, profileOf, withProfile } from '../../../domain/restaurant-profile.ts'
+import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { newForm, once, text } from '../../shared/kit/index.ts'
 import { pageForm, storeTyped, typedInto } from '../../shared/kit/page-form.ts'
@@ -28,6 +29,13 @@ const save = () =>
     // a tax id alone starts no fiscal tickets
     if (nif) openVerifactuConfigModal(nif)
   })
+
+/** The tax id typed here goes along, and waits here no longer once it is stored there. */
+async function issueTickets() {
+  if (!(await openVerifactuConfigModal(form.values.nif))) return
+  form.values.nif = form.first.nif
+  redraw()
+}
 
 export const profileTab = (row: Restaurant) => html`
   <div class="grid items-start gap-4 lg:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
@@ -65,7 +73,7 @@ const withoutTickets = () => html`
   <p class="flex flex-wrap items-center gap-x-3 rounded-field bg-warning/10 px-3 py-1 text-sm">
     ${icon('warning', 'text-warning')}
     <span class="min-w-0 flex-1 basis-48">Todavía no se emiten tickets fiscales.</span>
-    <button class="btn btn-ghost btn-sm min-h-11" type="button" @click=${() => openVerifactuConfigModal(form.values.nif)}>
+    <button class="btn btn-ghost btn-sm min-h-11" type="button" @click=${issueTickets}>
       Configurar datos fiscales
     </button>
   </p>`

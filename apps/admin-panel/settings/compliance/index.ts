@@ -47,10 +47,10 @@ export const complianceCard = () => html`
     </button>
   </section>`
 
-/** `nif` is what has been typed elsewhere, and is in force once it is saved here. */
+/** `nif` is what has been typed elsewhere, and is in force once it is saved here. Answers whether it is. */
 export async function openVerifactuConfigModal(nif = '') {
   const series = await once(openVerifactuConfigModal, readAll)
-  if (!series) return
+  if (!series) return false
   forgetCheck()
   const form = newForm<Issuer>('issuer', issuerOf(restaurant.row as Restaurant))
   if (nif.trim()) form.values.nif = nif
@@ -63,6 +63,7 @@ export async function openVerifactuConfigModal(nif = '') {
     save: async () => ((await saveIssuer(form)) ? { error: null } : null),
   })
   if (isStored) showToast('Datos fiscales guardados')
+  return Boolean(isStored)
 }
 
 publish({ openVerifactuConfigModal })
