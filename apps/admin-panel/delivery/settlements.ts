@@ -118,7 +118,7 @@ export const settlementsTab = () => html`
     </button>
   </div>
   <dl class="mb-4 grid grid-cols-3 gap-3 lg:gap-4">
-    ${total('Bruto', 'dc-liq-total-bruto', 'total_bruto')} ${total('Comisión', 'dc-liq-total-comision', 'comision', '-')}
+    ${total('Bruto', 'dc-liq-total-bruto', 'total_bruto')} ${total('Comisión', 'dc-liq-total-comision', 'comision', -1)}
     ${total('Neto', 'dc-liq-total-neto', 'total_neto')}
   </dl>
   <div id="dc-liq-list">
@@ -152,11 +152,11 @@ const filter = (
   )}
 </select>`
 
-const total = (words: string, id: string, of: 'total_bruto' | 'comision' | 'total_neto', sign = '') => html`
+const total = (words: string, id: string, of: 'total_bruto' | 'comision' | 'total_neto', sign = 1) => html`
   <div class="card bg-base-100 p-3 sm:p-5">
     <dt class="text-sm opacity-75">${words}</dt>
     <dd id=${id} class="money text-lg sm:text-3xl">
-      ${sign}${formatPrice(sumMoney((settlements.rows ?? []).map(settlement => settlement[of])))}
+      ${formatPrice(sign * sumMoney((settlements.rows ?? []).map(settlement => settlement[of])))}
     </dd>
   </div>`
 
@@ -182,7 +182,7 @@ function row(settlement: Settlement) {
     </div>
     <p class="text-right tabular-nums max-sm:flex-1 max-sm:text-left">
       ${formatPrice(settlement.total_bruto)}
-      <span class="block text-sm opacity-75">-${formatPrice(settlement.comision)} com.</span>
+      <span class="block text-sm opacity-75">${formatPrice(-settlement.comision)} com.</span>
     </p>
     <p class="money min-w-28 text-right text-lg">${formatPrice(settlement.total_neto)} neto</p>
     <div class="flex items-center justify-end gap-1 max-sm:w-full sm:min-w-44">

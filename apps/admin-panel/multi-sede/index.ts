@@ -51,7 +51,8 @@ export const multiSede: View = {
     )}
     ${totals()}
     <section class="card mt-4 bg-base-100 pt-4">
-      <h2 class="mb-3 px-4 text-lg font-semibold">Comparativa por Sucursal (Mes actual)</h2>
+      <h2 class="px-4 text-lg font-semibold">Comparativa por Sucursal (Mes actual)</h2>
+      <p class="mb-3 px-4 text-sm opacity-75">Cuenta también los pedidos que aún no se han cobrado.</p>
       ${comparison()}
     </section>`,
 }
