@@ -198,3 +198,18 @@ test('dishes and notes can be read from two metres, and the width is used for or
   await press('L')
   await expect.poll(async () => Math.min(...(await sizes()))).toBeGreaterThanOrEqual(10)
 })
+
+test('a note stands over the first dish of its order, wherever a column ends', async () => {
+  await sql('update comandas set kds_archivada = true')
+  await sendOrder(service, '1', [steak, salad])
+  const noted = await sendOrder(service, '2', [steak, salad])
+  await sql(`update comandas set notas_pedido = 'Alergia al marisco' where id = $1::text::uuid`, noted)
+  const note = card('2').getByText('Alergia al marisco')
+  await note.waitFor()
+  const dish = card('2').getByText('SOLOMILLO')
+  const left = async (aim: typeof note) => (await aim.boundingBox())?.x ?? 0
+  for (let height = 500; height <= 900; height += 40) {
+    await page.setViewportSize({ width: 1920, height })
+    expect(Math.abs((await left(note)) - (await left(dish))), `${height} high`).toBeLessThan(200)
+  }
+})

@@ -116,7 +116,7 @@ function serveAll(card: Card) {
 function notes({ order }: Card) {
   const words = notesOfOrder(order)
   return words
-    ? html`<p class="piece px-3 py-2 text-xl leading-tight font-semibold text-warning wrap-break-word">📝 ${words}</p>`
+    ? html`<p class="piece break-after-avoid px-3 py-2 text-xl leading-tight font-semibold text-warning wrap-break-word">📝 ${words}</p>`
     : nothing
 }
 
