@@ -53,5 +53,7 @@ test('the way back closes what lies over the menu; with the till closed nothing 
   await press('Añadir Croquetas')
   expect(await ana.getByLabel('Tu nombre').count()).toBe(0)
   await sql(`delete from mesas where numero_mesa = '1'`)
+  // the phone is taken up again
+  await ana.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await ana.getByText('No se ha detectado la mesa').waitFor()
 }, 120_000)

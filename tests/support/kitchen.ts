@@ -105,6 +105,8 @@ export async function emptyBoards(service: Service, ...pages: Page[]) {
   for (const page of pages) {
     const red = await page.getByRole('button', { name: 'ENTENDIDO' }).elementHandles()
     for (const button of red) if (await button.isVisible()) await button.click()
+    // whoever chooses what to see sees it at once; otherwise all keeps its place for the hand that was there
+    await page.getByRole('button', { name: 'TODOS', exact: true }).click()
     await page.getByText('Todo al día').waitFor()
   }
 }
