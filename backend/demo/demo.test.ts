@@ -1,24 +1,20 @@
 /** The demo restaurant: filled once, and its figures and references hold together. */
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { totalOf } from '../../domain/orders/prices.ts'
 import { dishListOf } from '../../domain/orders/readers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
 import { fillDemo, leaveDemo } from './index.ts'
 import { owner, pins, restaurantId } from './restaurant.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-beforeAll(async () => {
-  service = await testService()
-  // as when several processes start on one empty database
-  await Promise.all([fillDemo(service.ground.db), fillDemo(service.ground.db)])
-})
-afterAll(() => service.close())
+startService()
 
-const all = <Row = Record<string, unknown>>(sql: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query<Row>(sql, values))
+beforeAll(async () => {
+  // as when several processes start on one empty database
+  await Promise.all([fillDemo(db), fillDemo(db)])
+})
 
 /** How the owner's sign-in is answered, and as what the PINs let people in. */
 async function whoGetsIn() {
@@ -29,10 +25,11 @@ async function whoGetsIn() {
   })
   const roles = await Promise.all(
     Object.values(pins).map(async pin => {
-      const [person] = await all<{ rol: string }>('select rol from rpc_verificar_pin($1::text::uuid, $2)', [
+      const [person] = await sql<{ rol: string }>(
+        'select rol from rpc_verificar_pin($1::text::uuid, $2)',
         restaurantId,
         pin,
-      ])
+      )
       return person?.rol
     }),
   )
@@ -41,26 +38,26 @@ async function whoGetsIn() {
 const everybody = [200, 'Manager', 'Camarero', 'Cocina', 'Cajero', 'Repartidor']
 
 test('the owner and the staff of the one demo restaurant get in, as long as there is a demo', async () => {
-  expect(await all('select id from locales')).toEqual([{ id: restaurantId }])
+  expect(await sql('select id from locales')).toEqual([{ id: restaurantId }])
   expect(await whoGetsIn()).toEqual(everybody)
-  await leaveDemo(service.ground.db)
+  await leaveDemo(db)
   expect(await whoGetsIn()).toEqual([400, ...Object.values(pins).map(() => undefined)])
-  await fillDemo(service.ground.db)
+  await fillDemo(db)
   expect(await whoGetsIn()).toEqual(everybody)
 })
 
 test('orders cost what their lines say, and name dishes that exist', async () => {
-  const orders = await all<{ items: OrderLine[]; total: string; fee: string }>(
+  const orders = await sql<{ items: OrderLine[]; total: string; fee: string }>(
     `select items, total::text, coalesce(datos_cliente ->> 'coste_envio', '0') as fee from comandas`,
   )
   expect(orders.length).toBeGreaterThan(30)
   for (const { items, total, fee } of orders)
     expect(Number(total)).toBeCloseTo(totalOf(items) + Number(fee), 5)
 
-  const products = await all<{ id: string; imagen_url: string; uses: string[] }>(
+  const products = await sql<{ id: string; imagen_url: string; uses: string[] }>(
     'select id, imagen_url, modificadores_ids || productos_relacionados || estaciones_ids as uses from productos',
   )
-  const known = await all<{ id: string }>(
+  const known = await sql<{ id: string }>(
     'select id from productos union all select id from modificadores union all select id from kds_stations',
   )
   const ids = new Set(known.map(row => row.id))
@@ -75,12 +72,12 @@ test('orders cost what their lines say, and name dishes that exist', async () =>
 })
 
 test('every table of the evening is charged what its orders cost, and its ticket says the same', async () => {
-  const [{ session }] = await all<{ session: string }>(
+  const [{ session }] = await sql<{ session: string }>(
     'insert into private.sign_ins (local_id) values ($1::text::uuid) returning id as session',
-    [restaurantId],
+    restaurantId,
   )
   const undo = new Error('taken back')
-  const charging = service.ground.db.as({ role: 'staff', claims: { session } }, async query => {
+  const charging = db.as({ role: 'staff', claims: { session } }, async query => {
     const bills = await query<{ owed: string; ticket: string }>(
       `select owed::text, ticket_fiscal_id as ticket from (
          select mesa_id, sesion_id, array_agg(id) as orders, (rpc_cuenta_mesa(mesa_id) ->> 'pendiente')::numeric as owed
@@ -101,7 +98,7 @@ test('every table of the evening is charged what its orders cost, and its ticket
 })
 
 test('tables are busy where orders are unpaid', async () => {
-  const wrong = await all(
+  const wrong = await sql(
     `select numero_mesa from mesas m where (estado = 'ocupada') <> exists (
        select from comandas o where o.mesa_id = m.id and o.sesion_id = m.sesion_actual_id and not o.pagado)`,
   )
@@ -109,7 +106,7 @@ test('tables are busy where orders are unpaid', async () => {
 })
 
 test('the books of the last weeks and of today agree: orders, payments, tickets and closings', async () => {
-  const tickets = await all(
+  const tickets = await sql(
     `select private.ticket_number(codigo_serie, ejercicio, numero_ticket) as number,
        numero_ticket = row_number() over years and hash_actual = private.fingerprint(t)
          and hash_anterior = coalesce(lag(hash_actual) over years, '') and fecha_emision > coalesce(lag(fecha_emision) over years, '-infinity')
@@ -119,7 +116,7 @@ test('the books of the last weeks and of today agree: orders, payments, tickets 
   expect(tickets.length).toBeGreaterThan(300)
   expect(tickets.filter(ticket => !ticket.holds)).toEqual([])
 
-  const payments = await all(
+  const payments = await sql(
     `select p.numero_ticket, p.importe = t.total and private.total_of(p.items, 2) = p.importe
        and private.ticket_number(codigo_serie, ejercicio, t.numero_ticket) = p.numero_ticket
        and (p.estado = 'anulado' and exists (select from tickets_fiscales where rectifica_id = t.id and total = -t.total
@@ -130,11 +127,11 @@ test('the books of the last weeks and of today agree: orders, payments, tickets 
   )
   expect(payments.filter(payment => payment.holds !== true)).toEqual([])
   expect(
-    await all('select id from comandas where pagado and id not in (select comanda_id from pagos)'),
+    await sql('select id from comandas where pagado and id not in (select comanda_id from pagos)'),
   ).toEqual([])
 
   // what the next till has counted as well comes off
-  const closings = await all(
+  const closings = await sql(
     `with tills as (
        select a.*, private.takings(a) as since, lead(a.abierto_el) over dates as next_day,
          lead(private.takings(a)) over dates as later

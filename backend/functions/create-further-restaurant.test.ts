@@ -1,20 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
 import type { Mail } from '../outside/mail.ts'
 import type { Caller } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
 import create from './create-further-restaurant.ts'
 
-let service: Service
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 test('only an owner adds a restaurant, once for each id, and is told its PIN by mail', async () => {
-  const { db } = service.ground
   const sent: Mail[] = []
   const ground = { ...service.ground, mail: { send: async (one: Mail) => void sent.push(one) } }
   const id = randomUUID()
@@ -24,10 +18,9 @@ test('only an owner adds a restaurant, once for each id, and is told its PIN by 
   const first = await aRestaurant(db, 'ana@casa.es')
   const owner = await account(db, 'ana@casa.es')
   const manager = await account(db, 'eva@casa.es')
-  await db.withAllRights(query =>
-    query(`insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'eva@casa.es')`, [
-      first,
-    ]),
+  await sql(
+    `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'eva@casa.es')`,
+    first,
   )
   for (const caller of [manager, await staff(db, first, 'Manager')])
     await expect(add(caller)).rejects.toThrow('Solo quien es dueño')

@@ -1,29 +1,26 @@
 import { strFromU8, unzipSync } from 'fflate'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { QuarterSums } from '../../domain/quarter-books/books.ts'
 import { quarterOf } from '../../domain/quarters.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
 import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
 import type { Mail } from '../outside/mail.ts'
 import type { Caller } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
 import generateAeatBook from './generate-aeat-book.ts'
 import sendGestorEmail from './send-gestor-email.ts'
 
-let service: Service
+startService()
+
 let restaurant: string
 let manager: Caller
 beforeAll(async () => {
-  service = await testService()
-  restaurant = await aRestaurant(service.ground.db)
-  manager = await staff(service.ground.db, restaurant, 'Manager')
+  restaurant = await aRestaurant(db)
+  manager = await staff(db, restaurant, 'Manager')
 })
-afterAll(() => service.close())
 
-const sql = <Row>(text: string) => service.ground.db.withAllRights(query => query<Row>(text))
 const call = <Answer>(name: string, given: object) =>
-  callFunction<Answer>(service.ground.db, manager, name, { p_local_id: restaurant, ...given })
+  callFunction<Answer>(db, manager, name, { p_local_id: restaurant, ...given })
 
 const sell = (importe: number) =>
   call<{ id: string; ticket_fiscal_id: string }>('rpc_registrar_pago', {
@@ -61,8 +58,8 @@ test('the books of a quarter hold each sale and each document once, and add up t
   await sql(`update locales set nif_fiscal = 'B12345674' where id = '${restaurant}'`)
   for (const importe of [0.05, 19.99, 100.01]) await sell(importe)
   const { id, ticket_fiscal_id } = await sell(50)
-  await callFunction(service.ground.db, manager, 'crear_factura_cliente', {
-    p_comanda_id: await callFunction(service.ground.db, manager, 'rpc_enlace_factura', { p_venta_id: id }),
+  await callFunction(db, manager, 'crear_factura_cliente', {
+    p_comanda_id: await callFunction(db, manager, 'rpc_enlace_factura', { p_venta_id: id }),
     p_cliente_nif: 'B87654323',
     p_cliente_nombre: 'Eventos Sol',
   })
@@ -71,7 +68,7 @@ test('the books of a quarter hold each sale and each document once, and add up t
     p_importe: 25,
     p_metodo_pago: 'Efectivo',
   })
-  await callFunction(service.ground.db, manager, 'rpc_emitir_rectificativa', {
+  await callFunction(db, manager, 'rpc_emitir_rectificativa', {
     p_ticket_original_id: ticket_fiscal_id,
   })
   // two rates with a tax that was withheld, one that is not deductible, one without a date, one of long ago
@@ -126,9 +123,7 @@ test('the books of a quarter hold each sale and each document once, and add up t
   expect(received[1][4]).toBe('=HYPERLINK(&#34;http://x&#34;)&#38;&#60;b&#62;')
 
   await expect(books({ anio: 2026, trimestre: 5 })).rejects.toThrow('No se entiende')
-  await expect(books(quarter, await staff(service.ground.db, restaurant, 'Cajero'))).rejects.toThrow(
-    'permiso',
-  )
+  await expect(books(quarter, await staff(db, restaurant, 'Cajero'))).rejects.toThrow('permiso')
 })
 
 test('the accountant gets them by mail, at the address of the settings and with no files of others', async () => {
@@ -140,7 +135,7 @@ test('the accountant gets them by mail, at the address of the settings and with 
   }
   const send = (caller = manager) => sendGestorEmail({ local_id: restaurant, ...quarter }, caller, ground)
   await expect(send()).rejects.toThrow('Falta el email del gestor.')
-  const other = await aRestaurant(service.ground.db)
+  const other = await aRestaurant(db)
   await sql(`update locales set nombre = 'Paca http://x.es', config_servicio = '{"gestor_email": "eva@gestoria.es"}'
     where id = '${restaurant}'`)
   await sql(`insert into private.files (bucket, path, media_type, content, belongs_to) values
@@ -161,7 +156,7 @@ test('the accountant gets them by mail, at the address of the settings and with 
     `soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_L_cteos_125.50_2.jpg`,
   ])
 
-  await expect(send(await staff(service.ground.db, restaurant, 'Cajero'))).rejects.toThrow('permiso')
+  await expect(send(await staff(db, restaurant, 'Cajero'))).rejects.toThrow('permiso')
   for (let more = 1; more < 10; more++) await send()
   await expect(send()).rejects.toThrow('demasiados correos')
 })

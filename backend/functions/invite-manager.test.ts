@@ -1,25 +1,18 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { service, sql, startService } from '../../tests/support/site.ts'
 import type { Mail } from '../outside/mail.ts'
 import type { Caller } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
 import inviteManager from './invite-manager.ts'
 
-let service: Service
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 test('only the owner has a manager told, with no words of theirs in it, and nobody is flooded', async () => {
   const { db, settings } = service.ground
   const restaurant = await aRestaurant(db, 'ana@casa.es')
-  const [{ id }] = await db.withAllRights(query =>
-    query<{ id: string }>(
-      `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'eva@casa.es') returning id`,
-      [restaurant],
-    ),
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'eva@casa.es') returning id`,
+    restaurant,
   )
   const sent: Mail[] = []
   const ground = {

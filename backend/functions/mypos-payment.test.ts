@@ -1,24 +1,18 @@
 /** A card on the trial terminal, whose guest is played here. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { aDemo, aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import type { TrialOrder } from '../outside/card-terminal-trial.ts'
-import type { Caller, Database } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
+import type { Caller } from '../server/database/index.ts'
 import myposPayment from './mypos-payment.ts'
 
-let service: Service
-let db: Database
+startService()
+
 let restaurant: string
 let table: string
 let cashier: Caller
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aDemo(db)
   cashier = await staff(db, restaurant, 'Cajero')

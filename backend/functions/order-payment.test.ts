@@ -1,39 +1,31 @@
 /** Guests order on the restaurant's web page and pay on the trial card page, whose part is played here. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { WebReceipt } from '../../domain/web-orders.ts'
 import { account, aDemo, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { mails } from '../../tests/support/mail.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 import confirmOrderPayment from './confirm-order-payment.ts'
 import createOrderPayment from './create-order-payment.ts'
 
-let service: Service
-let db: Database
+startService()
+
 let restaurant: string
 let dish: string
 let prize: string
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aDemo(db)
   const week = 'lunes martes miercoles jueves viernes sabado domingo'.split(' ')
   const hours = Object.fromEntries(week.map(day => [day, { inicio: '00:00', fin: '23:59' }]))
-  await all(`update locales set nif_fiscal = 'B12345678', horarios = '${JSON.stringify(hours)}',
+  await sql(`update locales set nif_fiscal = 'B12345678', horarios = '${JSON.stringify(hours)}',
     config_servicio = '{"delivery": true, "tarifa_envio": 3, "minimo_delivery": 5, "codigos_postales_permitidos": ["11001"]}' where id = '${restaurant}'`)
-  ;[{ id: dish }, { id: prize }] = await all<{ id: string }>(
+  ;[{ id: dish }, { id: prize }] = await sql<{ id: string }>(
     `insert into productos (local_id, nombre, precio_base, es_premio, puntos_coste, orden)
      values ('${restaurant}', 'Croquetas', 10, false, 0, 1), ('${restaurant}', 'Flan', 4, true, 100, 2) returning id::text`,
   )
 })
-
-const all = <Row = Record<string, unknown>>(sql: string) => db.withAllRights(query => query<Row>(sql))
 
 interface Answer {
   url: string
@@ -64,7 +56,7 @@ const onCardPage = (session: string, method = 'GET') =>
 const confirm = (session_id: string) => confirmOrderPayment({ session_id }, nobody, service.ground)
 
 const orders = () =>
-  all(
+  sql(
     `select tipo, estado, pagado, total::float, metodo_pago, (select count(*)::int from pagos where comanda_id = o.id) as payments,
        (select count(*)::int from tickets_fiscales where local_id = o.local_id) as tickets
      from comandas o where local_id = '${restaurant}'`,
@@ -75,13 +67,13 @@ const dayAhead = (days: number) =>
 
 /** Keeps the service from asking by itself, so that things happen in the order of the test. */
 const holdOff = () =>
-  all(
+  sql(
     `update pending_table_payments set preguntar_el = now() + interval '1 hour' where preguntar_el is not null`,
   )
 
 test('who pays and never comes back has ordered, once, with every till closed', async () => {
   const session = sessionOf(await send())
-  await all(`insert into apertura_caja (local_id, fondo_caja, activa, abierto_el, cerrado_el)
+  await sql(`insert into apertura_caja (local_id, fondo_caja, activa, abierto_el, cerrado_el)
     values ('${restaurant}', 100, false, now() - interval '9 hours', now())`)
   await onCardPage(session, 'PUT')
   const placed = {
@@ -102,10 +94,10 @@ test('who pays and never comes back has ordered, once, with every till closed', 
 
   // the next till that opens counts it, and one that opens beside it does not
   for (const name of ['Caja 1', 'Caja 2'])
-    await all(
+    await sql(
       `insert into apertura_caja (local_id, fondo_caja, terminal_id) values ('${restaurant}', 100, '${name}')`,
     )
-  const tills = await all<{ sales: number }>(
+  const tills = await sql<{ sales: number }>(
     `select (private.takings(a) ->> 'total_ventas')::float as sales from apertura_caja a
      where local_id = '${restaurant}' and activa order by terminal_id`,
   )
@@ -113,7 +105,7 @@ test('who pays and never comes back has ordered, once, with every till closed', 
 })
 
 test('who has paid knows what was ordered, where it waits and whom to call, and has ticket and invoice: there and by mail', async () => {
-  await all(`update locales set datos_fiscales = '{"address": "Calle Ancha 5, 11540 Sanlúcar", "phone": "956 36 10 20"}'
+  await sql(`update locales set datos_fiscales = '{"address": "Calle Ancha 5, 11540 Sanlúcar", "phone": "956 36 10 20"}'
     where id = '${restaurant}'`)
   const email = `${randomUUID().slice(0, 8)}@casa.test`
   const session = sessionOf(await send({ email }))
@@ -150,7 +142,7 @@ test('what is sold out or paused while the guest types the card number is not ch
   const [early, late] = [sessionOf(await send()), sessionOf(await send())]
   await holdOff()
   await onCardPage(late, 'PUT')
-  await all(`update productos set activo = false where id = '${dish}'`)
+  await sql(`update productos set activo = false where id = '${dish}'`)
   expect(await confirm(early)).toMatchObject({ estado: 'cancelado', motivo: '«Croquetas» se ha agotado.' })
   expect(await onCardPage(early)).toMatchObject({ state: 'over' })
   expect(await confirm(late)).toMatchObject({ estado: 'devuelto', motivo: '«Croquetas» se ha agotado.' })
@@ -159,7 +151,7 @@ test('what is sold out or paused while the guest types the card number is not ch
 })
 
 test('a real restaurant without a key at the card provider takes no orders, whatever the demo does', async () => {
-  await all(`update locales set es_demo = false where id = '${restaurant}'`)
+  await sql(`update locales set es_demo = false where id = '${restaurant}'`)
   await expect(send()).rejects.toThrow('Pedidos online temporalmente no disponibles')
 })
 
@@ -175,8 +167,8 @@ test('nobody sets a price, and nobody pays twice', async () => {
 })
 
 test('a delivery costs what its zone says, wherever else the page puts the address', async () => {
-  await all(`update locales set delivery_lat = 36.7787, delivery_lng = -6.3536 where id = '${restaurant}'`)
-  await all(`insert into zonas_reparto (local_id, nombre, km_min, km_max, coste_envio) values
+  await sql(`update locales set delivery_lat = 36.7787, delivery_lng = -6.3536 where id = '${restaurant}'`)
+  await sql(`insert into zonas_reparto (local_id, nombre, km_min, km_max, coste_envio) values
     ('${restaurant}', 'Centro', 0, 1, 1), ('${restaurant}', 'Playa', 1, 3, 4)`)
   const deliver = (lugar: string | null, total: number) =>
     send({
@@ -192,7 +184,7 @@ test('a delivery costs what its zone says, wherever else the page puts the addre
   await expect(deliver('prueba Calle Isaac Peral', 21)).rejects.toThrow('no llegamos a esa dirección')
   await expect(deliver(null, 21)).rejects.toThrow('Elige una dirección')
   await expect(deliver('prueba Calle Mayor 1', 21)).rejects.toThrow('Elige una dirección')
-  const sent = await all<{ direccion: string }>(
+  const sent = await sql<{ direccion: string }>(
     `select pedido -> 'datos_cliente' ->> 'direccion' as direccion from pending_table_payments
      where local_id = '${restaurant}' order by creado_el`,
   )
@@ -212,12 +204,12 @@ test('who leaves orders unpaid closes the shop to nobody else, and not for long'
   await confirm(sessions[0])
   await from('10.0.0.1')
   await expect(from('10.0.0.1')).rejects.toThrow('demasiados pedidos')
-  await all(`update pending_table_payments set creado_el = creado_el - interval '11 minutes'`)
+  await sql(`update pending_table_payments set creado_el = creado_el - interval '11 minutes'`)
   await from('10.0.0.1')
 })
 
 test('with a closed kitchen an order comes when the guest has read that it does', async () => {
-  await all(
+  await sql(
     `update locales set horarios = replace(horarios::text, '23:59', '00:02')::jsonb where id = '${restaurant}'`,
   )
   await expect(send()).rejects.toThrow('La cocina ha cerrado')
@@ -233,7 +225,7 @@ test('an order for later waits for its time; changed and cancelled, its money go
   await onCardPage(session, 'PUT')
   await confirm(session)
   expect(await orders()).toMatchObject([{ estado: 'pendiente_pago', pagado: true, total: 23 }])
-  const [order] = await all<{ id: string; items: object[]; datos_cliente: { display_at: string } }>(
+  const [order] = await sql<{ id: string; items: object[]; datos_cliente: { display_at: string } }>(
     `select id::text, items, datos_cliente from comandas where local_id = '${restaurant}'`,
   )
   expect(order.datos_cliente).toMatchObject({ direccion: 'Calle Sol 3, 2º A, 11001', coste_envio: 3 })
@@ -258,11 +250,11 @@ test('an order for later waits for its time; changed and cancelled, its money go
 
 test('members pay with points and cashback, and have them again when the order is cancelled', async () => {
   const ana = await account(db, 'ana@casa.test')
-  await all(`insert into clientes (local_id, nombre, email, puntos, saldo_cashback, auth_user_id)
+  await sql(`insert into clientes (local_id, nombre, email, puntos, saldo_cashback, auth_user_id)
     select '${restaurant}', 'Ana', email, 150, 30, id from private.accounts where email = 'ana@casa.test'`)
   const balance = async () =>
     (
-      await all(
+      await sql(
         `select puntos, saldo_cashback::float as cashback from clientes where local_id = '${restaurant}'`,
       )
     )[0]
@@ -278,14 +270,14 @@ test('members pay with points and cashback, and have them again when the order i
   expect(await balance()).toEqual({ puntos: 50, cashback: 10 })
   expect(await orders()).toMatchObject([{ total: 0, pagado: true, estado: 'en_cocina' }])
   const cashier = await staff(db, restaurant, 'Cajero')
-  const [{ id }] = await all<{ id: string }>(`select id::text from comandas where local_id = '${restaurant}'`)
+  const [{ id }] = await sql<{ id: string }>(`select id::text from comandas where local_id = '${restaurant}'`)
   await callFunction(db, cashier, 'rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: true })
   expect(await balance()).toEqual({ puntos: 150, cashback: 30 })
 
   // spent elsewhere while the card page was open
   const session = sessionOf(await send({ items, cashback: 5, total: 15 }, ana))
   await holdOff()
-  await all(`update clientes set puntos = 50 where local_id = '${restaurant}'`)
+  await sql(`update clientes set puntos = 50 where local_id = '${restaurant}'`)
   await onCardPage(session, 'PUT')
   expect(await confirm(session)).toMatchObject({
     estado: 'devuelto',
@@ -302,10 +294,10 @@ test('an order without a sign-in earns for the e-mail that it names, and for nob
     const session = sessionOf(await send({ email, sumar_puntos: true }))
     await onCardPage(session, 'PUT')
     await confirm(session)
-    return all(`select nombre from clientes where local_id = '${restaurant}' and puntos > 0 order by nombre`)
+    return sql(`select nombre from clientes where local_id = '${restaurant}' and puntos > 0 order by nombre`)
   }
   expect(await orderFor('luz@casa.test')).toEqual([])
-  await all(`insert into clientes (local_id, nombre, email, telefono) values
+  await sql(`insert into clientes (local_id, nombre, email, telefono) values
     ('${restaurant}', 'Ana', 'ana@casa.test', '699'), ('${restaurant}', 'Luz', null, '+34 600 11 12 22')`)
   expect(await orderFor('ana@casa.test')).toEqual([{ nombre: 'Ana' }])
   expect(await orderFor('luz@casa.test')).toEqual([{ nombre: 'Ana' }, { nombre: 'Luz' }])
@@ -313,10 +305,10 @@ test('an order without a sign-in earns for the e-mail that it names, and for nob
 
 test('a member has again what the till takes off: the points of a prize, and cashback beyond what is left to pay', async () => {
   const eva = await account(db, 'eva@casa.test')
-  await all(`insert into clientes (local_id, nombre, email, puntos, saldo_cashback, auth_user_id)
+  await sql(`insert into clientes (local_id, nombre, email, puntos, saldo_cashback, auth_user_id)
     select '${restaurant}', 'Eva', email, 300, 30, id from private.accounts where email = 'eva@casa.test'`)
   // what it earns is another matter
-  await all(`insert into config_marketing (local_id, puntos_por_euro, porcentaje_cashback) values ('${restaurant}', 0.001, 0.001)
+  await sql(`insert into config_marketing (local_id, puntos_por_euro, porcentaje_cashback) values ('${restaurant}', 0.001, 0.001)
     on conflict (local_id) do update set puntos_por_euro = 0.001, porcentaje_cashback = 0.001`)
   const items = [
     { producto_id: dish, cantidad: 2, es_canje: false },
@@ -328,7 +320,7 @@ test('a member has again what the till takes off: the points of a prize, and cas
   const cashier = await staff(db, restaurant, 'Cajero')
   const read = async () =>
     (
-      await all<{ order: { id: string; items: { cantidad: number }[] }; balance: number[]; total: number }>(
+      await sql<{ order: { id: string; items: { cantidad: number }[] }; balance: number[]; total: number }>(
         `select to_jsonb(o) as order, o.total::float, jsonb_build_array(c.puntos, c.saldo_cashback) as balance
          from comandas o join clientes c on c.id = o.cliente_id where o.local_id = '${restaurant}'`,
       )
@@ -358,14 +350,14 @@ test('a member has again what the till takes off: the points of a prize, and cas
 test('of an order that was never paid nothing is known after a day', async () => {
   const [old, fresh] = [await send(), await send()]
   const wanted = () =>
-    all(
+    sql(
       `select estado, pedido is null as forgotten from pending_table_payments where local_id = '${restaurant}' order by creado_el`,
     )
-  await all(
+  await sql(
     `update pending_table_payments set creado_el = creado_el - interval '25 hours' where session_id = '${sessionOf(old)}'`,
   )
   await confirm(sessionOf(old))
-  await all(`select private.forget_unmade_orders('${restaurant}')`)
+  await sql(`select private.forget_unmade_orders('${restaurant}')`)
   expect(await wanted()).toEqual([
     { estado: 'caducado', forgotten: true },
     { estado: 'pendiente', forgotten: false },

@@ -1,17 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Service } from '../server/server.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import processMenu from './process-menu.ts'
 
-let service: Service
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 test('managers have a picture read; prices come as numbers', async () => {
-  const { db } = service.ground
   const localId = await aRestaurant(db)
   const manager = await staff(db, localId, 'Manager')
   const image = Buffer.from('ffd8ffe000104a464946', 'hex').toString('base64')

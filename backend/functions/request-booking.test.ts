@@ -1,19 +1,11 @@
 /** What strangers learn of a restaurant's bookings, and what they can write into its book. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { aRestaurant, callFunction, nobody } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Database } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import requestBooking from './request-booking.ts'
 
-let service: Service
-let db: Database
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
+startService()
 
 const ask = <Row>(sql: string, ...values: (string | null)[]) =>
   db.withAllRights(query => query<Row>(sql, values))

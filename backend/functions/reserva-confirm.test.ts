@@ -1,29 +1,28 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { aRestaurant } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Service } from '../server/server.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
 
-let service: Service
+startService()
+
 let restaurant: string
 beforeAll(async () => {
-  service = await testService()
-  restaurant = await aRestaurant(service.ground.db)
+  restaurant = await aRestaurant(db)
 })
-afterAll(() => service.close())
 
 /** A booking in that state, `days` from now; whoever holds its link asks for the action. */
 async function answerTo(estado: string, action: string, days = 3) {
-  const [{ token }] = await service.ground.db.withAllRights(query =>
-    query<{ token: string }>(
-      `insert into reservas (local_id, estado, fecha, hora, pax)
+  const [{ token }] = await sql<{ token: string }>(
+    `insert into reservas (local_id, estado, fecha, hora, pax)
        values ($1::text::uuid, $2, current_date + $3::text::int, '21:00', 2) returning confirmation_token as token`,
-      [restaurant, estado, String(days)],
-    ),
+    restaurant,
+    estado,
+    String(days),
   )
   const query = new URLSearchParams({ token, ...(action && { action }) })
   const answer = await fetch(`${service.url}/functions/v1/reserva-confirm?${query}`)
-  const [stored] = await service.ground.db.withAllRights(query =>
-    query<{ estado: string }>('select estado from reservas where confirmation_token = $1', [token]),
+  const [stored] = await sql<{ estado: string }>(
+    'select estado from reservas where confirmation_token = $1',
+    token,
   )
   return { ...(await answer.json()), stored: stored.estado }
 }

@@ -1,18 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import type { Mail } from '../outside/mail.ts'
-import type { Caller, Database } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
+import type { Caller } from '../server/database/index.ts'
 import sendOrderReady from './send-order-ready.ts'
 
-let service: Service
-let db: Database
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
+startService()
 
 const ana = { canal_reparto: 'web', email: 'ana@casa.es', nombre: 'Ana' }
 

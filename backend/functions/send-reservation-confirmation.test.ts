@@ -1,16 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { service, startService } from '../../tests/support/site.ts'
 import type { Mail } from '../outside/mail.ts'
 import type { Caller } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
 import sendReservationConfirmation from './send-reservation-confirmation.ts'
 
-let service: Service
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 test('a guest hears of a confirmed booking, from its own restaurant only', async () => {
   const { ground } = service

@@ -1,38 +1,30 @@
 /** Diners pay on the trial card page, whose guests are played here. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import { account, aDemo, callFunction, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 import confirmTablePayment from './confirm-table-payment.ts'
 import createTablePayment from './create-table-payment.ts'
 
-let service: Service
-let db: Database
+startService()
+
 let restaurant: string
 let table: string
 let atTable: Caller
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aDemo(db)
-  await all(`update locales set nif_fiscal = 'B12345678' where id = '${restaurant}'`)
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = '${restaurant}'`)
   const token = randomUUID()
   atTable = { ...nobody, tableToken: token }
-  ;[{ id: table }] = await all<{ id: string }>(
+  ;[{ id: table }] = await sql<{ id: string }>(
     `insert into mesas (local_id, numero_mesa, qr_code_data) values ('${restaurant}', '7', '${token}') returning id::text`,
   )
 })
-
-const all = <Row = Record<string, unknown>>(sql: string) => db.withAllRights(query => query<Row>(sql))
 
 /** A phone whose diner has joined and ordered dishes at these prices. */
 async function diner(name: string, ...prices: number[]) {
@@ -53,7 +45,7 @@ const order = (prices: number[], more: object = {}) => {
     estado_item: 'servido',
     ...more,
   }))
-  return all(
+  return sql(
     `insert into comandas (local_id, mesa_id, items) values ('${restaurant}', '${table}', '${JSON.stringify(lines)}')`,
   )
 }
@@ -90,14 +82,14 @@ test('the whole bill is paid once, also when the phone never comes back', async 
   expect(await confirm(session_id)).toMatchObject({ estado: 'pendiente' })
   await onCardPage(session_id, 'PUT')
   await expect
-    .poll(() => all(`select estado from mesas where id = '${table}'`), { timeout: 8000 })
+    .poll(() => sql(`select estado from mesas where id = '${table}'`), { timeout: 8000 })
     .toEqual([{ estado: 'libre' }])
   expect(await confirm(session_id)).toMatchObject({ estado: 'pagado', importe: 15.5 })
 })
 
 /** Keeps the service from asking by itself, so that things happen in the order of the test. */
 const holdOff = () =>
-  all(
+  sql(
     `update pending_table_payments set preguntar_el = now() + interval '1 hour' where preguntar_el is not null`,
   )
 
@@ -108,7 +100,7 @@ const pay = async (session: string) => {
 
 const standing = async () =>
   (
-    await all<{ paid: number; tickets: number; sold: number; due: number; table: string }>(
+    await sql<{ paid: number; tickets: number; sold: number; due: number; table: string }>(
       `select (select coalesce(sum(importe), 0)::float from pagos where local_id = m.local_id) as paid,
          (select coalesce(sum(total), 0)::float from tickets_fiscales where local_id = m.local_id) as tickets,
          (select coalesce(sum(total), 0)::float from comandas where local_id = m.local_id and pagado) as sold,
@@ -118,12 +110,12 @@ const standing = async () =>
   )[0]
 
 async function payInCash() {
-  await all(`select private.charge_table(id, sesion_actual_id, (private.bill_of(m)).orders, (private.bill_of(m)).due,
+  await sql(`select private.charge_table(id, sesion_actual_id, (private.bill_of(m)).orders, (private.bill_of(m)).due,
     'Efectivo', '${randomUUID()}', null, null, 0, 0) from mesas m where id = '${table}'`)
 }
 
 const discount = (text: string) =>
-  all(`update mesas set descuento_aplicado = true, valor_descuento_actual = '${text}' where id = '${table}'`)
+  sql(`update mesas set descuento_aplicado = true, valor_descuento_actual = '${text}' where id = '${table}'`)
 
 const billOf = () => callFunction<TableBill>(db, atTable, 'rpc_cuenta_mesa', { p_mesa_id: table })
 
@@ -161,7 +153,7 @@ test('a payment that the till takes back returns to its card, and its dishes are
     const mine = text === '-10%' ? 9 : 8.33
     const { session_id } = await open(ana, 'mine', mine)
     await pay(session_id)
-    const [{ ticket }] = await all<{ ticket: string }>(
+    const [{ ticket }] = await sql<{ ticket: string }>(
       `select ticket_fiscal_id::text as ticket from pagos where mesa_id = '${table}' and estado = 'confirmado'`,
     )
     await callFunction(db, cashier, 'rpc_emitir_rectificativa', {
@@ -236,7 +228,7 @@ test('what was paid late is for the same guests only, wherever they sit', async 
   await holdOff()
   await order([4])
   // another table, and one more dish
-  const [{ id: other }] = await all<{ id: string }>(
+  const [{ id: other }] = await sql<{ id: string }>(
     `insert into mesas (local_id, numero_mesa) values ('${restaurant}', '8') returning id::text`,
   )
   const waiter = await staff(db, restaurant, 'Camarero')
@@ -246,7 +238,7 @@ test('what was paid late is for the same guests only, wherever they sit', async 
     p_juntar: false,
   })
   expect(await pay(first.session_id)).toMatchObject({ estado: 'pagado' })
-  const [{ due }] = await all(`select (private.bill_of(m)).due::float from mesas m where id = '${other}'`)
+  const [{ due }] = await sql(`select (private.bill_of(m)).due::float from mesas m where id = '${other}'`)
   expect(due).toBe(4)
 
   const late = await open(await diner('Eva', 10), 'all', 10)
@@ -285,7 +277,7 @@ test('a discount on dishes of several orders leaves none of these below zero', a
   await pay((await open(ana, 'mine', 45.9)).session_id)
   await payInCash()
   expect(
-    await all(`select total::float from comandas where mesa_id = '${table}' order by creado_el`),
+    await sql(`select total::float from comandas where mesa_id = '${table}' order by creado_el`),
   ).toEqual([{ total: 0 }, { total: 45.9 }, { total: 18 }])
 })
 
@@ -294,11 +286,11 @@ test('a phone that has joined at two tables pays the dishes of both once these a
   const { sesion_id } = await billOf()
   const token = randomUUID()
   const atOther = { ...nobody, tableToken: token }
-  const [{ id: other }] = await all<{ id: string }>(
+  const [{ id: other }] = await sql<{ id: string }>(
     `insert into mesas (local_id, numero_mesa, qr_code_data) values ('${restaurant}', '8', '${token}') returning id::text`,
   )
   await callFunction(db, atOther, 'rpc_unirse_mesa', { p_nombre: 'Ana', p_device_id: ana })
-  await all(`insert into comandas (local_id, mesa_id, items)
+  await sql(`insert into comandas (local_id, mesa_id, items)
     values ('${restaurant}', '${other}', '[{"nombre": "Flan", "precio_unitario": 4, "comensal_nombre": "Ana"}]')`)
   await callFunction(db, await staff(db, restaurant, 'Camarero'), 'rpc_cambiar_mesa', {
     p_mesa_origen: table,
@@ -312,42 +304,42 @@ test('a phone that has joined at two tables pays the dishes of both once these a
 })
 
 test('a member earns with what the own phone has paid, and nothing with what others pay', async () => {
-  const members = await all<{ id: string }>(
+  const members = await sql<{ id: string }>(
     `insert into clientes (local_id, nombre, email) select '${restaurant}', name, name || '@paca.test'
      from unnest(array['ana', 'luis']) name returning id::text`,
   )
   const ana = await diner('Ana', 10)
   const luis = await diner('Luis', 20)
-  await all(`update mesas set cliente_id = '${members[1].id}' where id = '${table}'`)
+  await sql(`update mesas set cliente_id = '${members[1].id}' where id = '${table}'`)
   const { claims } = await account(db, 'ana@paca.test')
-  await all(`update clientes set auth_user_id = (select account_id from private.sign_ins where id = '${claims.session}')
+  await sql(`update clientes set auth_user_id = (select account_id from private.sign_ins where id = '${claims.session}')
     where id = '${members[0].id}'`)
   const { session_id } = await open(ana, 'mine', 10, {}, { ...atTable, claims })
   await pay(session_id)
   // signed in to another restaurant's club: nobody joins by paying
   const elsewhere = { ...atTable, claims: (await account(db, 'luis@casa.test')).claims }
   await pay((await open(luis, 'mine', 20, {}, elsewhere)).session_id)
-  expect(await all('select nombre, puntos, visitas from clientes order by nombre')).toEqual([
+  expect(await sql('select nombre, puntos, visitas from clientes order by nombre')).toEqual([
     { nombre: 'ana', puntos: 100, visitas: 1 },
     { nombre: 'luis', puntos: 0, visitas: 0 },
   ])
 })
 
 test('a stamp card that is full stays so for who pays with the phone', async () => {
-  const [{ menu }] = await all<{ menu: string }>(
+  const [{ menu }] = await sql<{ menu: string }>(
     `insert into menus (local_id, nombre, precio_base) values ('${restaurant}', 'Menú del día', 12) returning id::text as menu`,
   )
   const ana = await diner('Ana')
   const caller = { ...atTable, claims: (await account(db, `${randomUUID()}@paca.test`)).claims }
   await callFunction(db, caller, 'rpc_entrar_club', { p_device_id: ana })
-  await all(`insert into menu_loyalty_cards (customer_id, restaurant_id, menu_id, current_stamps)
+  await sql(`insert into menu_loyalty_cards (customer_id, restaurant_id, menu_id, current_stamps)
     select id, local_id, '${menu}', 8 from clientes where local_id = '${restaurant}'`)
   await order([12, 12], { es_menu: true, menu_id: menu })
   const { session_id } = await open(ana, 'all', 24, {}, caller)
   await pay(session_id)
   await pay(session_id)
   expect(
-    await all(`select current_stamps, puntos, saldo_cashback::float as cashback
+    await sql(`select current_stamps, puntos, saldo_cashback::float as cashback
       from menu_loyalty_cards join clientes c on c.id = customer_id where restaurant_id = '${restaurant}'`),
   ).toEqual([{ current_stamps: 9, puntos: 240, cashback: 1.2 }])
 })
@@ -363,14 +355,14 @@ test('no card is charged for another bill, while the till is closed, or without 
   await diner('Luis', 20)
   await callFunction(db, atTable, 'rpc_dividir_entre_comensales', { p_device_id: ana, p_partes: 2 })
   await expect(open(ana, 'mine', 10)).rejects.toThrow('Paga tu parte')
-  await all(
+  await sql(
     `insert into apertura_caja (local_id, fondo_caja, activa, cerrado_el) values ('${restaurant}', 0, false, now())`,
   )
   await expect(open(ana, 'all', 30)).rejects.toThrow('Ahora no se puede pagar desde el móvil')
   // nobody pays a real restaurant with trial cards
-  await all(`update locales set es_demo = false where id = '${restaurant}'`)
+  await sql(`update locales set es_demo = false where id = '${restaurant}'`)
   await expect(open(ana, 'all', 30)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })
-  await all(`update locales set config_impresoras = '{"integraciones": {"stripe_key": "sk_1", "stripe_enabled": false}}'
+  await sql(`update locales set config_impresoras = '{"integraciones": {"stripe_key": "sk_1", "stripe_enabled": false}}'
     where id = '${restaurant}'`)
   await expect(open(ana, 'all', 30)).rejects.toMatchObject({ code: 'STRIPE_NOT_CONFIGURED' })
   await order([1], { cantidad: 100_000 })

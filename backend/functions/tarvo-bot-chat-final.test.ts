@@ -1,19 +1,18 @@
 /** Who may ask the menu assistant, and what the model hears of it. */
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import type { Question } from '../outside/ai.ts'
 import type { Caller } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
-import type { Service } from '../server/server.ts'
 import chat from './tarvo-bot-chat-final.ts'
 
-let service: Service
 let restaurant: string
 let asked: Question[]
 const diner: Caller = { ...nobody, tableToken: 'mesa-7' }
+startService()
+
 beforeAll(async () => {
-  service = await testService()
   restaurant = await aRestaurant(service.ground.db)
   await sql(`insert into mesas (local_id, numero_mesa, qr_code_data) values ($1::text::uuid, '7', 'mesa-7')`)
   await sql(`insert into ai_config (local_id, name, system_prompt, openrouter_api_key, openrouter_model)
@@ -22,7 +21,6 @@ beforeAll(async () => {
 beforeEach(() => {
   asked = []
 })
-afterAll(() => service.close())
 
 const sql = (text: string) => service.ground.db.withAllRights(query => query(text, [restaurant]))
 const ai = {
@@ -92,7 +90,6 @@ test('a phone that asks without end leaves the others at the table their questio
 })
 
 test('a manager tries settings that are not stored yet; the others who work there do not', async () => {
-  const { db } = service.ground
   await ask(await staff(db, restaurant, 'Manager'), tried)
   await ask(await staff(db, restaurant, 'Camarero'), tried)
   expect(asked).toMatchObject([

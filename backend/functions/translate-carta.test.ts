@@ -1,19 +1,18 @@
 /** A menu that is translated while it changes. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import type { Ai } from '../outside/ai.ts'
 import type { Caller } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
 import translateCarta from './translate-carta.ts'
 
-let service: Service
+startService()
+
 let restaurant: string
 let manager: Caller
 beforeAll(async () => {
-  service = await testService()
-  restaurant = await aRestaurant(service.ground.db)
-  manager = await staff(service.ground.db, restaurant, 'Manager')
+  restaurant = await aRestaurant(db)
+  manager = await staff(db, restaurant, 'Manager')
   await sql(`update locales set idiomas_carta = '{es,en}' where id = $1::text::uuid`)
   await sql(`with menu as (insert into menus (local_id, nombre) values ($1::text::uuid, 'Menú del día') returning id),
       course as (insert into menu_pases (local_id, menu_id, nombre, orden) select $1::text::uuid, id, 'Primeros', 1 from menu returning id)
@@ -22,16 +21,14 @@ beforeAll(async () => {
   await sql(`insert into productos (local_id, nombre, descripcion) values
     ($1::text::uuid, 'Flan', 'Casero'), ($1::text::uuid, 'Arroz', '')`)
 })
-afterAll(() => service.close())
 
-const sql = (text: string) =>
-  service.ground.db.withAllRights(query => query(text, text.includes('$1') ? [restaurant] : []))
+const sql = (text: string) => db.withAllRights(query => query(text, text.includes('$1') ? [restaurant] : []))
 const translate = (ai: Partial<Ai> = {}, caller = manager, target_lang = 'en') =>
   translateCarta({ local_id: restaurant, target_lang }, caller, {
     ...service.ground,
     ai: { ...service.ground.ai, ...ai },
   })
-const left = () => callFunction(service.ground.db, manager, 'carta_por_traducir', { p_local_id: restaurant })
+const left = () => callFunction(db, manager, 'carta_por_traducir', { p_local_id: restaurant })
 
 test('everything that has a text is translated once; what changed meanwhile, or came back as nonsense, later', async () => {
   expect(await left()).toEqual({ en: 6 })
@@ -84,8 +81,8 @@ test('with a key, what the stand-in has translated is translated anew', async ()
 })
 
 test('only managers have the menu translated, into the languages of menus', async () => {
-  const waiter = await staff(service.ground.db, restaurant, 'Camarero')
-  const stranger = await staff(service.ground.db, await aRestaurant(service.ground.db), 'Manager')
+  const waiter = await staff(db, restaurant, 'Camarero')
+  const stranger = await staff(db, await aRestaurant(db), 'Manager')
   for (const caller of [waiter, stranger, nobody])
     await expect(translate({}, caller)).rejects.toMatchObject({ code: '42501' })
   for (const language of ['es', 'constructor', ''])

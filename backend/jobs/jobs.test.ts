@@ -1,26 +1,19 @@
 /** Work that runs by itself: of several processes one does it, and whatever one restaurant's data hold, the others' goes on. */
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { aRestaurant } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Database } from '../server/database/index.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
 import { asRequestError } from '../server/errors.ts'
 import { type Jobs, startJobs } from './index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
 const processes: Jobs[] = []
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
+startService()
+
 afterEach(async () => {
   await Promise.all(processes.splice(0).map(process => process.close()))
   vi.restoreAllMocks()
 })
-afterAll(() => service.close())
 
-const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 const startProcess = () => processes.push(startJobs(service.ground))
 
 /** As many are due now. */

@@ -3,23 +3,21 @@
  * a new table or function is walked by itself, and nobody reaches it until it is named here.
  */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { beforeAll, describe, expect, test } from 'vitest'
 import { account, aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
 import { fillEmptyTables } from '../../tests/support/sample-rows.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import { restaurantId as bodega } from '../demo/restaurant.ts'
 import type { Caller } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
 
-let service: Service
 let allTables: { name: string; restaurant: string | null }[]
 let allFunctions: { name: string; parameters: { name: string; type: string }[] }[]
 let freeTable: { id: string; qr_code_data: string }
 const callers: Record<string, Caller> = {}
 
+startService({ demo: true })
+
 beforeAll(async () => {
-  service = await testService({ demo: true })
-  const { db } = service.ground
   await db.withAllRights(async query => {
     await fillEmptyTables(query, bodega)
     await query(
@@ -53,7 +51,6 @@ beforeAll(async () => {
   for (const role of ['Camarero', 'Cocina', 'Cajero', 'Repartidor'])
     callers[role] = await staff(db, bodega, role)
 })
-afterAll(() => service.close())
 
 const tablesOfTheDatabase = `
   select t.table_name::text as name, min(c.column_name)::text as restaurant from information_schema.tables t
@@ -283,7 +280,6 @@ test('what a page may write into a reference names only things of its own restau
 })
 
 test('a colour is nothing but a colour, for pages put it into their styles', async () => {
-  const { db } = service.ground
   const colours = await db.withAllRights(query =>
     query<{ table: string; column: string }>(
       `select table_name::text as table, column_name::text as column from information_schema.columns

@@ -1,13 +1,10 @@
 /** Whoever names somebody's cashback, gift or gift card in a request, a line or a payment gets nothing of its worth. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { Rows } from '../../domain/rows.ts'
 import { aRestaurant, callFunction, literal, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
-
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+import { db, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
 /** A restaurant with its cashier, and a table at which a member sits. */
 interface House {
@@ -16,17 +13,14 @@ interface House {
   table: string
   member: string
 }
+startService()
+
 let victim: House
 let thief: House
 
 beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
   ;[victim, thief] = [await open(), await open()]
 })
-afterAll(() => service.close())
-
-const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 
 async function add(to: string, row: Record<string, unknown>) {
   const [{ id }] = await sql<{ id: string }>(

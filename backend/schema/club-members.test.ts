@@ -1,28 +1,20 @@
 /** The club away from the table: everybody reads and joins under the own verified address, and gets nobody else's balance. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { account, aRestaurant, callFunction, literal } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Service
-let db: Database
+startService()
+
 let restaurant: string
 beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
   restaurant = await aRestaurant(db)
 })
-afterAll(() => service.close())
 
 async function add(to: string, row: Record<string, unknown>) {
-  const [{ id }] = await db.withAllRights(query =>
-    query<{ id: string }>(
-      `insert into ${to} (${['local_id', ...Object.keys(row)]})
-       values (${[restaurant, ...Object.values(row)].map(literal)}) returning id`,
-    ),
-  )
+  const [{ id }] = await sql<{ id: string }>(`insert into ${to} (${['local_id', ...Object.keys(row)]})
+       values (${[restaurant, ...Object.values(row)].map(literal)}) returning id`)
   return id
 }
 
@@ -46,9 +38,7 @@ test('a card is found by its verified address, claimed once, and only filled whe
     await claim(unconfirmed),
     await call(unconfirmed, 'rpc_mis_compras'),
   ]).toEqual([null, [], null])
-  await db.withAllRights(query =>
-    query('update private.accounts set confirmed_at = now() where email = $1', [email]),
-  )
+  await sql('update private.accounts set confirmed_at = now() where email = $1', email)
   expect(await card(unconfirmed)).toMatchObject({ id, puntos: 70 })
   const given = {
     p_nombre: 'Otra',

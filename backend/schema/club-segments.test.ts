@@ -1,17 +1,14 @@
 /** The members of the club as their restaurant sees them. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
 import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
+startService()
+
 let here: string
 let manager: Caller
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   here = await aRestaurant(service.ground.db)
   manager = await staff(service.ground.db, here, 'Manager')
@@ -28,15 +25,14 @@ interface Member {
 
 /** In the order in which they became members. */
 const join = (members: Member[]) =>
-  service.ground.db.withAllRights(query =>
-    query(
-      `insert into clientes (local_id, nombre, email, puntos, visitas, ultima_visita, creado_el)
+  sql(
+    `insert into clientes (local_id, nombre, email, puntos, visitas, ultima_visita, creado_el)
        select $1::text::uuid, m ->> 'nombre', m ->> 'email', coalesce((m ->> 'puntos')::int, 0),
          coalesce((m ->> 'visitas')::int, 0), now() - make_interval(mins => ((m ->> 'ultima')::numeric * 1440)::int),
          now() + make_interval(secs => place)
        from jsonb_array_elements($2::text::jsonb) with ordinality all_members (m, place)`,
-      [here, JSON.stringify(members)],
-    ),
+    here,
+    JSON.stringify(members),
   )
 
 const find = (search = '', order = 'puntos', most = 100, caller = manager) =>
@@ -107,16 +103,13 @@ test('members are found by a part of the name or the e-mail, and keep their plac
 })
 
 test('a menu that is given fills its stamp card once, and it is known who gave it', async () => {
-  const { db } = service.ground
   await join([{ nombre: 'Eva' }])
   const [{ id }] = await find()
   const menuOf = async (restaurant: string) =>
     (
-      await db.withAllRights(query =>
-        query<{ id: string }>(
-          `insert into menus (local_id, nombre, precio_base) values ($1::text::uuid, 'Del día', 12) returning id`,
-          [restaurant],
-        ),
+      await sql<{ id: string }>(
+        `insert into menus (local_id, nombre, precio_base) values ($1::text::uuid, 'Del día', 12) returning id`,
+        restaurant,
       )
     )[0].id
   const menu = await menuOf(here)
@@ -130,15 +123,13 @@ test('a menu that is given fills its stamp card once, and it is known who gave i
     )
   const key = randomUUID()
   expect(await give(key)).toEqual([{ current_stamps: 10 }])
-  await db.withAllRights(query => query('update menu_loyalty_cards set current_stamps = 0'))
+  await sql('update menu_loyalty_cards set current_stamps = 0')
   expect(await give(key)).toEqual([{ current_stamps: 0 }])
   expect(await give(randomUUID())).toEqual([{ current_stamps: 10 }])
   await expect(give(randomUUID(), await menuOf(await aRestaurant(db)))).rejects.toThrow('ya no existe')
-  const gifts = await db.withAllRights(query =>
-    query(
-      `select menu, e.rol from private.balance_changes join employees e on e.id = made_by where customer = $1::text::uuid`,
-      [id],
-    ),
+  const gifts = await sql(
+    `select menu, e.rol from private.balance_changes join employees e on e.id = made_by where customer = $1::text::uuid`,
+    id,
   )
   expect(gifts).toEqual(Array(2).fill({ menu: 'Del día', rol: 'Manager' }))
 })

@@ -1,32 +1,25 @@
 /** The club and gift cards at a table: what is spent there is spent once, and what is earned is earned once. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import { aRestaurant, callFunction, literal, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let cashier: Caller
 let table: string
 let member: string
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   cashier = await staff(db, restaurant, 'Cajero')
   member = await add('clientes', { nombre: 'Eva', puntos: 100, saldo_cashback: 12 })
   table = await aTable()
 })
-
-const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 
 async function add(to: string, row: Record<string, unknown>) {
   const [{ id }] = await sql<{ id: string }>(

@@ -1,23 +1,18 @@
 /** Invoices of guests: what they cover, that there is one for each ticket, and what becomes of them when money goes back. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { invoiceLines } from '../../domain/invoices/invoice.ts'
 import type { Functions } from '../../domain/rows.ts'
 import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
 let restaurant: string
 let manager: Caller
 const year = new Date().getFullYear()
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
+startService()
+
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   manager = await staff(db, restaurant, 'Manager')

@@ -1,16 +1,11 @@
 /** Balances of club members. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 test('a balance changes once for each key, never below 0, and only by a function', async () => {
-  const { db } = service.ground
   const restaurant = await aRestaurant(db)
   const manager = await staff(db, restaurant, 'Manager')
   const cashier = await staff(db, restaurant, 'Cajero')
@@ -41,15 +36,14 @@ test('a balance changes once for each key, never below 0, and only by a function
 })
 
 test('one phone is one customer, however it is typed; else the e-mail tells', async () => {
-  const { db } = service.ground
   const [restaurant, elsewhere] = [await aRestaurant(db), await aRestaurant(db)]
   const keep = async (place: string, telefono: string | null, email: string | null) =>
     (
-      await db.withAllRights(query =>
-        query<{ id: string }>(
-          `insert into clientes (local_id, telefono, email) values ($1::text::uuid, $2, $3) returning id::text`,
-          [place, telefono, email],
-        ),
+      await sql<{ id: string }>(
+        `insert into clientes (local_id, telefono, email) values ($1::text::uuid, $2, $3) returning id::text`,
+        place,
+        telefono,
+        email,
       )
     )[0].id
   await keep(elsewhere, '600000311', 'eva@casa.es')
@@ -66,34 +60,30 @@ test('one phone is one customer, however it is typed; else the e-mail tells', as
 })
 
 test('a restaurant names its own customers only: what it gives or takes is theirs', async () => {
-  const { db } = service.ground
   const [here, elsewhere] = [await aRestaurant(db), await aRestaurant(db)]
-  const [{ id }] = await db.withAllRights(query =>
-    query<{ id: string }>(`insert into clientes (local_id) values ($1::text::uuid) returning id`, [here]),
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into clientes (local_id) values ($1::text::uuid) returning id`,
+    here,
   )
   const order = (restaurant: string) =>
-    db.withAllRights(query =>
-      query(
-        `insert into comandas (local_id, cliente_id) values ($1::text::uuid, $2::text::uuid) returning 1`,
-        [restaurant, id],
-      ),
+    sql(
+      `insert into comandas (local_id, cliente_id) values ($1::text::uuid, $2::text::uuid) returning 1`,
+      restaurant,
+      id,
     )
   expect(await order(here)).toHaveLength(1)
   await expect(order(elsewhere)).rejects.toMatchObject({ code: '23503' })
 })
 
 test('members keep the prizes that they took when the product leaves the menu', async () => {
-  const { db } = service.ground
   const restaurant = await aRestaurant(db)
   const [manager, cashier] = [await staff(db, restaurant, 'Manager'), await staff(db, restaurant, 'Cajero')]
-  await db.withAllRights(query =>
-    query(
-      `with member as (insert into clientes (local_id, nombre) values ($1::text::uuid, 'Eva') returning id),
+  await sql(
+    `with member as (insert into clientes (local_id, nombre) values ($1::text::uuid, 'Eva') returning id),
          prize as (insert into productos (local_id, nombre, es_premio) values ($1::text::uuid, 'Flan', true) returning id)
        insert into recompensas_clientes (local_id, cliente_id, producto_id)
        select $1::text::uuid, member.id, prize.id from member, prize`,
-      [restaurant],
-    ),
+    restaurant,
   )
   const prizes = () =>
     db.as(cashier, query => query('select producto_id, producto_nombre, estado from recompensas_clientes'))

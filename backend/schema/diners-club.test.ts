@@ -1,32 +1,25 @@
 /** The club on the diners' phones: what a member has is spent once, and nothing of it is lost or made, whoever acts at once. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import { account, aRestaurant, callFunction, literal, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
 import takeClubPrize from '../functions/take-club-prize.ts'
 import { forDiner } from '../server/at-table.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let table: string
 let eva: Caller
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   table = await add('mesas', { numero_mesa: '1', qr_code_data: randomUUID() })
   eva = await guest(`${randomUUID()}@casa.es`)
 })
-
-const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 
 async function add(to: string, row: Record<string, unknown>) {
   const [{ id }] = await sql<{ id: string }>(

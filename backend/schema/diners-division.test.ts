@@ -1,26 +1,20 @@
 /** The guests of a table divide its bill from their own phones. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 test('a bill is divided once, however many ask; nobody takes it back once a part is paid', async () => {
-  const { db } = service.ground
   const restaurant = await aRestaurant(db)
   const cashier = await staff(db, restaurant, 'Cajero')
   const atTable = { ...nobody, tableToken: randomUUID() }
-  const [{ id: table }] = await db.withAllRights(query =>
-    query<{ id: string }>(
-      'insert into mesas (local_id, qr_code_data) values ($1::text::uuid, $2) returning id::text',
-      [restaurant, atTable.tableToken],
-    ),
+  const [{ id: table }] = await sql<{ id: string }>(
+    'insert into mesas (local_id, qr_code_data) values ($1::text::uuid, $2) returning id::text',
+    restaurant,
+    atTable.tableToken,
   )
   const join = async (p_nombre: string) => {
     const p_device_id = randomUUID()
@@ -30,12 +24,10 @@ test('a bill is divided once, however many ask; nobody takes it back once a part
   }
   const [ana, luis] = [await join('Ana'), await join('Luis')]
   await expect(ana(2)).rejects.toThrow('no debe nada')
-  await db.withAllRights(query =>
-    query(
-      `insert into comandas (local_id, mesa_id, items) select local_id, id, '[{"nombre": "Paella", "precio_unitario": 30}]'
+  await sql(
+    `insert into comandas (local_id, mesa_id, items) select local_id, id, '[{"nombre": "Paella", "precio_unitario": 30}]'
       from mesas where id = $1::text::uuid`,
-      [table],
-    ),
+    table,
   )
   const bill = () => callFunction<TableBill>(db, atTable, 'rpc_cuenta_mesa', { p_mesa_id: table })
 

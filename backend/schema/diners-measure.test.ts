@@ -1,24 +1,16 @@
 /** A table's code is printed: what somebody at home does with a photograph of it, beside what a large party does. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { aRestaurant, callFunction, nobody } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Database } from '../server/database/index.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
 })
-
-const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 
 /** What a phone asks at a table whose code it has; all phones of the house share an address. */
 async function aTable() {

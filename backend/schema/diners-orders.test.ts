@@ -1,22 +1,17 @@
 /** What guests send from their phones becomes an order once, whoever sends at once and however often. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { aRestaurant, callFunction, literal, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let table: string
 let guests: Caller
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   const token = randomUUID()
@@ -26,8 +21,6 @@ beforeEach(async () => {
   table = id
   guests = { ...nobody, tableToken: token }
 })
-
-const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 
 /** Sits down with a phone of this name. */
 const join = (name: string) =>

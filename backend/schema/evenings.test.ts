@@ -3,7 +3,7 @@
  * charge, delete, move and take back. After each moment all that was taken has to add up.
  */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import { deleteUnits } from '../../domain/orders/line-changes.ts'
@@ -12,25 +12,21 @@ import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { Rows } from '../../domain/rows.ts'
 import type { TillSummary } from '../../domain/till.ts'
 import { account, aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import confirmTablePayment from '../functions/confirm-table-payment.ts'
 import createTablePayment from '../functions/create-table-payment.ts'
 import type { CardAccount } from '../outside/card-account.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
 
 beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
   service.ground.payments.accountOf = () => provider
   // the provider is asked only when the evening says so
   await db.withAllRights(query =>
     query(`alter table pending_table_payments alter preguntar_el set default now() + interval '1 day'`),
   )
 })
-afterAll(() => service.close())
 
 /** What the card provider knows. Its guests pay when the evening says so. */
 const cards = new Map<string, { amount: number; state: 'open' | 'paid' | 'over'; isReturned: boolean }>()

@@ -1,21 +1,18 @@
 /** The floor plan: what may be taken away, what stays, and the numbers that new tables get. */
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, startService } from '../../tests/support/site.ts'
 import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
+startService()
+
 let restaurant: string
 let room: string
 let manager: Caller
 
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
 beforeEach(async () => {
-  restaurant = await aRestaurant(service.ground.db)
-  manager = await staff(service.ground.db, restaurant, 'Manager')
+  restaurant = await aRestaurant(db)
+  manager = await staff(db, restaurant, 'Manager')
   const rows = await ask('insert into salones (local_id, nombre) values ($1::text::uuid, $2) returning id', [
     restaurant,
     'Patio',
@@ -24,7 +21,7 @@ beforeEach(async () => {
 })
 
 const ask = (sql: string, values: string[] = []) =>
-  service.ground.db.as(manager, query => query<Record<string, string>>(sql, values))
+  db.as(manager, query => query<Record<string, string>>(sql, values))
 
 const addTable = async (number: string | null = null) =>
   (
@@ -56,7 +53,7 @@ test('a table that goes leaves the orders that were paid there', async () => {
      returning id`,
     [restaurant, table.id],
   )
-  await service.ground.db.withAllRights(query =>
+  await db.withAllRights(query =>
     query(`update comandas set pagado = true, estado = 'pagada' where id = $1::text::uuid`, [order.id]),
   )
   await ask(`select rpc_liberar_mesa($1::text::uuid, 'estricto')`, [table.id])
@@ -70,7 +67,7 @@ test('a table that goes leaves the orders that were paid there', async () => {
 test('a restaurant that is deleted takes its busy tables along', async () => {
   const { id } = await addTable()
   await ask('select rpc_abrir_mesa($1::text::uuid, $2::text::uuid)', [id, restaurant])
-  const left = await service.ground.db.withAllRights(async query => {
+  const left = await db.withAllRights(async query => {
     await query('delete from locales where id = $1::text::uuid', [restaurant])
     return query('select from mesas where id = $1::text::uuid', [id])
   })

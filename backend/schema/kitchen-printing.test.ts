@@ -1,34 +1,33 @@
 /** Who prints an order, however many tills are there, and what they remember of what went wrong. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { Rows } from '../../domain/rows.ts'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
 import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
+startService()
+
 let restaurant: string
 let cashier: Caller
 beforeAll(async () => {
-  service = await testService()
-  restaurant = await aRestaurant(service.ground.db)
-  cashier = await staff(service.ground.db, restaurant, 'Cajero')
+  restaurant = await aRestaurant(db)
+  cashier = await staff(db, restaurant, 'Cajero')
 })
-afterAll(() => service.close())
 
 const sent = async (more: Partial<Rows['comandas']> = {}) => {
   const { tipo = 'Mesa', estado = 'en_cocina' } = more
-  const [{ id }] = await service.ground.db.withAllRights(query =>
-    query<{ id: string }>(
-      'insert into comandas (local_id, tipo, estado) values ($1::text::uuid, $2, $3) returning id',
-      [restaurant, tipo, estado],
-    ),
+  const [{ id }] = await sql<{ id: string }>(
+    'insert into comandas (local_id, tipo, estado) values ($1::text::uuid, $2, $3) returning id',
+    restaurant,
+    tipo,
+    estado,
   )
   return id
 }
 
 /** Answers whether the order is the till's now, and whether its ticket may be out already. */
 const take = async (order: string, till: string, how: 'p_a_mano' | 'p_otra_vez' | '' = '') => {
-  const [taken] = await service.ground.db.as(cashier, query =>
+  const [taken] = await db.as(cashier, query =>
     query<Rows['comandas']>(
       `select * from rpc_tomar_impresion($1::text::uuid, $2 ${how && `, ${how} => true`})`,
       [order, till],
@@ -38,7 +37,7 @@ const take = async (order: string, till: string, how: 'p_a_mano' | 'p_otra_vez' 
 }
 
 const note = (order: string, till: string, error: string | null = null, doubt = false) =>
-  service.ground.db.as(cashier, async query => {
+  db.as(cashier, async query => {
     const [{ noted }] = await query<{ noted: boolean }>(
       `select rpc_anotar_impresion($1::text::uuid, $2, $3, '{cocina}', $4::text::boolean) as noted`,
       [order, till, error, String(doubt)],
@@ -48,11 +47,7 @@ const note = (order: string, till: string, error: string | null = null, doubt = 
 
 /** The half minute of a till, or of a pause, is over. */
 const later = (order: string) =>
-  service.ground.db.withAllRights(query =>
-    query(`update comandas set lock_expires_at = now() - interval '1 second' where id = $1::text::uuid`, [
-      order,
-    ]),
-  )
+  sql(`update comandas set lock_expires_at = now() - interval '1 second' where id = $1::text::uuid`, order)
 
 test('of three tills that ask at once one prints an order, and nobody after it', async () => {
   for (let round = 0; round < 5; round++) {
@@ -105,23 +100,20 @@ test('what is planned for later or cancelled is not printed', async () => {
 test('a dish that is added while its order is being printed is still to be printed, on its own', async () => {
   const order = await sent()
   const printedUntil = async (until: number) => {
-    await service.ground.db.as(cashier, query =>
+    await db.as(cashier, query =>
       query('select rpc_anotar_impresion($1::text::uuid, $2, p_hasta => $3::text::integer)', [
         order,
         '1',
         String(until),
       ]),
     )
-    const [row] = await service.ground.db.withAllRights(query =>
-      query('select impresa, impresa_hasta from comandas where id = $1::text::uuid', [order]),
-    )
+    const [row] = await sql('select impresa, impresa_hasta from comandas where id = $1::text::uuid', order)
     return row
   }
   expect(await take(order, '1')).toBe('taken')
-  await service.ground.db.withAllRights(query =>
-    query(`update comandas set items = '[{"nombre": "Flan", "anadido": 1}]' where id = $1::text::uuid`, [
-      order,
-    ]),
+  await sql(
+    `update comandas set items = '[{"nombre": "Flan", "anadido": 1}]' where id = $1::text::uuid`,
+    order,
   )
   expect(await printedUntil(0)).toEqual({ impresa: false, impresa_hasta: 0 })
   expect(await take(order, '1')).toBe('taken')

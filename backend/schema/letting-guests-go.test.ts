@@ -1,25 +1,20 @@
 /** Guests who pay before the meal is over lose nothing of it, and keep their table no longer than they need it. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { chooseDessert } from '../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import { aRestaurant, callFunction, literal, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let table: string
 let guests: Caller
 let waiter: Caller
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   waiter = await staff(db, restaurant, 'Camarero')
@@ -29,8 +24,6 @@ beforeEach(async () => {
   )
   guests = { ...nobody, tableToken: token }
 })
-
-const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 
 const order = async (...lines: Partial<OrderLine>[]) => {
   const items = lines.map(line => ({ nombre: 'Sopa', precio_unitario: 5, estado_item: 'servido', ...line }))

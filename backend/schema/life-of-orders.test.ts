@@ -1,26 +1,21 @@
 /** What each role may do to an order from its page, and by hand. What is not named is refused. */
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
 let restaurant: string
 let table: string
 let order: string
 const callers: Record<string, Caller> = {}
 
+startService()
+
 beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
   restaurant = await aRestaurant(db)
   for (const role of ['Cocina', 'Camarero', 'Cajero']) callers[role] = await staff(db, restaurant, role)
 })
-afterAll(() => service.close())
-
-const sql = <Row = Record<string, unknown>>(text: string) => db.withAllRights(query => query<Row>(text))
 
 const menu = { es_menu: true, menu_id: 'm', menu_nombre: 'Menú', parent_menu_id: 'm-1', precio_menu: 12 }
 /** What a page writes on its lines besides must not pass for what is found out about them. */

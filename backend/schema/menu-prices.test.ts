@@ -1,5 +1,5 @@
 /** What set menus cost whose dishes are sent in several orders, deleted, paid and chosen late, by several waiters. */
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { chooseDessert, deleteLine } from '../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { seeLine } from '../../domain/orders/seen-line.ts'
@@ -17,20 +17,15 @@ import {
   startMenu,
 } from '../../domain/set-menus/index.ts'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
 import { menuOfTheDay as menu } from '../demo/set-menus.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let table: string
 let waiter: Caller
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   waiter = await staff(db, restaurant, 'Camarero')
@@ -39,11 +34,7 @@ beforeEach(async () => {
 
 const aTable = async () =>
   (
-    await db.withAllRights(query =>
-      query<{ id: string }>('insert into mesas (local_id) values ($1::text::uuid) returning id', [
-        restaurant,
-      ]),
-    )
+    await sql<{ id: string }>('insert into mesas (local_id) values ($1::text::uuid) returning id', restaurant)
   )[0].id
 
 const mains = menu.menu_pases[1]
@@ -72,11 +63,9 @@ const send = async (lines: OrderLine[]) =>
 
 /** What the order of each dish says: its name and its price. */
 async function bill() {
-  const orders = await db.withAllRights(query =>
-    query<{ items: OrderLine[]; total: string }>(
-      `select items, total::text from comandas where mesa_id = $1::text::uuid and estado <> 'cancelada' order by creado_el`,
-      [table],
-    ),
+  const orders = await sql<{ items: OrderLine[]; total: string }>(
+    `select items, total::text from comandas where mesa_id = $1::text::uuid and estado <> 'cancelada' order by creado_el`,
+    table,
   )
   return {
     owed: orders.reduce((sum, { total }) => sum + Number(total), 0),
@@ -85,11 +74,9 @@ async function bill() {
 }
 
 const unpaidLines = () =>
-  db.withAllRights(query =>
-    query<{ line: OrderLine }>(
-      `select line from private.unpaid_orders, jsonb_array_elements(items) line where mesa_id = $1::text::uuid`,
-      [table],
-    ),
+  sql<{ line: OrderLine }>(
+    `select line from private.unpaid_orders, jsonb_array_elements(items) line where mesa_id = $1::text::uuid`,
+    table,
   )
 
 /** Goes on with the menus of the table that lack courses. */
@@ -172,20 +159,16 @@ test('the surcharge for a course taken twice goes with one of its dishes', async
 test('what guests have paid of a menu is not charged again', async () => {
   const first = await send(linesOf(choose(startMenu(menu, 1), 'Gazpacho')))
   const rest = await resume('Secreto ibérico', 'Flan casero')
-  await db.withAllRights(query =>
-    query(
-      `update comandas set items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04"') where id = $1::text::uuid`,
-      [first],
-    ),
+  await sql(
+    `update comandas set items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04"') where id = $1::text::uuid`,
+    first,
   )
   const second = await send(rest)
   expect(await bill()).toEqual({
     owed: 3,
     dishes: [['Gazpacho 16.5'], ['Secreto ibérico 3', 'Flan casero 0']],
   })
-  await db.withAllRights(query =>
-    query(`update comandas set estado = 'pagada', pagado = true where id = $1::text::uuid`, [first]),
-  )
+  await sql(`update comandas set estado = 'pagada', pagado = true where id = $1::text::uuid`, first)
   // they take it along to another table
   const other = await aTable()
   await db.as(waiter, query =>
@@ -204,11 +187,10 @@ test('of two waiters who complete a menu at once the second is told, and a cance
       message: `Un compañero ya ha enviado «${mains.nombre}» del menú «${menu.nombre}». Quita esos platos del pedido.`,
     },
   })
-  await db.withAllRights(query =>
-    query(
-      `update comandas set estado = 'cancelada' where mesa_id = $1::text::uuid and id <> $2::text::uuid`,
-      [table, first],
-    ),
+  await sql(
+    `update comandas set estado = 'cancelada' where mesa_id = $1::text::uuid and id <> $2::text::uuid`,
+    table,
+    first,
   )
   await send(theirs)
   expect((await bill()).owed).toBe(19.5)

@@ -1,21 +1,18 @@
 /** Changes of the menu: whole set menus, translations, the category tree and the order of lists. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let manager: Caller
 beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
   restaurant = await aRestaurant(db)
   manager = await staff(db, restaurant, 'Manager')
 })
-afterAll(() => service.close())
 
 const rows = (sql: string, ...values: string[]) =>
   db.as(manager, query => query<Record<string, unknown>>(sql, values))

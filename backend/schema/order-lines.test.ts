@@ -1,33 +1,32 @@
 /** What the lines of an order may hold: every screen reads them, and one that none can show would empty them all. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
 import { setMenus, some } from '../demo/orders.ts'
 import { menuOfTheDay } from '../demo/set-menus.ts'
 import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
+startService()
+
 let restaurant: string
 let waiter: Caller
 let table: string
 beforeAll(async () => {
-  service = await testService()
-  restaurant = await aRestaurant(service.ground.db)
-  ;[{ id: table }] = await service.ground.db.withAllRights(query =>
-    query<{ id: string }>('insert into mesas (local_id) values ($1::text::uuid) returning id', [restaurant]),
+  restaurant = await aRestaurant(db)
+  ;[{ id: table }] = await sql<{ id: string }>(
+    'insert into mesas (local_id) values ($1::text::uuid) returning id',
+    restaurant,
   )
-  waiter = await staff(service.ground.db, restaurant, 'Camarero, Cajero')
+  waiter = await staff(db, restaurant, 'Camarero, Cajero')
 })
-afterAll(() => service.close())
 
 const store = async (lines: unknown) =>
   (
-    await service.ground.db.withAllRights(query =>
-      query<{ total: string }>(
-        'insert into comandas (local_id, items) values ($1::text::uuid, $2::text::jsonb) returning total::text',
-        [restaurant, JSON.stringify(lines)],
-      ),
+    await sql<{ total: string }>(
+      'insert into comandas (local_id, items) values ($1::text::uuid, $2::text::jsonb) returning total::text',
+      restaurant,
+      JSON.stringify(lines),
     )
   )[0].total
 
@@ -98,7 +97,7 @@ test('whatever the apps write is stored, and costs what it says', async () => {
 })
 
 test('a total that comes along is not believed', async () => {
-  const [{ total }] = await service.ground.db.as(waiter, query =>
+  const [{ total }] = await db.as(waiter, query =>
     query<{ total: string }>(
       `insert into comandas (local_id, mesa_id, items, total) values ($1::text::uuid, $2::text::uuid, $3::text::jsonb, 1)
        returning total::text`,

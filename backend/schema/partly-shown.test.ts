@@ -1,11 +1,10 @@
 /** Who reads how to reach a customer, a table's code and the orders of past days, on each road by which rows get out. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { openChannels } from '../../apps/shared/backend/channel.ts'
 import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
 import type { Caller } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
 
 Object.assign(globalThis, { WebSocket })
 
@@ -24,44 +23,42 @@ const contact = {
   stripe_session_id: 'pago-de-ana',
 }
 
-let service: Service
 let delivery: string
 let table: string
 const callers: Record<string, Caller> = {}
 
-const own = (sql: string) => service.ground.db.withAllRights(query => query<Record<string, string>>(sql))
 const tokenOf = ({ role, claims }: Caller) => service.ground.tokens.sign(role as 'staff', claims)
 
+startService()
+
 beforeAll(async () => {
-  service = await testService()
-  const { db } = service.ground
   const here = await aRestaurant(db, 'duena@casa.test')
   const bag = JSON.stringify({ nombre: 'Ana', comensales: 2, ...contact })
-  ;[{ id: table }] = await own(
+  ;[{ id: table }] = await sql(
     `insert into mesas (local_id, numero_mesa, qr_code_data) values ('${here}', '7', 'codigo-de-la-mesa') returning id::text`,
   )
-  ;[{ id: delivery }] = await own(
+  ;[{ id: delivery }] = await sql(
     `insert into comandas (local_id, tipo, datos_cliente, items) values
        ('${here}', 'Domicilio', '${bag}', '[{"nombre": "Sopa", "cantidad": 1}]') returning id::text`,
   )
-  await own(
+  await sql(
     `insert into comandas (local_id, mesa_id, datos_cliente) values ('${here}', '${table}', '${bag}')`,
   )
-  await own(
+  await sql(
     `insert into comandas (local_id, mesa_id, estado, pagado, creado_el, pagado_el, notas_pedido)
      values ('${here}', '${table}', 'pagada', true, now() - interval '40 days', now() - interval '40 days', 'Cena de otro mes')`,
   )
-  await own(
+  await sql(
     `insert into pagos (local_id, tipo_pago, metodo_pago, importe, datos_cliente, creado_el) values
        ('${here}', 'otro', 'Efectivo', 9, '${bag}', now()),
        ('${here}', 'otro', 'Efectivo', 9, '{"nota": "Cena de otro mes"}', now() - interval '40 days')`,
   )
-  await own(`update locales set nif_fiscal = 'B12345678'`)
-  await own(
+  await sql(`update locales set nif_fiscal = 'B12345678'`)
+  await sql(
     `select private.register_payment(jsonb_populate_record(null::pagos, '{"local_id": "${here}", "importe": 9,
        "tipo_pago": "giftcard", "metodo_pago": "Efectivo", "items": [{"nombre": "RG-7K3M-Q9XD", "precio_unitario": 9}]}'), '{}')`,
   )
-  await own(
+  await sql(
     `insert into comensales (local_id, sesion_id, nombre, device_id)
      select local_id, id, 'Ana', 'movil-de-ana' from mesa_sesiones where local_id = '${here}'`,
   )
@@ -69,7 +66,6 @@ beforeAll(async () => {
     callers[role] = await staff(db, here, role)
   callers.owner = await account(db, 'duena@casa.test')
 })
-afterAll(() => service.close())
 
 const told = (text: string) =>
   Object.entries(secrets).flatMap(([kind, words]) => (words.some(word => text.includes(word)) ? [kind] : []))
@@ -118,7 +114,7 @@ const roads: Record<string, (caller: Caller) => Promise<string[]>> = {
     ),
   'functions that answer with rows': async caller => {
     const step = { p_comanda_id: delivery, p_desde: 'en_cocina', p_hasta: 'en_cocina' }
-    const seat = { p_mesa_id: table, p_local_id: (await own('select id::text from locales'))[0].id }
+    const seat = { p_mesa_id: table, p_local_id: (await sql('select id::text from locales'))[0].id }
     return told(
       (await ask(caller, 'rpc/rpc_pasar_pedido', 'POST', step)) +
         (await ask(caller, 'rpc/rpc_abrir_mesa', 'POST', seat)) +
@@ -136,8 +132,8 @@ const roads: Record<string, (caller: Caller) => Promise<string[]>> = {
       changes.onChange({ table: 'comandas' }, hear).onChange({ table: 'mesas' }, hear)
     })
     await new Promise<void>(resolve => changes.join(status => status === 'SUBSCRIBED' && resolve()))
-    await own(`update comandas set urgente = not urgente`)
-    await own(`update mesas set pax = 3 where id = '${table}'`)
+    await sql(`update comandas set urgente = not urgente`)
+    await sql(`update mesas set pax = 3 where id = '${table}'`)
     // riders hear of no tables
     await Promise.race([last, new Promise(resolve => setTimeout(resolve, 500))])
     changes.leave()
@@ -178,7 +174,7 @@ test('nobody finds out a code by following changes of the table that has it', as
 })
 
 test('a waiter takes back the last dish of guests who sat down yesterday', async () => {
-  const [{ id }] = await own(
+  const [{ id }] = await sql(
     `insert into comandas (local_id, mesa_id, creado_el, items)
      select local_id, id, now() - interval '2 days', '[{"nombre": "Café", "cantidad": 1}]' from mesas returning id::text`,
   )
@@ -194,6 +190,6 @@ test('who sees no contact writes an order back without it, and nothing is lost',
   await ask(callers.Camarero, `comandas?id=eq.${delivery}`, 'PATCH', {
     datos_cliente: { ...datos_cliente, comensales: 3 },
   })
-  const [{ bag }] = await own(`select datos_cliente as bag from comandas where id = '${delivery}'`)
+  const [{ bag }] = await sql(`select datos_cliente as bag from comandas where id = '${delivery}'`)
   expect(bag).toEqual({ nombre: 'Ana', comensales: 3, ...contact })
 })

@@ -5,25 +5,22 @@ import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import { aDemo, callFunction, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import confirmTablePayment from '../functions/confirm-table-payment.ts'
 import createTablePayment from '../functions/create-table-payment.ts'
 import { type Jobs, startJobs } from '../jobs/index.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 /** Another process on the same database. */
 let neighbour: Jobs
 
 beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
   neighbour = startJobs(service.ground)
 })
 afterAll(async () => {
   await neighbour.close()
-  await service.close()
 })
 
 interface Phone {

@@ -1,21 +1,17 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { account, aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Service
-let db: Database
+startService()
+
 let restaurant: string
 let owner: Caller
 beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
   owner = await account(db, 'paca@casa.es')
   restaurant = await aRestaurant(db, 'paca@casa.es')
   await changeMaster('9999')
 })
-afterAll(() => service.close())
 
 const enter = async (
   pin: string,
@@ -30,8 +26,7 @@ const enter = async (
     )
   )[0]
 
-const later = (span: string) =>
-  db.withAllRights(query => query('update private.tries set at = at - $1::text::interval', [span]))
+const later = (span: string) => sql('update private.tries set at = at - $1::text::interval', span)
 
 const changeMaster = (pin: string, caller = owner) =>
   db.as(caller, query =>
@@ -118,7 +113,7 @@ test('PINs have four digits and belong to one person of a restaurant', async () 
       ),
     ),
   ).rejects.toThrow('tantos PIN a la vez')
-  const stored = await db.withAllRights(query => query('select from public.employees where pin is not null'))
+  const stored = await sql('select from public.employees where pin is not null')
   expect(stored).toEqual([])
 })
 
@@ -156,7 +151,7 @@ test('strangers everywhere share a few tries, and lock out neither the daily dev
 })
 
 test('a waiter gets no more tries at the manager’s PIN from more devices', async () => {
-  await db.withAllRights(query => query('delete from private.tries'))
+  await sql('delete from private.tries')
   await hire('Leo', '2222')
   const phones = Array.from({ length: 12 }, (_, n) => ({ place: `5.5.5.${n}`, device: `phone ${n}` }))
   for (const phone of phones) expect(await enter('2222', phone)).toBeDefined()
@@ -165,8 +160,8 @@ test('a waiter gets no more tries at the manager’s PIN from more devices', asy
     expect(await enter('9999', phones[0])).toBeUndefined()
     await later('1 day')
   }
-  const [{ tried }] = await db.withAllRights(query =>
-    query<{ tried: number }>(`select count(*)::int as tried from private.tries where what = 'pin'`),
+  const [{ tried }] = await sql<{ tried: number }>(
+    `select count(*)::int as tried from private.tries where what = 'pin'`,
   )
   expect(tried).toBeLessThanOrEqual(120)
   expect(await enter('9999', { device: 'the manager’s own', caller: owner })).toBeDefined()
@@ -184,18 +179,14 @@ test('a new PIN ends what was entered with the old one', async () => {
 
 test('whoever signed up with somebody else’s address loses the restaurant made with it to that person', async () => {
   const stranger = await account(db, 'ana@casa.es', { confirmed: false })
-  const [{ id }] = await db.withAllRights(query =>
-    query<{ id: string }>(
-      `with made as (select id from private.accounts where email = 'ana@casa.es'),
+  const [{ id }] = await sql<{
+    id: string
+  }>(`with made as (select id from private.accounts where email = 'ana@casa.es'),
          place as (insert into locales (auth_user_id) select id from made returning id)
-       select id from place`,
-    ),
-  )
-  await db.withAllRights(query => query(`select private.set_pin($1::text::uuid, null, '7777')`, [id]))
+       select id from place`)
+  await sql(`select private.set_pin($1::text::uuid, null, '7777')`, id)
   const { renewal_token } = await enter('7777', { at: id })
-  await db.withAllRights(query =>
-    query(`select private.prove_address(id) from private.accounts where email = 'ana@casa.es'`),
-  )
+  await sql(`select private.prove_address(id) from private.accounts where email = 'ana@casa.es'`)
   expect(await enter('7777', { at: id })).toBeUndefined()
   expect((await renew(renewal_token)).code).toBe('signed_out')
   await expect(db.as(stranger, query => query('select 1'))).rejects.toThrow('Tu sesión ha terminado')
@@ -218,9 +209,7 @@ test('whoever is shut out does not come back with a PIN that she made, or knows'
     ),
   )
   const eva = await account(db, 'eva@casa.es')
-  await db.withAllRights(query =>
-    query(`select private.know_device(id, 'eva’s phone') from private.accounts where email = 'eva@casa.es'`),
-  )
+  await sql(`select private.know_device(id, 'eva’s phone') from private.accounts where email = 'eva@casa.es'`)
   const make = async (caller: Caller, nombre: string, rol: string, pin: string) =>
     (
       await db.as(caller, query =>

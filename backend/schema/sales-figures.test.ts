@@ -1,23 +1,18 @@
 /** What the owner reads of the sales, beside what the tills have counted. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import type { Functions } from '../../domain/rows.ts'
 import { account, aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let cashier: Caller
 let manager: Caller
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   cashier = await staff(db, restaurant, 'Cajero')

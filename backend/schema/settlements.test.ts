@@ -1,16 +1,9 @@
 /** What delivery platforms owe, by the restaurant's calendar. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
-
-const sql = <Row = Record<string, unknown>>(text: string) =>
-  service.ground.db.withAllRights(query => query<Row>(text))
+startService()
 
 test.each([
   [
@@ -33,7 +26,6 @@ test.each([
 })
 
 test('an order belongs to the day on which it was made at the restaurant, also when the clock changes', async () => {
-  const { db } = service.ground
   const restaurant = await aRestaurant(db)
   const manager = await staff(db, restaurant, 'Manager')
   // the last Sunday of the last March that is over

@@ -1,32 +1,28 @@
 /** The catalogue of supplier prices, as it grows with the documents that are stored. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, sql, startService } from '../../tests/support/site.ts'
 import matchInvoiceProducts from '../functions/match-invoice-products.ts'
 import storeExpense from '../functions/store-expense.ts'
 import type { Caller } from '../server/database/index.ts'
-import type { Service } from '../server/server.ts'
 
-let service: Service
+startService()
+
 let local_id: string
 let manager: Caller
-beforeAll(async () => {
-  service = await testService()
-})
 beforeEach(async () => {
-  local_id = await aRestaurant(service.ground.db)
-  manager = await staff(service.ground.db, local_id, 'Manager')
+  local_id = await aRestaurant(db)
+  manager = await staff(db, local_id, 'Manager')
 })
-afterAll(() => service.close())
-
-const sql = <Row = { [column: string]: unknown }>(text: string, values: string[] = [local_id]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
 
 const catalogue = () =>
-  sql(`select nombre_display as name, unidad_base as unit, precio_ultimo::float as price, precio_anterior::float as before,
+  sql(
+    `select nombre_display as name, unidad_base as unit, precio_ultimo::float as price, precio_anterior::float as before,
     ultima_variacion_pct::float as change, variacion_pendiente_revision as alert
-    from productos_catalogo where local_id = $1::text::uuid order by nombre_display`)
+    from productos_catalogo where local_id = $1::text::uuid order by nombre_display`,
+    local_id,
+  )
 
 type Line = [product: string, price: number, unit?: string]
 type File = { nombre: string; tipo: string; contenido: string }
@@ -84,7 +80,7 @@ test('a product is known by its name however it is written, and a rise by its th
   // an old document turns up: it is history, and no news
   expect(await scan('2026-02-01', [['Tomate pera', 4]])).toEqual([0, 1, 0, 0])
   // a document that was misread goes, and what it told with it
-  await sql('delete from facturas_gastos where id = $1::text::uuid', [second])
+  await sql('delete from facturas_gastos where id = $1::text::uuid', second)
   expect((await catalogue())[2]).toMatchObject({ price: 2, before: 4, change: -50, alert: false })
 })
 
@@ -107,6 +103,7 @@ test('a name that is only alike, or another unit, is left to the owner, whose an
   }>(
     `select m.id::text, l.producto_nombre as name, candidatos_sugeridos as found from factura_linea_matches_pendientes m
      join factura_lineas l on l.id = factura_linea_id where m.local_id = $1::text::uuid and estado = 'pendiente' order by name`,
+    local_id,
   )
   expect(waiting.map(({ name, found }) => [name, found.length, found[0].similaridad])).toEqual([
     ['Leche entera', 1, 1],
@@ -114,7 +111,7 @@ test('a name that is only alike, or another unit, is left to the owner, whose an
   ])
   const [milk, tomato] = waiting
   const settle = (p_match_id: string, p_producto_id: string | null) =>
-    callFunction(service.ground.db, manager, 'resolver_match_pendiente', { p_match_id, p_producto_id })
+    callFunction(db, manager, 'resolver_match_pendiente', { p_match_id, p_producto_id })
   await settle(milk.id, null)
   await settle(tomato.id, tomato.found[0].producto_catalogo_id)
   // pressed twice
@@ -148,6 +145,7 @@ test('a document is stored once with its file, and both go together', async () =
     `select archivo_url, (select count(*)::int from private.files where belongs_to = f.local_id) as files,
       (select count(*)::int from factura_lineas where factura_id = f.id) as lines
      from facturas_gastos f where local_id = $1::text::uuid`,
+    local_id,
   )
   expect({ files, lines }).toEqual({ files: 1, lines: 1 })
   expect(archivo_url).toMatch(new RegExp(`^/files/facturas/${local_id}/\\d{13}_Factura_N__12__copia_\\.pdf$`))
@@ -157,6 +155,6 @@ test('a document is stored once with its file, and both go together', async () =
   await expect(store(null, [], { archivo: { ...archivo, tipo: 'text/html' } })).rejects.toThrow(
     'no se admite',
   )
-  await sql('delete from facturas_gastos where id = $1::text::uuid', [id])
-  expect(await sql('select from private.files where belongs_to = $1::text::uuid')).toHaveLength(0)
+  await sql('delete from facturas_gastos where id = $1::text::uuid', id)
+  expect(await sql('select from private.files where belongs_to = $1::text::uuid', local_id)).toHaveLength(0)
 })

@@ -1,25 +1,20 @@
 /** A corrected ticket: what becomes of the money, the orders, the member, and of the owner's figures. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { Functions } from '../../domain/rows.ts'
 import type { SalesPage } from '../../domain/sales/history.ts'
 import { account, aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let manager: Caller
 let owner: Caller
 let member: string
 let till: string
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   const email = `${randomUUID()}@paca.test`
   restaurant = await aRestaurant(db, email)

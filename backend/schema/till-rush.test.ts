@@ -1,24 +1,18 @@
 /** Fifty tables that want to pay at the same moment, at three tills and four handsets with a poor network. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { Rows } from '../../domain/rows.ts'
 import type { TillSummary } from '../../domain/till.ts'
 import { aRestaurant, callFunction, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let tills: Caller[]
 let handsets: Caller[]
-
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 
 /** What was sent, so that all of it can come once more, long after it was answered. */
 const sent: (() => Promise<unknown>)[] = []

@@ -1,26 +1,21 @@
 /** A till from its opening to its closing, with all that happens at the same moment. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { Rows } from '../../domain/rows.ts'
 import type { Share, TillSummary } from '../../domain/till.ts'
 import { aRestaurant, callFunction, callOf, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import { db, startService } from '../../tests/support/site.ts'
+import type { Caller } from '../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let cashier: Caller
 let waiter: Caller
 /** At another till: one sign-in does one thing after the other. */
 let colleague: Caller
 
-beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
-})
-afterAll(() => service.close())
 beforeEach(async () => {
   restaurant = await aRestaurant(db)
   cashier = await staff(db, restaurant, 'Cajero')

@@ -1,13 +1,9 @@
 /** Pages and database must judge a way of paying alike: a drawer that one of them fills is counted by the other. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type WayOfPaying, wayOfPaying } from '../../domain/ways-of-paying.ts'
-import { testService } from '../../tests/support/service.ts'
+import { sql, startService } from '../../tests/support/site.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 const ways: Record<WayOfPaying, string[]> = {
   cash: ['Efectivo', ' efectivo ', 'EFECTIVO USD', 'Metálico'],
@@ -34,12 +30,10 @@ const ways: Record<WayOfPaying, string[]> = {
 const cases = Object.entries(ways).flatMap(([way, names]) => names.map(name => ({ name, way })))
 
 test('a way of paying has one kind, on the pages and in the database', async () => {
-  const judged = await service.ground.db.withAllRights(query =>
-    query(
-      `select name, private.way_of_paying(name) as way from jsonb_array_elements_text($1::text::jsonb) with ordinality names (name, place)
+  const judged = await sql(
+    `select name, private.way_of_paying(name) as way from jsonb_array_elements_text($1::text::jsonb) with ordinality names (name, place)
        order by place`,
-      [JSON.stringify(cases.map(({ name }) => name))],
-    ),
+    JSON.stringify(cases.map(({ name }) => name)),
   )
   expect(judged).toEqual(cases)
   expect(cases.map(({ name }) => ({ name, way: wayOfPaying(name) }))).toEqual(cases)

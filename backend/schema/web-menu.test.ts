@@ -1,17 +1,11 @@
 /** The menu of a restaurant's web page, as strangers read it. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { aRestaurant, nobody } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Service } from '../server/server.ts'
+import { db, sql, startService } from '../../tests/support/site.ts'
 
-let service: Service
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 test('only what has one price of its own is for sale, and no category is empty', async () => {
-  const { db } = service.ground
   const restaurant = await aRestaurant(db)
   await db.withAllRights(async query => {
     await query(
@@ -50,8 +44,6 @@ test('only what has one price of its own is for sale, and no category is empty',
   expect(await names('products')).toEqual(['Camiseta', 'Cava', 'Flan', 'Rioja'])
   expect(await names('categories')).toEqual(['Vinos', 'Tintos', 'Platos'])
 
-  await db.withAllRights(query =>
-    query('update locales set eliminado_el = now() where id = $1::text::uuid', [restaurant]),
-  )
+  await sql('update locales set eliminado_el = now() where id = $1::text::uuid', restaurant)
   expect([await names('products'), await names('categories')]).toEqual([[], []])
 })

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, expectTypeOf, test } from 'vitest'
+import { expect, expectTypeOf, test } from 'vitest'
 import type { BackendClient } from '../../apps/shared/backend/index.ts'
 import {
   type AnswerOf,
@@ -10,14 +10,9 @@ import {
   type HttpFunctionName,
   httpFunctions,
 } from '../../domain/http-functions/index.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Service } from './server.ts'
+import { service, startService } from '../../tests/support/site.ts'
 
-let service: Service
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 test('every function has its file, and every file is one that can be called', () => {
   const files = readdirSync(join(import.meta.dirname, '../functions')).filter(

@@ -1,30 +1,26 @@
 /** What somebody who has just opened a restaurant can write to strangers in the service's name. */
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
 import { customer, draft, launch, saved, sql } from '../../tests/support/campaigns.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import inviteManager from '../functions/invite-manager.ts'
 import sendCampaign from '../functions/send-campaign.ts'
 import sendGestorEmail from '../functions/send-gestor-email.ts'
 import sendReservationConfirmation from '../functions/send-reservation-confirmation.ts'
 import type { Mail } from '../outside/mail.ts'
-import type { Caller, Database } from './database/index.ts'
+import type { Caller } from './database/index.ts'
 import type { Ground } from './ground.ts'
-import type { Service } from './server.ts'
 
-let service: Service
-let db: Database
 let ground: Ground
 const sent: Mail[] = []
 
+startService()
+
 beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
   ground = { ...service.ground, settings: { ...service.ground.settings, mailUrl: 'smtp://mail.test' } }
   // what the service sends by itself comes here too
   Object.assign(ground.mail, { isKept: false, send: async (mail: Mail) => void sent.push(mail) })
 })
-afterAll(() => service.close())
 beforeEach(() => void sent.splice(0))
 
 /** Somebody with a restaurant of their own, opened on the day. */

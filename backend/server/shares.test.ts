@@ -1,17 +1,16 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { draft } from '../../tests/support/campaigns.ts'
-import { testService } from '../../tests/support/service.ts'
+import { service, sql, startService } from '../../tests/support/site.ts'
 import { pins, restaurantId } from '../demo/restaurant.ts'
-import type { Service } from './server.ts'
 
-let service: Service
+startService({ demo: true })
+
 let waiter: string
 let account: string
 let restaurant: string
 let table: string
 beforeAll(async () => {
-  service = await testService({ demo: true })
   const { 0: found } = await ask('/rest/rpc/rpc_verificar_pin', '', {
     p_local_id: restaurantId,
     p_pin: pins.waiter,
@@ -19,14 +18,11 @@ beforeAll(async () => {
   waiter = (await ask('/auth/renew', '', { refresh_token: found.renewal_token })).access_token
   account = (await ask('/auth/sign-up', '', { email: 'nueva@casa.es', password: 'secreto' })).access_token
   restaurant = (await ask('/functions/create-free-restaurant', account, { nombre: 'Nueva' })).id
-  const [free] = await service.ground.db.withAllRights(query =>
-    query<{ id: string }>(
-      `select id from public.mesas where estado = 'libre' and numero_mesa <> 'MUR' limit 1`,
-    ),
+  const [free] = await sql<{ id: string }>(
+    `select id from public.mesas where estado = 'libre' and numero_mesa <> 'MUR' limit 1`,
   )
   table = free.id
 })
-afterAll(() => service.close())
 
 async function ask(path: string, token: string, body: object) {
   const answer = await fetch(service.url + path, {

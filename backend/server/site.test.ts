@@ -1,12 +1,8 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { testService } from '../../tests/support/service.ts'
-import type { Service } from './server.ts'
+import { service, startService } from '../../tests/support/site.ts'
 
-let service: Service
-beforeAll(async () => {
-  service = await testService({ pages: true })
-})
-afterAll(() => service.close())
+startService({ pages: true })
 
 const get = (path: string, accept = 'text/html') =>
   fetch(service.url + path, { redirect: 'manual', headers: { accept } })

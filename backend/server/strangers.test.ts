@@ -1,15 +1,10 @@
 import { connect } from 'node:net'
 import { text } from 'node:stream/consumers'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Service } from './server.ts'
+import { service, startService } from '../../tests/support/site.ts'
 
-let service: Service
-beforeAll(async () => {
-  service = await testService()
-})
-afterAll(() => service.close())
+startService()
 
 test('whoever has not signed in gets no answers without end and sends no long texts; staff do', async () => {
   const { db, tokens } = service.ground

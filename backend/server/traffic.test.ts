@@ -1,20 +1,18 @@
 import { connect, type Socket } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { account, aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
+import { db, service, startService } from '../../tests/support/site.ts'
 import type { Caller } from './database/index.ts'
-import type { Service } from './server.ts'
 
-let service: Service
 let restaurant: string
 const lines: Socket[] = []
+startService()
+
 beforeAll(async () => {
-  service = await testService()
   restaurant = await aRestaurant(service.ground.db)
 })
 afterAll(async () => {
   for (const line of lines) line.destroy()
-  await service.close()
 })
 
 /** Announces a long body without sending it. Answers the status, or null while the service waits for the body. */
@@ -36,7 +34,6 @@ async function announce(path: string, { role, claims }: Caller, megabytes = 10) 
 }
 
 test('whoever may not store a file hears so before sending it', async () => {
-  const { db } = service.ground
   const stranger = await account(db, 'stranger@casa.es')
   const manager = await staff(db, restaurant, 'Manager')
   const photo = '/files/productos/menu-items/new.png'
@@ -48,7 +45,6 @@ test('whoever may not store a file hears so before sending it', async () => {
 })
 
 test('whoever sends much at once is told to wait; others are not', async () => {
-  const { db } = service.ground
   const [one, other] = [await staff(db, restaurant, 'Manager'), await staff(db, restaurant, 'Manager')]
   const answers = await Promise.all(
     Array.from({ length: 11 }, (_, n) => announce(`/files/productos/menu-items/${n}.png`, one)),

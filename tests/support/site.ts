@@ -1,22 +1,34 @@
-/** The running system of a test file: its service, its database, and a browser for its pages. */
+/** The running system of a test file: its service with the database, and a browser for the pages. */
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
-import type { Value } from '../../backend/server/database/index.ts'
+import type { Database, Value } from '../../backend/server/database/index.ts'
 import type { Service } from '../../backend/server/server.ts'
-import { openBrowser } from './browser.ts'
 import { type Options, testService } from './service.ts'
 
 export let service: Service
+export let db: Database
 export let browser: Browser
 
-/** Said once at the top of a file; service and browser are there from its first `beforeAll` to its last `afterAll`. */
+/** Said once at the top of a file: the service is there from its first `beforeAll` to its last `afterAll`. */
+export function startService(options: Options = {}) {
+  beforeAll(() => start(options))
+  afterAll(() => service?.close())
+}
+
+/** The same with the pages, and a browser that opens them. */
 export function startSite(options: Options = {}) {
   beforeAll(async () => {
-    ;[service, browser] = await Promise.all([testService({ pages: true, ...options }), openBrowser()])
+    const { openBrowser } = await import('./browser.ts')
+    ;[browser] = await Promise.all([openBrowser(), start({ pages: true, ...options })])
   })
   afterAll(() => Promise.all([browser?.close(), service?.close()]))
 }
 
+async function start(options: Options) {
+  service = await testService(options)
+  db = service.ground.db
+}
+
 /** Asks the file's database, past all access rules. */
 export const sql = <Row = Record<string, unknown>>(text: string, ...values: Value[]) =>
-  service.ground.db.withAllRights(query => query<Row>(text, values))
+  db.withAllRights(query => query<Row>(text, values))

@@ -3,12 +3,10 @@ import { setTimeout } from 'node:timers/promises'
 import { gunzipSync } from 'node:zlib'
 import fastify, { type FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { testService } from '../../../tests/support/service.ts'
+import { db, service, startService } from '../../../tests/support/site.ts'
 import { asRequestError } from '../errors.ts'
-import type { Service } from '../server.ts'
 import rows from './index.ts'
 
-let service: Service
 let app: FastifyInstance
 
 const day = '11111111-1111-4111-8111-111111111111'
@@ -62,9 +60,10 @@ grant execute on function public.suma, public.pases_de, public.un_pase, public.n
   to zantivo_anon;
 `
 
+startService()
+
 beforeAll(async () => {
-  service = await testService()
-  await service.ground.db.run(menu)
+  await db.run(menu)
   app = fastify()
   app.setErrorHandler((error, _request, reply) => {
     const { status, code, message, details } = asRequestError(error)
@@ -74,7 +73,6 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await app.close()
-  await service.close()
 })
 
 interface Options {
@@ -393,7 +391,7 @@ test.runIf(process.env.TEST_DATABASE_URL)(
   'two changes that wait for each other’s rows are both stored, one after the other',
   async () => {
     let answer: ReturnType<typeof ask> | undefined
-    await service.ground.db.withAllRights(async query => {
+    await db.withAllRights(async query => {
       await query('update pases set orden = 7 where id = 2')
       answer = ask('PATCH', 'pases?id=in.(1,2)', { body: { nombre: 'Los dos' } })
       while (!(await query('select 1 from pg_locks where not granted')).length) await setTimeout(10)

@@ -1,18 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { SignJWT } from 'jose'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { testService } from '../../../tests/support/service.ts'
-import type { Service } from '../server.ts'
+import { describe, expect, test } from 'vitest'
+import { service, sql, startService } from '../../../tests/support/site.ts'
 
-let service: Service
-beforeAll(async () => {
-  service = await testService({ settings: { GOOGLE_STAND_IN: '1', PROXIES: '1' } })
-})
-afterAll(() => service.close())
-
-const own = (sql: string, values: string[] = []) =>
-  service.ground.db.withAllRights(query => query(sql, values))
+startService({ settings: { GOOGLE_STAND_IN: '1', PROXIES: '1' } })
 
 async function ask(
   path: string,
@@ -38,7 +30,7 @@ const signIn = (email: string, typed = password, from?: string) =>
   ask('/auth/sign-in', { email, password: typed }, { from })
 const renew = (refresh_token: string, more = {}) => ask('/auth/renew', { refresh_token, ...more })
 const isConfirmed = async (email: string) =>
-  (await own('select confirmed_at is not null as yes from private.accounts where email = $1', [email]))[0].yes
+  (await sql('select confirmed_at is not null as yes from private.accounts where email = $1', email))[0].yes
 
 /** The mails to an address, the newest last. */
 function mailsTo(email: string) {
@@ -76,7 +68,7 @@ describe('passwords', () => {
     expect((await signIn('limit@casa.es')).status).toBe(429)
     // guesses over the network of the restaurant do not lock its owner out at home
     expect((await signIn('limit@casa.es', password, '10.0.0.2')).status).toBe(200)
-    await own(`update private.tries set at = at - interval '11 minutes'`)
+    await sql(`update private.tries set at = at - interval '11 minutes'`)
     expect((await signIn('limit@casa.es')).status).toBe(200)
   })
 
@@ -110,7 +102,7 @@ describe('passwords', () => {
 
 describe('strangers who try at somebody else’s account', () => {
   const from = (place: number) => ({ from: `10.1.0.${place}` })
-  const later = (span: string) => own('update private.tries set at = at - $1::text::interval', [span])
+  const later = (span: string) => sql('update private.tries set at = at - $1::text::interval', span)
   /** From more places than a person has, until nothing more is let through. */
   const besiege = (path: string, body: object, length = 80) =>
     Promise.all(Array.from({ length }, (_, n) => ask(path, { ...body, device: `x${n}` }, from(n % 8))))
@@ -152,10 +144,11 @@ describe('strangers who try at somebody else’s account', () => {
 
   test('fill no table once their place has no tries left, whomever they name', async () => {
     const place = '10.2.0.1'
-    await own(`insert into private.tries (what, who) select 'password', $1 from generate_series(1, 100)`, [
+    await sql(
+      `insert into private.tries (what, who) select 'password', $1 from generate_series(1, 100)`,
       place,
-    ])
-    const tries = () => own(`select count(*)::int from private.tries where who like '%' || $1`, [place])
+    )
+    const tries = () => sql(`select count(*)::int from private.tries where who like '%' || $1`, place)
     for (const name of ['ana', 'eva', 'luz'])
       expect((await signIn(`${name}@anywhere.es`, 'adivina', place)).status).toBe(429)
     expect(await tries()).toEqual([{ count: 100 }])
@@ -185,7 +178,7 @@ describe('renewal', () => {
   test('a token spent long ago is refused, and nobody else is signed out for it', async () => {
     const { refresh_token } = await signUp('old@casa.es')
     const next = await renew(refresh_token)
-    await own(`update private.renewal_tokens set spent_at = spent_at - interval '6 minutes'`)
+    await sql(`update private.renewal_tokens set spent_at = spent_at - interval '6 minutes'`)
     expect(await renew(refresh_token)).toMatchObject({ status: 401, code: 'signed_out' })
     expect((await renew(next.refresh_token)).status).toBe(200)
   })
@@ -195,17 +188,17 @@ describe('renewal', () => {
     const tab = await renew(shared.refresh_token, { copied: true })
     await ask('/auth/sign-out', { refresh_token: tab.refresh_token })
     expect((await renew(tab.refresh_token)).status).toBe(401)
-    await own(`update private.renewal_tokens set spent_at = spent_at - interval '6 minutes'`)
+    await sql(`update private.renewal_tokens set spent_at = spent_at - interval '6 minutes'`)
     expect((await renew(shared.refresh_token)).status).toBe(200)
   })
 })
 
 test('who opens tabs without end fills no table', async () => {
   await signUp('tabs@casa.es')
-  await own(
+  await sql(
     `select private.start_sign_in(id) from private.accounts, generate_series(1, 600) where email = 'tabs@casa.es'`,
   )
-  const kept = await own(
+  const kept = await sql(
     `select count(*)::int from private.sign_ins where account_id = (select id from private.accounts where email = 'tabs@casa.es')`,
   )
   expect(kept).toEqual([{ count: 500 }])
@@ -215,8 +208,8 @@ test('tidying up leaves the sign-ins in use', async () => {
   const used = await signUp('used@casa.es')
   const left = await signUp('left@casa.es')
   await ask('/auth/sign-out', { refresh_token: left.refresh_token })
-  await own(`update private.sign_ins set renewed_at = now() - interval '2 days'`)
-  await own('select private.tidy_sign_ins()')
+  await sql(`update private.sign_ins set renewed_at = now() - interval '2 days'`)
+  await sql('select private.tidy_sign_ins()')
   expect((await ask('/auth/user', undefined, { token: left.access_token })).status).toBe(401)
   expect((await renew(used.refresh_token)).status).toBe(200)
 })
@@ -273,7 +266,7 @@ describe('mail', () => {
     expect(back.user.email).toBe('forgot@casa.es')
     expect((await ask('/auth/verify', { type: 'recovery', token })).code).toBe('invalid_code')
     const late = await recoveryToken('forgot@casa.es')
-    await own(`update private.codes set expires_at = now() where hash = private.hash($1)`, [late])
+    await sql(`update private.codes set expires_at = now() where hash = private.hash($1)`, late)
     expect((await ask('/auth/verify', { type: 'recovery', token: late })).code).toBe('invalid_code')
   })
 
