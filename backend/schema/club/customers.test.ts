@@ -1,0 +1,93 @@
+/** Balances of club members. */
+import { expect, test } from 'vitest'
+import { aRestaurant, callFunction, staff } from '../../../tests/support/callers.ts'
+import { db, sql, startService } from '../../../tests/support/site.ts'
+
+startService()
+
+test('a balance changes once for each key, never below 0, and only by a function', async () => {
+  const restaurant = await aRestaurant(db)
+  const manager = await staff(db, restaurant, 'Manager')
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const [{ id, email }] = await db.as(cashier, query =>
+    query<{ id: string; email: string }>(
+      `insert into clientes (local_id, nombre, email) values ($1::text::uuid, 'Eva', ' Eva@Example.com') returning id, email`,
+      [restaurant],
+    ),
+  )
+  expect(email).toBe('eva@example.com')
+  const add = async (key: string, points: number, cashback: number, caller = manager) =>
+    (
+      await db.as(caller, query =>
+        query(
+          'select puntos, saldo_cashback from sumar_saldo_cliente($1::text::uuid, $2, $3::text::int, $4::text::numeric)',
+          [id, key, String(points), String(cashback)],
+        ),
+      )
+    )[0]
+  await add('a', 100, 2.5)
+  expect(await add('a', 100, 2.5)).toEqual({ puntos: 100, saldo_cashback: '2.50' })
+  await expect(add('a', 200, 2.5)).rejects.toThrow('ya se había guardado')
+  expect(await add('b', -30, -9)).toEqual({ puntos: 70, saldo_cashback: '0' })
+  await expect(add('c', 1000, 0, cashier)).rejects.toThrow('No tienes permiso')
+  await expect(db.as(manager, query => query('update clientes set puntos = 1000'))).rejects.toThrow(
+    'permission denied',
+  )
+})
+
+test('one phone is one customer, however it is typed; else the e-mail tells', async () => {
+  const [restaurant, elsewhere] = [await aRestaurant(db), await aRestaurant(db)]
+  const keep = async (place: string, telefono: string | null, email: string | null) =>
+    (
+      await sql<{ id: string }>(
+        `insert into clientes (local_id, telefono, email) values ($1::text::uuid, $2, $3) returning id::text`,
+        place,
+        telefono,
+        email,
+      )
+    )[0].id
+  await keep(elsewhere, '600000311', 'eva@casa.es')
+  const byMail = await keep(restaurant, '0', 'eva@casa.es')
+  const byPhone = await keep(restaurant, '600 000 311', null)
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const known = (p_telefono: string, p_email = '') =>
+    callFunction(db, cashier, 'rpc_cliente_conocido', { p_local_id: restaurant, p_telefono, p_email })
+  for (const typed of ['600000311', '+34 600 000 311', '(0034) 600-000-311', '34600000311'])
+    expect(await known(typed, 'eva@casa.es')).toBe(byPhone)
+  expect(await known('+33 600 000 311')).toBeNull()
+  expect(await known('0')).toBeNull()
+  expect(await known('0', ' Eva@casa.es')).toBe(byMail)
+})
+
+test('a restaurant names its own customers only: what it gives or takes is theirs', async () => {
+  const [here, elsewhere] = [await aRestaurant(db), await aRestaurant(db)]
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into clientes (local_id) values ($1::text::uuid) returning id`,
+    here,
+  )
+  const order = (restaurant: string) =>
+    sql(
+      `insert into comandas (local_id, cliente_id) values ($1::text::uuid, $2::text::uuid) returning 1`,
+      restaurant,
+      id,
+    )
+  expect(await order(here)).toHaveLength(1)
+  await expect(order(elsewhere)).rejects.toMatchObject({ code: '23503' })
+})
+
+test('members keep the prizes that they took when the product leaves the menu', async () => {
+  const restaurant = await aRestaurant(db)
+  const [manager, cashier] = [await staff(db, restaurant, 'Manager'), await staff(db, restaurant, 'Cajero')]
+  await sql(
+    `with member as (insert into clientes (local_id, nombre) values ($1::text::uuid, 'Eva') returning id),
+         prize as (insert into productos (local_id, nombre, es_premio) values ($1::text::uuid, 'Flan', true) returning id)
+       insert into recompensas_clientes (local_id, cliente_id, producto_id)
+       select $1::text::uuid, member.id, prize.id from member, prize`,
+    restaurant,
+  )
+  const prizes = () =>
+    db.as(cashier, query => query('select producto_id, producto_nombre, estado from recompensas_clientes'))
+  expect(await prizes()).toMatchObject([{ producto_nombre: 'Flan' }])
+  await db.as(manager, query => query('delete from productos'))
+  expect(await prizes()).toEqual([{ producto_id: null, producto_nombre: 'Flan', estado: 'Pendiente' }])
+})

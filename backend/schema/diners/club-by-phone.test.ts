@@ -1,0 +1,281 @@
+/** The club on the diners' phones: what a member has is spent once, and nothing of it is lost or made, whoever acts at once. */
+import { randomUUID } from 'node:crypto'
+import { beforeEach, expect, test } from 'vitest'
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import { account, aRestaurant, callFunction, literal, nobody, staff } from '../../../tests/support/callers.ts'
+import { db, service, sql, startService } from '../../../tests/support/site.ts'
+import takeClubPrize from '../../functions/take-club-prize.ts'
+import { forDiner } from '../../server/at-table.ts'
+import type { Caller } from '../../server/database/index.ts'
+
+startService()
+
+let restaurant: string
+let table: string
+let eva: Caller
+
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  table = await add('mesas', { numero_mesa: '1', qr_code_data: randomUUID() })
+  eva = await guest(`${randomUUID()}@casa.es`)
+})
+
+async function add(to: string, row: Record<string, unknown>) {
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into ${to} (${['local_id', ...Object.keys(row)]})
+     values (${[restaurant, ...Object.values(row)].map(literal)}) returning id`,
+  )
+  return id
+}
+
+/** Somebody at the table, signed in with an address or not. */
+async function guest(email?: string): Promise<Caller> {
+  const [{ token }] = await sql<{ token: string }>(
+    `select qr_code_data as token from mesas where id = '${table}'`,
+  )
+  return { ...nobody, claims: email ? (await account(db, email)).claims : {}, tableToken: token }
+}
+
+const phone = 'movil-de-eva'
+const enter = (who: Caller, device = phone, name?: string) =>
+  callFunction<{ id: string; nombre: string }>(db, who, 'rpc_entrar_club', {
+    p_device_id: device,
+    p_nombre: name,
+  })
+const cashback = (who: Caller, amount: number, id: string = randomUUID(), device = phone) =>
+  callFunction(db, who, 'rpc_cashback_en_carrito', { p_device_id: device, p_id: id, p_importe: amount })
+const prize = (who: Caller, product: string, id: string, reward?: string) =>
+  takeClubPrize({ id, device_id: phone, producto_id: product, recompensa_id: reward }, who, service.ground)
+const remove = (who: Caller, id: string, device = phone) =>
+  callFunction(db, who, 'rpc_cantidad_en_carrito', { p_device_id: device, p_id: id, p_cantidad: 0 })
+
+async function send(who: Caller) {
+  const [{ seating }] = await sql<{ seating: string }>(
+    `select sesion_actual_id as seating from mesas where id = '${table}'`,
+  )
+  return callFunction(db, who, 'confirmar_pedido_grupal', { p_mesa_id: table, p_sesion_id: seating })
+}
+
+/** A dish in the cart of whoever sits there with this phone. */
+const eat = (price: number, device = phone) =>
+  sql(`insert into carrito_compartido (local_id, mesa_id, sesion_id, comensal_id, item_data, lineas)
+    select '${restaurant}', '${table}', sesion_id, id, '{"nombre": "Arroz"}',
+      '[{"nombre": "Arroz", "cantidad": 1, "precio_unitario": ${price}}]'
+    from comensales where device_id = '${device}' and local_id = '${restaurant}'`)
+
+const balance = async (id: string) =>
+  (await sql(`select puntos, saldo_cashback::float as cashback from clientes where id = '${id}'`))[0]
+
+const give = (id: string, cashback: number, points = 0) =>
+  sql(`update clientes set saldo_cashback = ${cashback}, puntos = ${points} where id = '${id}'`)
+
+const due = async () =>
+  (await callFunction<{ pendiente: number }>(db, await guest(), 'rpc_cuenta_mesa', { p_mesa_id: table }))
+    .pendiente
+
+test('a verified address leads to its own member, however often and from wherever, and to nobody else’s', async () => {
+  const [first, second] = ['ana@casa.es', 'bea@casa.es'].map(email => `${randomUUID()}${email}`)
+  const known = await add('clientes', { nombre: first, email: first.toUpperCase(), puntos: 7 })
+  await add('clientes', { nombre: 'Más nueva', email: first })
+  const ana = await guest(first)
+  const entered = await Promise.all([1, 2, 3, 4].map(n => enter(ana, `telefono-${n}`, 'Ana Paz')))
+  expect(entered.map(({ id }) => id)).toEqual(Array(4).fill(known))
+  expect(entered[0].nombre).toBe('Ana Paz')
+  // the address in the row is the till's to write: it gives nobody the balance of an account
+  await sql(`update clientes set email = '${second}' where id = '${known}'`)
+  const bea = await enter(await guest(second), 'telefono-5')
+  expect(bea.id).not.toBe(known)
+  expect((await enter(ana)).id).toBe(known)
+  expect(await sql(`select cliente_id from mesas where id = '${table}'`)).toEqual([{ cliente_id: known }])
+
+  await expect(enter(await guest())).rejects.toThrow('Entra en el Club con tu email.')
+  const unconfirmed = await account(db, `${randomUUID()}@casa.es`, { confirmed: false })
+  await expect(enter({ ...ana, claims: unconfirmed.claims })).rejects.toMatchObject({ code: '42501' })
+})
+
+test('who pays at the till reads on the phone what the payment has earned; the others at the table do not', async () => {
+  const { id } = await enter(eva)
+  await enter(await guest(`${randomUUID()}@casa.es`), 'movil-de-ana')
+  await eat(20)
+  await send(eva)
+  const bill = await callFunction<TableBill>(db, eva, 'rpc_cuenta_mesa', { p_mesa_id: table })
+  await callFunction(db, await staff(db, restaurant, 'Cajero'), 'rpc_cobrar_mesa', {
+    p_mesa_id: table,
+    p_sesion_id: bill.sesion_id,
+    p_comandas: `{${bill.comandas.map(order => order.id)}}`,
+    p_importe: 20,
+    p_metodo_pago: 'Efectivo',
+    p_idempotency_key: randomUUID(),
+    p_socio_id: id,
+  })
+  const earned = async (device: string) =>
+    (
+      await callFunction<{ ganado: object | null }>(db, eva, 'rpc_despedida', {
+        p_sesion_id: bill.sesion_id,
+        p_device_id: device,
+      })
+    ).ganado
+  expect(await earned(phone)).toEqual({ puntos: 200, cashback: 1, total_puntos: 200 })
+  expect(await earned('movil-de-ana')).toBeNull()
+})
+
+test('cashback in the cart comes off the balance once, never beyond what is owed, and back with its row', async () => {
+  const { id } = await enter(eva)
+  await give(id, 30)
+  await eat(12)
+  const row = randomUUID()
+  await Promise.all([1, 2, 3].map(() => cashback(eva, 5, row)))
+  expect(await balance(id)).toMatchObject({ cashback: 25 })
+  await expect(cashback(eva, 7.01)).rejects.toThrow('La mesa debe menos')
+  await remove(eva, row)
+  await remove(eva, row)
+  // the first call arrives once more
+  await cashback(eva, 5, row)
+  expect(await balance(id)).toMatchObject({ cashback: 30 })
+
+  await cashback(eva, 12)
+  // another guest takes the dish out, and orders a cheaper one
+  await sql(`delete from carrito_compartido where item_data ->> 'nombre' = 'Arroz' and mesa_id = '${table}'`)
+  await eat(8)
+  expect(await send(eva)).toBe('OK')
+  expect(await due()).toBe(0)
+  expect(await balance(id)).toMatchObject({ cashback: 22 })
+
+  // on the bill it is a benefit as the till gives them
+  const cashier = await staff(db, restaurant, 'Cajero')
+  await db.as(cashier, query =>
+    query(`update comandas set items = items - 0 where mesa_id = '${table}' and items @? '$[0].club_meta'`),
+  )
+  expect(await due()).toBe(8)
+  expect(await balance(id)).toMatchObject({ cashback: 30 })
+
+  await eat(10)
+  await cashback(eva, 9)
+  await callFunction(db, cashier, 'rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'cancelar' })
+  expect(await balance(id)).toMatchObject({ cashback: 30 })
+})
+
+test('a prize costs its points once, and waits for its member when it leaves the cart or its bill', async () => {
+  const { id } = await enter(eva)
+  await give(id, 0, 250)
+  const flan = await add('productos', { nombre: 'Flan', precio_base: 4, es_premio: true, puntos_coste: 100 })
+  const rows = [1, 2, 3, 4].map(() => randomUUID())
+  const tries = await Promise.allSettled([...rows, ...rows].map(row => prize(eva, flan, row)))
+  const refusals = tries.flatMap(one => (one.status === 'rejected' ? one.reason.message : []))
+  expect(new Set(refusals)).toEqual(new Set(['Puntos insuficientes']))
+  expect(await balance(id)).toMatchObject({ puntos: 50 })
+  const rewards = () =>
+    sql<{ id: string; estado: string }>(
+      `select id, estado from recompensas_clientes where cliente_id = '${id}' order by estado`,
+    )
+  expect((await rewards()).map(({ estado }) => estado)).toEqual(['Canjeado', 'Canjeado'])
+
+  const [first] = await sql<{ id: string }>(`select id from carrito_compartido where mesa_id = '${table}'`)
+  await remove(eva, first.id)
+  const [, waiting] = await rewards()
+  expect(waiting.estado).toBe('Pendiente')
+  const again = [1, 2, 3].map(() => prize(eva, flan, randomUUID(), waiting.id))
+  expect((await Promise.allSettled(again)).filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+  await send(eva)
+  // the kitchen cooks them, the bill has them for nothing
+  expect(
+    await sql(`select line ->> 'nombre' as dish, line ->> 'estado_item' as state, total::int
+    from comandas, jsonb_array_elements(items) line where mesa_id = '${table}'`),
+  ).toEqual(Array(2).fill({ dish: 'Flan', state: 'en_cocina', total: 0 }))
+  await sql(`update comandas set estado = 'cancelada' where mesa_id = '${table}'`)
+  expect((await rewards()).map(({ estado }) => estado)).toEqual(['Pendiente', 'Pendiente'])
+  expect(await balance(id)).toMatchObject({ puntos: 50 })
+})
+
+test('a full stamp card pays for one menu, and is full again when that leaves the cart', async () => {
+  const { id } = await enter(eva)
+  const menu = await add('menus', { nombre: 'Menú del día', precio_base: 14 })
+  await sql(`insert into menu_loyalty_cards (customer_id, restaurant_id, menu_id, current_stamps)
+    values ('${id}', '${restaurant}', '${menu}', 9)`)
+  const stamps = async () =>
+    (
+      await sql(
+        `select current_stamps, total_redeemed_menus from menu_loyalty_cards where customer_id = '${id}'`,
+      )
+    )[0]
+  /** Answers whether it was free. */
+  const eatMenu = (row: string) =>
+    forDiner(db, eva, async query => {
+      const dish = {
+        nombre: 'Lentejas',
+        es_menu: true,
+        menu_id: menu,
+        parent_menu_id: row,
+        precio_menu: 14,
+        suplemento: 1,
+      }
+      const lines = JSON.stringify([{ ...dish, cantidad: 1, precio_unitario: 15, menu_pase_id: '1' }])
+      const [{ free }] = await query<{ free: OrderLine[] | null }>(
+        'select private.free_menu($1::text::uuid, $2::text::uuid, $3::text::jsonb) as free',
+        [row, menu, lines],
+      )
+      await query('select private.put_in_cart($1, $2::text::uuid, 1, $3::text::jsonb, $4::text::jsonb)', [
+        phone,
+        row,
+        JSON.stringify({ nombre: 'MENÚ', _loyalty_free: !!free }),
+        free ? JSON.stringify(free) : lines,
+      ])
+      return !!free
+    })
+  const rows = [1, 2, 3].map(() => randomUUID())
+  const free = await Promise.all(rows.map(eatMenu))
+  expect(free.filter(Boolean)).toHaveLength(1)
+  expect(await stamps()).toEqual({ current_stamps: 0, total_redeemed_menus: 1 })
+  await remove(eva, rows[free.indexOf(true)])
+  expect(await stamps()).toEqual({ current_stamps: 9, total_redeemed_menus: 0 })
+  expect(await eatMenu(randomUUID())).toBe(true)
+  await send(eva)
+  expect(await due()).toBe(30)
+  expect(await stamps()).toEqual({ current_stamps: 0, total_redeemed_menus: 1 })
+})
+
+test('whatever two phones of one member, other guests and a till do at once, no cent is lost or made', async () => {
+  const other = 'otro-movil-de-eva'
+  const { id } = await enter(eva)
+  await enter(eva, other)
+  await give(id, 20)
+  await Promise.all([eat(40), eat(40, other)])
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const rows = Array.from({ length: 16 }, () => randomUUID())
+  const phones = rows.map((_, place) => (place % 2 ? phone : other))
+  const everything = () =>
+    sql<{ cashback: number; spent: number }>(
+      `select saldo_cashback::float as cashback, (
+         (select coalesce(sum(-(item_data ->> 'precio')::numeric), 0) from carrito_compartido
+           where mesa_id = '${table}' and item_data ? 'is_cashback')
+         + (select coalesce(sum(-(line ->> 'precio_unitario')::numeric), 0)
+           from comandas o, jsonb_array_elements(items) line
+           where mesa_id = '${table}' and estado <> 'cancelada' and line ? 'club_meta'))::float as spent
+       from clientes where id = '${id}'`,
+    )
+  for (let round = 0; round < 4; round++) {
+    const asked = rows.slice(round * 4, round * 4 + 4)
+    const tries = await Promise.allSettled([
+      ...asked.flatMap((row, place) => [
+        cashback(eva, 7, row, phones[place]),
+        cashback(eva, 7, row, phones[place]),
+      ]),
+      ...rows.slice(0, round * 4 + 2).map((row, place) => remove(eva, row, phones[place])),
+      send(eva),
+      send(eva),
+      db.as(cashier, query =>
+        query(
+          `update comandas set estado = 'cancelada' where mesa_id = '${table}' and estado <> 'cancelada'`,
+        ),
+      ),
+    ])
+    // refused by a rule, never stuck in each other
+    const codes = tries.flatMap(one => (one.status === 'rejected' ? one.reason.code : []))
+    expect(codes.filter(code => code !== 'P0001')).toEqual([])
+    const [{ cashback: left, spent }] = await everything()
+    expect(left).toBeGreaterThanOrEqual(0)
+    expect(left + spent).toBe(20)
+    await eat(40)
+  }
+})

@@ -1,0 +1,388 @@
+/** A till from its opening to its closing, with all that happens at the same moment. */
+import { randomUUID } from 'node:crypto'
+import { beforeEach, expect, test } from 'vitest'
+import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import type { Share, TillSummary } from '../../../domain/till.ts'
+import { aRestaurant, callFunction, callOf, staff } from '../../../tests/support/callers.ts'
+import { db, startService } from '../../../tests/support/site.ts'
+import type { Caller } from '../../server/database/index.ts'
+
+startService()
+
+let restaurant: string
+let cashier: Caller
+let waiter: Caller
+/** At another till: one sign-in does one thing after the other. */
+let colleague: Caller
+
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  cashier = await staff(db, restaurant, 'Cajero')
+  waiter = await staff(db, restaurant, 'Camarero')
+  colleague = await staff(db, restaurant, 'Cajero')
+})
+
+const run = <Row = Record<string, unknown>>(sql: string, caller = cashier) =>
+  db.as(caller, query => query<Row>(sql.replaceAll('$here', `'${restaurant}'::uuid`)))
+
+const all = <Row = Record<string, unknown>>(sql: string) =>
+  db.withAllRights(query => query<Row>(sql.replaceAll('$here', `'${restaurant}'::uuid`)))
+
+const call = <Answer>(name: string, given: object) => callFunction<Answer>(db, cashier, name, given)
+
+const openingOf = (terminal: string) =>
+  `insert into apertura_caja (local_id, terminal_id, fondo_caja) values ('${restaurant}', '${terminal}', 100) returning id`
+
+async function open(terminal = 'Caja 1') {
+  const [till] = await run<{ id: string }>(openingOf(terminal))
+  return till.id
+}
+
+const read = (till: string) => call<TillSummary>('rpc_resumen_caja', { p_apertura_id: till })
+
+type Seen = Pick<TillSummary, 'total_ventas' | 'efectivo_teorico'>
+
+const closingOf = (till: string, seen: Seen) => ({
+  p_id: randomUUID(),
+  p_apertura_id: till,
+  p_conteo: { 50: 2, 0.1: 3 },
+  p_tarjeta: 0,
+  p_otros: 0,
+  p_ventas: seen.total_ventas,
+  p_efectivo: seen.efectivo_teorico,
+})
+const close = (till: string, seen: Seen, more: object = {}) =>
+  call<Rows['cierre_caja']>('rpc_cerrar_caja', { ...closingOf(till, seen), ...more })
+
+/** It needs no table: nothing that waits to be paid keeps the till open. */
+const sale = (amount: number, method = 'Efectivo') => ({
+  p_local_id: restaurant,
+  p_tipo_pago: 'otro',
+  p_importe: amount,
+  p_metodo_pago: method,
+  p_items: [{ nombre: 'Regalo', precio_unitario: amount }],
+  p_idempotency_key: randomUUID(),
+})
+const sell = (amount: number, method?: string) =>
+  call<Rows['pagos']>('rpc_registrar_pago', sale(amount, method))
+
+const withdraw = (till: string, amount: number) =>
+  run(`insert into retiradas_caja (local_id, apertura_id, importe, motivo)
+    values ($here, '${till}', ${amount}, 'Hielo')`)
+
+// ---------------------------------------------------------------- opening
+
+test('a terminal has one open till, a restaurant one main till, and only a closing ends them', async () => {
+  const till = await open()
+  await expect(open()).rejects.toMatchObject({ code: '23505' })
+  await expect(
+    run('insert into apertura_caja (local_id, fondo_caja) values ($here, 1)', waiter),
+  ).rejects.toThrow('row-level security')
+  expect(await run('select activa from apertura_caja', waiter)).toEqual([{ activa: true }])
+  await expect(run('update apertura_caja set activa = false')).rejects.toThrow('permission denied')
+
+  for (const name of ['Caja 2', 'Caja 3'])
+    await run(`insert into apertura_caja (local_id, terminal_id, fondo_caja, es_principal)
+      values ($here, '${name}', 0, true)`)
+  expect(await run('select terminal_id from apertura_caja where es_principal')).toEqual([
+    { terminal_id: 'Caja 3' },
+  ])
+  await close(till, await read(till))
+  await open()
+})
+
+// ---------------------------------------------------------------- closing
+
+test('a closing adds up, ends its opening, clears the kitchen, and stays as it is', async () => {
+  await all(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  const till = await open()
+  await sell(30)
+  await sell(20, 'efectivo')
+  await sell(44, 'Tarjeta')
+  const wrong = await sell(1000)
+  await all(`update pagos set estado = 'anulado', anulado_el = now() where id = '${wrong.id}'`)
+  await withdraw(till, 20)
+  await all(`insert into comandas (local_id, tipo) values ($here, 'Para Llevar')`)
+  const seen = await read(till)
+  expect(seen).toMatchObject({
+    pagos_count: 3,
+    total_ventas: 94,
+    ventas_efectivo: 50,
+    total_retiradas: 20,
+    efectivo_teorico: 130,
+    por_metodo: [
+      { nombre: 'Efectivo', importe: 50 },
+      { nombre: 'Tarjeta', importe: 44 },
+    ],
+    iva_desglose: [{ tipo: 10, base: 85.45, cuota: 8.55 }],
+    pendientes: { mesas: [], comandas: 0, total: 0 },
+  })
+
+  await sell(5)
+  await expect(close(till, seen)).rejects.toThrow('ha cambiado mientras la cerrabas')
+  const closing = await close(till, await read(till), { p_notas: "L'última" })
+  expect(closing).toMatchObject({
+    total_ventas: 99,
+    total_efectivo: 135,
+    efectivo_contado: 100.3,
+    diferencia: -34.7,
+    total_retiradas: 20,
+    retiradas: [{ motivo: 'Hielo' }],
+    base_imponible_total: 90,
+    notas: "L'última",
+  })
+  expect(await run('select activa, cerrado_el from apertura_caja')).toEqual([
+    { activa: false, cerrado_el: expect.anything() },
+  ])
+  expect(await run('select kds_archivada from comandas')).toEqual([{ kds_archivada: true }])
+
+  await expect(withdraw(till, 5)).rejects.toThrow('ya está cerrada')
+  for (const change of ['update cierre_caja set total_ventas = 0', 'delete from cierre_caja']) {
+    await expect(run(change)).rejects.toThrow('permission denied')
+    await expect(all(change)).rejects.toThrow('no se puede modificar ni borrar')
+  }
+  await expect(run(`insert into cierre_caja (local_id, fecha) values ($here, now())`)).rejects.toThrow(
+    'permission denied',
+  )
+})
+
+test('each till expects the cash of its own drawer, and all of them the sales of the restaurant', async () => {
+  const sellAt = async (p_terminal: string | null, amount: number, p_metodo_pago = 'Efectivo') => {
+    const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, estado, items)
+      values ($here, 'Para Llevar', 'listo', '[{"nombre": "Pizza", "precio_unitario": ${amount}}]') returning id`)
+    const paid = { p_comanda_id: id, p_importe: amount, p_metodo_pago, p_clave: randomUUID(), p_terminal }
+    await call('rpc_cobrar_pedido', paid)
+    return id
+  }
+  const takeBack = (order: string) => call('rpc_cancelar_pedido', { p_comanda_id: order, p_pagado: true })
+  const first = await open()
+  await sellAt('Caja 1', 10)
+  // opened later, it is the one to which handsets bring their cash
+  const [{ id: second }] = await run<{
+    id: string
+  }>(`insert into apertura_caja (local_id, terminal_id, fondo_caja, es_principal)
+    values ($here, 'Caja 2', 50, true) returning id`)
+  await sellAt('Caja 1', 20)
+  await sellAt('Caja 2', 40)
+  await sellAt(null, 80)
+  await sellAt('Caja 2', 5, 'Datáfono')
+  await takeBack(await sellAt('Caja 1', 1000))
+  const ofYesterday = await sellAt('Caja 1', 7)
+
+  const seen = await read(first)
+  expect(seen).toMatchObject({ total_ventas: 162, efectivo_teorico: 137 })
+  expect(await read(second)).toMatchObject({ total_ventas: 152, efectivo_teorico: 170 })
+  await close(first, seen)
+  // its terminal is closed now: the money goes out of the other drawer, or out of the next one of the same terminal
+  await takeBack(ofYesterday)
+  expect(await read(second)).toMatchObject({ total_ventas: 145, efectivo_teorico: 163 })
+})
+
+test('a report adds up to its total by kind of sale and by way of paying; gift cards sold and tips stand apart', async () => {
+  await all(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  const till = await open()
+  const [{ id: table }] = await all<{ id: string }>(
+    `insert into mesas (local_id) values ($here) returning id`,
+  )
+  const sum = (shares: unknown) => (shares as Share[]).reduce((sum, { importe }) => sum + importe, 0)
+  const code = async () => {
+    const { tarjeta } = await call<{ tarjeta: Rows['tarjetas_regalo'] }>('rpc_vender_tarjeta_regalo', {
+      p_local_id: restaurant,
+      p_id: randomUUID(),
+      p_importe: 50,
+      p_metodo_pago: 'Efectivo',
+    })
+    return tarjeta.codigo
+  }
+  const charge = async (method: string, more: object = {}) => {
+    await run(
+      `insert into comandas (local_id, mesa_id, items) values ($here, '${table}', '[{"nombre": "Paella", "precio_unitario": 11}]')`,
+    )
+    const bill = await call<TableBill>('rpc_cuenta_mesa', { p_mesa_id: table })
+    return {
+      p_mesa_id: table,
+      p_sesion_id: bill.sesion_id,
+      p_comandas: `{${bill.comandas.map(({ id }) => id)}}`,
+      p_importe: bill.pendiente,
+      p_metodo_pago: method,
+      p_idempotency_key: randomUUID(),
+      ...more,
+    }
+  }
+  for (const method of ['Efectivo', 'Datáfono Banco', 'Cheque restaurante'])
+    await call('rpc_cobrar_mesa', await charge(method, { p_propina: 2 }))
+  await call('rpc_cobrar_con_tarjeta_regalo', {
+    p_mesa_id: table,
+    p_codigo: await code(),
+    p_cobro: await charge(''),
+  })
+  await sell(5, 'Transferencia')
+
+  const seen = await read(till)
+  expect(seen).toMatchObject({
+    total_ventas: 49,
+    por_tipo_venta: [
+      { nombre: 'Mesa', importe: 44 },
+      { nombre: 'Otros', importe: 5 },
+    ],
+    tarjetas_regalo: [{ nombre: 'Efectivo', importe: 50 }],
+    propinas: [
+      { nombre: 'Efectivo', importe: 2 },
+      { nombre: 'Datáfono Banco', importe: 2 },
+      { nombre: 'Cheque restaurante', importe: 2 },
+    ],
+    efectivo_teorico: 100 + 11 + 50,
+    // the tax of what the card has paid, and none for the card
+    base_imponible_total: 44.55,
+    cuota_iva_total: 4.45,
+  })
+  expect(sum(seen.por_metodo)).toBe(49)
+  const closing = await close(till, seen)
+  expect(closing).toMatchObject({
+    num_comandas: 4,
+    propinas: seen.propinas,
+    tarjetas_regalo: seen.tarjetas_regalo,
+  })
+  expect(sum(closing.por_metodo)).toBe(49)
+  expect(
+    await all(`select total::float, cuota_iva::float from tickets_fiscales where tipo_venta = 'giftcard'`),
+  ).toEqual([{ total: 50, cuota_iva: 0 }])
+})
+
+test('a till holds no amount that is none: it could never be closed', async () => {
+  const till = await open()
+  const take = (amount: string) =>
+    run(
+      `insert into retiradas_caja (local_id, apertura_id, importe, motivo) values ($here, '${till}', ${amount}, 'Pan')`,
+    )
+  await expect(take(`'NaN'`)).rejects.toThrow('no es válido')
+  await expect(take('1e300')).rejects.toThrow('no es válido')
+})
+
+test('a till that is closed by several at once has one closing, which goes only with its restaurant', async () => {
+  const till = await open()
+  const seen = await read(till)
+  const closings = await Promise.all([1, 2, 3, 4].map(() => close(till, seen)))
+  expect(new Set(closings.map(({ id }) => id)).size).toBe(1)
+  await all('delete from locales where id = $here')
+  expect(await all('select from cierre_caja where local_id = $here')).toEqual([])
+})
+
+test('what is unpaid keeps a till open until it is charged or cancelled; later guests stay', async () => {
+  const till = await open()
+  await all(`insert into mesas (local_id, numero_mesa) values ($here, '4'), ($here, '12'), ($here, '7')`)
+  const order = (at: string, price: number) =>
+    run(`insert into comandas (local_id, mesa_id, items)
+      select $here, id, '[{"nombre": "Paella", "precio_unitario": ${price}}]' from mesas where numero_mesa = '${at}'`)
+  await order('12', 30)
+  await order('4', 12.5)
+  await all(`insert into comandas (local_id, tipo, items)
+    values ($here, 'Domicilio', '[{"nombre": "Pizza", "precio_unitario": 10}]')`)
+  const { pendientes, ...seen } = await read(till)
+  expect(pendientes).toMatchObject({ mesas: ['4', '12'], comandas: 3, domicilios: 1, total: 52.5 })
+  await expect(close(till, seen)).rejects.toThrow('pendientes de cobro')
+
+  await order('7', 5)
+  await order('4', 3)
+  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: pendientes.visto_el })
+  expect((await read(till)).pendientes).toMatchObject({ mesas: ['4', '7'], comandas: 3, total: 20.5 })
+  expect(await run(`select estado from mesa_sesiones where estado = 'cerrada'`)).toHaveLength(1)
+  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: new Date().toISOString() })
+  // somebody has scanned a code and given a name
+  await all(`with at_table as (insert into mesas (local_id, numero_mesa) values ($here, '9') returning id)
+    insert into comensales (local_id, sesion_id, nombre) select $here, private.seat(id, $here), 'Ana' from at_table`)
+  await close(till, seen)
+})
+
+test('a delivery whose money the rider has is no ghost: it is named, and stays until a till has the money', async () => {
+  const till = await open()
+  const [{ id }] = await all<{
+    id: string
+  }>(`insert into comandas (local_id, tipo, estado, items, datos_cliente)
+    select $here, 'Domicilio', estado, '[{"nombre": "Pizza", "precio_unitario": 10}]',
+      '{"cobrado_por_rider": true, "repartidor_nombre": "Iván"}'
+    from unnest('{entregado,en_reparto}'::text[]) estado returning id`)
+  const { pendientes } = await read(till)
+  const held = [{ id, importe: 10, repartidor: 'Iván' }]
+  expect(pendientes).toMatchObject({ comandas: 2, con_repartidor: held })
+  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: pendientes.visto_el })
+  const { pendientes: left, ...seen } = await read(till)
+  expect(left).toMatchObject({ comandas: 1, total: 10, con_repartidor: held })
+  await expect(close(till, seen)).rejects.toThrow('pendientes de cobro')
+})
+
+// ---------------------------------------------------------------- at the same moment
+
+test.each([
+  { when: 'is being stored while', steps: (pay: string) => [pay, 'select pg_sleep(0.3)'] },
+  { when: 'began before', steps: (pay: string) => ['select pg_sleep(0.3)', pay] },
+])('a payment that $when the till is closed is in that closing or is refused', async ({ steps }) => {
+  const till = await open()
+  const paying = db
+    .as(colleague, async query => {
+      for (const step of steps(callOf('rpc_registrar_pago', sale(10)))) await query(step)
+    })
+    .catch(error => expect(error.message).toContain('La caja se ha cerrado mientras se cobraba'))
+  await new Promise(resolve => setTimeout(resolve, 100))
+  const closing = await close(till, await read(till)).catch(async error => {
+    // as at the till: what came in is looked at, and it is closed again
+    expect(error.message).toContain('ha cambiado mientras la cerrabas')
+    return close(till, await read(till))
+  })
+  await paying
+  const [{ paid }] = await all(
+    'select coalesce(sum(importe), 0)::float as paid from pagos where local_id = $here',
+  )
+  expect(closing.total_ventas).toBe(paid)
+})
+
+test('money given back while the till is closed is missing in that closing or in the next', async () => {
+  const till = await open()
+  const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, items)
+    values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]') returning id`)
+  const paid = { p_comanda_id: id, p_importe: 10, p_metodo_pago: 'Efectivo', p_clave: randomUUID() }
+  await call('rpc_cobrar_pedido', paid)
+  const seen = await read(till)
+  const givingBack = db.as(colleague, async query => {
+    await query(callOf('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: true }))
+    await query('select pg_sleep(0.3)')
+  })
+  await new Promise(resolve => setTimeout(resolve, 100))
+  const closing = await close(till, seen).catch(async () => close(till, await read(till)))
+  await givingBack
+  const next = await read(await open())
+  expect(Number(closing.total_ventas) + next.total_ventas).toBe(0)
+})
+
+test('while every till is closed nobody takes money or gives it back: it would be in no closing', async () => {
+  const till = await open()
+  const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, items)
+    values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]') returning id`)
+  const paid = { p_comanda_id: id, p_importe: 10, p_metodo_pago: 'Efectivo', p_clave: randomUUID() }
+  await call('rpc_cobrar_pedido', paid)
+  await close(till, await read(till))
+  const cancel = () => call('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: true })
+  await expect(sell(10)).rejects.toThrow('La caja está cerrada')
+  await expect(cancel()).rejects.toThrow('La caja está cerrada')
+  const next = await open()
+  await sell(3)
+  await cancel()
+  expect(await read(next)).toMatchObject({ total_ventas: -7, efectivo_teorico: 93 })
+})
+
+test('a till whose opening began before the last closing counts only what comes after', async () => {
+  const till = await open()
+  const opening = db
+    .as(colleague, async query => {
+      await query('select pg_sleep(0.3)')
+      return query<{ id: string }>(openingOf('Caja 1'))
+    })
+    // the embedded database does one thing after the other: there it comes first, and is too early
+    .catch(error => void expect(error.code).toBe('23505'))
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await sell(10)
+  await close(till, await read(till))
+  const next = (await opening)?.[0].id ?? (await open())
+  expect(await read(next)).toMatchObject({ total_ventas: 0 })
+})
