@@ -290,6 +290,14 @@ export interface Rows {
     enviado_el: string | null
     abierto_el: string | null
   }
+  escandallos: {
+    id: string
+    local_id: string
+    producto_id: string
+    ingrediente_id: string | null
+    receta_id: string | null
+    cantidad_necesaria: number
+  }
   factura_linea_matches_pendientes: {
     id: string
     local_id: string
@@ -380,6 +388,25 @@ export interface Rows {
     creado_el: string
     ultimo_generado_en: string | null
     proximo_el: string | null
+  }
+  ingredientes: {
+    id: string
+    local_id: string
+    nombre: string
+    categoria: string | null
+    coste_unidad: number
+    precio_referencia: number
+    unidad_medida: string | null
+    unidad_compra: string | null
+    unidad_receta: string | null
+    factor_conversion: number
+    merma_pct: number | null
+    producto_catalogo_id: string | null
+    proveedor_id: string | null
+    es_recurrente: boolean
+    cantidad_habitual: number | null
+    stock_actual: number | null
+    stock_minimo: number | null
   }
   kds_stations: {
     id: string
@@ -588,6 +615,29 @@ export interface Rows {
     apertura_id: string | null
     devuelto_apertura_id: string | null
   }
+  pedidos_cocina: {
+    id: string
+    local_id: string
+    estado: string
+    creado_el: string
+    enviado_el: string | null
+    recibido_el: string | null
+    creado_por: string | null
+  }
+  pedidos_lineas: {
+    id: string
+    local_id: string
+    pedido_id: string
+    ingrediente_id: string | null
+    producto_manual: string | null
+    proveedor_id: string | null
+    cantidad: number
+    unidad: string | null
+    precio_estimado: number | null
+    notas: string | null
+    es_recurrente: boolean
+    creado_el: string
+  }
   pending_table_payments: {
     id: string
     local_id: string
@@ -656,6 +706,50 @@ export interface Rows {
     umbral_alerta_pct: number
     variacion_pendiente_revision: boolean
     actualizado_el: string
+  }
+  proveedores: {
+    id: string
+    local_id: string
+    nombre: string
+    contacto_nombre: string | null
+    telefono: string | null
+    email: string | null
+    dias_reparto: string[]
+    notas: string | null
+  }
+  receta_ingredientes: {
+    id: string
+    local_id: string
+    receta_id: string
+    ingrediente_id: string
+    cantidad_necesaria: number | null
+    cantidad_receta: number | null
+  }
+  recetas: {
+    id: string
+    local_id: string
+    nombre: string
+    categoria: string | null
+    raciones_receta: number
+    dificultad: string | null
+    tiempo_prep: number | null
+    pasos: string | null
+    imagen_url: string | null
+    descripcion: string | null
+  }
+  recetas_componente: {
+    id: string
+    local_id: string
+    nombre: string
+    categoria: string | null
+    rendimiento_cantidad: number | null
+    rendimiento_unidad: string | null
+    tiempo_prep_min: number | null
+    pasos: string | null
+    notas: string | null
+    coste_total_calculado: number
+    updated_at: string
+    imagen_url: string | null
   }
   recompensas_clientes: {
     id: string
@@ -929,6 +1023,13 @@ export interface NewRows {
     estado_rider?: string | null
   }
   envios_campana: Record<string, never>
+  escandallos: {
+    id?: string
+    producto_id: string
+    ingrediente_id?: string | null
+    receta_id?: string | null
+    cantidad_necesaria: number
+  }
   factura_linea_matches_pendientes: Record<string, never>
   factura_lineas: Record<string, never>
   facturas_clientes: Record<string, never>
@@ -971,6 +1072,25 @@ export interface NewRows {
     activo_desde?: string
     creado_el?: string
     ultimo_generado_en?: string | null
+  }
+  ingredientes: {
+    id?: string
+    local_id: string
+    nombre: string
+    categoria?: string | null
+    coste_unidad?: number
+    precio_referencia?: number
+    unidad_medida?: string | null
+    unidad_compra?: string | null
+    unidad_receta?: string | null
+    factor_conversion?: number
+    merma_pct?: number | null
+    producto_catalogo_id?: string | null
+    proveedor_id?: string | null
+    es_recurrente?: boolean
+    cantidad_habitual?: number | null
+    stock_actual?: number | null
+    stock_minimo?: number | null
   }
   kds_stations: {
     id?: string
@@ -1072,6 +1192,8 @@ export interface NewRows {
     opciones?: ModifierOption[]
   }
   pagos: Record<string, never>
+  pedidos_cocina: Record<string, never>
+  pedidos_lineas: Record<string, never>
   pending_table_payments: Record<string, never>
   productos: {
     id?: string
@@ -1109,6 +1231,37 @@ export interface NewRows {
     coste_estimado?: number | null
   }
   productos_catalogo: Record<string, never>
+  proveedores: {
+    id?: string
+    local_id: string
+    nombre: string
+    contacto_nombre?: string | null
+    telefono?: string | null
+    email?: string | null
+    dias_reparto?: string[]
+    notas?: string | null
+  }
+  receta_ingredientes: {
+    id?: string
+    receta_id: string
+    ingrediente_id: string
+    cantidad_necesaria?: number | null
+  }
+  recetas: Record<string, never>
+  recetas_componente: {
+    id?: string
+    local_id: string
+    nombre: string
+    categoria?: string | null
+    rendimiento_cantidad?: number | null
+    rendimiento_unidad?: string | null
+    tiempo_prep_min?: number | null
+    pasos?: string | null
+    notas?: string | null
+    coste_total_calculado?: number
+    updated_at?: string
+    imagen_url?: string | null
+  }
   recompensas_clientes: Record<string, never>
   reservas: {
     id?: string
@@ -1289,6 +1442,7 @@ export interface Changes {
     estado_rider?: string | null
   }
   envios_campana: Record<string, never>
+  escandallos: Record<string, never>
   factura_linea_matches_pendientes: Record<string, never>
   factura_lineas: Record<string, never>
   facturas_clientes: Record<string, never>
@@ -1331,6 +1485,25 @@ export interface Changes {
     activo_desde?: string
     creado_el?: string
     ultimo_generado_en?: string | null
+  }
+  ingredientes: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    categoria?: string | null
+    coste_unidad?: number
+    precio_referencia?: number
+    unidad_medida?: string | null
+    unidad_compra?: string | null
+    unidad_receta?: string | null
+    factor_conversion?: number
+    merma_pct?: number | null
+    producto_catalogo_id?: string | null
+    proveedor_id?: string | null
+    es_recurrente?: boolean
+    cantidad_habitual?: number | null
+    stock_actual?: number | null
+    stock_minimo?: number | null
   }
   kds_stations: {
     id?: string
@@ -1466,6 +1639,8 @@ export interface Changes {
     opciones?: ModifierOption[]
   }
   pagos: Record<string, never>
+  pedidos_cocina: Record<string, never>
+  pedidos_lineas: Record<string, never>
   pending_table_payments: Record<string, never>
   productos: {
     id?: string
@@ -1505,6 +1680,34 @@ export interface Changes {
   productos_catalogo: {
     umbral_alerta_pct?: number
     variacion_pendiente_revision?: boolean
+  }
+  proveedores: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    contacto_nombre?: string | null
+    telefono?: string | null
+    email?: string | null
+    dias_reparto?: string[]
+    notas?: string | null
+  }
+  receta_ingredientes: {
+    cantidad_necesaria?: number | null
+  }
+  recetas: Record<string, never>
+  recetas_componente: {
+    id?: string
+    local_id?: string
+    nombre?: string
+    categoria?: string | null
+    rendimiento_cantidad?: number | null
+    rendimiento_unidad?: string | null
+    tiempo_prep_min?: number | null
+    pasos?: string | null
+    notas?: string | null
+    coste_total_calculado?: number
+    updated_at?: string
+    imagen_url?: string | null
   }
   recompensas_clientes: Record<string, never>
   reservas: {
@@ -1998,6 +2201,13 @@ export interface Functions {
     }
     answer: Rows['comandas']
   }
+  rpc_anadir_al_pedido_cocina: {
+    args: {
+      p_local_id: string | null
+      p_lineas: unknown
+    }
+    answer: Rows['pedidos_cocina']
+  }
   rpc_anotar_en_carrito: {
     args: {
       p_device_id: string | null
@@ -2016,6 +2226,14 @@ export interface Functions {
       p_hasta?: number | null
     }
     answer: boolean
+  }
+  rpc_aplicar_precio_sugerido: {
+    args: {
+      p_producto_id: string | null
+      p_precio: number | null
+      p_visto: number | null
+    }
+    answer: null
   }
   rpc_cambiar_mesa: {
     args: {
@@ -2276,6 +2494,14 @@ export interface Functions {
     }
     answer: Rows['comandas']
   }
+  rpc_escalar_receta: {
+    args: {
+      p_producto_id: string | null
+      p_desde: number | null
+      p_hasta: number | null
+    }
+    answer: null
+  }
   rpc_generar_gasto: {
     args: {
       p_recurrente_id: string | null
@@ -2297,12 +2523,29 @@ export interface Functions {
       total_bruto: number
     }[]
   }
+  rpc_guardar_ficha_receta: {
+    args: {
+      p_producto_id: string | null
+      p_raciones: number | null
+      p_tiempo: number | null
+      p_pasos: string | null
+      p_notas: string | null
+    }
+    answer: null
+  }
   rpc_guardar_pedido: {
     args: {
       p_pedido: unknown
       p_clave: string | null
     }
     answer: { comanda: Rows['comandas']; diferencia: number }
+  }
+  rpc_guardar_receta: {
+    args: {
+      p_receta: unknown
+      p_lineas: unknown
+    }
+    answer: string
   }
   rpc_liberar_mesa: {
     args: {
@@ -2366,6 +2609,14 @@ export interface Functions {
       p_hasta: string | null
     }
     answer: Rows['comandas']
+  }
+  rpc_pasar_pedido_cocina: {
+    args: {
+      p_pedido_id: string | null
+      p_desde: string | null
+      p_hasta: string | null
+    }
+    answer: Rows['pedidos_cocina']
   }
   rpc_pines_de_vuelta: {
     args: {
@@ -2601,6 +2852,7 @@ export const schemaFiles = [
   'changes/022_money.sql',
   'changes/023_guests.sql',
   'changes/024_office.sql',
+  'changes/025_recipes.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',
@@ -2626,6 +2878,8 @@ export const schemaFiles = [
   'ground/live.sql',
   'ground/partly-shown.sql',
   'kitchen/printing.sql',
+  'kitchen/purchasing.sql',
+  'kitchen/recipes.sql',
   'kitchen/stations.sql',
   'marketing/campaign-mails.sql',
   'marketing/campaigns.sql',

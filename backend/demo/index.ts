@@ -9,6 +9,7 @@ import { addEvening } from './evening.ts'
 import { addExpenses } from './expenses.ts'
 import { addFloor } from './floor.ts'
 import { addMenu } from './menu.ts'
+import { addRecipes } from './recipes.ts'
 import { addRestaurant, asCashier, openDoors, owner, pins, restaurantId, shutDoors } from './restaurant.ts'
 import { addSales } from './sales.ts'
 import { addSetMenus } from './set-menus.ts'
@@ -28,6 +29,7 @@ export function fillDemo(db: Database, { weeks = true } = {}) {
     await addFloor(query)
     await addMenu(query)
     await addSetMenus(query)
+    await addRecipes(query)
     await addDeliveries(query)
     const now = Date.now()
     const clock = clockFrom(now)

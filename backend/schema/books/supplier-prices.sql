@@ -10,7 +10,8 @@ create table public.productos_catalogo (
   ultima_variacion_pct numeric,
   umbral_alerta_pct numeric not null default 5 check (umbral_alerta_pct between 0 and 100),
   variacion_pendiente_revision boolean not null default false,
-  actualizado_el timestamptz not null default now()
+  actualizado_el timestamptz not null default now(),
+  unique (id, local_id)
 );
 comment on column public.productos_catalogo.umbral_alerta_pct is 'A rise of the price by so much is told.';
 comment on column public.productos_catalogo.variacion_pendiente_revision is 'Such a rise that nobody has looked at yet.';

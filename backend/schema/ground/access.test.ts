@@ -180,6 +180,11 @@ async function argument(called: string, { name, type }: { name: string; type: st
     return one(`update public.comandas set impresa = false
       where id = (select id from public.comandas where local_id = $1::text::uuid and estado = 'en_cocina' limit 1)
       returning id::text`)
+  if (name === 'p_producto_id') return some('productos')
+  if (name === 'p_pedido_id') return some('pedidos_cocina')
+  if (name === 'p_receta') return JSON.stringify({ id: randomUUID(), local_id: bodega, nombre: 'Robada' })
+  if (name === 'p_lineas' && called !== 'rpc_cobrar_lineas')
+    return JSON.stringify([{ ingrediente_id: await some('ingredientes'), cantidad: 1, cantidad_receta: 1 }])
   if (name === 'p_ids') return `{${await some('categorias')}}`
   if (name === 'p_tabla') return 'categorias'
   if (name === 'p_objeto') return 'config_kds'
@@ -306,6 +311,11 @@ const known = [
 ].concat(['menu_pases', 'menus', 'modificadores', 'productos', 'zonas_reparto'])
 const floor = ['mesa_sesiones', 'mesas', 'salones']
 const guests = ['carrito_compartido', 'comensales']
+const recipes = ['escandallos', 'ingredientes', 'pedidos_lineas', 'proveedores'].concat([
+  'receta_ingredientes',
+  'recetas',
+  'recetas_componente',
+])
 const tables = ['rpc_abrir_mesa', 'rpc_cambiar_mesa', 'rpc_crear_mesa_virtual', 'rpc_liberar_mesa']
 
 describe.each([
@@ -317,9 +327,22 @@ describe.each([
   },
   {
     role: 'Cocina',
-    reads: [...known, ...floor, 'comandas', 'tareas_cocina'],
-    changes: ['comandas', 'tareas_cocina'],
-    calls: ['rpc_pasar_pedido'],
+    reads: [
+      ...known,
+      ...floor,
+      ...recipes,
+      'comandas',
+      'pedidos_cocina',
+      'productos_catalogo',
+      'tareas_cocina',
+    ],
+    changes: [...recipes, 'comandas', 'tareas_cocina'],
+    calls: ['rpc_pasar_pedido', 'rpc_pasar_pedido_cocina', 'rpc_anadir_al_pedido_cocina'].concat([
+      'rpc_guardar_ficha_receta',
+      'rpc_aplicar_precio_sugerido',
+      'rpc_escalar_receta',
+      'rpc_guardar_receta',
+    ]),
   },
   {
     role: 'Cajero',

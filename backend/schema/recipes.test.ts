@@ -1,0 +1,175 @@
+/** Recipes and purchasing: one price, whoever writes it; costs that follow; one draft, and each step of an order once. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Rows } from '../../domain/rows.ts'
+import { aRestaurant, callFunction, literal, staff } from '../../tests/support/callers.ts'
+import { testService } from '../../tests/support/service.ts'
+import type { Caller, Database } from '../server/database/index.ts'
+
+let service: Awaited<ReturnType<typeof testService>>
+let db: Database
+let restaurant: string
+let cook: Caller
+
+beforeAll(async () => {
+  service = await testService()
+  db = service.ground.db
+  restaurant = await aRestaurant(db)
+  cook = await staff(db, restaurant, 'Cocina')
+})
+afterAll(() => service.close())
+
+const byHand = <Row>(sql: string, caller = cook) => db.as(caller, query => query<Row>(sql))
+
+async function add<Row extends { id: string }>(to: string, row: Record<string, unknown>, caller = cook) {
+  const [added] = await byHand<Row>(
+    `insert into ${to} (${Object.keys(row)}) values (${Object.values(row).map(literal)}) returning *`,
+    caller,
+  )
+  return added
+}
+
+const ingredient = (more: object) =>
+  add<Rows['ingredientes']>('ingredientes', { local_id: restaurant, nombre: 'Aceite', ...more })
+
+const aDish = async () =>
+  (
+    await db.withAllRights(query =>
+      query<{ id: string }>(
+        `insert into productos (local_id, nombre, precio_base) values ('${restaurant}', 'Ensalada', 10) returning id`,
+      ),
+    )
+  )[0].id
+
+const call = <Answer>(name: string, given: object) => callFunction<Answer>(db, cook, name, given)
+
+test('an ingredient has one price and one unit, whichever page writes them', async () => {
+  const { id, ...made } = await ingredient({ coste_unidad: 4, unidad_medida: 'kg' })
+  expect(made).toMatchObject({
+    precio_referencia: '4',
+    unidad_compra: 'kg',
+    unidad_receta: 'g',
+    factor_conversion: '1000',
+  })
+  const [changed] = await byHand(
+    `update ingredientes set precio_referencia = 5, unidad_compra = 'Caja' where id = '${id}' returning *`,
+  )
+  expect(changed).toMatchObject({ coste_unidad: '5', unidad_medida: 'Caja', factor_conversion: '1000' })
+  const [back] = await byHand(
+    `update ingredientes set coste_unidad = 6 where id = '${id}' returning precio_referencia`,
+  )
+  expect(back).toEqual({ precio_referencia: '6' })
+  const bought = { precio_referencia: 12, unidad_compra: 'Caja', unidad_receta: 'Ud', factor_conversion: 24 }
+  expect(await ingredient(bought)).toMatchObject({
+    coste_unidad: '12',
+    unidad_medida: 'Caja',
+    factor_conversion: '24',
+  })
+})
+
+test('what is made in advance costs its lines at once, is not deleted from under a dish, and takes its lines along', async () => {
+  const oil = await ingredient({ coste_unidad: 7, unidad_medida: 'l', merma_pct: 30 })
+  const sauce = await add('recetas_componente', {
+    local_id: restaurant,
+    nombre: 'Vinagreta',
+    rendimiento_cantidad: 2,
+  })
+  await add('receta_ingredientes', { receta_id: sauce.id, ingrediente_id: oil.id, cantidad_necesaria: 0.5 })
+  const cost = () =>
+    byHand(`select coste_total_calculado::float as cost from recetas_componente where id = '${sauce.id}'`)
+  expect(await cost()).toEqual([{ cost: 5 }])
+  const line = await add('escandallos', {
+    producto_id: await aDish(),
+    receta_id: sauce.id,
+    cantidad_necesaria: 1,
+  })
+  const remove = (from: string, id: string) => byHand(`delete from ${from} where id = '${id}' returning id`)
+  await expect(remove('recetas_componente', sauce.id)).rejects.toMatchObject({ code: '23503' })
+  await remove('escandallos', line.id)
+  expect(await remove('recetas_componente', sauce.id)).toHaveLength(1)
+  expect(await byHand(`select from receta_ingredientes where ingrediente_id = '${oil.id}'`)).toEqual([])
+})
+
+test('a recipe is scaled whole, once, from what the person saw; a price of a manager stays', async () => {
+  const dish = await aDish()
+  for (const cantidad_necesaria of [0.1, 0.33333])
+    await add('escandallos', {
+      producto_id: dish,
+      ingrediente_id: (await ingredient({})).id,
+      cantidad_necesaria,
+    })
+  const scale = () => call('rpc_escalar_receta', { p_producto_id: dish, p_desde: 1, p_hasta: 3 })
+  const outcomes = await Promise.allSettled([scale(), scale()])
+  expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+  expect(
+    await byHand(
+      `select cantidad_necesaria::float as n from escandallos where producto_id = '${dish}' order by 1`,
+    ),
+  ).toEqual([{ n: 0.3 }, { n: 1 }])
+  const price = (p_visto: number) =>
+    call('rpc_aplicar_precio_sugerido', { p_producto_id: dish, p_precio: 12, p_visto })
+  await expect(price(9)).rejects.toThrow('ha cambiado')
+  await price(10)
+})
+
+test('two who add at once fill one draft; each step is done once, and nothing is added to what was sent', async () => {
+  type Order = Rows['pedidos_cocina']
+  const lines = (...names: string[]) =>
+    names.map(producto_manual => ({ id: randomUUID(), producto_manual, cantidad: 1 }))
+  const put = (given: object[]) =>
+    call<Order>('rpc_anadir_al_pedido_cocina', { p_local_id: restaurant, p_lineas: given })
+  const bread = lines('Pan')
+  const drafts = await Promise.all([put(bread), put(bread), put(lines('Sal', 'Ajo'))])
+  const [{ id }] = drafts
+  expect(new Set(drafts.map(draft => draft.id)).size).toBe(1)
+  expect(await byHand(`select from pedidos_lineas where pedido_id = '${id}'`)).toHaveLength(3)
+
+  const step = (p_desde: string, p_hasta: string) =>
+    call<Order>('rpc_pasar_pedido_cocina', { p_pedido_id: id, p_desde, p_hasta })
+  await step('borrador', 'enviado')
+  await expect(step('borrador', 'enviado')).rejects.toThrow('ya enviado')
+  const next = await put(lines('Vino'))
+  expect(next.id).not.toBe(id)
+  await expect(step('enviado', 'borrador')).rejects.toThrow('otro pedido empezado')
+  await step('enviado', 'recibido')
+  await byHand(`delete from pedidos_lineas where pedido_id = '${next.id}'`)
+  expect(await step('recibido', 'enviado')).toMatchObject({ estado: 'enviado', recibido_el: null })
+  expect(await byHand(`select from pedidos_cocina where id = '${next.id}'`)).toEqual([])
+})
+
+test('a recipe of the book is stored with its lines or not at all, and names only what is of the restaurant', async () => {
+  const other = await aRestaurant(db)
+  const stranger = await add(
+    'ingredientes',
+    { local_id: other, nombre: 'Trufa' },
+    await staff(db, other, 'Cocina'),
+  )
+  const own = await ingredient({})
+  const save = (ingrediente_id: string, id = randomUUID()) =>
+    call('rpc_guardar_receta', {
+      p_receta: { id, local_id: restaurant, nombre: 'Gazpacho', raciones_receta: 4 },
+      p_lineas: [{ ingrediente_id, cantidad_receta: 200 }],
+    })
+  await expect(save(stranger.id)).rejects.toThrow()
+  expect(await byHand('select from recetas')).toEqual([])
+  const id = randomUUID()
+  await save(own.id, id)
+  await save(own.id, id)
+  expect(await byHand(`select from receta_ingredientes where receta_id = '${id}'`)).toHaveLength(1)
+})
+
+test('waiters and other kitchens neither read nor write them', async () => {
+  const waiter = await staff(db, restaurant, 'Camarero')
+  const elsewhere = await staff(db, await aRestaurant(db), 'Cocina')
+  for (const caller of [waiter, elsewhere]) {
+    for (const table of [
+      'ingredientes',
+      'escandallos',
+      'recetas_componente',
+      'proveedores',
+      'pedidos_cocina',
+    ])
+      expect(await byHand(`select from ${table} where local_id = '${restaurant}'`, caller)).toEqual([])
+    await expect(add('ingredientes', { local_id: restaurant, nombre: 'X' }, caller)).rejects.toThrow()
+  }
+})

@@ -1,0 +1,79 @@
+/** What a dish costs to make, and what it earns. The database reckons the cost of what is made in advance alike. */
+
+export interface UsedIngredient {
+  coste_unidad: number
+  merma_pct: number | null
+}
+
+interface Component {
+  coste_total_calculado: number
+  rendimiento_cantidad: number | null
+}
+
+/** A line of a dish: an ingredient, or something made in advance. */
+export interface CostLine {
+  cantidad_necesaria: number | null
+  ingrediente?: UsedIngredient | null
+  receta?: Component | null
+}
+
+/** How much is lost when it is cleaned and cut, from 0 to 99. */
+export const wasteOf = ({ merma_pct }: Pick<UsedIngredient, 'merma_pct'>) =>
+  Math.min(99, Math.max(0, Number(merma_pct) || 0))
+
+/** So much has to be bought for one that is used. */
+export const wasteFactor = (ingredient: Pick<UsedIngredient, 'merma_pct'>) =>
+  1 / (1 - wasteOf(ingredient) / 100)
+
+/** What one unit of it costs: a litre of the sauce, a portion of the dough. */
+export const costPerYield = ({ coste_total_calculado, rendimiento_cantidad }: Component) =>
+  coste_total_calculado / (rendimiento_cantidad || 1)
+
+export function getCosteLineaEscandallo({ cantidad_necesaria, ingrediente, receta }: CostLine) {
+  const quantity = cantidad_necesaria ?? 0
+  if (receta) return costPerYield(receta) * quantity
+  return ingrediente ? ingrediente.coste_unidad * quantity * wasteFactor(ingrediente) : 0
+}
+
+/** All of a recipe: that of a dish is for `receta_raciones`. */
+export const getCosteEscandallo = (lines: CostLine[]) =>
+  lines.reduce((sum, line) => sum + getCosteLineaEscandallo(line), 0)
+
+/** One batch of what is made in advance. */
+export const getCosteRecetaComponente = getCosteEscandallo
+
+interface Dish {
+  precio_base: number
+  receta_raciones: number | null
+  coste_estimado?: number | null
+}
+
+export const servingsOf = ({ receta_raciones }: Pick<Dish, 'receta_raciones'>) => receta_raciones || 1
+
+/** One serving, as it is set against the price. A dish without lines costs what was estimated. */
+export const costPerServing = (dish: Dish, lines: CostLine[]) =>
+  lines.length ? getCosteEscandallo(lines) / servingsOf(dish) : (dish.coste_estimado ?? 0)
+
+/** What is left of the price, in per cent; null without a price. */
+export const marginOf = (price: number, cost: number) => (price > 0 ? ((price - cost) / price) * 100 : null)
+
+export const marginBand = (margin: number | null) =>
+  margin === null ? null : margin >= 60 ? 'good' : margin >= 30 ? 'fair' : 'poor'
+
+interface Labour {
+  mano_obra_salario_mes?: number | null
+  mano_obra_horas_mes?: number | null
+}
+
+const usualLabour = 0.135
+
+/** What a minute of a cook costs. */
+export function labourPerMinute({ mano_obra_salario_mes, mano_obra_horas_mes }: Labour) {
+  const minutes = (mano_obra_horas_mes ?? 160) * 60
+  return minutes > 0 ? (mano_obra_salario_mes ?? 1300) / minutes : usualLabour
+}
+
+export const labourPerServing = (
+  dish: Pick<Dish, 'receta_raciones'> & { receta_tiempo_prep: number | null },
+  perMinute: number,
+) => ((dish.receta_tiempo_prep ?? 0) / servingsOf(dish)) * perMinute
