@@ -1,5 +1,5 @@
 /** Installing and updating as a technician does it: in a folder of its own, with npm, and with whatever happens on the way. */
-import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import {
   cpSync,
@@ -11,15 +11,19 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import { testData } from './support/service.ts'
 
 const ours = process.cwd()
 const place = mkdtempSync(join(tmpdir(), 'zantivo-'))
 const running = new Set<ChildProcess>()
-afterAll(() => {
+const databases: Awaited<ReturnType<typeof testData>>[] = []
+afterAll(async () => {
   for (const { pid } of running) if (pid) process.kill(-pid, 'SIGKILL')
+  await Promise.all(databases.map(({ remove }) => remove()))
   rmSync(place, { recursive: true, force: true })
 })
 
@@ -28,33 +32,35 @@ const fewPages = ['admin-panel/login', 'waiter-panel/index']
 const pagesFile = (pages: string[]) => `export const pages = ${JSON.stringify(pages)}\n`
 
 /** Unpacks this version, over whatever is there. */
-function unpack(name: string) {
+async function unpack(name: string) {
   const folder = join(place, name)
-  for (const part of [
-    'apps',
-    'backend',
-    'domain',
-    'scripts',
-    'package.json',
-    'package-lock.json',
-    'vite.config.ts',
-  ])
-    cpSync(join(ours, part), join(folder, part), { recursive: true })
+  const parts = 'apps backend domain scripts package.json package-lock.json vite.config.ts'.split(' ')
+  for (const part of parts) await cp(join(ours, part), join(folder, part), { recursive: true })
   writeFileSync(join(folder, 'apps/pages.ts'), pagesFile(fewPages))
   return folder
 }
 
 /** The packages of this checkout, without taking room for them. */
-function withPackages(folder: string) {
-  const copy = (how: string) => spawnSync('cp', [how, join(ours, 'node_modules'), folder]).status === 0
-  if (!copy('-al')) copy('-a')
+async function withPackages(folder: string) {
+  const copy = async (how: string) => {
+    const [status] = await once(spawn('cp', [how, join(ours, 'node_modules'), folder]), 'exit')
+    return status === 0
+  }
+  if (!(await copy('-al'))) await copy('-a')
   return folder
 }
 
-function start(folder: string, settings: Record<string, string> = {}) {
+/** The folder of an empty database that this version has made already. */
+async function readyData() {
+  const database = await testData()
+  databases.push(database)
+  return database.settings.DATA_DIR
+}
+
+function start(folder: string, settings: Record<string, string>) {
   const service = spawn('npm', ['start'], {
     cwd: folder,
-    env: { ...process.env, PORT: '0', DEMO: '0', DATA_DIR: 'data', NODE_ENV: '', ...settings },
+    env: { ...process.env, PORT: '0', DEMO: '0', NODE_ENV: '', ...settings },
     stdio: ['ignore', 'pipe', 'pipe'],
     detached: true,
   })
@@ -90,21 +96,23 @@ function start(folder: string, settings: Record<string, string> = {}) {
 }
 
 test.concurrent('of several processes that start in a fresh folder, one installs and builds for all of them', async () => {
-  const folder = unpack('fresh')
-  const services = ['one', 'two', 'three'].map(data =>
-    start(folder, { DATA_DIR: join(place, data), NODE_ENV: 'production' }),
+  const folder = await unpack('fresh')
+  const fresh = join(place, 'data')
+  const services = [fresh, await readyData(), await readyData()].map(DATA_DIR =>
+    start(folder, { DATA_DIR, NODE_ENV: 'production' }),
   )
   for (const { statusOf } of services) expect(await statusOf('/waiter-panel/')).toBe(200)
   const said = services.map(service => service.said()).join()
   expect(said.match(/Instalando|Preparando/g)).toEqual(['Instalando', 'Preparando'])
 
   expect(await Promise.all(services.map(({ stop }) => stop()))).toEqual([0, 0, 0])
-  expect(readdirSync(join(place, 'one'))).toEqual(['postgres'])
+  expect(readdirSync(fresh)).toEqual(['postgres'])
 }, 400_000)
 
 test.concurrent('a start that is killed while it builds leaves nothing half done, and a missing page is made again', async () => {
-  const folder = withPackages(unpack('killed'))
-  const killed = start(folder)
+  const folder = await withPackages(await unpack('killed'))
+  const DATA_DIR = await readyData()
+  const killed = start(folder, { DATA_DIR })
   const isBuilding = () =>
     existsSync(join(folder, '.making')) &&
     readdirSync(join(folder, '.making'), { recursive: true, encoding: 'utf8' }).some(file =>
@@ -114,7 +122,7 @@ test.concurrent('a start that is killed while it builds leaves nothing half done
   await killed.kill()
 
   for (let time = 0; time < 2; time++) {
-    const next = start(folder)
+    const next = start(folder, { DATA_DIR })
     expect(await next.statusOf('/waiter-panel/')).toBe(200)
     expect(await next.statusOf('/waiter-panel/main.js')).toBe(200)
     await next.stop()
@@ -123,8 +131,9 @@ test.concurrent('a start that is killed while it builds leaves nothing half done
 }, 400_000)
 
 test.concurrent('a version that is unpacked over another one starts as itself, newer or older', async () => {
-  const folder = withPackages(unpack('updated'))
-  const older = start(folder)
+  const folder = await withPackages(await unpack('updated'))
+  const DATA_DIR = await readyData()
+  const older = start(folder, { DATA_DIR })
   expect(await older.statusOf('/newer/')).toBe(404)
   await older.stop()
 
@@ -141,16 +150,16 @@ test.concurrent('a version that is unpacked over another one starts as itself, n
   write('apps/newer/main.ts', `import { newer } from '../shared/newer.ts'\nconsole.log(newer)\n`)
   write('apps/shared/newer.ts', 'export const newer = 1\n')
   write('apps/pages.ts', pagesFile([...fewPages, 'newer/index']))
-  const newer = start(folder)
+  const newer = start(folder, { DATA_DIR })
   expect(await newer.statusOf('/newer/')).toBe(200)
   await newer.stop()
 
-  unpack('updated')
+  await unpack('updated')
   // the older version never had it like this
   write('apps/shared/newer.ts', '')
-  rmSync(join(folder, 'data/postgres'), { recursive: true })
-  renameSync(join(folder, `data/earlier/before-${last + 1}`), join(folder, 'data/postgres'))
-  const again = start(folder)
+  rmSync(join(DATA_DIR, 'postgres'), { recursive: true })
+  renameSync(join(DATA_DIR, `earlier/before-${last + 1}`), join(DATA_DIR, 'postgres'))
+  const again = start(folder, { DATA_DIR })
   expect(await again.statusOf('/newer/')).toBe(404)
   expect(again.said()).toContain('menu/newer.sql')
   await again.stop()
