@@ -205,7 +205,7 @@ test('what a platform owes is settled once, and leaves the open ones when it has
   await press(page, 'Eliminar liquidación')
   await page.getByText('Los pedidos originales no se borran').waitFor()
   await press(page, 'Eliminar')
-  await expect.poll(totals).toEqual(['0.00€', '-0.00€', '0.00€'])
+  await expect.poll(totals).toEqual(['0.00€', '0.00€', '0.00€'])
 })
 
 /** What the maps service answers, as far as it is used: a field whose text "?" finds the place. */
