@@ -1,10 +1,10 @@
 /** Recipes and purchasing: one price, whoever writes it; costs that follow; one draft, and each step of an order once. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Rows } from '../../domain/rows.ts'
-import { aRestaurant, callFunction, literal, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import type { Caller, Database } from '../server/database/index.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import { aRestaurant, callFunction, literal, staff } from '../../../tests/support/callers.ts'
+import { testService } from '../../../tests/support/service.ts'
+import type { Caller, Database } from '../../server/database/index.ts'
 
 let service: Awaited<ReturnType<typeof testService>>
 let db: Database
