@@ -59,6 +59,19 @@ test('whoever has held others up for long lets them go first for longer', async 
   await Promise.all(heap)
 })
 
+test('orders without end, from however many restaurants, leave some time for lists', async () => {
+  const turns = takeTurns()
+  let isOver = false
+  const flood = Array.from({ length: 20 }, async (_, n) => {
+    while (!isOver) await turns.take({ rank: 0, later: 1, who: `restaurant ${n}` }, () => pause(10))
+  })
+  const lists = Promise.all([1, 1, 1, 2, 4].map(rank => turns.take({ rank, who: 'Ana' }, () => pause(1))))
+  const outcome = await Promise.race([lists.then(() => 'read'), pause(4000, 'still waiting')])
+  isOver = true
+  await Promise.all([...flood, lists])
+  expect(outcome).toBe('read')
+})
+
 test('however many lists are read at once, an order finds a place', async () => {
   const turns = takeTurns(20)
   const started: string[] = []

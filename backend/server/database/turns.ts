@@ -18,6 +18,12 @@ export interface Turns {
   isWanted(rank: number): boolean
 }
 
+/**
+ * Anybody can open a restaurant and send its orders without end. So what is less urgent gets a part of the time that more urgent
+ * work has taken while it waited, as soon as that is more than so many milliseconds.
+ */
+const leftToOthers = { part: 0.25, moment: 100 }
+
 interface Work {
   device: string
   run: () => Promise<void>
@@ -39,6 +45,8 @@ export function takeTurns(places = 1): Turns {
   const worked = allowance({ atOnce: places * time.atOnce, inSecond: places * time.inSecond })
   /** Those who have used up what they may, and have held others up since. What is most urgent need not rest. */
   const resting = new Set<string>()
+  /** By rank, the milliseconds that are left to it. */
+  const left: number[] = []
   let busy = 0
 
   /** The less urgent, the fewer places it may fill: there is one left for an order. */
@@ -58,8 +66,10 @@ export function takeTurns(places = 1): Turns {
 
   /** Whoever has worked less goes first; those who have worked alike take turns. */
   function startNext() {
-    for (const [rank, people] of waiting.entries()) {
-      if (!isFree(rank)) return
+    const ranks = [...waiting.keys()]
+    for (const rank of [...ranks.filter(rank => left[rank] > leftToOthers.moment), ...ranks]) {
+      if (!isFree(rank)) continue
+      const people = waiting[rank]
       const ready = [...(people ?? [])].flatMap(([who, works]) => {
         const work = works.find(work => mayStart(who, work, rank))
         return work ? [{ who, works, work, worked: Math.floor(worked.by(who) / 100) }] : []
@@ -84,10 +94,17 @@ export function takeTurns(places = 1): Turns {
     void run().then(() => {
       count(-1)
       const taken = performance.now() - from
+      leaveToOthers(rank, taken)
       if (who && taken > time.moment && worked.use(who, taken) && isWanted(rank, other => other !== who))
         rest(who, taken)
       startNext()
     })
+  }
+
+  function leaveToOthers(rank: number, taken: number) {
+    left[rank] = Math.max(0, (left[rank] ?? 0) - taken)
+    for (const [later, people] of waiting.entries())
+      if (later > rank) left[later] = people?.size ? (left[later] ?? 0) + taken * leftToOthers.part : 0
   }
 
   /** Those who were held up get the more time the longer it was. */
