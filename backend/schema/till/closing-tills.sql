@@ -260,6 +260,8 @@ begin
   insert into public.cierre_caja select closing.*;
   update public.apertura_caja set activa = false, cerrado_el = closing.cerrado_el where id = till.id;
   update public.comandas set kds_archivada = true where local_id = till.local_id and not kds_archivada
+    -- at another till the evening goes on
+    and not exists (select from public.apertura_caja where local_id = till.local_id and activa)
     -- somebody has paid for it and waits
     and not (pagado and tipo <> 'Mesa' and estado = 'en_cocina'
       and coalesce(en_cocina_el, creado_el) > now() - interval '2 hours');

@@ -147,6 +147,15 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
   )
 })
 
+test('while another till is open the kitchen keeps what it is cooking', async () => {
+  const tills = [await open(), await open('Caja 2')]
+  await all(`insert into comandas (local_id, tipo, estado) values ($here, 'Para Llevar', 'en_cocina')`)
+  for (const [place, till] of tills.entries()) {
+    await close(till, await read(till))
+    expect(await run('select kds_archivada from comandas')).toEqual([{ kds_archivada: place === 1 }])
+  }
+})
+
 test('each till expects the cash of its own drawer, and all of them the sales of the restaurant', async () => {
   const sellAt = async (p_terminal: string | null, amount: number, p_metodo_pago = 'Efectivo') => {
     const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, estado, items)
