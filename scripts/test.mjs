@@ -11,40 +11,41 @@ import { postgresPrograms, startPostgres } from './postgres.mjs'
 
 await installPackages()
 const only = process.argv.slice(2)
-const vitest = 'node_modules/vitest/vitest.mjs'
 const totals = { passed: 0, failed: [] }
 
 if (only.length === 0) {
-  if (run('npx', ['tsc', '--noEmit']) !== 0) stop('Los tipos no cuadran.')
-  if (run('npx', ['biome', 'check']) !== 0) stop('El estilo no cuadra.')
+  if (run('typescript/bin/tsc', ['--noEmit']) !== 0) stop('Los tipos no cuadran.')
+  if (run('@biomejs/biome/bin/biome', ['check']) !== 0) stop('El estilo no cuadra.')
 }
 const tested = runTests(only)
-
-const programs = postgresPrograms()
-if (!tested.some(place => place.startsWith('backend'))) {
-  // the other tests are the same on any database
-} else if (programs) {
-  console.log('\nLas pruebas del servidor, otra vez sobre un servidor Postgres:')
-  const postgres = await startPostgres(programs)
-  runTests(only, { TEST_DATABASE_URL: postgres.url })
-  await postgres.stop()
-} else {
-  console.log(
-    '\nNo hay ningún servidor Postgres instalado: las pruebas solo han usado la base de datos incluida.',
-  )
-}
+// the others are the same on any database
+if (tested.some(place => place.startsWith('backend'))) await testOnServer()
 
 // last, where it is found in a log of which only the end is kept
 for (const { name, reason } of totals.failed) console.log(`\n✗ ${name}\n${reason}`)
 console.log(`\n${totals.passed} passed, ${totals.failed.length} failed`)
 process.exit(totals.failed.length || !totals.passed ? 1 : 0)
 
-function run(command, args, options) {
-  const { error, status } = spawnSync(command, args, {
+async function testOnServer() {
+  const programs = postgresPrograms()
+  if (!programs) {
+    console.log(
+      '\nNo hay ningún servidor Postgres instalado: las pruebas solo han usado la base de datos incluida.',
+    )
+    return
+  }
+  console.log('\nLas pruebas del servidor, otra vez sobre un servidor Postgres:')
+  const postgres = await startPostgres(programs)
+  runTests(only, { TEST_DATABASE_URL: postgres.url })
+  await postgres.stop()
+}
+
+/** Runs a program of an installed package. */
+function run(program, args, settings = {}) {
+  const { error, status } = spawnSync(process.execPath, [join('node_modules', program), ...args], {
     cwd: join(import.meta.dirname, '..'),
     stdio: 'inherit',
-    shell: process.platform === 'win32',
-    ...options,
+    env: { ...process.env, ...settings },
   })
   if (error) throw error
   return status ?? 1
@@ -56,14 +57,11 @@ function stop(message) {
 }
 
 /** Answers which files were tested. */
-function runTests(paths, settings = {}) {
+function runTests(paths, settings) {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-results-'))
   const file = join(folder, 'results.json')
-  const status = run(
-    process.execPath,
-    [vitest, 'run', ...paths, '--reporter=default', '--reporter=json', `--outputFile.json=${file}`],
-    { env: { ...process.env, ...settings }, shell: false },
-  )
+  const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
+  const status = run('vitest/vitest.mjs', ['run', ...paths, ...reports], settings)
   const { numPassedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'))
   rmSync(folder, { recursive: true })
   totals.passed += numPassedTests

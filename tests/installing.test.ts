@@ -95,6 +95,7 @@ function start(folder: string, settings: Record<string, string>) {
   }
 }
 
+// side by side: most of their time goes into building and starting
 test.concurrent('of several processes that start in a fresh folder, one installs and builds for all of them', async () => {
   const folder = await unpack('fresh')
   const fresh = join(place, 'data')
