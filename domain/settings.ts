@@ -69,6 +69,9 @@ export interface BusinessData {
   /** The tax rate in per cent. */
   iva?: number | string
   average_spend_target?: number | string
+  /** What a cook earns in a month, and the hours of work in it. */
+  mano_obra_salario_mes?: number | null
+  mano_obra_horas_mes?: number | null
 }
 
 /** `config_fiscal` */

@@ -273,7 +273,10 @@ test('a finished order comes back from the history', async () => {
 })
 
 test('the tasks of the kitchen are one list on all of its screens', async () => {
-  await Promise.all([press('Cocina'), press('Cocina', other)])
+  for (const one of [page, other]) {
+    await press('Cocina', one)
+    await one.getByRole('button', { name: 'Tareas' }).click()
+  }
   await press('Nueva Tarea')
   await page.locator('textarea:focus').waitFor()
   await press('Guardar')

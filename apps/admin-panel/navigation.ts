@@ -19,7 +19,7 @@ export async function openAdminView(key: string, wantedTab: string) {
   const wanted = entries.find(one => one.key === key)
   const [entry, tab] = wanted ? [wanted, wantedTab] : [entries[0], '']
   const isOpen = entry === page.entry && page.view !== 'failed'
-  if (page.entry && entry !== page.entry) beginAtTop()
+  if (page.entry && entry !== page.entry) leave(page.entry)
   page.tabs[entry.key] = tab
   Object.assign(page, { entry, tab })
   redraw()
@@ -37,7 +37,9 @@ export async function openAdminView(key: string, wantedTab: string) {
 }
 
 /** The keyboard and the screen reader go on in the new view. */
-function beginAtTop() {
+function leave(entry: ViewEntry) {
+  if (typeof page.view === 'object') page.view.leave?.()
+  page.cameFrom = addressOfView(entry.key)
   document.querySelector('main')?.focus()
   scrollTo(0, 0)
 }

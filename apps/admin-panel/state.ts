@@ -20,6 +20,8 @@ export const page = {
   tab: '',
   /** The open view, once its script is here. */
   view: 'loading' as View | 'loading' | 'failed',
+  /** The address of the view that was open before. */
+  cameFrom: '',
   /** The tab that each view was left at. */
   tabs: {} as Record<string, string>,
 }

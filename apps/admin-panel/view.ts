@@ -6,6 +6,8 @@ export interface View {
   /** Runs when another tab of the open view is chosen. */
   turnTo?: (tab: string) => unknown
   draw: (tab: string) => unknown
+  /** Runs when another view takes its place. */
+  leave?: () => unknown
 }
 
 export interface ViewEntry {

@@ -2,6 +2,7 @@
  * The views of the back office, in the order of the sidebar. A new one gets its folder, and here the line that loads it:
  * its script comes over the line when somebody opens it.
  */
+import { pendingTasks } from '../shared/kitchen-office/tasks/tasks.ts'
 import { alertCount } from './expenses/alerts.ts'
 import { marketingParts } from './marketing/parts.ts'
 import type { ViewEntry } from './view.ts'
@@ -56,6 +57,13 @@ export const views: ViewEntry[] = [
     sign: 'restaurant_menu',
     short: 'Carta',
     load: async () => (await import('./menu/index.ts')).menu,
+  },
+  {
+    key: 'cocina',
+    label: 'Recetario / Tareas',
+    sign: 'menu_book',
+    waiting: pendingTasks,
+    load: async () => (await import('./kitchen/index.ts')).cocina,
   },
   {
     key: 'tables',

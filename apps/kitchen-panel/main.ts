@@ -15,7 +15,8 @@
  *                         cut-off.ts stands there while no orders arrive
  *   summary.ts            how many portions of each dish are to be made
  *   history.ts            today's finished orders, which can come back
- *   kitchen-module.ts     the kitchen's own affairs, over the page: its tasks (tasks.ts, task-list.ts, task-form.ts)
+ *   kitchen-module.ts     the kitchen's own affairs, over the page: recipes, costs, tasks (kitchen-office.ts, and what it
+ *                         shares with the back office in ../shared/kitchen-office)
  *   over-board.ts         what covers the board, such as a drawer (drawer.ts), with the red cards beside it
  *
  *   data.ts               reads the restaurant and its orders, and follows them
@@ -52,8 +53,6 @@ import { toggleSound } from './sounds.ts'
 import { page } from './state.ts'
 import { showSummary } from './summary.ts'
 import { toggleMesaCarousel } from './table-strip.ts'
-import { openNewTareaModal } from './task-form.ts'
-import { deleteTarea, filterTareas, filterTareasEstado, toggleTarea } from './tasks.ts'
 import { undoLast } from './undo.ts'
 import { view } from './view.ts'
 import {
@@ -73,7 +72,6 @@ publish({ marcharPase, todoListoEstacion, completeOrder, undoLast })
 publish({ showSummary, hideSummary: closeDrawer, showHistory, hideHistory: closeDrawer, reviveComanda })
 publish({ toggleMesaCarousel, openMesaQuickView })
 publish({ openCocinaModule, closeCocinaModule })
-publish({ filterTareas, filterTareasEstado, openNewTareaModal, toggleTarea, deleteTarea })
 
 applyDeviceSettings()
 startDrawing(view)

@@ -17,9 +17,6 @@ export interface TableNumber {
 
 export type Station = Rows['kds_stations']
 
-/** A job of the kitchen that is no order. */
-export type Task = Rows['tareas_cocina']
-
 export type Category = Pick<Rows['categorias'], 'id' | 'nombre' | 'prioridad'>
 
 export type Product = Pick<

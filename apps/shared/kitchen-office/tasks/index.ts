@@ -1,14 +1,16 @@
-/** Draws the kitchen's tasks. */
+/** The tab of the kitchen's tasks. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { icon } from '../shared/icon.ts'
-import type { Task } from './records.ts'
-import { openNewTareaModal } from './task-form.ts'
+import { icon } from '../../icon.ts'
+import type { Tab } from '../state.ts'
+import { pendingBadge } from './badge.ts'
+import { openNewTareaModal } from './form.ts'
 import {
   deleteTarea,
   filterTareas,
   filterTareasEstado,
   shownTasks,
+  type Task,
   taskFilter,
   toggleTarea,
 } from './tasks.ts'
@@ -16,10 +18,16 @@ import {
 const shifts = { todas: 'Todas', mañana: 'Mañana', tarde: 'Tarde', noche: 'Noche' }
 const states = { pendientes: 'Pendientes', hechas: 'Hechas' }
 
-export function taskList() {
+export const tasks: Tab = {
+  label: '✅ Tareas',
+  draw: taskList,
+  waiting: () => pendingBadge(),
+}
+
+function taskList() {
   const { shift, state } = taskFilter()
   const tasks = shownTasks()
-  return html`
+  return html`<div class="mx-auto flex h-full max-w-4xl flex-col">
     <nav class="flex flex-wrap gap-x-6 gap-y-2 px-4 pb-3">
       ${choice('Turno', shifts, shift, filterTareas)} ${choice('Estado', states, state, filterTareasEstado)}
     </nav>
@@ -32,7 +40,8 @@ export function taskList() {
     </div>
     <footer class="p-4 text-right">
       <button class="btn btn-primary btn-lg" @click=${openNewTareaModal}>${icon('add')} Nueva Tarea</button>
-    </footer>`
+    </footer>
+  </div>`
 }
 
 const choice = (

@@ -1,12 +1,15 @@
 /** The kitchen's tasks that are no orders: a list that all screens of the restaurant share. */
-import type { Channel } from '../shared/backend/channel.ts'
-import { backendClient } from '../shared/backend/index.ts'
-import type { BackendError } from '../shared/backend/request.ts'
-import { redraw } from '../shared/draw.ts'
-import { oneAtATime } from '../shared/one-at-a-time.ts'
-import { showToast } from '../shared/toast.ts'
-import type { Task } from './records.ts'
-import { page } from './state.ts'
+import type { Rows } from '../../../../domain/rows.ts'
+import type { Channel } from '../../backend/channel.ts'
+import { backendClient } from '../../backend/index.ts'
+import type { BackendError } from '../../backend/request.ts'
+import { redraw } from '../../draw.ts'
+import { oneAtATime } from '../../one-at-a-time.ts'
+import { showToast } from '../../toast.ts'
+import { office } from '../state.ts'
+
+/** A job of the kitchen that is no order. */
+export type Task = Rows['tareas_cocina']
 
 /** All of them, the newest first; none until the list is opened. */
 let tasks: Task[] = []
@@ -20,7 +23,7 @@ export const loadTareas = oneAtATime(async () => {
   const { data, error } = await backendClient
     .from('tareas_cocina')
     .select()
-    .eq('local_id', page.restaurantId)
+    .eq('local_id', office.restaurantId)
     .order('creado_el', { ascending: false })
   if (error) return tell(error)
   tasks = data
@@ -35,7 +38,7 @@ export function subscribeTareas() {
   unsubscribeTareas()
   channel = backendClient
     .channel('tareas-cocina-rt')
-    .onChange({ table: 'tareas_cocina', filter: `local_id=eq.${page.restaurantId}` }, () => loadTareas())
+    .onChange({ table: 'tareas_cocina', filter: `local_id=eq.${office.restaurantId}` }, () => loadTareas())
     // after an interruption changes may have been missed
     .join(status => status === 'SUBSCRIBED' && loadTareas())
 }

@@ -1,14 +1,12 @@
 /** The form for a new task of the kitchen. */
-import { choice, longText, newForm, openForm, saveRow, text } from '../shared/kit/index.ts'
-import { showToast } from '../shared/toast.ts'
-import { page } from './state.ts'
+import { choice, longText, newForm, openForm, saveRow, text } from '../../kit/index.ts'
+import { showToast } from '../../toast.ts'
+import { office } from '../state.ts'
 import { loadTareas } from './tasks.ts'
 
-/** Who wrote the last task on this device. */
-const authorKey = 'kds_autor'
-
 export async function openNewTareaModal() {
-  const creado_por = localStorage.getItem(authorKey) ?? ''
+  const authorKey = office.host?.authorKey
+  const creado_por = (authorKey && localStorage.getItem(authorKey)) ?? ''
   const form = newForm('new-task', { descripcion: '', turno: 'todos', prioridad: 'normal', creado_por })
   const isStored = await openForm(form, {
     title: 'Nueva Tarea',
@@ -31,10 +29,10 @@ export async function openNewTareaModal() {
     ],
     save: () => {
       const author = form.values.creado_por.trim()
-      if (author) localStorage.setItem(authorKey, author)
+      if (author && authorKey) localStorage.setItem(authorKey, author)
       return saveRow('tareas_cocina', undefined, {
         id: form.id,
-        local_id: page.restaurantId,
+        local_id: office.restaurantId,
         estado: 'pendiente',
         ...form.values,
       })

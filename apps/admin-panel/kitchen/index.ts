@@ -1,0 +1,57 @@
+/** The kitchen's office at the owner's desk: costs of the dishes, the kitchen's tasks. It lies over the whole back office. */
+import { html } from 'lit-html'
+import { publish } from '../../shared/handlers.ts'
+import { kitchenOffice, openOffice, switchTab } from '../../shared/kitchen-office/frame.ts'
+import type { Host } from '../../shared/kitchen-office/state.ts'
+import { openNewTareaModal } from '../../shared/kitchen-office/tasks/form.ts'
+import { tasks } from '../../shared/kitchen-office/tasks/index.ts'
+import {
+  deleteTarea,
+  filterTareas,
+  filterTareasEstado,
+  loadTareas,
+  subscribeTareas,
+  toggleTarea,
+  unsubscribeTareas,
+} from '../../shared/kitchen-office/tasks/tasks.ts'
+import { page } from '../state.ts'
+import type { View } from '../view.ts'
+
+/** In the order in which they stand. */
+const tabs = { tareas: tasks }
+const [firstTab] = Object.keys(tabs)
+
+const switchAdminCocinaTab = (tab: string) => {
+  location.hash = `cocina/${tab}`
+}
+
+const host: Host = {
+  wayBack: 'Admin',
+  close: closeAdminCocinaModule,
+  tabs,
+  turnTo: switchAdminCocinaTab,
+}
+
+/** Back to the view over which it was opened. */
+function closeAdminCocinaModule() {
+  location.hash = page.cameFrom
+}
+
+publish({ closeAdminCocinaModule, switchAdminCocinaTab })
+publish({ adminFilterTareas: filterTareas, adminFilterTareasEstado: filterTareasEstado })
+publish({
+  openAdminNewTarea: openNewTareaModal,
+  adminToggleTarea: toggleTarea,
+  adminDeleteTarea: deleteTarea,
+})
+
+export const cocina: View = {
+  open(tab) {
+    openOffice(host, page.adminLocalId, tab || firstTab)
+    loadTareas()
+    subscribeTareas()
+  },
+  turnTo: tab => switchTab(tab || firstTab),
+  leave: unsubscribeTareas,
+  draw: () => html`<div class="fixed inset-0 z-20 bg-base-200">${kitchenOffice()}</div>`,
+}

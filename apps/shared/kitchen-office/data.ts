@@ -1,0 +1,90 @@
+/** Reads the recipes, their costs and what they are made of. */
+import { getCosteEscandallo, labourPerMinute } from '../../../domain/costing.ts'
+import { groupBy } from '../../../domain/group-by.ts'
+import { backendClient } from '../backend/index.ts'
+import { derived } from '../derived.ts'
+import { redraw } from '../draw.ts'
+import { oneAtATime } from '../one-at-a-time.ts'
+import { office } from './state.ts'
+
+/** To be called after every change of what is read here. What cannot be read stays as it was. */
+export const loadRecipes = oneAtATime(async () => {
+  const { restaurantId } = office
+  if (!restaurantId) return
+  const [dishes, ingredients, components, dishLines, componentLines, catalogue] = await Promise.all([
+    backendClient
+      .from('productos')
+      .select(
+        'id, nombre, precio_base, coste_estimado, categoria_id, imagen_url, receta_raciones, receta_tiempo_prep, receta_pasos, receta_notas',
+      )
+      .eq('local_id', restaurantId)
+      .order('nombre'),
+    backendClient.from('ingredientes').select().eq('local_id', restaurantId).order('nombre'),
+    backendClient.from('recetas_componente').select().eq('local_id', restaurantId).order('nombre'),
+    backendClient.from('escandallos').select().eq('local_id', restaurantId),
+    backendClient.from('receta_ingredientes').select().eq('local_id', restaurantId),
+    backendClient
+      .from('productos_catalogo')
+      .select('id, nombre_display, unidad_base, precio_ultimo')
+      .eq('local_id', restaurantId)
+      .order('nombre_display'),
+  ])
+  office.dishes = dishes.data ?? office.dishes
+  office.ingredients = ingredients.data ?? office.ingredients
+  office.components = components.data ?? office.components
+  office.dishLines = dishLines.data ?? office.dishLines
+  office.componentLines = componentLines.data ?? office.componentLines
+  office.catalogue = catalogue.data ?? office.catalogue
+  const answers = [dishes, ingredients, components, dishLines, componentLines, catalogue]
+  office.failure = answers.find(({ error }) => error)?.error?.message ?? ''
+  office.isRead ||= !office.failure
+  redraw()
+})
+
+// ---------------------------------------------------------------- lines with what they name, and what they cost
+
+const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map(row => [row.id, row]))
+
+export const ingredientsById = derived(() => [office.ingredients], byId)
+export const componentsById = derived(() => [office.components], byId)
+
+/** By the dish's id. */
+const linesOfDishes = derived(
+  () => [office.dishLines, ingredientsById(), componentsById()],
+  (lines, ingredients, components) =>
+    groupBy(
+      lines.map(line => ({
+        ...line,
+        ingrediente: ingredients.get(line.ingrediente_id ?? ''),
+        receta: components.get(line.receta_id ?? ''),
+      })),
+      line => line.producto_id,
+    ),
+)
+
+export type CostedLine = ReturnType<typeof linesOfDish>[number]
+export const linesOfDish = (id: string) => linesOfDishes().get(id) ?? []
+
+const linesOfComponents = derived(
+  () => [office.componentLines, ingredientsById()],
+  (lines, ingredients) =>
+    groupBy(
+      lines.map(line => ({ ...line, ingrediente: ingredients.get(line.ingrediente_id) })),
+      line => line.receta_id,
+    ),
+)
+
+export const linesOfComponent = (id: string) => linesOfComponents().get(id) ?? []
+
+/** By today's prices. Dishes are reckoned with the total that was stored when the recipe was last saved. */
+export const costOfComponent = (id: string) => getCosteEscandallo(linesOfComponent(id))
+
+/** What a minute of a cook costs in this restaurant. */
+export async function getCosteManoObraMin() {
+  const { data } = await backendClient
+    .from('locales')
+    .select('datos_fiscales')
+    .eq('id', office.restaurantId)
+    .maybeSingle()
+  return labourPerMinute(data?.datos_fiscales ?? {})
+}
