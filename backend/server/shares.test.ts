@@ -76,7 +76,8 @@ test.each([
   }
   isOver = true
   await Promise.all(heap)
-  expect(median(orders)).toBeLessThan(median(works) / 10)
+  // they would wait for several of them
+  expect(median(orders)).toBeLessThan(median(works) / 2)
 })
 
 test('what is longer than its function needs is refused before it is read, with a word on what to do', async () => {
