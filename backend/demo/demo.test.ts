@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
+import { type CostLine, costPerServing, marginOf } from '../../domain/costing.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { totalOf } from '../../domain/orders/prices.ts'
 import { dishListOf } from '../../domain/orders/readers.ts'
@@ -69,6 +70,23 @@ test('orders cost what their lines say, and name dishes that exist', async () =>
   expect(named.filter(id => !ids.has(id))).toEqual([])
   const pictures = products.map(product => join('apps/public', product.imagen_url.split('?')[0]))
   expect(pictures.filter(file => !existsSync(file))).toEqual([])
+})
+
+test('every dish and drink costs what a restaurant can live on', async () => {
+  const dishes = await sql<{ nombre: string; price: number; receta_raciones: number; lines: CostLine[] }>(
+    `select nombre, coalesce(nullif(precio_base, 0), precio_por_kg)::float as price, receta_raciones, array(
+       select jsonb_build_object('cantidad_necesaria', cantidad_necesaria, 'ingrediente', to_jsonb(i), 'receta', to_jsonb(r))
+       from escandallos left join ingredientes i on i.id = ingrediente_id left join recetas_componente r on r.id = receta_id
+       where producto_id = productos.id) as lines
+     from productos`,
+  )
+  const margins = dishes.map(({ nombre, price, lines, ...dish }) => ({
+    nombre,
+    margin: marginOf(price, costPerServing({ ...dish, precio_base: price }, lines)) ?? 0,
+  }))
+  expect(margins.filter(({ margin }) => margin < 20 || margin > 90)).toEqual([])
+  const usual = margins.filter(({ margin }) => margin >= 60 && margin <= 78)
+  expect(usual.length).toBeGreaterThan(margins.length / 2)
 })
 
 test('every table of the evening is charged what its orders cost, and its ticket says the same', async () => {

@@ -1,57 +1,147 @@
-/** What the dishes are made of, who supplies it, and the order that the kitchen has begun. */
+/** What the dishes are made of, who supplies it, and what is made in advance. */
 import type { Query } from '../server/database/index.ts'
-import { restaurantId } from './restaurant.ts'
+import { componentList, components } from './components.ts'
+import { dishRecipes } from './dish-recipes.ts'
+import { productId } from './menu.ts'
+import { pantry, suppliers } from './pantry.ts'
+import { addPurchases } from './purchases.ts'
+import { recipeBook } from './recipe-book.ts'
+import { restaurantId as local_id } from './restaurant.ts'
 import { add, idOf } from './rows.ts'
 
-const local_id = restaurantId
 const ingredient = (name: string) => idOf('ingredient', name)
-const supplier = (name: string) => idOf('supplier', name)
+const component = (name: string) => idOf('component', name)
+const recipe = (name: string) => idOf('recipe', name)
 
-export async function addRecipes(query: Query) {
-  await add(query, 'proveedores', [
-    { id: supplier('Huerta del Turia'), local_id, nombre: 'Huerta del Turia', telefono: '+34 600 100 201' },
-  ])
-  await add(query, 'ingredientes', [
-    {
-      id: ingredient('Tomate'),
+export async function addRecipes(query: Query, now: number) {
+  await add(
+    query,
+    'proveedores',
+    Object.entries(suppliers).map(([nombre, supplier]) => ({
+      id: idOf('supplier', nombre),
       local_id,
-      nombre: 'Tomate',
-      coste_unidad: 2.4,
-      unidad_medida: 'kg',
-      merma_pct: 5,
-      proveedor_id: supplier('Huerta del Turia'),
-    },
-  ])
-  await add(query, 'recetas_componente', [
-    {
-      id: idOf('component', 'Sofrito'),
-      local_id,
-      nombre: 'Sofrito',
-      rendimiento_cantidad: 2,
-      rendimiento_unidad: 'kg',
-    },
-  ])
-  await add(query, 'receta_ingredientes', [
-    {
-      receta_id: idOf('component', 'Sofrito'),
-      ingrediente_id: ingredient('Tomate'),
-      cantidad_necesaria: 2.5,
-    },
-  ])
-  await query(
-    `insert into public.escandallos (producto_id, receta_id, cantidad_necesaria)
-     select id, $2::text::uuid, 0.05 from public.productos where local_id = $1::text::uuid and nombre ilike 'paella%'`,
-    [local_id, idOf('component', 'Sofrito')],
+      nombre,
+      contacto_nombre: supplier.contacto,
+      telefono: supplier.telefono,
+      email: supplier.email,
+      dias_reparto: supplier.reparto.split(' '),
+      notas: 'notas' in supplier ? supplier.notas : null,
+    })),
   )
-  await add(query, 'recetas', [{ id: idOf('recipe', 'Gazpacho'), local_id, nombre: 'Gazpacho' }])
-  await add(query, 'pedidos_cocina', [{ id: idOf('purchase', 'draft'), local_id }])
-  await add(query, 'pedidos_lineas', [
-    {
+  await add(
+    query,
+    'ingredientes',
+    pantry.map(({ nombre, supplier, categoria, unidad, precio, merma, pide, hay, minimo }) => ({
+      id: ingredient(nombre),
       local_id,
-      pedido_id: idOf('purchase', 'draft'),
-      ingrediente_id: ingredient('Tomate'),
-      proveedor_id: supplier('Huerta del Turia'),
-      cantidad: 10,
-    },
-  ])
+      nombre,
+      categoria,
+      coste_unidad: precio,
+      unidad_medida: unidad,
+      merma_pct: merma ?? 0,
+      proveedor_id: idOf('supplier', supplier),
+      es_recurrente: pide !== undefined,
+      cantidad_habitual: pide ?? null,
+      stock_actual: hay ?? null,
+      stock_minimo: minimo ?? null,
+    })),
+  )
+  await addComponents(query)
+  await addDishes(query)
+  await addBook(query)
+  await addPurchases(query, now)
+}
+
+async function addComponents(query: Query) {
+  await add(
+    query,
+    'recetas_componente',
+    componentList.map(([nombre, { categoria, sale, minutos, pasos, notas }]) => ({
+      id: component(nombre),
+      local_id,
+      nombre,
+      categoria,
+      rendimiento_cantidad: sale[0],
+      rendimiento_unidad: sale[1],
+      tiempo_prep_min: minutos,
+      pasos: pasos.join('\n'),
+      notas: notas ?? null,
+    })),
+  )
+  await add(
+    query,
+    'receta_ingredientes',
+    componentList.flatMap(([name, { lleva }]) =>
+      Object.entries(lleva).map(([used, cantidad_necesaria]) => ({
+        id: idOf('component line', `${name} ${used}`),
+        receta_id: component(name),
+        ingrediente_id: ingredient(used),
+        cantidad_necesaria,
+      })),
+    ),
+  )
+}
+
+async function addDishes(query: Query) {
+  const dishes = Object.entries(dishRecipes)
+  await query(
+    `update public.productos p set receta_raciones = card.receta_raciones, receta_tiempo_prep = card.receta_tiempo_prep,
+       receta_pasos = card.receta_pasos, receta_notas = card.receta_notas
+     from jsonb_populate_recordset(null::public.productos, $1::text::jsonb) card where p.id = card.id`,
+    [
+      JSON.stringify(
+        dishes.map(([name, { raciones, minutos, pasos, notas }]) => ({
+          id: productId(name),
+          receta_raciones: raciones ?? 1,
+          receta_tiempo_prep: minutos,
+          receta_pasos: pasos?.join('\n'),
+          receta_notas: notas,
+        })),
+      ),
+    ],
+  )
+  await add(
+    query,
+    'escandallos',
+    dishes.flatMap(([dish, { lleva }]) =>
+      Object.entries(lleva).map(([used, cantidad_necesaria]) => ({
+        id: idOf('dish line', `${dish} ${used}`),
+        producto_id: productId(dish),
+        ingrediente_id: used in components ? null : ingredient(used),
+        receta_id: used in components ? component(used) : null,
+        cantidad_necesaria,
+      })),
+    ),
+  )
+}
+
+async function addBook(query: Query) {
+  await add(
+    query,
+    'recetas',
+    recipeBook.map(({ nombre, categoria, raciones, dificultad, minutos, foto, descripcion, pasos }) => ({
+      id: recipe(nombre),
+      local_id,
+      nombre,
+      categoria,
+      raciones_receta: raciones,
+      dificultad,
+      tiempo_prep: minutos,
+      pasos: pasos.join('\n'),
+      imagen_url: `/demo/${foto}.svg`,
+      descripcion,
+    })),
+  )
+  await add(
+    query,
+    'receta_ingredientes',
+    recipeBook.flatMap(({ nombre, lleva }) =>
+      Object.entries(lleva).map(([used, cantidad_receta]) => ({
+        id: idOf('recipe line', `${nombre} ${used}`),
+        receta_id: recipe(nombre),
+        ingrediente_id: ingredient(used),
+        cantidad_receta,
+      })),
+    ),
+  )
 }
