@@ -1,7 +1,9 @@
 /** The kitchen's office on the kitchen display: its tabs, and the names by which scripts reach what they do. */
 import { publish } from '../shared/handlers.ts'
+import { components } from '../shared/kitchen-office/components/index.ts'
+import { dishes } from '../shared/kitchen-office/dishes/index.ts'
 import { openOffice, switchTab } from '../shared/kitchen-office/frame.ts'
-import { office } from '../shared/kitchen-office/state.ts'
+import { type Host, office } from '../shared/kitchen-office/state.ts'
 import { openNewTareaModal } from '../shared/kitchen-office/tasks/form.ts'
 import { tasks } from '../shared/kitchen-office/tasks/index.ts'
 import {
@@ -17,11 +19,26 @@ publish({ switchCocinaTab: switchTab })
 publish({ filterTareas, filterTareasEstado, openNewTareaModal, toggleTarea, deleteTarea })
 
 /** In the order in which they stand. */
-const tabs = { tareas: tasks }
+const tabs = {
+  recetario: { label: 'Recetario', ...components },
+  libro: { label: 'Libro de platos', ...dishes },
+  tareas: tasks,
+}
+
+const host: Omit<Host, 'close'> = {
+  wayBack: 'KDS',
+  tabs,
+  turnTo: switchTab,
+  authorKey: 'kds_autor',
+  forCooks: true,
+  words: {
+    noDishes: 'No hay platos — añade productos desde el menú',
+    noDishOpen: 'Selecciona un plato para ver presentación y escandallo',
+    noLines: 'Sin ingredientes todavía. Añádelos abajo.',
+    lineRemoved: 'Ingrediente eliminado',
+    nameAndCost: 'Nombre y coste son obligatorios',
+  },
+}
 
 export const openInKitchen = (close: () => void) =>
-  openOffice(
-    { wayBack: 'KDS', close, tabs, turnTo: switchTab, authorKey: 'kds_autor' },
-    office.restaurantId,
-    Object.keys(tabs)[0],
-  )
+  openOffice({ ...host, close }, office.restaurantId, 'recetario')

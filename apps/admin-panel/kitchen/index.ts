@@ -1,6 +1,7 @@
 /** The kitchen's office at the owner's desk: costs of the dishes, the kitchen's tasks. It lies over the whole back office. */
 import { html } from 'lit-html'
 import { publish } from '../../shared/handlers.ts'
+import { dishes } from '../../shared/kitchen-office/dishes/index.ts'
 import { kitchenOffice, openOffice, switchTab } from '../../shared/kitchen-office/frame.ts'
 import type { Host } from '../../shared/kitchen-office/state.ts'
 import { openNewTareaModal } from '../../shared/kitchen-office/tasks/form.ts'
@@ -18,7 +19,7 @@ import { page } from '../state.ts'
 import type { View } from '../view.ts'
 
 /** In the order in which they stand. */
-const tabs = { tareas: tasks }
+const tabs = { recetario: { label: '📖 Recetario', ...dishes }, tareas: tasks }
 const [firstTab] = Object.keys(tabs)
 
 const switchAdminCocinaTab = (tab: string) => {
@@ -30,6 +31,14 @@ const host: Host = {
   close: closeAdminCocinaModule,
   tabs,
   turnTo: switchAdminCocinaTab,
+  forCooks: false,
+  words: {
+    noDishes: 'Sin platos',
+    noDishOpen: 'Selecciona un plato para ver su receta y escandallo',
+    noLines: 'Sin ingredientes todavía.',
+    lineRemoved: 'Eliminado',
+    nameAndCost: 'Nombre y coste obligatorios',
+  },
 }
 
 /** Back to the view over which it was opened. */

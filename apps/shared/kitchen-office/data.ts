@@ -1,11 +1,18 @@
 /** Reads the recipes, their costs and what they are made of. */
-import { getCosteEscandallo, labourPerMinute } from '../../../domain/costing.ts'
+import {
+  type CostLine,
+  costPerServing,
+  getCosteEscandallo,
+  getCosteLineaEscandallo,
+  labourPerMinute,
+  marginOf,
+} from '../../../domain/costing.ts'
 import { groupBy } from '../../../domain/group-by.ts'
 import { backendClient } from '../backend/index.ts'
 import { derived } from '../derived.ts'
 import { redraw } from '../draw.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
-import { office } from './state.ts'
+import { type Dish, office } from './state.ts'
 
 /** To be called after every change of what is read here. What cannot be read stays as it was. */
 export const loadRecipes = oneAtATime(async () => {
@@ -48,16 +55,23 @@ const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map(row =
 export const ingredientsById = derived(() => [office.ingredients], byId)
 export const componentsById = derived(() => [office.components], byId)
 
-/** By the dish's id. */
+const costed = <Line extends CostLine>(lines: Line[]) =>
+  lines
+    .map(line => ({ ...line, cost: getCosteLineaEscandallo(line) }))
+    .toSorted((one, other) => other.cost - one.cost)
+
+/** By the dish's id, the costliest first. */
 const linesOfDishes = derived(
   () => [office.dishLines, ingredientsById(), componentsById()],
   (lines, ingredients, components) =>
     groupBy(
-      lines.map(line => ({
-        ...line,
-        ingrediente: ingredients.get(line.ingrediente_id ?? ''),
-        receta: components.get(line.receta_id ?? ''),
-      })),
+      costed(
+        lines.map(line => ({
+          ...line,
+          ingrediente: ingredients.get(line.ingrediente_id ?? ''),
+          receta: components.get(line.receta_id ?? ''),
+        })),
+      ),
       line => line.producto_id,
     ),
 )
@@ -65,11 +79,26 @@ const linesOfDishes = derived(
 export type CostedLine = ReturnType<typeof linesOfDish>[number]
 export const linesOfDish = (id: string) => linesOfDishes().get(id) ?? []
 
+/** What the list says of each dish, worked out once for all of them after a change. */
+const figuresOfDishes = derived(
+  () => [office.dishes, linesOfDishes()],
+  (dishes, lines) =>
+    new Map(
+      dishes.map(dish => {
+        const own = lines.get(dish.id) ?? []
+        const cost = costPerServing(dish, own)
+        return [dish.id, { lines: own.length, cost, margin: marginOf(dish.precio_base, cost) }]
+      }),
+    ),
+)
+
+export const figuresOf = (dish: Dish) => figuresOfDishes().get(dish.id) ?? { lines: 0, cost: 0, margin: null }
+
 const linesOfComponents = derived(
   () => [office.componentLines, ingredientsById()],
   (lines, ingredients) =>
     groupBy(
-      lines.map(line => ({ ...line, ingrediente: ingredients.get(line.ingrediente_id) })),
+      costed(lines.map(line => ({ ...line, ingrediente: ingredients.get(line.ingrediente_id) }))),
       line => line.receta_id,
     ),
 )
@@ -77,7 +106,12 @@ const linesOfComponents = derived(
 export const linesOfComponent = (id: string) => linesOfComponents().get(id) ?? []
 
 /** By today's prices. Dishes are reckoned with the total that was stored when the recipe was last saved. */
-export const costOfComponent = (id: string) => getCosteEscandallo(linesOfComponent(id))
+export const costsOfComponents = derived(
+  () => [office.components, linesOfComponents()],
+  (components, lines) => new Map(components.map(({ id }) => [id, getCosteEscandallo(lines.get(id) ?? [])])),
+)
+
+export const costOfComponent = (id: string) => costsOfComponents().get(id) ?? 0
 
 /** What a minute of a cook costs in this restaurant. */
 export async function getCosteManoObraMin() {

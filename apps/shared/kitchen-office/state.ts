@@ -31,6 +31,15 @@ export interface Host {
   close: () => void
   tabs: Record<string, Tab>
   turnTo: (tab: string) => void
+  /** Recipes are scaled, and what is made in advance goes into dishes, only where they are cooked. */
+  forCooks: boolean
+  words: {
+    noDishes: string
+    noDishOpen: string
+    noLines: string
+    lineRemoved: string
+    nameAndCost: string
+  }
   /** Where this device keeps who wrote its last task; without it nobody is remembered. */
   authorKey?: string
 }
@@ -66,6 +75,8 @@ export const office = {
 
   openDishId: '',
   openComponentId: '',
+  /** On a phone, where either the list or what is chosen in it has room. */
+  isDetailShown: false,
 }
 
 export const openDish = () => office.dishes.find(({ id }) => id === office.openDishId)

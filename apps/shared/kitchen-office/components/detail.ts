@@ -1,0 +1,140 @@
+/** One recipe that is made in advance: what it yields, how it is made, and what a batch costs. */
+import { html, nothing } from 'lit-html'
+import { backendClient } from '../../backend/index.ts'
+import { redraw } from '../../draw.ts'
+import { icon } from '../../icon.ts'
+import {
+  busyLabel,
+  confirmDelete,
+  longText,
+  numberField,
+  numberIn,
+  once,
+  submits,
+  text,
+} from '../../kit/index.ts'
+import { isTypedInto, savePageForm, smallForm } from '../../kit/page-form.ts'
+import { showToast } from '../../toast.ts'
+import { costOfComponent, loadRecipes } from '../data.ts'
+import { measured } from '../line-form.ts'
+import { backToList } from '../panes.ts'
+import { type Component, office, openComponent } from '../state.ts'
+import { componentSheet } from './sheet.ts'
+
+/** The fields as they are typed. */
+export const fieldsOf = (component: Component) =>
+  smallForm(`component-${component.id}`, {
+    nombre: component.nombre,
+    categoria: component.categoria ?? '',
+    cantidad: String(component.rendimiento_cantidad || ''),
+    unidad: component.rendimiento_unidad ?? '',
+    tiempo: String(component.tiempo_prep_min || ''),
+    pasos: component.pasos ?? '',
+    notas: component.notas ?? '',
+  })
+
+type Fields = ReturnType<typeof fieldsOf>
+
+export const nameField = (id: string) =>
+  document.getElementById(`component-${id}-nombre`) as HTMLInputElement | null
+
+/** Prices have moved since it was saved: the dishes with it cost what it cost then. */
+const hasMoved = ({ id, coste_total_calculado }: Component) =>
+  Math.abs(costOfComponent(id) - coste_total_calculado) > 0.000_05
+
+/** The dishes that use it cost from now on what it costs today. */
+export function saveRecetaIndep() {
+  const component = openComponent()
+  if (!component) return
+  const fields = fieldsOf(component)
+  return savePageForm(
+    fields,
+    async typed => {
+      const { nombre, categoria, cantidad, unidad, tiempo, pasos, notas } = { ...fields.first, ...typed }
+      const { error } = await backendClient
+        .from('recetas_componente')
+        .update({
+          nombre: nombre || 'Sin nombre',
+          categoria: categoria || null,
+          rendimiento_cantidad: measured(cantidad) || null,
+          rendimiento_unidad: unidad || null,
+          tiempo_prep_min: numberIn(tiempo) || null,
+          pasos: pasos || null,
+          notas: notas || null,
+          coste_total_calculado: costOfComponent(component.id),
+          updated_at: new Date().toISOString(),
+        })
+        .eq('id', component.id)
+      if (error) showToast(`Error al guardar: ${error.message}`, 'error', 6000)
+      else await loadRecipes()
+      return !error
+    },
+    '✓ Receta guardada',
+  )
+}
+
+export async function deleteRecetaIndep() {
+  const component = openComponent()
+  if (!component) return
+  const { id, nombre } = component
+  if (!(await confirmDelete(`¿Eliminar la receta "${nombre}"? Esta acción es irreversible.`))) return
+  await once(id, async () => {
+    const { error } = await backendClient.from('recetas_componente').delete().eq('id', id)
+    if (error)
+      return showToast(
+        error.code === '23503'
+          ? 'No se puede eliminar: hay platos que la usan como ingrediente. Quítala primero del escandallo de esos platos.'
+          : `Error: ${error.message}`,
+        'error',
+        8000,
+      )
+    const fields = fieldsOf(component)
+    fields.values = { ...fields.first }
+    Object.assign(office, { openComponentId: '', isDetailShown: false })
+    await loadRecipes()
+    showToast('Receta eliminada')
+    redraw()
+  })
+}
+
+export function componentDetail(component: Component) {
+  const fields = fieldsOf(component)
+  fields.checks.clear()
+  return html`
+    <header class="sticky top-0 z-5 flex flex-wrap items-center gap-3 bg-base-200 pb-3">
+      ${backToList('Volver a las recetas')}
+      <h2 class="min-w-0 flex-1 text-xl font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">
+        ${fields.values.nombre || 'Sin nombre'}
+      </h2>
+      <button class="btn h-12 bg-base-100" @click=${deleteRecetaIndep}>${icon('delete')} Eliminar</button>
+      ${saveButton(component, fields)}
+    </header>
+    <div class="grid items-start gap-3 xl:grid-cols-2">${componentSheet(component)} ${form(fields)}</div>`
+}
+
+const saveButton = (component: Component, fields: Fields) =>
+  isTypedInto(fields) || hasMoved(component)
+    ? html`<button class="btn btn-primary h-12" @click=${saveRecetaIndep}>
+        ${busyLabel(fields, 'Guardar', 'Guardando...')}
+      </button>`
+    : nothing
+
+const form = (fields: Fields) => html`<form
+  class="grid gap-4 rounded-box bg-base-100 p-4 [&_textarea]:field-sizing-content [&_textarea]:min-h-24 2xl:[&_textarea]:text-xl"
+  novalidate
+  @submit=${submits(saveRecetaIndep)}
+>
+  ${text(fields, 'nombre', { label: 'Nombre', placeholder: 'Nombre de la receta...', most: 200, atOnce: false })}
+  ${text(fields, 'categoria', { label: 'Categoría', placeholder: 'Categoría: salsa, fondo, masa...', most: 100 })}
+  <div class="grid grid-cols-3 gap-3">
+    ${text(fields, 'cantidad', {
+      label: 'Rendimiento',
+      keyboard: 'decimal',
+      check: typed => (measured(typed) === undefined ? 'Escribe un número.' : undefined),
+    })}
+    ${text(fields, 'unidad', { label: 'Unidad', placeholder: 'ud', capitals: 'none', most: 30 })}
+    ${numberField(fields, 'tiempo', { label: 'Tiempo (min)', whole: true })}
+  </div>
+  ${longText(fields, 'pasos', { label: 'Pasos de preparación', most: 20_000 })}
+  ${longText(fields, 'notas', { label: 'Notas / tips (opcional)', most: 20_000 })}
+</form>`

@@ -1,0 +1,101 @@
+/** What is made in advance and used in dishes: sauces, stocks, doughs. */
+import { html, nothing } from 'lit-html'
+import { fold } from '../../../../domain/fold.ts'
+import { backendClient } from '../../backend/index.ts'
+import { formatPrice } from '../../currency.ts'
+import { redraw } from '../../draw.ts'
+import { icon } from '../../icon.ts'
+import { idempotencyKey } from '../../idempotency-key.ts'
+import { once, searchField } from '../../kit/index.ts'
+import { panel } from '../../kit/notice.ts'
+import { showToast } from '../../toast.ts'
+import { costOfComponent, loadRecipes } from '../data.ts'
+import { longList, newLongList } from '../long-list.ts'
+import { entry, nothingChosen, panes } from '../panes.ts'
+import { type Component, office, openComponent, type Tab } from '../state.ts'
+import { componentDetail, nameField } from './detail.ts'
+
+const list = newLongList()
+
+export const components: Omit<Tab, 'label'> = {
+  open: loadRecipes,
+  draw: () => {
+    const component = openComponent()
+    return panes(
+      componentList(),
+      component
+        ? componentDetail(component)
+        : nothingChosen(
+            'science',
+            'Selecciona una receta o crea una nueva',
+            'Salsas, marinadas, fondos, masas… reutilizables en tus platos',
+          ),
+    )
+  },
+}
+
+export function openRecetaDetail(id: string) {
+  Object.assign(office, { openComponentId: id, isDetailShown: true })
+  redraw()
+}
+
+export function filterRecetas(search: string) {
+  list.search = search
+  redraw()
+}
+
+export const createNuevaReceta = () =>
+  once('new-component', async () => {
+    const id = idempotencyKey()
+    const { error } = await backendClient.from('recetas_componente').insert({
+      id,
+      local_id: office.restaurantId,
+      nombre: 'Nueva receta',
+      rendimiento_cantidad: 1,
+      rendimiento_unidad: 'ud',
+    })
+    if (error) return showToast(`Error: ${error.message}`, 'error')
+    await loadRecipes()
+    openRecetaDetail(id)
+    // its name is typed over the one that it has
+    requestAnimationFrame(() => nameField(id)?.select())
+  })
+
+function componentList() {
+  const wanted = fold(list.search.trim())
+  const found = office.components.filter(({ nombre, categoria }) =>
+    fold(`${nombre} ${categoria ?? ''}`).includes(wanted),
+  )
+  return html`
+    <div class="flex items-center gap-2 px-3 pb-2">
+      ${searchField(list, 'Buscar receta...', { look: 'h-12 flex-1' })}
+      <button class="btn btn-primary h-12" @click=${createNuevaReceta}>${icon('add')} Nueva</button>
+    </div>
+    ${
+      found.length
+        ? longList(list, found, componentEntry)
+        : html`<div class="px-3">
+            ${
+              office.components.length
+                ? panel('science', 'Sin coincidencias')
+                : panel('science', 'No hay recetas todavía', 'Pulsa "+ Nueva" para crear la primera')
+            }
+          </div>`
+    }`
+}
+
+const componentEntry = (component: Component) => {
+  const { id, nombre, categoria, rendimiento_cantidad, rendimiento_unidad, imagen_url } = component
+  const cost = costOfComponent(id)
+  return entry({
+    isOpen: id === office.openComponentId,
+    open: () => openRecetaDetail(id),
+    picture: imagen_url,
+    sign: 'science',
+    name: nombre || 'Sin nombre',
+    line: html`${categoria ? `${categoria} · ` : nothing}${
+      rendimiento_cantidad ? `${rendimiento_cantidad} ${rendimiento_unidad || 'ud'}` : 'Sin rendimiento'
+    }`,
+    figure: html`<b class="money 2xl:text-2xl">${cost > 0 ? formatPrice(cost) : '—'}</b>`,
+  })
+}

@@ -1,0 +1,74 @@
+/** What a batch is made of and costs, and what one unit of it costs. */
+import { html, nothing } from 'lit-html'
+import { costPerYield } from '../../../../domain/costing.ts'
+import { backendClient } from '../../backend/index.ts'
+import { currency } from '../../currency.ts'
+import { derived } from '../../derived.ts'
+import { once } from '../../kit/index.ts'
+import { showToast } from '../../toast.ts'
+import { costLine, ingredientSum, wasteTag } from '../cost-line.ts'
+import { costOfComponent, linesOfComponent, loadRecipes } from '../data.ts'
+import { emptyLine, ingredientOption, lineForm } from '../line-form.ts'
+import { type Component, office } from '../state.ts'
+
+/** The line that is being added, to whichever recipe is open. */
+const newLine = { ...emptyLine }
+const options = derived(
+  () => [office.ingredients],
+  ingredients => ingredients.map(ingredientOption),
+)
+
+export function componentSheet(component: Component) {
+  const lines = linesOfComponent(component.id)
+  const cost = costOfComponent(component.id)
+  const perUnit = component.rendimiento_cantidad
+    ? costPerYield({ ...component, coste_total_calculado: cost })
+    : 0
+  return html`<section class="grid gap-3 rounded-box bg-base-100 p-4">
+    <h3 class="text-lg font-bold 2xl:text-2xl">Escandallo</h3>
+    <dl class="grid grid-cols-2 gap-2">
+      ${figure('Coste total', cost.toFixed(3))}
+      ${figure(`Por ${component.rendimiento_unidad || 'ud'}`, perUnit.toFixed(4))}
+    </dl>
+    ${
+      lines.length
+        ? html`<ul class="divide-y divide-base-300">
+            ${lines.map(line =>
+              costLine({
+                name: line.ingrediente?.nombre ?? '—',
+                tag: line.ingrediente ? wasteTag(line.ingrediente) : nothing,
+                sum: line.ingrediente && ingredientSum(line.cantidad_necesaria, line.ingrediente),
+                cost: line.cost,
+                remove: () => removeIngredienteFromReceta(line.id),
+              }),
+            )}
+          </ul>`
+        : html`<p class="py-4 opacity-80">Sin ingredientes todavía. Añádelos abajo.</p>`
+    }
+    ${lineForm(newLine, options(), (value, quantity) => addIngredienteToReceta(component.id, value, quantity))}
+  </section>`
+}
+
+const figure = (name: string, value: string) => html`
+  <div class="rounded-box bg-base-200 px-4 py-2">
+    <dt class="text-sm opacity-80 2xl:text-lg">${name}</dt>
+    <dd class="money text-2xl 2xl:text-4xl">${value}${currency().symbol}</dd>
+  </div>`
+
+async function addIngredienteToReceta(receta_id: string, value: string, cantidad_necesaria: number) {
+  const ingrediente_id = value.replace('ing:', '')
+  const { error } = await backendClient
+    .from('receta_ingredientes')
+    .insert({ receta_id, ingrediente_id, cantidad_necesaria })
+  if (error) showToast(`Error: ${error.message}`, 'error')
+  else showToast('Ingrediente añadido')
+  await loadRecipes()
+  return !error
+}
+
+export const removeIngredienteFromReceta = (id: string) =>
+  once(id, async () => {
+    const { error } = await backendClient.from('receta_ingredientes').delete().eq('id', id)
+    if (error) showToast(`Error: ${error.message}`, 'error')
+    await loadRecipes()
+  })

@@ -1,0 +1,57 @@
+/** The open dish: what it costs and earns at a glance, its recipe card beside its costing sheet. */
+import { html, nothing } from 'lit-html'
+import { costPerServing, marginOf, servingsOf } from '../../../../domain/costing.ts'
+import { formatPrice } from '../../currency.ts'
+import { icon } from '../../icon.ts'
+import { linesOfDish } from '../data.ts'
+import { backToList, portrait } from '../panes.ts'
+import { type Dish, office } from '../state.ts'
+import { cardOf, recipeCard, saveCardButton } from './card.ts'
+import { colourOf } from './colours.ts'
+import { escalarReceta } from './scaling.ts'
+import { costingSheet } from './sheet.ts'
+
+export function dishDetail(dish: Dish) {
+  const card = cardOf(dish)
+  return html`
+    <header class="sticky top-0 z-5 flex flex-wrap items-center gap-3 bg-base-200 pb-3">
+      ${backToList('Volver a los platos')} ${portrait(dish.imagen_url, 'skillet', 'size-14 max-sm:hidden 2xl:size-20')}
+      <h2 class="min-w-0 flex-1 text-xl font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">${dish.nombre}</h2>
+      ${
+        office.host?.forCooks
+          ? html`<button class="btn h-12 bg-base-100" @click=${escalarReceta}>
+              ${icon('scale')} Escalar raciones
+            </button>`
+          : nothing
+      }
+      ${saveCardButton(card)}
+    </header>
+    ${figures(dish)}
+    <div class="mt-3 grid items-start gap-3 xl:grid-cols-2">
+      ${costingSheet(dish)} ${recipeCard(dish, card)}
+    </div>`
+}
+
+function figures(dish: Dish) {
+  const lines = linesOfDish(dish.id)
+  const cost = lines.length ? costPerServing(dish, lines) : 0
+  const margin = marginOf(dish.precio_base, cost)
+  const servings = servingsOf(dish)
+  return html`<dl class="grid grid-cols-3 gap-2 sm:gap-3">
+    ${figure('Coste', formatPrice(cost))} ${figure('Venta', formatPrice(dish.precio_base))}
+    ${figure('Margen', margin === null ? '—' : `${margin.toFixed(1)}%`, colourOf(margin, 'text-error'))}
+  </dl>
+  ${
+    servings > 1 && lines.length
+      ? html`<p class="mt-1 text-sm opacity-80 2xl:text-lg">
+          Por ración. La receta entera es de ${servings} raciones y cuesta ${formatPrice(cost * servings)}.
+        </p>`
+      : nothing
+  }`
+}
+
+const figure = (name: string, value: string, colour = '') => html`
+  <div class="rounded-box bg-base-100 px-3 py-2 sm:px-5 sm:py-3">
+    <dt class="text-sm opacity-80 2xl:text-xl">${name}</dt>
+    <dd class="money text-xl sm:text-4xl 2xl:text-6xl ${colour}">${value}</dd>
+  </div>`

@@ -1,0 +1,83 @@
+/** The recipe book of the menu: every dish with what it costs and earns, and the one that is open. */
+import { html, nothing } from 'lit-html'
+import { fold } from '../../../../domain/fold.ts'
+import { formatPrice } from '../../currency.ts'
+import { redraw } from '../../draw.ts'
+import { iconButton } from '../../icon.ts'
+import { searchField } from '../../kit/index.ts'
+import { panel } from '../../kit/notice.ts'
+import { figuresOf, loadRecipes } from '../data.ts'
+import { longList, newLongList } from '../long-list.ts'
+import { openAddIngredienteGlobal } from '../new-ingredient.ts'
+import { entry, nothingChosen, panes } from '../panes.ts'
+import { type Dish, office, openDish, type Tab } from '../state.ts'
+import { colourOf } from './colours.ts'
+import { dishDetail } from './detail.ts'
+
+const list = newLongList()
+
+export const dishes: Omit<Tab, 'label'> = {
+  open: loadLibro,
+  draw: () => {
+    const dish = openDish()
+    return panes(
+      dishList(),
+      dish ? dishDetail(dish) : nothingChosen('skillet', office.host?.words.noDishOpen ?? ''),
+    )
+  },
+}
+
+/** The first dish is open until somebody chooses another one. */
+export async function loadLibro() {
+  await loadRecipes()
+  if (!openDish()) office.openDishId = office.dishes[0]?.id ?? ''
+  redraw()
+}
+
+export function openEscandalloModal(id: string) {
+  Object.assign(office, { openDishId: id, isDetailShown: true })
+  redraw()
+}
+
+export function closeEscandalloModal() {
+  Object.assign(office, { openDishId: '', isDetailShown: false })
+  redraw()
+}
+
+export function filterLibro(search: string) {
+  list.search = search
+  redraw()
+}
+
+function dishList() {
+  const wanted = fold(list.search.trim())
+  const found = office.dishes.filter(({ nombre }) => fold(nombre).includes(wanted))
+  return html`
+    <div class="flex items-center gap-2 px-3 pb-2">
+      ${searchField(list, 'Buscar plato...', { look: 'h-12 flex-1' })}
+      ${iconButton('add', 'Añadir ingrediente al catálogo', openAddIngredienteGlobal, 'size-12 bg-base-100')}
+    </div>
+    ${
+      found.length
+        ? longList(list, found, dishEntry)
+        : html`<div class="px-3">
+            ${panel('skillet', office.dishes.length ? 'Sin coincidencias' : (office.host?.words.noDishes ?? ''))}
+          </div>`
+    }`
+}
+
+const dishEntry = (dish: Dish) => {
+  const { lines, cost, margin } = figuresOf(dish)
+  const colour = colourOf(margin)
+  return entry({
+    isOpen: dish.id === office.openDishId,
+    open: () => openEscandalloModal(dish.id),
+    picture: dish.imagen_url,
+    sign: 'skillet',
+    name: dish.nombre,
+    line: html`<span class=${colour}>●</span> ${lines} ing · ${cost ? formatPrice(cost) : 'Sin escandallo'}${
+      dish.precio_base > 0 ? html` / ${formatPrice(dish.precio_base)}` : nothing
+    }`,
+    figure: html`<b class="money text-xl 2xl:text-3xl ${colour}">${margin === null ? '—' : `${Math.round(margin)}%`}</b>`,
+  })
+}

@@ -1,0 +1,46 @@
+/** Of what a dish is made and what each part of it costs; lines are added and taken away here. */
+import { html } from 'lit-html'
+import { costPerYield } from '../../../../domain/costing.ts'
+import { currency } from '../../currency.ts'
+import { icon } from '../../icon.ts'
+import { costLine, ingredientSum, wasteTag } from '../cost-line.ts'
+import { type CostedLine, linesOfDish } from '../data.ts'
+import { lineForm } from '../line-form.ts'
+import { type Component, type Dish, office } from '../state.ts'
+import {
+  addIngredienteToEscandallo,
+  buildEscIngOptions,
+  newLine,
+  removeIngredienteFromEscandallo,
+} from './lines.ts'
+
+export function costingSheet(dish: Dish) {
+  const lines = linesOfDish(dish.id)
+  return html`<section class="grid gap-3 rounded-box bg-base-100 p-4">
+    <h3 class="text-lg font-bold 2xl:text-2xl">Escandallo</h3>
+    ${
+      lines.length
+        ? html`<ul class="divide-y divide-base-300">${lines.map(entry)}</ul>`
+        : html`<p class="py-4 opacity-80">${office.host?.words.noLines}</p>`
+    }
+    ${lineForm(newLine, buildEscIngOptions(), (value, quantity) => addIngredienteToEscandallo(dish, value, quantity))}
+  </section>`
+}
+
+const entry = (line: CostedLine) => {
+  const { receta, ingrediente } = line
+  return costLine({
+    name: (receta ?? ingrediente)?.nombre ?? '—',
+    tag: receta
+      ? html`${icon('science', 'text-info')} <span class="badge badge-info badge-soft">RECETA</span>`
+      : ingrediente && wasteTag(ingrediente),
+    sum: receta
+      ? componentSum(line.cantidad_necesaria, receta)
+      : ingrediente && ingredientSum(line.cantidad_necesaria, ingrediente),
+    cost: line.cost,
+    remove: () => removeIngredienteFromEscandallo(line.id),
+  })
+}
+
+const componentSum = (quantity: number, component: Component) =>
+  `${quantity.toFixed(3)} ${component.rendimiento_unidad ?? ''} × ${costPerYield(component).toFixed(4)}${currency().symbol}/${component.rendimiento_unidad || 'ud'}`

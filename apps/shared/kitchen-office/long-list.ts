@@ -1,0 +1,63 @@
+/** A long list of rows of one height, with its search: only what is in sight is drawn. */
+import { html } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { redraw } from '../draw.ts'
+
+export interface LongList {
+  search: string
+  /** How far it is scrolled, in pixels. */
+  top: number
+  element?: Element
+  /** The search whose rows it showed last. */
+  shownSearch?: string
+  place?: (element?: Element) => void
+}
+
+export const newLongList = (): LongList => {
+  const list: LongList = { search: '', top: 0 }
+  // when it comes back, it stands where it was left; its rows are drawn by then
+  list.place = element => {
+    list.element = element
+    queueMicrotask(() => element?.scrollTo(0, list.top))
+  }
+  return list
+}
+
+/** Rows beyond both edges, so that none is missing while a finger moves the list. */
+const spare = 6
+
+export function longList<Row extends { id: string }>(
+  list: LongList,
+  rows: Row[],
+  draw: (row: Row) => unknown,
+) {
+  if (list.search !== list.shownSearch) beginAtTop(list)
+  const height = innerWidth < 1536 ? 72 : 92
+  const inSight = Math.ceil(innerHeight / height)
+  const first = Math.max(0, Math.min(Math.floor(list.top / height), rows.length - inSight) - spare)
+  return html`<div
+    class="min-h-0 flex-1 overflow-y-auto"
+    ${ref(list.place)}
+    @scroll=${({ currentTarget }: Event) => {
+      const { scrollTop } = currentTarget as Element
+      if (Math.abs(scrollTop - list.top) < (height * spare) / 2) return
+      list.top = scrollTop
+      redraw()
+    }}
+  >
+    <ul style="height:${rows.length * height}px;padding-top:${first * height}px">
+      ${repeat(
+        rows.slice(first, first + inSight + 2 * spare),
+        row => row.id,
+        row => html`<li style="height:${height}px">${draw(row)}</li>`,
+      )}
+    </ul>
+  </div>`
+}
+
+function beginAtTop(list: LongList) {
+  list.shownSearch = list.search
+  list.top = 0
+  list.element?.scrollTo(0, 0)
+}

@@ -1,0 +1,53 @@
+/** Adds an ingredient that no document of a supplier has named. */
+import { backendClient } from '../backend/index.ts'
+import { currency } from '../currency.ts'
+import { newForm, openForm, text } from '../kit/index.ts'
+import { showToast } from '../toast.ts'
+import { loadRecipes } from './data.ts'
+import { measured } from './line-form.ts'
+import { office } from './state.ts'
+
+/** Answers with its id, and nothing when the person leaves the form. */
+export async function openAddIngredienteGlobal() {
+  const form = newForm('new-ingredient', { nombre: '', coste: '', unidad: '', merma: '0' })
+  const missing = office.host?.words.nameAndCost
+  const number = (typed: string) => (measured(typed) === undefined ? 'Escribe un número.' : undefined)
+  const isStored = await openForm(form, {
+    title: 'Nuevo Ingrediente',
+    fields: () => [
+      text(form, 'nombre', {
+        label: 'Nombre del ingrediente',
+        required: missing,
+        capitals: 'sentences',
+        most: 200,
+      }),
+      text(form, 'coste', {
+        label: `Coste/unidad (${currency().symbol})`,
+        required: missing,
+        keyboard: 'decimal',
+        check: number,
+      }),
+      text(form, 'unidad', { label: 'Unidad (kg, l, ud)', capitals: 'none', most: 30 }),
+      text(form, 'merma', {
+        label: 'Merma (%)',
+        keyboard: 'decimal',
+        check: number,
+        hint: '% de desperdicio al limpiar/cortar (ej. salmón: 30%, lubina entera: 45%). Inflará el coste real en el escandallo.',
+      }),
+    ],
+    save: () => {
+      const { nombre, coste, unidad, merma } = form.values
+      return backendClient.from('ingredientes').insert({
+        id: form.id,
+        local_id: office.restaurantId,
+        nombre: nombre.trim(),
+        coste_unidad: Math.max(0, measured(coste) ?? 0),
+        unidad_medida: unidad.trim() || null,
+        merma_pct: Math.min(99, Math.max(0, measured(merma) ?? 0)),
+      })
+    },
+  })
+  if (!isStored) return
+  await loadRecipes()
+  showToast('Ingrediente guardado ✓')
+}

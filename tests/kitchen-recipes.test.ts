@@ -1,0 +1,85 @@
+/** The kitchen finds out what its dishes cost, and what follows when prices rise. */
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { openKitchen, openKitchenPage } from './support/kitchen.ts'
+import { openOffice } from './support/office.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
+
+startSite()
+
+let restaurant: string
+let page: Page
+beforeAll(async () => {
+  restaurant = await openKitchen(service)
+  await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
+  await sql(
+    `insert into productos (local_id, nombre, precio_base) values ($1::text::uuid, 'Bacalao al pilpil', 20)`,
+    restaurant,
+  )
+  await sql(
+    `insert into productos_catalogo (local_id, nombre_display, unidad_base, precio_ultimo)
+     values ($1::text::uuid, 'Bacalao desalado', 'kg', 16), ($1::text::uuid, 'Aceite de oliva', 'l', 8)`,
+    restaurant,
+  )
+  page = await openKitchenPage(browser, service, restaurant)
+  await press('Cocina')
+})
+
+const press = (name: string, on = page) => on.getByRole('button', { name, exact: true }).click()
+const figure = (name: string, on = page) =>
+  on.locator('dl > div', { has: on.getByText(name, { exact: true }) }).locator('dd')
+
+async function add(ingredient: string, quantity: string) {
+  await page.getByPlaceholder('Buscar ingrediente...').fill(ingredient)
+  await page.getByPlaceholder('Cantidad').fill(quantity)
+  await press('Añadir')
+  await page.getByRole('button', { name: new RegExp(`^Quitar ${ingredient}`, 'i') }).waitFor()
+}
+
+async function save() {
+  await press('Guardar')
+  await page.getByRole('button', { name: 'Guardar', exact: true }).waitFor({ state: 'detached' })
+}
+
+test('a chef costs a dish from what was bought, and scales it; what is typed on its card stays there', async () => {
+  await press('Libro de platos')
+  await page.getByPlaceholder('Buscar plato...').fill('pilpil')
+  await page.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
+  await page.getByLabel('Pasos de preparación').fill('Confitar el bacalao a 65 grados.')
+  await add('bacalao', '0,250')
+  await add('aceite', '0.125')
+  expect(await figure('Coste').textContent()).toBe('5.00€')
+  expect(await figure('Margen').textContent()).toBe('75.0%')
+
+  await press('Escalar raciones')
+  await page.getByLabel('¿A cuántas raciones quieres escalar?').fill('10')
+  await press('Escalar')
+  await page.getByText('1.250 l × 8.0000€').waitFor()
+  expect(await figure('Margen').textContent()).toBe('75.0%')
+
+  expect(await page.getByLabel('Pasos de preparación').inputValue()).toBe('Confitar el bacalao a 65 grados.')
+  await save()
+  const [dish] = await sql(`select receta_pasos, receta_raciones from productos where nombre like 'Bacalao%'`)
+  expect(dish).toEqual({ receta_pasos: 'Confitar el bacalao a 65 grados.', receta_raciones: 10 })
+})
+
+test('a price rise reaches the dish once its sauce is saved, on the owner’s desk too', async () => {
+  await press('Recetario')
+  await press('Nueva')
+  await page.getByPlaceholder('Nombre de la receta...').fill('Pilpil')
+  await add('aceite', '0,5')
+  await save()
+  await press('Libro de platos')
+  await add('pilpil', '5')
+  expect(await figure('Coste').textContent()).toBe('7.00€')
+
+  await sql(`update ingredientes set coste_unidad = 12 where nombre = 'Aceite de oliva'`)
+  await press('Recetario')
+  await expect.poll(() => figure('Coste total').textContent()).toBe('6.000€')
+  await save()
+
+  const desk = await openOffice({ service, browser }, '#cocina', { id: restaurant })
+  await desk.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
+  // the oil in the dish itself costs 1.50 a serving now
+  await expect.poll(() => figure('Coste', desk).textContent()).toBe('8.50€')
+})
