@@ -14,9 +14,12 @@ test.each([
 })
 
 test.each([
-  ['Manager', ['Panel Admin', 'Ventas en vivo', 'Comandero', 'Cocina KDS', 'Caja', 'Repartos']],
+  [
+    'Manager',
+    ['Panel Admin', 'Ventas en vivo', 'Comandero', 'Cocina KDS', 'Compras y costes', 'Caja', 'Repartos'],
+  ],
   ['Cajero', ['Comandero', 'Caja']],
-  ['Cocina', ['Cocina KDS']],
+  ['Cocina', ['Cocina KDS', 'Compras y costes']],
   ['Jardinero', []],
 ])('%s may open %j', (role, labels) => {
   expect(panelsFor([role]).map(panel => panel.label)).toEqual(labels)

@@ -7,6 +7,7 @@ export const panels = [
   { key: 'dashboard', sign: '📊', label: 'Ventas en vivo', roles: everything },
   { key: 'waiter-panel', sign: '🍽️', label: 'Comandero', roles: [...everything, 'Camarero', 'Cajero'] },
   { key: 'kitchen-panel', sign: '👨‍🍳', label: 'Cocina KDS', roles: [...everything, 'Cocina'] },
+  { key: 'procurement-panel', sign: '🧺', label: 'Compras y costes', roles: [...everything, 'Cocina'] },
   { key: 'cashier-panel', sign: '💰', label: 'Caja', roles: [...everything, 'Cajero'] },
   { key: 'rider-panel', sign: '🛵', label: 'Repartos', roles: [...everything, 'Repartidor'] },
 ] as const
@@ -31,4 +32,5 @@ export const onPhone = () =>
   innerWidth <= 768 ||
   /Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i.test(navigator.userAgent)
 
-export const addressOf = (panel: Panel) => `/${panel}/index`
+export const addressOf = (panel: Panel) =>
+  `/${panel}/${panel === 'procurement-panel' ? 'inventory' : 'index'}`

@@ -1,12 +1,8 @@
 /** Reads a supplier's document in a picture of it. */
 import { expenseReading } from '../../domain/expense-reading.ts'
-import { notUnderstood } from '../outside/ai.ts'
+import { checkPicture, notUnderstood } from '../outside/ai.ts'
 import { trialExpense } from '../outside/ai-trial.ts'
-import { RequestError } from '../server/errors.ts'
 import { httpFunction } from '../server/http-function.ts'
-
-const largest = 5 * 1024 * 1024
-const mediaTypes = /^image\/(jpeg|png|webp|gif|hei[cf]|tiff)$/
 
 interface Known {
   today: string
@@ -24,10 +20,7 @@ export default httpFunction('read-expense', async (asked, caller, { db, ai }) =>
       [restaurant],
     )
   })
-  if (!mediaTypes.test(mediaType) || !/^[\w+/]+=*$/.test(image))
-    throw new RequestError(400, 'no_picture', 'Solo se leen imágenes.')
-  if ((image.length * 3) / 4 > largest)
-    throw new RequestError(413, 'large_picture', 'La imagen es demasiado grande. Máximo 5MB.')
+  checkPicture(image, mediaType)
   const { text, isTrial } = await ai.ask({
     restaurant,
     task,

@@ -43,29 +43,29 @@ export function trialChat(question: string, dishes: string[], favoured: string[]
   return `Soy una respuesta de prueba: sin la llave de la IA no puedo pensar.${advice}`
 }
 
-/**
- * Whatever the picture shows, it reads the delivery of a greengrocer: the next one, when some have been stored. Then tomatoes
- * have become dearer, and the oil has another name.
- */
+/** The delivery of a greengrocer: the next one, when some have been stored. Then tomatoes have become dearer, and the oil has another name. */
+const delivery = (stored: number) => [
+  {
+    producto: 'Tomate pera',
+    cantidad: 10,
+    unidad: 'kg',
+    precio_unitario: roundMoney(1.8 * 1.1 ** stored),
+    iva_pct: 4,
+  },
+  { producto: 'Patata agria', cantidad: 25, unidad: 'kg', precio_unitario: 0.95, iva_pct: 4 },
+  {
+    producto: stored ? 'Aceite de oliva virgen extra' : 'Aceite de oliva virgen',
+    cantidad: 5,
+    unidad: 'l',
+    precio_unitario: 7.6,
+    iva_pct: 4,
+  },
+  { producto: 'Servilletas', cantidad: 4, unidad: 'ud', precio_unitario: 2.25, iva_pct: 21 },
+]
+
+/** Whatever the picture shows, it reads that delivery. */
 export function trialExpense(stored: number, fecha: string) {
-  const bought = [
-    {
-      producto: 'Tomate pera',
-      cantidad: 10,
-      unidad: 'kg',
-      precio_unitario: roundMoney(1.8 * 1.1 ** stored),
-      iva_pct: 4,
-    },
-    { producto: 'Patata agria', cantidad: 25, unidad: 'kg', precio_unitario: 0.95, iva_pct: 4 },
-    {
-      producto: stored ? 'Aceite de oliva virgen extra' : 'Aceite de oliva virgen',
-      cantidad: 5,
-      unidad: 'l',
-      precio_unitario: 7.6,
-      iva_pct: 4,
-    },
-    { producto: 'Servilletas', cantidad: 4, unidad: 'ud', precio_unitario: 2.25, iva_pct: 21 },
-  ]
+  const bought = delivery(stored)
   const lineas = bought.map(line => ({ ...line, total: roundMoney(line.cantidad * line.precio_unitario) }))
   const base = (rate: number) =>
     sumMoney(lineas.filter(line => line.iva_pct === rate).map(line => line.total))
@@ -83,6 +83,18 @@ export function trialExpense(stored: number, fecha: string) {
     lineas,
   })
 }
+
+/** The first delivery, as the prices of ingredients are asked for. */
+export const trialInvoice = () =>
+  JSON.stringify(
+    delivery(0).map(({ producto, cantidad, unidad, precio_unitario }) => ({
+      name: producto,
+      quantity: cantidad,
+      price: precio_unitario,
+      unit: unidad,
+      subtotal: roundMoney(cantidad * precio_unitario),
+    })),
+  )
 
 /** A mail with everything that was asked for in it. */
 export function trialCampaign(request: string, hasDiscount: boolean, gift?: string | null) {

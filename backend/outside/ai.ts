@@ -232,6 +232,18 @@ function refusalOf(status: number) {
 
 export const notUnderstood = refusals.notUnderstood
 
+// ---------------------------------------------------------------- pictures
+
+const largestPicture = 5 * 1024 * 1024
+
+/** Stops what a page sends as the picture of a document, in Base64, and no model could read. */
+export function checkPicture(picture: string, mediaType: string) {
+  if (!/^image\/(jpeg|png|webp|gif|hei[cf]|tiff)$/.test(mediaType) || !/^[\w+/]+=*$/.test(picture))
+    throw new RequestError(400, 'no_picture', 'Solo se leen imágenes.')
+  if ((picture.length * 3) / 4 > largestPicture)
+    throw new RequestError(413, 'large_picture', 'La imagen es demasiado grande. Máximo 5MB.')
+}
+
 // ---------------------------------------------------------------- lists
 
 /**

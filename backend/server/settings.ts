@@ -62,6 +62,8 @@ export interface Settings {
   ai: AiService
   /** WHATSAPP_URL: where a conversation on WhatsApp opens, with the phone after it. Without it https://wa.me. */
   whatsAppUrl: string | null
+  /** RECIPE_PHOTO_URL: the picture over the recipes of the book that have none of their own. */
+  recipePhotoUrl: string | null
   /** PRIVACY_URL: the privacy policy that guests accept when they join a restaurant's club. */
   privacyUrl: string | null
   /** SITE_URL: the address under which people reach the service, for links in mails and on tickets. */
@@ -120,6 +122,7 @@ export function readSettings(given: Record<string, string | undefined> = process
       model: given.AI_MODEL || 'google/gemma-3-27b-it:free',
     },
     whatsAppUrl: webAddress(given, 'WHATSAPP_URL'),
+    recipePhotoUrl: webAddress(given, 'RECIPE_PHOTO_URL'),
     privacyUrl: webAddress(given, 'PRIVACY_URL'),
     siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),

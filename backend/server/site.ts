@@ -65,6 +65,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   trialAi: settings.trialPrinters,
   trialCards: settings.trialPrinters,
   whatsAppUrl: settings.whatsAppUrl ?? '',
+  recipePhotoUrl: settings.recipePhotoUrl ?? '',
   privacyUrl: settings.privacyUrl ?? '',
   knowsGoogle: settings.google !== null,
 })

@@ -2,6 +2,7 @@
 import type { ExpenseReading } from '../expense-reading.ts'
 import type { QuarterSums, Voucher } from '../quarter-books/books.ts'
 import type { ScannedDish } from '../scanned-dishes.ts'
+import type { InvoiceLine } from '../supplier-invoices.ts'
 import { type Done, takes } from './contract.ts'
 import { flag, id, list, number, object, optional, orNull, text, whole } from './shapes.ts'
 
@@ -114,6 +115,17 @@ export const office = {
     }),
     7000,
   ).answers<{ leida: ExpenseReading; prueba: boolean }>(),
+
+  /** What was bought, and for how much, for the prices of the ingredients. */
+  'read-supplier-invoice': takes(
+    object({
+      local_id,
+      /** In Base64. */
+      image: text,
+      media_type: text,
+    }),
+    7000,
+  ).answers<{ lineas: InvoiceLine[]; prueba: boolean }>(),
 
   'store-expense': takes(
     object({

@@ -35,6 +35,7 @@ export interface BackendSettings {
   trialCards?: boolean
   /** Where a conversation on WhatsApp opens; empty for its usual address. */
   whatsAppUrl?: string
+  recipePhotoUrl?: string
   /** Of the service; empty where there is none. */
   privacyUrl?: string
   /** People can sign in with their Google account. */

@@ -170,17 +170,23 @@ async function send<Values>(form: Form<Values>, event: SubmitEvent, save: FormDi
     form.refusal = ''
     const wrong = [...form.checks.keys()].filter(field => !check(form, field))
     if (wrong.length) return false
-    for (const [field, upload] of form.uploads) {
-      form.wrong[field] = await upload()
-      if (form.wrong[field]) return false
-      form.uploads.delete(field)
-    }
+    if (!(await storeUploads(form))) return false
     const answer = save ? await save() : { error: null }
     return answer?.error ? refuse(form, answer.error) : answer !== null
   })
   if (stored === false)
     requestAnimationFrame(() => element.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())
   return stored
+}
+
+/** To be done before the values are stored. Answers whether all of it has arrived; why not stands at its field. */
+export async function storeUploads(form: Form<unknown>) {
+  for (const [field, upload] of form.uploads) {
+    form.wrong[field] = await upload()
+    if (form.wrong[field]) return false
+    form.uploads.delete(field)
+  }
+  return true
 }
 
 /** The database names the column that it refuses in its own words: "Key (pin)…". */

@@ -40,6 +40,8 @@ interface Table<Row> {
   columns: Columns<Row>
   /** A tap on a row, other than on its buttons and fields. */
   open?: (row: Row) => unknown
+  /** The ground of a row that stands out, such as 'bg-error/10'; empty for the usual one. */
+  tint?: (row: Row) => string
   /** More than some seven columns: they need a wider screen. */
   isWide?: boolean
   /** For a table within a card: its rows are lines, not cards. */
@@ -48,11 +50,11 @@ interface Table<Row> {
 
 export function tableView<Row extends { id: string }>(
   list: List<Row>,
-  { columns, open, isWide, isInCard, ...frame }: Table<Row> & Omit<Frame<Row>, 'look' | 'compare'>,
+  { columns, open, tint, isWide, isInCard, ...frame }: Table<Row> & Omit<Frame<Row>, 'look' | 'compare'>,
 ) {
   const compare = list.sorted && comparing(columns, list.sorted)
   return listFrame(list, { skeleton: 'h-16', ...frame, look: 'grid gap-2', compare }, rows =>
-    rows.length ? table(rows, { columns, open, isWide, isInCard }, list) : nothing,
+    rows.length ? table(rows, { columns, open, tint, isWide, isInCard }, list) : nothing,
   )
 }
 
@@ -108,7 +110,7 @@ const kinds = { amount: 'money', number: 'tabular-nums', buttons: 'whitespace-no
 /** The roles say that it is a table also where its parts are drawn as blocks. */
 export function table<Row extends { id: string }>(
   rows: Row[],
-  { columns, open, isWide, isInCard }: Table<Row>,
+  { columns, open, tint, isWide, isInCard }: Table<Row>,
   list?: List<Row>,
 ) {
   const look = looks[isWide ? 'wide' : 'usual']
@@ -117,7 +119,7 @@ export function table<Row extends { id: string }>(
   const titleWidth = all.some(([, { phone }]) => phone === 'beside') ? 'basis-[55%]' : 'basis-full'
   const widths = all.map(([, { width = 'minmax(0,1fr)' }]) => width).join(' ')
   const line = (row: Row) => html`<tr
-    class="flex flex-wrap gap-x-4 gap-y-2 px-4 py-3 ${look.row} ${isInCard ? '' : 'rounded-box bg-base-100'}
+    class="flex flex-wrap gap-x-4 gap-y-2 px-4 py-3 ${look.row} ${isInCard ? '' : 'rounded-box'} ${tint?.(row) || (isInCard ? '' : 'bg-base-100')}
       ${open ? 'cursor-pointer hover:bg-base-200' : ''}"
     role="row"
     @click=${(event: Event) => isUsed(event) || open?.(row)}

@@ -130,3 +130,4 @@ create index on public.pedidos_lineas (pedido_id, creado_el);
 create index on public.pedidos_lineas (local_id) where es_recurrente;
 create index on public.pedidos_lineas (ingrediente_id);
 create index on public.pedidos_lineas (proveedor_id);
+insert into private.bucket_paths (bucket, path, roles) values ('productos', '<local>/recetas/%', '{Cocina}');

@@ -27,6 +27,8 @@ insert into private.bucket_paths (bucket, path, roles) values
   -- photos of products, and of dishes in set menus
   ('productos', '<local>/%', '{}'),
   ('productos', 'menu-items/%', '{}'),
+  -- of recipes, which the kitchen writes
+  ('productos', '<local>/recetas/%', '{Cocina}'),
   -- restaurants' logos, and pictures of gift cards
   ('regalos', 'logos/logo_<local>_%', '{}'),
   ('regalos', 'regalo_%.jpg', '{Cajero}'),

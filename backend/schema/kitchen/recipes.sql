@@ -265,7 +265,7 @@ end $$;
 
 /**
  * Stores a recipe of the book with its lines, or nothing of it: `p_receta` has its columns, `p_lineas`
- * [{"ingrediente_id", "cantidad_receta"}]. Its `id` is made by the page: sent twice, it is one.
+ * [{"ingrediente_id", "cantidad_receta"}]. Its `id` is made by the page: sent twice, it is one, as it was sent last.
  */
 create function public.rpc_guardar_receta(p_receta jsonb, p_lineas jsonb) returns uuid
   language plpgsql security definer set search_path = '' as $$
@@ -278,12 +278,17 @@ begin
   insert into public.recetas (id, local_id, nombre, categoria, raciones_receta, dificultad, tiempo_prep, pasos, imagen_url)
   values (recipe.id, recipe.local_id, recipe.nombre, recipe.categoria, greatest(1, coalesce(recipe.raciones_receta, 1)),
     recipe.dificultad, recipe.tiempo_prep, recipe.pasos, recipe.imagen_url)
-  on conflict (id) do nothing;
-  if found then
-    insert into public.receta_ingredientes (receta_id, ingrediente_id, cantidad_receta)
-    select recipe.id, line.ingrediente_id, greatest(0, coalesce(line.cantidad_receta, 0))
-    from jsonb_to_recordset(p_lineas) line (ingrediente_id uuid, cantidad_receta numeric);
+  on conflict (id) do update set nombre = excluded.nombre, categoria = excluded.categoria,
+    raciones_receta = excluded.raciones_receta, dificultad = excluded.dificultad, tiempo_prep = excluded.tiempo_prep,
+    pasos = excluded.pasos, imagen_url = excluded.imagen_url
+  where recetas.local_id = excluded.local_id;
+  if not found then
+    raise 'Esta receta es de otro restaurante.';
   end if;
+  delete from public.receta_ingredientes where receta_id = recipe.id;
+  insert into public.receta_ingredientes (receta_id, ingrediente_id, cantidad_receta)
+  select recipe.id, line.ingrediente_id, greatest(0, coalesce(line.cantidad_receta, 0))
+  from jsonb_to_recordset(p_lineas) line (ingrediente_id uuid, cantidad_receta numeric);
   return recipe.id;
 end $$;
 

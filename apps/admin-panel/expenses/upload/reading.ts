@@ -2,6 +2,14 @@
 import type { ExpenseReading } from '../../../../domain/expense-reading.ts'
 import { fold } from '../../../../domain/fold.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
+import {
+  isImage,
+  isPdf,
+  keptOf,
+  largestFile,
+  mediaTypeOf,
+  pictureOf,
+} from '../../../shared/documents/picture.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
 import { check } from '../../../shared/kit/form.ts'
@@ -9,7 +17,6 @@ import { askAbout, change, confirmDelete, inBase64, newForm, once } from '../../
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
-import { isImage, isPdf, keptOf, largestFile, mediaTypeOf, pictureOf } from './picture.ts'
 
 /** What the owner says to a document. Most of it holds for the next one too. */
 export const review = newForm('gestor', {

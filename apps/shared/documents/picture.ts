@@ -1,5 +1,5 @@
 /** Makes of a photo or a PDF the picture in which its document is read. */
-import { drawnSmall } from '../../../shared/kit/index.ts'
+import { drawnSmall } from '../kit/index.ts'
 
 /** What the backend keeps of one document. */
 export const largestFile = 8 * 1024 * 1024
