@@ -4,7 +4,9 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { newRestaurant, openOffice } from './support/office.ts'
+import { sizes } from './support/browser.ts'
+import { newRestaurant } from './support/office.ts'
+import { enterPin } from './support/pin.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 
 let answer = ''
@@ -27,8 +29,16 @@ const setKey = (id: string, key: string | null) =>
     key,
   )
 
+/** As a cook of the restaurant. */
 async function openPage(id: string, name: string) {
-  const page = await openOffice({ service, browser }, '', { id })
+  await sql(
+    `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Toni', 'Cocina', '1357')`,
+    id,
+  )
+  const page = await browser.newPage({ viewport: sizes.office })
+  page.setDefaultTimeout(20_000)
+  await enterPin(page, `${service.url}/admin-panel/login?local=${id}`, '1357')
+  await page.waitForURL('**/kitchen-panel/index')
   await page.goto(`${service.url}/procurement-panel/${name}`)
   return page
 }
@@ -37,11 +47,12 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 
 /** What the page says in the browser's own dialog after `doing`. */
 async function said(page: Page, doing: () => Promise<unknown>) {
-  const dialog = page.waitForEvent('dialog')
+  const words = page.waitForEvent('dialog').then(async dialog => {
+    await dialog.accept()
+    return dialog.message()
+  })
   await doing()
-  const shown = await dialog
-  await shown.accept()
-  return shown.message()
+  return words
 }
 
 async function scan(page: Page) {
@@ -106,7 +117,12 @@ test('an invoice brings ingredients and prices, and a recipe of them its price',
   await press(page, 'Guardar Producto')
   await page.getByLabel('Cantidad de pan').fill('1')
   await page.getByLabel('Costes').getByText('4.00€').waitFor()
+  const buffer = await page.screenshot({ type: 'jpeg' })
+  await page.getByLabel('Carrete').setInputFiles({ name: 'pan.jpg', mimeType: 'image/jpeg', buffer })
   expect(await said(page, () => press(page, 'Guardar'))).toBe('Receta guardada con éxito')
+  expect(await sql('select imagen_url from recetas where local_id = $1::text::uuid', id)).toEqual([
+    { imagen_url: expect.stringContaining(`/files/productos/${id}/recetas/`) },
+  ])
 
   await page.goto(`${service.url}/procurement-panel/recipe-book`)
   await page.getByRole('link', { name: 'Pan con tomate' }).click()
@@ -125,4 +141,40 @@ test('without a key, and when the AI does not answer with a list, the invoice ca
   expect(await said(page, () => scan(page))).toContain('Error al procesar la factura: La IA ha contestado')
   await page.getByText('Suelta aquí tu factura').waitFor()
   expect(await sql('select from ingredientes where local_id = $1::text::uuid', id)).toEqual([])
+})
+
+test('a purchase list goes to its supplier, and a price that is refused is not shown as stored', async () => {
+  const id = await newRestaurant(service)
+  await sql(
+    `insert into ingredientes (local_id, nombre, coste_unidad, unidad_medida) values ($1::text::uuid, 'Tomate', 2, 'Kg')`,
+    id,
+  )
+  await sql(
+    `insert into proveedores (local_id, nombre, telefono) values ($1::text::uuid, 'Remedios', '+34 600-100 202')`,
+    id,
+  )
+  const page = await openPage(id, 'orders')
+  await page.evaluate(() => {
+    window.open = address => {
+      document.title = decodeURIComponent(String(address))
+      return null
+    }
+  })
+  await press(page, 'Más Tomate')
+  await press(page, 'Más Tomate')
+  expect(await said(page, () => press(page, 'WhatsApp'))).toBe('Selecciona un proveedor')
+  await page.getByRole('radio', { name: 'Remedios' }).check()
+  await press(page, 'WhatsApp')
+  expect(await page.title()).toBe(
+    'https://wa.me/34600100202?text=Hola Remedios, te paso un pedido de Casa Paca: - 2 Kg de Tomate Gracias!',
+  )
+
+  await page.goto(`${service.url}/procurement-panel/inventory`)
+  const price = page.getByLabel('Precio de Tomate')
+  await price.fill('3')
+  await page.route('**/rest/ingredientes?*', route =>
+    route.request().method() === 'PATCH' ? route.abort() : route.continue(),
+  )
+  expect(await said(page, () => price.press('Tab'))).toContain('Error al guardar')
+  await expect.poll(() => price.inputValue()).toBe('2')
 })

@@ -49,6 +49,7 @@ async function whereEverythingIs({ ground: { settings, db } }: Service) {
     ['Entrada', siteUrl],
     ['Comandero', `${siteUrl}/waiter-panel/`],
     ['Cocina', `${siteUrl}/kitchen-panel/`],
+    ['Compras', `${siteUrl}/procurement-panel/inventory`],
     ['Caja', `${siteUrl}/cashier-panel/`],
     ['Reparto', `${siteUrl}/rider-panel/`],
     ['Ventas', `${siteUrl}/dashboard/`],

@@ -39,11 +39,11 @@ export async function openInvoiceScanner() {
     title: 'Escáner de Facturas AI',
     size: 'wide',
     close,
-    body: html`<p class="mb-4 opacity-75">Sube una foto y deja que Zantivo extraiga los datos</p>${content()}`,
+    body: content(),
     actions:
       scan.state === 'review'
-        ? html`<button class="btn btn-ghost btn-lg" @click=${() => close()}>Descartar</button>
-            <button class="btn btn-primary btn-lg" aria-busy=${isBusy('invoice-import')} @click=${confirmInvoiceData}>
+        ? html`<button class="btn btn-ghost btn-lg max-sm:text-base" @click=${() => close()}>Descartar</button>
+            <button class="btn btn-primary btn-lg max-sm:flex-1 max-sm:px-2 max-sm:text-base" aria-busy=${isBusy('invoice-import')} @click=${confirmInvoiceData}>
               ${busyLabel('invoice-import', 'Confirmar e Importar', 'Sincronizando...')}
             </button>`
         : undefined,
@@ -56,7 +56,8 @@ function content() {
   return scan.state === 'processing' ? processing(scan.steps) : upload()
 }
 
-const upload = () => html`<label
+const upload = () => html`<p class="mb-4 opacity-75">Sube una foto y deja que Zantivo extraiga los datos</p>
+<label
   class="mb-5 grid cursor-pointer justify-items-center gap-3 rounded-box border-2 border-dashed border-base-300 px-4 py-12 text-center hover:bg-base-200 has-focus-visible:outline-2"
   @dragover=${(event: Event) => event.preventDefault()}
   @drop=${(event: DragEvent) => {

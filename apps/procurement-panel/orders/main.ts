@@ -44,6 +44,7 @@ const orders = () => html`
             : html`<a class="btn btn-primary" href="/procurement-panel/inventory">Ir al inventario</a>`,
         })}
       </div>
+      ${wayToSummary()}
     </section>
     ${summary()}
   </div>`
@@ -61,9 +62,22 @@ function card(row: Ingredient) {
   </article>`
 }
 
+const costOf = (lines: ReturnType<typeof ordered>) =>
+  sumMoney(lines.map(({ row, quantity }) => quantity * row.precio_referencia))
+
+/** On a phone it stands below all ingredients. */
+const wayToSummary = () =>
+  ordered().length
+    ? html`<button
+        class="btn btn-primary btn-lg sticky bottom-18 justify-between shadow-lg lg:hidden"
+        @click=${() => document.getElementById('order-summary')?.scrollIntoView()}
+      >Ver pedido (${ordered().length}) <span class="money">${formatPrice(costOf(ordered()))}</span></button>`
+    : nothing
+
 function summary() {
-  const lines = ordered().map(line => ({ ...line, cost: line.quantity * line.row.precio_referencia }))
-  return html`<section class="card gap-5 bg-base-100 p-5 lg:sticky lg:top-20" aria-label="Resumen del Pedido">
+  const lines = ordered()
+  return html`<section
+    id="order-summary" class="card scroll-mt-20 gap-5 bg-base-100 p-5 lg:sticky lg:top-20" aria-label="Resumen del Pedido">
     <h2 class="text-xl font-bold">Resumen del Pedido</h2>
     <fieldset class="grid gap-2">
       <legend class="mb-2 text-sm font-medium">Seleccionar Proveedor</legend>
@@ -94,14 +108,14 @@ function summary() {
       ${lines.length ? nothing : html`<p class="text-sm opacity-75">El pedido está vacío</p>`}
       <ul class="grid gap-1">
         ${lines.map(
-          ({ row, quantity, unit, cost }) => html`<li class="flex gap-3">
+          ({ row, quantity, unit }) => html`<li class="flex gap-3">
             <span class="min-w-0 flex-1 wrap-anywhere">${row.nombre} x${quantity} ${unit}</span>
-            <span class="money">${formatPrice(cost)}</span>
+            <span class="money">${formatPrice(quantity * row.precio_referencia)}</span>
           </li>`,
         )}
       </ul>
       <p class="flex items-baseline justify-between border-t border-base-300 pt-2">
-        Total Estimado <b class="money text-2xl">${formatPrice(sumMoney(lines.map(({ cost }) => cost)))}</b>
+        Total Estimado <b class="money text-2xl">${formatPrice(costOf(lines))}</b>
       </p>
     </div>
     <div class="grid grid-cols-2 gap-2">

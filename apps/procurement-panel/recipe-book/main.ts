@@ -131,9 +131,7 @@ function whole(recipe: Recipe) {
   const picture = recipe.imagen_url || backendClient.settings.recipePhotoUrl
   const steps = (recipe.pasos ?? '').split('\n').filter(step => step.trim())
   return html`<article>
-    <div class="relative grid h-48 place-items-center bg-base-200 sm:h-64">
-      ${icon('restaurant', 'text-6xl opacity-40')} ${picture ? photo(picture) : nothing}
-    </div>
+    ${picture ? html`<div class="relative h-48 bg-base-200 sm:h-64">${photo(picture)}</div>` : nothing}
     <div class="grid gap-6 p-5 sm:p-8">
       <header>
         <h2 class="text-3xl font-bold wrap-anywhere">${recipe.nombre}</h2>

@@ -48,7 +48,7 @@ export function ingredientLines() {
                   draw: line => `${line.unitCost.toFixed(4)} ${currency().symbol}/${unitOf(line)}`,
                 },
                 Subtotal: { width: '6rem', kind: 'amount', draw: ({ subtotal }) => formatPrice(subtotal) },
-                Quitar: { width: '3rem', kind: 'buttons', draw: remove },
+                Quitar: { width: '3rem', kind: 'buttons', phone: 'beside', draw: remove },
               },
               tint: ({ unitCost }) => (unitCost === 0 ? 'bg-warning/15' : ''),
               isInCard: true,

@@ -23,16 +23,7 @@ function recipeEditor() {
   // fields that are not shown are not checked
   editor.form.checks.clear()
   return html`
-    ${heading(
-      'Nueva Receta y Escandallo',
-      'Escribe la receta y mira lo que cuesta.',
-      html`<div class="flex flex-wrap gap-2">
-        <button class="btn btn-ghost" @click=${empty}>Cancelar</button>
-        <button class="btn btn-primary" aria-busy=${isBusy(editor)} @click=${saveRecipe}>
-          ${busyLabel(editor, html`${icon('save')} Guardar`, 'Guardando...')}
-        </button>
-      </div>`,
-    )}
+    ${heading('Nueva Receta y Escandallo', 'Escribe la receta y mira lo que cuesta.')}
     <div class="grid items-start gap-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
       <div class="grid min-w-0 gap-6">${about()} ${ingredientLines()} ${steps()}</div>
       ${price()}
@@ -87,6 +78,12 @@ function price() {
       ${figure('Recomendado', formatPrice(price), 'text-3xl text-primary')}
       ${figure(`Margen (${margin}%)`, `${margin.toFixed(1)}%`)}
     </dl>
+    <div class="grid grid-cols-2 gap-2">
+      <button class="btn btn-lg" @click=${empty}>Cancelar</button>
+      <button class="btn btn-primary btn-lg" aria-busy=${isBusy(editor)} @click=${saveRecipe}>
+        ${busyLabel(editor, 'Guardar', 'Guardando...')}
+      </button>
+    </div>
   </section>`
 }
 

@@ -54,7 +54,7 @@ begin
   end if;
   if is_new and new.unidad_receta is null then
     select u.measure, u.factor into new.unidad_receta, new.factor_conversion
-    from (values ('kg', 'g', 1000), ('l', 'ml', 1000)) u (bought, measure, factor) where bought = lower(trim(new.unidad_compra));
+    from (values ('kg', 'g', 1000), ('l', 'ml', 1000), ('g', 'g', 1), ('ml', 'ml', 1)) u (bought, measure, factor) where bought = lower(trim(new.unidad_compra));
     new.unidad_receta := coalesce(new.unidad_receta, 'Ud');
     new.factor_conversion := coalesce(new.factor_conversion, 1);
   end if;
