@@ -109,10 +109,10 @@ test('the board keeps its place while orders come and go before what is in sight
   const before = await last.boundingBox()
   await sendOrder(service, '4', [salad], true)
   await page.getByText('URGENTE / REPETICIÓN').waitFor({ state: 'attached' })
-  await expect.poll(() => last.boundingBox()).toEqual(before)
+  expect(await last.boundingBox()).toEqual(before)
   await sql(`update comandas set kds_archivada = true where urgente`)
   await page.getByText('URGENTE / REPETICIÓN').waitFor({ state: 'detached' })
-  await expect.poll(() => last.boundingBox()).toEqual(before)
+  expect(await last.boundingBox()).toEqual(before)
 })
 
 test('an order that makes no sense leaves the others on the board, and says at which table it is', async () => {
