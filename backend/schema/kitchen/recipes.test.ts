@@ -1,23 +1,20 @@
 /** Recipes and purchasing: one price, whoever writes it; costs that follow; one draft, and each step of an order once. */
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { Rows } from '../../../domain/rows.ts'
 import { aRestaurant, callFunction, literal, staff } from '../../../tests/support/callers.ts'
-import { testService } from '../../../tests/support/service.ts'
-import type { Caller, Database } from '../../server/database/index.ts'
+import { db, startService } from '../../../tests/support/site.ts'
+import type { Caller } from '../../server/database/index.ts'
 
-let service: Awaited<ReturnType<typeof testService>>
-let db: Database
+startService()
+
 let restaurant: string
 let cook: Caller
 
 beforeAll(async () => {
-  service = await testService()
-  db = service.ground.db
   restaurant = await aRestaurant(db)
   cook = await staff(db, restaurant, 'Cocina')
 })
-afterAll(() => service.close())
 
 const byHand = <Row>(sql: string, caller = cook) => db.as(caller, query => query<Row>(sql))
 
