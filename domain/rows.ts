@@ -630,6 +630,7 @@ export interface Rows {
     pedido_id: string
     ingrediente_id: string | null
     producto_manual: string | null
+    producto: string | null
     proveedor_id: string | null
     cantidad: number
     unidad: string | null
@@ -1946,6 +1947,12 @@ export interface Functions {
       direccion_normalizada: string
     }[]
   }
+  compras_recurrentes: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: Rows['pedidos_lineas'][]
+  }
   confirmar_pedido_grupal: {
     args: {
       p_mesa_id: string | null
@@ -2205,8 +2212,9 @@ export interface Functions {
     args: {
       p_local_id: string | null
       p_lineas: unknown
+      p_solo_si_falta?: boolean | null
     }
-    answer: Rows['pedidos_cocina']
+    answer: Rows['pedidos_lineas'][]
   }
   rpc_anotar_en_carrito: {
     args: {
@@ -2615,6 +2623,7 @@ export interface Functions {
       p_pedido_id: string | null
       p_desde: string | null
       p_hasta: string | null
+      p_vistas?: string[] | null
     }
     answer: Rows['pedidos_cocina']
   }

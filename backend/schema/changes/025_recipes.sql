@@ -115,6 +115,7 @@ create table public.pedidos_lineas (
   pedido_id uuid not null,
   ingrediente_id uuid,
   producto_manual text,
+  producto text generated always as (coalesce(ingrediente_id::text, lower(trim(producto_manual)))) stored,
   proveedor_id uuid,
   cantidad numeric not null check (cantidad > 0),
   unidad text,

@@ -184,7 +184,9 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_pedido_id') return some('pedidos_cocina')
   if (name === 'p_receta') return JSON.stringify({ id: randomUUID(), local_id: bodega, nombre: 'Robada' })
   if (name === 'p_lineas' && called !== 'rpc_cobrar_lineas')
-    return JSON.stringify([{ ingrediente_id: await some('ingredientes'), cantidad: 1, cantidad_receta: 1 }])
+    return JSON.stringify([
+      { id: randomUUID(), ingrediente_id: await some('ingredientes'), cantidad: 1, cantidad_receta: 1 },
+    ])
   if (name === 'p_ids') return `{${await some('categorias')}}`
   if (name === 'p_tabla') return 'categorias'
   if (name === 'p_objeto') return 'config_kds'
@@ -338,6 +340,7 @@ describe.each([
     ],
     changes: [...recipes, 'comandas', 'tareas_cocina'],
     calls: ['rpc_pasar_pedido', 'rpc_pasar_pedido_cocina', 'rpc_anadir_al_pedido_cocina'].concat([
+      'compras_recurrentes',
       'rpc_guardar_ficha_receta',
       'rpc_aplicar_precio_sugerido',
       'rpc_escalar_receta',

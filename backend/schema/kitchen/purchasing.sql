@@ -43,6 +43,8 @@ create table public.pedidos_lineas (
   -- an ingredient, or whatever else by its name
   ingrediente_id uuid,
   producto_manual text,
+  -- the same in all lines for one thing
+  producto text generated always as (coalesce(ingrediente_id::text, lower(trim(producto_manual)))) stored,
   proveedor_id uuid,
   cantidad numeric not null check (cantidad > 0),
   unidad text,
@@ -68,12 +70,14 @@ create policy "the kitchen keeps them" on public.pedidos_lineas to zantivo_accou
 -- ---------------------------------------------------------------- what the pages call
 
 /**
- * Adds lines to the restaurant's draft, which is made when there is none, and answers it. `p_lineas` have the columns of
- * `pedidos_lineas`; their ids are made by the page: sent again, they are the same lines.
+ * Adds lines to the restaurant's draft, which is made when there is none, and answers those that are in an order now. `p_lineas`
+ * have the columns of `pedidos_lineas`; their ids are made by the page: sent again, they are the same lines. With
+ * `p_solo_si_falta` a product that is in the draft already is left out, whoever has added it.
  */
-create function public.rpc_anadir_al_pedido_cocina(p_local_id uuid, p_lineas jsonb) returns public.pedidos_cocina
-  language plpgsql security definer set search_path = '' as $$
-declare draft public.pedidos_cocina;
+create function public.rpc_anadir_al_pedido_cocina(
+  p_local_id uuid, p_lineas jsonb, p_solo_si_falta boolean default false
+) returns setof public.pedidos_lineas language plpgsql security definer set search_path = '' as $$
+declare draft uuid;
 begin
   perform access.must_work_for(p_local_id, 'Cocina');
   if jsonb_array_length(p_lineas) not between 1 and 500 then
@@ -81,24 +85,43 @@ begin
   end if;
   -- two who begin it at once make one
   insert into public.pedidos_cocina (local_id) values (p_local_id) on conflict do nothing;
-  select * into draft from public.pedidos_cocina where local_id = p_local_id and estado = 'borrador' for no key update;
-  insert into public.pedidos_lineas (id, local_id, pedido_id, ingrediente_id, producto_manual, proveedor_id, cantidad,
+  select id into draft from public.pedidos_cocina where local_id = p_local_id and estado = 'borrador' for no key update;
+  insert into public.pedidos_lineas as stored (id, local_id, pedido_id, ingrediente_id, producto_manual, proveedor_id, cantidad,
     unidad, precio_estimado, notas, es_recurrente)
-  select coalesce(line.id, gen_random_uuid()), p_local_id, draft.id, line.ingrediente_id,
+  select coalesce(line.id, gen_random_uuid()), p_local_id, draft, line.ingrediente_id,
     case when line.ingrediente_id is null then nullif(trim(line.producto_manual), '') end, line.proveedor_id, line.cantidad,
     nullif(trim(line.unidad), ''), nullif(line.precio_estimado, 0), nullif(trim(line.notas), ''), coalesce(line.es_recurrente, false)
   from jsonb_array_elements(p_lineas) with ordinality all_lines (given, place),
-    jsonb_populate_record(null::public.pedidos_lineas, given) line order by place
-  on conflict (id) do nothing;
-  return draft;
+    jsonb_populate_record(null::public.pedidos_lineas, given) line
+  where not (p_solo_si_falta and exists (
+    select from public.pedidos_lineas there
+    where pedido_id = draft and there.producto = coalesce(line.ingrediente_id::text, lower(trim(line.producto_manual)))
+  ))
+  order by place
+  -- its first answer was lost; what has been typed since counts
+  on conflict (id) do update set ingrediente_id = excluded.ingrediente_id, producto_manual = excluded.producto_manual,
+    proveedor_id = excluded.proveedor_id, cantidad = excluded.cantidad, unidad = excluded.unidad,
+    precio_estimado = excluded.precio_estimado, notas = excluded.notas, es_recurrente = excluded.es_recurrente
+  where stored.pedido_id = draft;
+  return query select * from public.pedidos_lineas where local_id = p_local_id
+    and id in (select (given ->> 'id')::uuid from jsonb_array_elements(p_lineas) given);
 end $$;
 
+/** What is ordered again and again: the newest recurring line of each product. */
+create function public.compras_recurrentes(p_local_id uuid) returns setof public.pedidos_lineas
+  language sql stable set search_path = '' as $$
+  select distinct on (producto) * from public.pedidos_lineas
+  where local_id = p_local_id and es_recurrente order by producto, creado_el desc
+$$;
+
 /**
- * Moves an order one step forward or back ("borrador", "enviado", "recibido"), from the state that the person saw: of two who do
- * it at once one has done it, and the other one hears so. An empty draft makes room for an order that comes back.
+ * Moves an order one step forward or back ("borrador", "enviado", "recibido"), from what the person saw: of two who do it at once
+ * one has done it, and the other one hears so. Nor is a line sent that somebody has added since: `p_vistas` are those that were
+ * seen. An empty draft makes room for an order that comes back.
  */
-create function public.rpc_pasar_pedido_cocina(p_pedido_id uuid, p_desde text, p_hasta text) returns public.pedidos_cocina
-  language plpgsql security definer set search_path = '' as $$
+create function public.rpc_pasar_pedido_cocina(
+  p_pedido_id uuid, p_desde text, p_hasta text, p_vistas uuid[] default null
+) returns public.pedidos_cocina language plpgsql security definer set search_path = '' as $$
 declare
   steps constant text[] := '{borrador,enviado,recibido}';
   placed public.pedidos_cocina;
@@ -109,12 +132,16 @@ begin
     raise 'El pedido está ya %. Míralo otra vez.', placed.estado using detail = 'changed_meanwhile';
   elsif (abs(array_position(steps, p_hasta) - array_position(steps, p_desde)) = 1) is not true then
     raise 'Un pedido no pasa de % a %.', p_desde, p_hasta;
+  elsif exists (select from public.pedidos_lineas where pedido_id = placed.id and id <> all (p_vistas)) then
+    raise 'Alguien ha añadido productos al pedido. Míralo otra vez.' using detail = 'changed_meanwhile';
   end if;
   if array_position(steps, p_hasta) < array_position(steps, p_desde) then
     perform from public.pedidos_cocina where local_id = placed.local_id and estado = 'borrador' for update;
     delete from public.pedidos_cocina o where local_id = placed.local_id and estado = 'borrador'
       and not exists (select from public.pedidos_lineas where pedido_id = o.id);
-    if exists (select from public.pedidos_cocina where local_id = placed.local_id and estado = 'borrador') then
+    if p_hasta = 'borrador' and exists (
+      select from public.pedidos_cocina where local_id = placed.local_id and estado = 'borrador'
+    ) then
       raise 'Ya hay otro pedido empezado. Envíalo antes.' using detail = 'draft_has_lines';
     end if;
   end if;
@@ -125,4 +152,5 @@ begin
   return placed;
 end $$;
 
-grant execute on function public.rpc_anadir_al_pedido_cocina, public.rpc_pasar_pedido_cocina to zantivo_account, zantivo_staff;
+grant execute on function public.rpc_anadir_al_pedido_cocina, public.rpc_pasar_pedido_cocina, public.compras_recurrentes
+  to zantivo_account, zantivo_staff;

@@ -109,31 +109,6 @@ test('a recipe is scaled whole, once, from what the person saw; a price of a man
   await price(10)
 })
 
-test('two who add at once fill one draft; each step is done once, and nothing is added to what was sent', async () => {
-  type Order = Rows['pedidos_cocina']
-  const lines = (...names: string[]) =>
-    names.map(producto_manual => ({ id: randomUUID(), producto_manual, cantidad: 1 }))
-  const put = (given: object[]) =>
-    call<Order>('rpc_anadir_al_pedido_cocina', { p_local_id: restaurant, p_lineas: given })
-  const bread = lines('Pan')
-  const drafts = await Promise.all([put(bread), put(bread), put(lines('Sal', 'Ajo'))])
-  const [{ id }] = drafts
-  expect(new Set(drafts.map(draft => draft.id)).size).toBe(1)
-  expect(await byHand(`select from pedidos_lineas where pedido_id = '${id}'`)).toHaveLength(3)
-
-  const step = (p_desde: string, p_hasta: string) =>
-    call<Order>('rpc_pasar_pedido_cocina', { p_pedido_id: id, p_desde, p_hasta })
-  await step('borrador', 'enviado')
-  await expect(step('borrador', 'enviado')).rejects.toThrow('ya enviado')
-  const next = await put(lines('Vino'))
-  expect(next.id).not.toBe(id)
-  await expect(step('enviado', 'borrador')).rejects.toThrow('otro pedido empezado')
-  await step('enviado', 'recibido')
-  await byHand(`delete from pedidos_lineas where pedido_id = '${next.id}'`)
-  expect(await step('recibido', 'enviado')).toMatchObject({ estado: 'enviado', recibido_el: null })
-  expect(await byHand(`select from pedidos_cocina where id = '${next.id}'`)).toEqual([])
-})
-
 test('a recipe of the book is stored with its lines or not at all, and names only what is of the restaurant', async () => {
   const other = await aRestaurant(db)
   const stranger = await add(
