@@ -3,6 +3,8 @@ import { publish } from '../shared/handlers.ts'
 import { components } from '../shared/kitchen-office/components/index.ts'
 import { dishes } from '../shared/kitchen-office/dishes/index.ts'
 import { openOffice, switchTab } from '../shared/kitchen-office/frame.ts'
+import { inKitchen } from '../shared/kitchen-office/purchasing/hosts.ts'
+import { purchases } from '../shared/kitchen-office/purchasing/index.ts'
 import { type Host, office } from '../shared/kitchen-office/state.ts'
 import { openNewTareaModal } from '../shared/kitchen-office/tasks/form.ts'
 import { tasks } from '../shared/kitchen-office/tasks/index.ts'
@@ -23,6 +25,7 @@ const tabs = {
   recetario: { label: 'Recetario', ...components },
   libro: { label: 'Libro de platos', ...dishes },
   tareas: tasks,
+  pedidos: purchases(inKitchen),
 }
 
 const host: Omit<Host, 'close'> = {

@@ -3,6 +3,8 @@ import { html } from 'lit-html'
 import { publish } from '../../shared/handlers.ts'
 import { dishes } from '../../shared/kitchen-office/dishes/index.ts'
 import { kitchenOffice, openOffice, switchTab } from '../../shared/kitchen-office/frame.ts'
+import { atDesk } from '../../shared/kitchen-office/purchasing/hosts.ts'
+import { purchases } from '../../shared/kitchen-office/purchasing/index.ts'
 import type { Host } from '../../shared/kitchen-office/state.ts'
 import { openNewTareaModal } from '../../shared/kitchen-office/tasks/form.ts'
 import { tasks } from '../../shared/kitchen-office/tasks/index.ts'
@@ -19,7 +21,7 @@ import { page } from '../state.ts'
 import type { View } from '../view.ts'
 
 /** In the order in which they stand. */
-const tabs = { recetario: { label: '📖 Recetario', ...dishes }, tareas: tasks }
+const tabs = { recetario: { label: '📖 Recetario', ...dishes }, tareas: tasks, pedidos: purchases(atDesk) }
 const [firstTab] = Object.keys(tabs)
 
 const switchAdminCocinaTab = (tab: string) => {

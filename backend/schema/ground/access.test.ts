@@ -20,6 +20,7 @@ startService({ demo: true })
 beforeAll(async () => {
   await db.withAllRights(async query => {
     await fillEmptyTables(query, bodega)
+    await query('update pedidos_lineas set es_recurrente = true')
     await query(
       `insert into locales_accesos (local_id, email_usuario) values ($1::text::uuid, 'encargada@bodega.test')`,
       [bodega],

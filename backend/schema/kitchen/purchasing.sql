@@ -95,7 +95,8 @@ begin
     jsonb_populate_record(null::public.pedidos_lineas, given) line
   where not (p_solo_si_falta and exists (
     select from public.pedidos_lineas there
-    where pedido_id = draft and there.producto = coalesce(line.ingrediente_id::text, lower(trim(line.producto_manual)))
+    where pedido_id = draft and there.id is distinct from line.id
+      and there.producto = coalesce(line.ingrediente_id::text, lower(trim(line.producto_manual)))
   ))
   order by place
   -- its first answer was lost; what has been typed since counts

@@ -1,0 +1,43 @@
+/** Orders on WhatsApp. They hold what is on the screen; the person sends them there. */
+import { ownerMessage, supplierMessage } from '../../../../domain/purchasing.ts'
+import type { Rows } from '../../../../domain/rows.ts'
+import { backendClient } from '../../backend/index.ts'
+import { serviceTime } from '../../clock.ts'
+import { showToast } from '../../toast.ts'
+import { whatsApp, withCountry } from '../../whatsapp.ts'
+import { office } from '../state.ts'
+import { buying } from './order.ts'
+
+/** The restaurant. It is read before a message is written: a browser opens a conversation only at the tap itself. */
+let sender: Pick<Rows['locales'], 'nombre' | 'telefono'> | null = null
+
+export async function loadSender() {
+  const { data } = await backendClient
+    .from('locales')
+    .select('nombre, telefono')
+    .eq('id', office.restaurantId)
+    .maybeSingle()
+  sender = data
+}
+
+const now = () => new Date(serviceTime())
+
+export function sendWhatsAppProveedor(id: string) {
+  const { words } = buying.how
+  const supplier = buying.suppliers.find(one => one.id === id)
+  if (!supplier?.telefono) return showToast(words.noPhone, 'error')
+  const lines = buying.lines.filter(line => line.proveedor_id === id)
+  if (!lines.length) return showToast(words.noLines, 'error')
+  write(supplier.telefono, supplierMessage(supplier.nombre, lines, now()))
+}
+
+export function sendWhatsAppOwner() {
+  const { lines, how } = buying
+  if (!lines.length) return showToast(how.words.nothingToSend, 'error')
+  const title = `${how.words.title} - ${sender?.nombre || 'Restaurante'}`
+  // without a phone the person chooses the conversation
+  write(sender?.telefono ?? '', ownerMessage(title, lines, now()))
+}
+
+const write = (phone: string, text: string) =>
+  void open(whatsApp(withCountry(phone), text), '_blank', 'noopener')
