@@ -61,7 +61,8 @@ export interface BusinessData {
   razon_social?: string
   /** Where it is, as given when it was registered. */
   direccion?: string
-  /** Likewise. */
+  ciudad?: string
+  /** As given when it was registered. */
   telefono?: string
   /** The address on its tickets. */
   address?: string

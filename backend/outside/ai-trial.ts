@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { roundMoney, sumMoney } from '../../domain/money.ts'
+import { examples } from '../../domain/recipe-assistant.ts'
 
 export const trialTranslations = (texts: Record<string, unknown>[], language: string) =>
   JSON.stringify(
@@ -157,3 +158,20 @@ export const trialSuggestions = ({ segmentos, sin_delivery }: Quiet) =>
       asunto_sugerido: 'Un regalo solo para ti',
     },
   ])
+
+/** Answers the kitchen with the example that its question gives, and says so wherever a text has room for it. */
+export function trialRecipeHelp(question: string) {
+  const isAbout = (field: string) => question.includes(`"${field}":`)
+  const said = 'Muestra: sin la llave de la IA no puedo pensar.'
+  const { recipe, component } = examples
+  if (isAbout('pasos')) return JSON.stringify({ ...(isAbout('raciones') ? recipe : component), notas: said })
+  if (isAbout('precio_sugerido')) {
+    const cost = Number(/Coste de materias primas[^\d]*([\d.]+)/.exec(question)?.[1])
+    return JSON.stringify({ precio_sugerido: roundMoney(cost / 0.3, 1), razonamiento: said })
+  }
+  if (isAbout('sugerencia')) {
+    const dishes = [...question.matchAll(/^- (.+): venta/gm)]
+    return JSON.stringify(dishes.map(([, nombre]) => ({ nombre, sugerencia: said })))
+  }
+  return '15'
+}

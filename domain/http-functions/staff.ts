@@ -1,7 +1,7 @@
 /** What those ask for who serve, cook and charge. */
 import type { Functions } from '../rows.ts'
 import { type Done, takes } from './contract.ts'
-import { id, object, oneOf, optional, orNull } from './shapes.ts'
+import { id, number, object, oneOf, optional, orNull, text, whole } from './shapes.ts'
 
 export const staff = {
   /** `enviado` is false when it was told before, or mails are only kept. */
@@ -16,6 +16,20 @@ export const staff = {
 
   /** Has the diners' open checkouts looked up at the card provider. */
   'verify-table-payment': takes(object({ local_id: id })).answers<Done>(),
+
+  /**
+   * Asks the restaurant's AI model for the kitchen. `error` says what the person can do where it gives no answer; `prueba` is
+   * there when the stand-in has answered. Staff need not name their restaurant.
+   */
+  'ai-proxy': takes(
+    object({
+      prompt: text,
+      local_id: optional(id),
+      max_tokens: whole(1, 4000),
+      temperature: optional(number),
+    }),
+    20,
+  ).answers<{ text: string; prueba: boolean } | { error: string }>(),
 
   /**
    * "purchase" charges the card; repeated with the same id it says how that stands. "discard": the cashier saw on the

@@ -4,7 +4,6 @@ import {
   costPerServing,
   getCosteEscandallo,
   getCosteLineaEscandallo,
-  labourPerMinute,
   marginOf,
 } from '../../../domain/costing.ts'
 import { groupBy } from '../../../domain/group-by.ts'
@@ -22,7 +21,7 @@ export const loadRecipes = oneAtATime(async () => {
     backendClient
       .from('productos')
       .select(
-        'id, nombre, precio_base, coste_estimado, categoria_id, imagen_url, receta_raciones, receta_tiempo_prep, receta_pasos, receta_notas',
+        'id, nombre, precio_base, precio_tipo, coste_estimado, categoria_id, imagen_url, receta_raciones, receta_tiempo_prep, receta_pasos, receta_notas',
       )
       .eq('local_id', restaurantId)
       .order('nombre'),
@@ -112,13 +111,3 @@ export const costsOfComponents = derived(
 )
 
 export const costOfComponent = (id: string) => costsOfComponents().get(id) ?? 0
-
-/** What a minute of a cook costs in this restaurant. */
-export async function getCosteManoObraMin() {
-  const { data } = await backendClient
-    .from('locales')
-    .select('datos_fiscales')
-    .eq('id', office.restaurantId)
-    .maybeSingle()
-  return labourPerMinute(data?.datos_fiscales ?? {})
-}

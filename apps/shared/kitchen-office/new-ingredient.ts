@@ -1,8 +1,11 @@
 /** Adds an ingredient that no document of a supplier has named. */
+import { html } from 'lit-html'
 import { backendClient } from '../backend/index.ts'
 import { currency } from '../currency.ts'
-import { newForm, openForm, text } from '../kit/index.ts'
+import { icon } from '../icon.ts'
+import { busyLabel, newForm, openForm, text } from '../kit/index.ts'
 import { showToast } from '../toast.ts'
+import { suggestMermaIA } from './assistant/waste.ts'
 import { loadRecipes } from './data.ts'
 import { measured } from './line-form.ts'
 import { office } from './state.ts'
@@ -34,6 +37,9 @@ export async function openAddIngredienteGlobal() {
         check: number,
         hint: '% de desperdicio al limpiar/cortar (ej. salmón: 30%, lubina entera: 45%). Inflará el coste real en el escandallo.',
       }),
+      html`<button class="btn justify-self-start" type="button" @click=${() => suggestMermaIA(form)}>
+        ${busyLabel('suggestMermaIA', html`${icon('auto_awesome')} Sugerir merma con IA`, 'Preguntando...')}
+      </button>`,
     ],
     save: () => {
       const { nombre, coste, unidad, merma } = form.values

@@ -6,6 +6,7 @@ export type Dish = Pick<
   | 'id'
   | 'nombre'
   | 'precio_base'
+  | 'precio_tipo'
   | 'coste_estimado'
   | 'categoria_id'
   | 'imagen_url'

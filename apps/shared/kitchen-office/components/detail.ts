@@ -15,6 +15,8 @@ import {
 } from '../../kit/index.ts'
 import { isTypedInto, savePageForm, smallForm } from '../../kit/page-form.ts'
 import { showToast } from '../../toast.ts'
+import { assistantButton } from '../assistant/ask.ts'
+import { generateRecetaComponenteIA } from '../assistant/component.ts'
 import { costOfComponent, loadRecipes } from '../data.ts'
 import { measured } from '../line-form.ts'
 import { backToList } from '../panes.ts'
@@ -103,9 +105,10 @@ export function componentDetail(component: Component) {
   return html`
     <header class="sticky top-0 z-5 flex flex-wrap items-center gap-3 bg-base-200 pb-3">
       ${backToList('Volver a las recetas')}
-      <h2 class="min-w-0 flex-1 text-xl font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">
+      <h2 class="min-w-28 flex-1 text-xl font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">
         ${fields.values.nombre || 'Sin nombre'}
       </h2>
+      ${assistantButton('generateRecetaComponenteIA', 'Generar receta con IA', () => generateRecetaComponenteIA(component, fields))}
       <button class="btn h-12 bg-base-100" @click=${deleteRecetaIndep}>${icon('delete')} Eliminar</button>
       ${saveButton(component, fields)}
     </header>

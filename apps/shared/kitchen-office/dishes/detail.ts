@@ -3,6 +3,10 @@ import { html, nothing } from 'lit-html'
 import { costPerServing, marginOf, servingsOf } from '../../../../domain/costing.ts'
 import { formatPrice } from '../../currency.ts'
 import { icon } from '../../icon.ts'
+import { busyLabel } from '../../kit/index.ts'
+import { assistantButton } from '../assistant/ask.ts'
+import { suggestPrecioIA } from '../assistant/price.ts'
+import { generateRecetaIA } from '../assistant/recipe-card.ts'
 import { linesOfDish } from '../data.ts'
 import { backToList, portrait } from '../panes.ts'
 import { type Dish, office } from '../state.ts'
@@ -16,17 +20,25 @@ export function dishDetail(dish: Dish) {
   return html`
     <header class="sticky top-0 z-5 flex flex-wrap items-center gap-3 bg-base-200 pb-3">
       ${backToList('Volver a los platos')} ${portrait(dish.imagen_url, 'skillet', 'size-14 max-sm:hidden 2xl:size-20')}
-      <h2 class="min-w-0 flex-1 text-xl font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">${dish.nombre}</h2>
+      <h2 class="min-w-28 flex-1 text-xl font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">${dish.nombre}</h2>
       ${
         office.host?.forCooks
-          ? html`<button class="btn h-12 bg-base-100" @click=${escalarReceta}>
-              ${icon('scale')} Escalar raciones
-            </button>`
+          ? html`${assistantButton('generateRecetaIA', 'Generar receta completa con IA', () => generateRecetaIA(dish))}
+              <button class="btn h-12 bg-base-100" @click=${escalarReceta}>
+                ${icon('scale')} Escalar raciones
+              </button>`
           : nothing
       }
       ${saveCardButton(card)}
     </header>
     ${figures(dish)}
+    ${
+      dish.precio_tipo === 'peso'
+        ? nothing
+        : html`<button class="btn mt-3 h-12 w-full bg-base-100 sm:w-auto" @click=${() => suggestPrecioIA(dish)}>
+            ${busyLabel('suggestPrecioIA', html`${icon('auto_awesome')} Sugerir precio con IA`, 'Calculando...')}
+          </button>`
+    }
     <div class="mt-3 grid items-start gap-3 xl:grid-cols-2">
       ${costingSheet(dish)} ${recipeCard(dish, card)}
     </div>`

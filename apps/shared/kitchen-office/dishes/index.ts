@@ -6,6 +6,8 @@ import { redraw } from '../../draw.ts'
 import { iconButton } from '../../icon.ts'
 import { searchField } from '../../kit/index.ts'
 import { panel } from '../../kit/notice.ts'
+import { assistantButton } from '../assistant/ask.ts'
+import { analizarCartaIA } from '../assistant/review.ts'
 import { figuresOf, loadRecipes } from '../data.ts'
 import { longList, newLongList } from '../long-list.ts'
 import { openAddIngredienteGlobal } from '../new-ingredient.ts'
@@ -55,6 +57,11 @@ function dishList() {
   return html`
     <div class="flex items-center gap-2 px-3 pb-2">
       ${searchField(list, 'Buscar plato...', { look: 'h-12 flex-1' })}
+      ${
+        office.host?.forCooks
+          ? assistantButton('analizarCartaIA', 'Analizar rentabilidad de la carta con IA', analizarCartaIA)
+          : nothing
+      }
       ${iconButton('add', 'Añadir ingrediente al catálogo', openAddIngredienteGlobal, 'size-12 bg-base-100')}
     </div>
     ${
