@@ -13,6 +13,15 @@ const pages = [
 
 const isHere = (href: string) => location.pathname.replace('.html', '') === href
 
+const links = (look: string, here = '') =>
+  pages.map(
+    ({ sign, label, href }) => html`<a
+      class="${look} ${isHere(href) ? `font-semibold text-primary ${here}` : 'hover:bg-base-200'}"
+      href=${href}
+      aria-current=${isHere(href) ? 'page' : nothing}
+    >${icon(sign)} ${label}</a>`,
+  )
+
 export const frame = (content: unknown) => html`
   <div class="min-h-dvh lg:grid lg:grid-cols-[15rem_minmax(0,1fr)]">
     <aside class="sticky top-0 h-dvh overflow-y-auto border-r border-base-300 bg-base-100 px-3 py-2 text-sm max-lg:hidden">
@@ -23,13 +32,7 @@ export const frame = (content: unknown) => html`
         </span>
       </a>
       <nav class="pt-3" aria-label="Compras">
-        ${pages.map(
-          ({ sign, label, href }) => html`<a
-            class="flex min-h-11 items-center gap-3 rounded-field px-3 ${isHere(href) ? 'bg-primary/10 font-semibold text-primary' : 'hover:bg-base-200'}"
-            href=${href}
-            aria-current=${isHere(href) ? 'page' : nothing}
-          >${icon(sign)} ${label}</a>`,
-        )}
+        ${links('flex min-h-11 items-center gap-3 rounded-field px-3', 'bg-primary/10')}
       </nav>
     </aside>
     <div class="flex min-w-0 flex-col">
@@ -43,13 +46,7 @@ export const frame = (content: unknown) => html`
       class="fixed inset-x-0 bottom-0 z-10 grid grid-cols-4 border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)] lg:hidden"
       aria-label="Compras"
     >
-      ${pages.map(
-        ({ sign, label, href }) => html`<a
-          class="grid min-h-14 justify-items-center content-center text-xs ${isHere(href) ? 'font-semibold text-primary' : ''}"
-          href=${href}
-          aria-current=${isHere(href) ? 'page' : nothing}
-        >${icon(sign, 'text-base')} ${label}</a>`,
-      )}
+      ${links('grid min-h-14 content-center justify-items-center text-xs')}
     </nav>
   </div>`
 

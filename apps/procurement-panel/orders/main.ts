@@ -79,7 +79,7 @@ function summary() {
   return html`<section
     id="order-summary" class="card scroll-mt-20 gap-5 bg-base-100 p-5 lg:sticky lg:top-20" aria-label="Resumen del Pedido">
     <h2 class="text-xl font-bold">Resumen del Pedido</h2>
-    <fieldset class="grid gap-2">
+    <fieldset class="grid gap-2 lg:max-h-64 lg:overflow-y-auto">
       <legend class="mb-2 text-sm font-medium">Seleccionar Proveedor</legend>
       ${suppliers.rows?.length === 0 ? html`<p class="text-sm opacity-75">Todavía no hay proveedores.</p>` : nothing}
       ${suppliers.rows?.map(

@@ -11,6 +11,10 @@ export const pictureField = () => html`<div class="grid gap-3">
     folder: `${page.restaurantId}/recetas`,
     sign: 'restaurant',
     size: 1200,
+    check: address =>
+      /^(https?:|blob:|data:|\/)/.test(address.trim())
+        ? undefined
+        : 'La dirección de la foto empieza por https://',
   })}
   <input
     class="input w-full text-base"

@@ -10,7 +10,7 @@ import { isBusy, once } from './busy.ts'
 import { type Field, type Holding, note, tie } from './fields.ts'
 import { change, type Form } from './form.ts'
 
-interface Picture extends Pick<Field<string>, 'label' | 'hint'> {
+interface Picture extends Pick<Field<string>, 'label' | 'hint' | 'check'> {
   /** Where it is kept: a bucket, and a folder into which this person may put files. */
   bucket: string
   folder: string

@@ -117,16 +117,17 @@ test('a recipe of the book is stored with its lines or not at all, and names onl
     await staff(db, other, 'Cocina'),
   )
   const own = await ingredient({})
-  const save = (ingrediente_id: string, id = randomUUID()) =>
+  const save = (ingrediente_id: string, id = randomUUID(), nombre = 'Gazpacho') =>
     call('rpc_guardar_receta', {
-      p_receta: { id, local_id: restaurant, nombre: 'Gazpacho', raciones_receta: 4 },
+      p_receta: { id, local_id: restaurant, nombre, raciones_receta: 4 },
       p_lineas: [{ ingrediente_id, cantidad_receta: 200 }],
     })
   await expect(save(stranger.id)).rejects.toThrow()
   expect(await byHand('select from recetas')).toEqual([])
   const id = randomUUID()
   await save(own.id, id)
-  await save(own.id, id)
+  await save(own.id, id, 'Salmorejo')
+  expect(await byHand('select nombre from recetas')).toEqual([{ nombre: 'Salmorejo' }])
   expect(await byHand(`select from receta_ingredientes where receta_id = '${id}'`)).toHaveLength(1)
 })
 
