@@ -16,6 +16,7 @@ import { frame } from './frame.ts'
 
 /** Shows the page and reads what it needs. Answers once its restaurant is known. */
 export async function initProcurementPage(draw: () => unknown) {
+  console.log('Procurement Panel Initialized')
   startDrawing(() => frame(draw()))
   const session = await openStaffPage()
   if (!panelsFor(session.roles).some(({ key }) => key === 'procurement-panel')) {

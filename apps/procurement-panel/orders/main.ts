@@ -6,6 +6,7 @@ import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { less, listView, more, searchField } from '../../shared/kit/index.ts'
+import { notRead } from '../../shared/kit/notice.ts'
 import { whatsApp, withCountry } from '../../shared/whatsapp.ts'
 import { type Ingredient, ingredients, page, stockOf, suppliers } from '../data.ts'
 import { heading } from '../frame.ts'
@@ -81,6 +82,7 @@ function summary() {
     <h2 class="text-xl font-bold">Resumen del Pedido</h2>
     <fieldset class="grid gap-2 lg:max-h-64 lg:overflow-y-auto">
       <legend class="mb-2 text-sm font-medium">Seleccionar Proveedor</legend>
+      ${notRead('No se han podido leer los proveedores.', suppliers.failure, suppliers.load)}
       ${suppliers.rows?.length === 0 ? html`<p class="text-sm opacity-75">Todavía no hay proveedores.</p>` : nothing}
       ${suppliers.rows?.map(
         ({ id, nombre, contacto_nombre }) => html`<label

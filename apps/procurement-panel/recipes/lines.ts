@@ -4,6 +4,7 @@ import { fold } from '../../../domain/fold.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { numberInput, searchField } from '../../shared/kit/index.ts'
+import { notRead } from '../../shared/kit/notice.ts'
 import { table } from '../../shared/kit/table.ts'
 import { type Ingredient, ingredients } from '../data.ts'
 import { openIngredient } from '../ingredient.ts'
@@ -32,6 +33,7 @@ export function ingredientLines() {
         <h2 class="text-xl font-bold">Ingredientes</h2>
         <span class="text-sm opacity-75">${lines.length} ingredientes añadidos</span>
       </div>
+      ${notRead('No se ha podido leer el catálogo.', ingredients.failure, ingredients.load)}
       ${searchField(editor, 'Buscar ingrediente...', { look: 'w-full' })} ${results()}
     </div>
     <div id="recipe-ingredients-body">
