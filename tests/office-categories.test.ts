@@ -151,6 +151,7 @@ test('options change while a waiter is choosing them; two who change one group b
   await formGone(page)
   await press(other, 'Quitar la opción 2')
   await press(other, 'Añadir')
+  await other.locator('input:focus').waitFor()
   await other.keyboard.type('Bacon')
   await press(other, 'Añadir')
   await press(other, 'Guardar')
