@@ -84,6 +84,7 @@ test('the menu follows the scrolling, and a search leaves what it finds', async 
     .toBe('Carnes')
 
   await bar.getByRole('button', { name: 'Buscar platos' }).click()
+  await page.locator('input:focus').waitFor()
   await page.keyboard.type('CROQUETAS DE JAMON')
   const dishes = page.locator('#products-list li:visible')
   await expect.poll(() => dishes.count()).toBe(1)
