@@ -94,3 +94,38 @@ test('two people on one order, until it is received', async () => {
   await says(cook, /Recibido: /)
   expect(await sql('select estado from pedidos_cocina')).toEqual([{ estado: 'recibido' }])
 })
+
+test('what runs out and what always comes is added in two taps; a step too far is taken back', async () => {
+  await sql(`update ingredientes set stock_actual = 1, stock_minimo = 2 where nombre = 'Tomate'`)
+  const cook = await openKitchenPage(browser, service, restaurant)
+  await press(cook, 'Cocina')
+  await cook.getByRole('button', { name: /Pedidos/ }).click()
+  await says(cook, '1 producto bajo mínimo:')
+  await press(cook, 'Añadir al pedido')
+  await says(cook, '1 línea')
+  await press(cook, 'Recurrentes')
+  const offered = cook.getByRole('dialog', { name: 'Productos recurrentes' })
+  await offered
+    .getByLabel(/Harina/)
+    .first()
+    .fill('0')
+  await press(cook, 'Añadir todos')
+  await says(cook, /Pon cantidad > 0/)
+  await offered
+    .getByLabel(/Harina/)
+    .first()
+    .fill('2,5')
+  await press(cook, 'Añadir todos')
+  await says(cook, '2.5 kg')
+
+  await press(cook, 'Avanzar →')
+  await press(cook, 'Avanzar →')
+  await says(cook, 'Pedido completado ✓')
+  await press(cook, 'Deshacer estado')
+  await says(cook, 'Deshecho a enviado')
+  await press(cook, 'Deshacer estado')
+  await says(cook, 'Deshecho a borrador')
+  expect(
+    await sql('select enviado_el, recibido_el from pedidos_cocina order by creado_el desc limit 1'),
+  ).toEqual([{ enviado_el: null, recibido_el: null }])
+})

@@ -30,7 +30,6 @@ import {
   buying,
   deleteLineaPedido,
   loadPedidoAbierto,
-  openOrder,
   retrocederEstadoPedido,
   turnTo,
   undoable,
@@ -61,13 +60,10 @@ function open() {
 
 const draw = () => html`
   <div class="h-full overflow-y-auto">
-    <div class="mx-auto grid max-w-[110rem] gap-2 px-3 pb-6 md:grid-cols-[1fr_auto] lg:px-4">
-      ${toolbar()}
-      <div class="col-span-full grid min-w-0 gap-2">
-      ${stockAlerts()} ${otherOrders()}
+    <div class="mx-auto max-w-[110rem] space-y-2 px-3 pb-6 lg:px-4">
+      ${toolbar()} ${stockAlerts()} ${otherOrders()}
       ${notRead('No se ha podido leer el pedido.', buying.failure, loadPedidoAbierto, { isThere: buying.isRead, look: '' })}
       ${buying.isRead ? orderInSight() : nothing}
-      </div>
     </div>
   </div>`
 
@@ -75,10 +71,11 @@ const draw = () => html`
 
 const button = 'btn h-12 px-3 2xl:text-lg'
 
-/** On a phone only what adds to the order stays in sight. */
-const toolbar = () => html`
-  <nav class="flex items-center gap-2 md:sticky md:top-0 md:z-10 md:bg-base-200 md:pb-1" aria-label="Pedido">
-    ${stateBadge(openOrder()?.estado ?? 'borrador', 'badge-lg h-10 2xl:text-lg')}
+/** It stays in sight; on a phone only what adds to the order does. */
+const toolbar =
+  () => html`<div class="z-10 gap-2 bg-base-200 pb-1 max-md:contents md:sticky md:top-0 md:flex">
+  <nav class="flex flex-1 items-center gap-1 sm:gap-2" aria-label="Pedido">
+    ${stateBadge(buying.order?.estado ?? 'borrador', 'h-10 sm:badge-lg 2xl:text-lg')}
     ${undoable() ? iconButton('undo', 'Deshacer estado', retrocederEstadoPedido, 'size-12') : nothing}
     <button class="${button} bg-base-100" @click=${avanzarEstadoPedido}>
       ${busyLabel('order', 'Avanzar →', 'Un momento…')}
@@ -88,29 +85,26 @@ const toolbar = () => html`
       ${iconButton('history', 'Historial', openHistorialPedidos, 'size-12')}
     </span>
   </nav>
-  <div class="sticky top-0 z-10 flex gap-2 bg-base-200 pb-1 max-md:*:flex-1">
+  <div class="flex gap-2 max-md:sticky max-md:top-0 max-md:z-10 max-md:bg-base-200 max-md:py-2 max-md:*:flex-1">
     <button class="${button} bg-base-100" @click=${generarPedidoRecurrente}>Recurrentes</button>
     <button class="${button} bg-base-100" @click=${sendWhatsAppOwner}>Al dueño</button>
     <button class="${button} btn-primary" @click=${openAddLineaPedido}>Añadir</button>
-  </div>`
+  </div>
+</div>`
 
 /** What was sent waits beside the draft until it comes. */
 function otherOrders() {
-  const shown = openOrder()
-  const others = buying.orders.filter(order => order !== shown)
+  const others = buying.orders.filter(order => order !== buying.order)
   if (!others.length) return nothing
-  return html`<nav class="flex items-center gap-2 overflow-x-auto" aria-label="Otros pedidos">
-    ${others.map(
-      ({
-        id,
-        estado,
-        enviado_el,
-      }) => html`<button class="btn h-12 shrink-0 bg-base-100 font-normal 2xl:text-lg" @click=${() => turnTo(id)}>
-        ${stateBadge(estado)} ${enviado_el ? new Date(enviado_el).toLocaleDateString('es-ES', { weekday: 'long', day: 'numeric' }) : 'Pedido en marcha'}
-      </button>`,
-    )}
-  </nav>`
+  return html`<nav class="flex gap-2 overflow-x-auto" aria-label="Otros pedidos">${others.map(waiting)}</nav>`
 }
+
+const waiting = ({ id, estado, enviado_el }: (typeof buying.orders)[number]) => html`
+  <button class="${button} shrink-0 bg-base-100 font-normal" @click=${() => turnTo(id)}>
+    ${stateBadge(estado)} ${enviado_el ? weekday.format(new Date(enviado_el)) : 'Pedido en marcha'}
+  </button>`
+
+const weekday = new Intl.DateTimeFormat('es-ES', { weekday: 'long', day: 'numeric' })
 
 // ---------------------------------------------------------------- the order
 

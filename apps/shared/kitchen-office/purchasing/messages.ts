@@ -24,9 +24,9 @@ const now = () => new Date(serviceTime())
 
 export function sendWhatsAppProveedor(id: string) {
   const { words } = buying.how
-  const supplier = buying.suppliers.find(one => one.id === id)
-  if (!supplier?.telefono) return showToast(words.noPhone, 'error')
   const lines = buying.lines.filter(line => line.proveedor_id === id)
+  const supplier = lines[0]?.proveedores ?? buying.suppliers.find(one => one.id === id)
+  if (!supplier?.telefono) return showToast(words.noPhone, 'error')
   if (!lines.length) return showToast(words.noLines, 'error')
   write(supplier.telefono, supplierMessage(supplier.nombre, lines, now()))
 }

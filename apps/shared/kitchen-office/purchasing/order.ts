@@ -24,24 +24,19 @@ export const buying = {
   suppliers: [] as Supplier[],
   /** The draft, and after it what was sent, the newest first. */
   orders: [] as Order[],
-  /** The one that somebody has turned to; otherwise `usualOrder` is shown. */
-  turnedTo: '',
-  /** Of the order that is shown. */
+  /** The one on the screen, and its lines. */
+  order: undefined as Order | undefined,
   lines: [] as OrderLine[],
+  /** The one that somebody has turned to; without it, `usually` says which one is shown. */
+  turnedTo: '',
   /** What has just been received here, as long as nothing else has been done. */
   received: undefined as Order | undefined,
   isRead: false,
-  /** Why the order could not be read. */
+  /** Why the orders could not be read. */
   failure: '',
 }
 
-export const openOrder = (): Order | undefined => {
-  const { orders, turnedTo, how } = buying
-  return (
-    orders.find(({ id }) => id === turnedTo) ??
-    orders.find(({ estado }) => how.followsSent || estado === 'borrador')
-  )
-}
+const usually = ({ estado }: Order) => buying.how.followsSent || estado === 'borrador'
 
 export const tell = ({ message }: BackendError) => showToast(`Error: ${message}`, 'error')
 
@@ -49,7 +44,15 @@ export const tell = ({ message }: BackendError) => showToast(`Error: ${message}`
 
 /** What cannot be read stays as it was. */
 export const loadPedidoAbierto = oneAtATime(async () => {
-  const orders = await backendClient
+  const { data, error } = await readOrders()
+  buying.failure = error?.message ?? ''
+  // an order never stands there with the lines of another one
+  if (data) Object.assign(buying, data, { isRead: true })
+  redraw()
+})
+
+async function readOrders() {
+  const { data: orders, error } = await backendClient
     .from('pedidos_cocina')
     .select()
     .eq('local_id', office.restaurantId)
@@ -57,26 +60,18 @@ export const loadPedidoAbierto = oneAtATime(async () => {
     .order('estado')
     .order('creado_el', { ascending: false })
     .limit(20)
-  const before = buying.orders
-  buying.orders = orders.data ?? before
-  const lines = await readLines(openOrder()?.id)
-  // an order is never shown with the lines of another one
-  if (lines.data) buying.lines = lines.data
-  else buying.orders = before
-  buying.failure = (orders.error ?? lines.error)?.message ?? ''
-  buying.isRead ||= !buying.failure
-  redraw()
-})
-
-const readLines = async (order?: string) =>
-  order
-    ? backendClient
-        .from('pedidos_lineas')
-        .embedding<Pick<OrderLine, 'ingredientes' | 'proveedores'>>()
-        .select('*, ingredientes(nombre, unidad_medida), proveedores(nombre, telefono)')
-        .eq('pedido_id', order)
-        .order('creado_el')
-    : { data: [], error: null }
+  if (error) return { data: null, error }
+  const order = orders.find(({ id }) => id === buying.turnedTo) ?? orders.find(usually)
+  if (!order) return { data: { orders, order, lines: [] }, error }
+  const lines = await backendClient
+    .from('pedidos_lineas')
+    .embedding<Pick<OrderLine, 'ingredientes' | 'proveedores'>>()
+    .select('*, ingredientes(nombre, unidad_medida), proveedores(nombre, telefono)')
+    .eq('pedido_id', order.id)
+    .order('creado_el')
+    .order('id')
+  return lines.error ? lines : { data: { orders, order, lines: lines.data }, error }
+}
 
 export function turnTo(order: string) {
   buying.turnedTo = order
@@ -88,21 +83,19 @@ export function turnTo(order: string) {
 
 export const avanzarEstadoPedido = () =>
   once('order', async () => {
-    const order = openOrder()
+    const { order } = buying
     const next = order && stateAfter(order.estado)
     if (!next) return showToast(buying.how.words.noOrder, 'error')
-    if (await move(order, next)) {
-      if (next !== 'recibido') return
-      buying.received = { ...order, estado: next }
-      showToast(buying.how.words.received)
-    }
+    if (!(await move(order, next)) || next !== 'recibido') return
+    buying.received = { ...order, estado: next }
+    showToast(buying.how.words.received)
   })
 
 /** What "Deshacer" takes back: what has just been received, or that the order was sent. */
-export const undoable = () =>
-  buying.how.canStepBack
-    ? (buying.received ?? [openOrder()].find(order => order && order.estado !== 'borrador'))
-    : undefined
+export function undoable() {
+  const { how, received, order } = buying
+  if (how.canStepBack) return received ?? (order?.estado === 'enviado' ? order : undefined)
+}
 
 export const retrocederEstadoPedido = () =>
   once('order', async () => {
@@ -113,18 +106,16 @@ export const retrocederEstadoPedido = () =>
 
 /** Once, from what is on the screen. Whether it was done or not, the screen then shows what is stored. */
 async function move({ id, estado }: Order, p_hasta: OrderState) {
-  const seen = id === openOrder()?.id ? buying.lines.map(line => line.id) : null
   const { error } = await backendClient.rpc('rpc_pasar_pedido_cocina', {
     p_pedido_id: id,
     p_desde: estado,
     p_hasta,
-    p_vistas: seen,
+    p_vistas: id === buying.order?.id ? buying.lines.map(line => line.id) : null,
   })
   if (error) tell(error)
-  else {
-    buying.received = undefined
-    buying.turnedTo = id
-  }
+  else buying.turnedTo = id
+  // after a break in the line it can be taken back once more
+  if (!error || error.details === 'changed_meanwhile') buying.received = undefined
   await loadPedidoAbierto()
   return !error
 }
@@ -146,9 +137,10 @@ export async function addLines(lines: NewLine[], onlyMissing = false) {
   return answer
 }
 
-export async function deleteLineaPedido(id: string) {
-  const { error } = await backendClient.from('pedidos_lineas').delete().eq('id', id)
-  if (error) tell(error)
-  else showToast('Eliminado')
-  await loadPedidoAbierto()
-}
+export const deleteLineaPedido = (id: string) =>
+  once(id, async () => {
+    const { error } = await backendClient.from('pedidos_lineas').delete().eq('id', id)
+    if (error) tell(error)
+    else showToast('Eliminado')
+    await loadPedidoAbierto()
+  })

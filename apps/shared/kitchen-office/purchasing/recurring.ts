@@ -1,5 +1,6 @@
 /** Adds what is ordered again and again. */
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { notYetIn, recurringProducts, usualOrder, type Wanted } from '../../../../domain/purchasing.ts'
 import { inField } from '../../../../domain/typed-number.ts'
 import { backendClient } from '../../backend/index.ts'
@@ -20,21 +21,22 @@ interface Row extends Wanted {
 
 export const generarPedidoRecurrente = () =>
   once('recurring', async () => {
-    const { how, lines } = buying
+    const { how, order, lines } = buying
     const products = how.choosesRecurring
       ? await allRecurring()
       : office.ingredients
           .filter(one => one.es_recurrente)
           .map(one => ({ nombre: one.nombre, ...usualOrder(one) }))
     if (!products.length) return showToast(how.words.noRecurring, 'error')
-    const rows = notYetIn(lines, products).map(one => ({
+    // what was sent before is ordered anew
+    const rows = notYetIn(order?.estado === 'borrador' ? lines : [], products).map(one => ({
       id: idempotencyKey(),
       typed: inField(one.cantidad),
       ...one,
     }))
     if (!rows.length) return showToast(how.words.recurringThere, 'info')
     if (how.choosesRecurring) void chooseRecurring(rows)
-    else if (await add(rows)) showToast(`${rows.length} recurrentes añadidos ✓`)
+    else await add(rows, count => `${count} recurrentes añadidos ✓`)
   })
 
 /** When past orders cannot be read, what is usual is still known. */
@@ -45,15 +47,16 @@ async function allRecurring() {
 
 const quantityIn = ({ typed }: Row) => measured(typed) ?? 0
 
-/** Answers whether they are in the order now. */
-async function add(rows: Row[]) {
+/** Answers whether they are in the order now. `words` tell how many somebody else had not added already. */
+async function add(rows: Row[], words: (count: number) => string) {
   const { data, error } = await addLines(
     rows.map(({ nombre, typed, ...line }) => ({ ...line, es_recurrente: true })),
     true,
   )
   if (error) tell(error)
-  else if (!data.length) showToast(buying.how.words.recurringThere, 'info')
-  return !error && data.length > 0
+  else if (data.length) showToast(words(data.length))
+  else showToast(buying.how.words.recurringThere, 'info')
+  return !error
 }
 
 function chooseRecurring(all: Row[]) {
@@ -63,9 +66,8 @@ function chooseRecurring(all: Row[]) {
       once(row, async () => {
         const cantidad = quantityIn(row)
         if (cantidad <= 0) return showToast('Pon una cantidad mayor que 0', 'error')
-        if (!(await add([{ ...row, cantidad }]))) return
+        if (!(await add([{ ...row, cantidad }], () => `${row.nombre} añadido ✓`))) return
         rows = rows.filter(one => one !== row)
-        showToast(`${row.nombre} añadido ✓`)
         if (rows.length) redraw()
         else close()
       })
@@ -76,9 +78,9 @@ function chooseRecurring(all: Row[]) {
           .filter(row => row.cantidad > 0)
         if (!chosen.length)
           return showToast('Pon cantidad > 0 en al menos un producto para añadirlo', 'error')
-        if (!(await add(chosen))) return
-        close()
-        showToast(chosen.length === 1 ? '1 producto añadido ✓' : `${chosen.length} productos añadidos ✓`)
+        const words = (count: number) =>
+          count === 1 ? '1 producto añadido ✓' : `${count} productos añadidos ✓`
+        if (await add(chosen, words)) close()
       })
     return {
       title: 'Productos recurrentes',
@@ -86,7 +88,11 @@ function chooseRecurring(all: Row[]) {
       size: 'large',
       body: html`<p class="pb-2 opacity-75">Edita cantidades. Pon 0 para excluir.</p>
         <ul class="divide-y divide-base-300">
-          ${rows.map(row => entry(row, () => addOne(row)))}
+          ${repeat(
+            rows,
+            row => row.id,
+            row => entry(row, () => addOne(row)),
+          )}
         </ul>`,
       actions: html`
         <button class="btn btn-ghost btn-lg" @click=${() => close()}>Cancelar</button>
@@ -98,7 +104,7 @@ function chooseRecurring(all: Row[]) {
 const entry = (row: Row, add: () => void) => html`<li class="flex items-center gap-2 py-2">
   <label class="flex min-w-0 flex-1 items-center gap-3">
     <span class="min-w-0 flex-1 leading-tight">
-      <span class="font-medium wrap-anywhere">${row.nombre}</span>
+      <span class="font-medium wrap-anywhere 2xl:text-xl">${row.nombre}</span>
       ${row.unidad ? html`<span class="block text-sm uppercase opacity-75">${row.unidad}</span>` : nothing}
     </span>
     ${numberInput({

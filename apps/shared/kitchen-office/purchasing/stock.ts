@@ -33,7 +33,7 @@ export function stockAlerts() {
   if (!low.length) return nothing
   return html`<div class="flex items-center gap-3 rounded-box bg-warning/20 p-2 pl-3 2xl:text-xl" role="status">
     ${icon('inventory_2', 'max-sm:hidden')}
-    <p class="min-w-0 flex-1"><b class="font-semibold">${words.low(low.length)}:</b> ${low.map(one => one.nombre).join(', ')}</p>
+    <p class="min-w-0 flex-1 max-sm:text-sm"><b class="font-semibold">${words.low(low.length)}:</b> ${low.map(one => one.nombre).join(', ')}</p>
     <button class="btn h-12 shrink-0 bg-base-100 px-3 2xl:text-lg" @click=${addStockAlertsToPedido}>
       ${busyLabel('low', words.addLow, 'Añadiendo…')}
     </button>

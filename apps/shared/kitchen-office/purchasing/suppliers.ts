@@ -51,8 +51,11 @@ const entry = ({ id, nombre, telefono, dias_reparto, notas }: Supplier) => html`
   <li class="flex items-center gap-2 py-2">
     <div class="min-w-0 flex-1">
       <p class="text-lg leading-snug font-semibold wrap-anywhere">${nombre}</p>
-      <p class="opacity-80">${[telefono || '—', ...dias_reparto].join(' · ')}</p>
-      ${notas ? html`<p class="truncate text-sm opacity-75">${notas}</p>` : nothing}
+      <p class="opacity-80">
+        ${telefono || '—'}
+        ${dias_reparto.length ? html`<span class="max-sm:block max-sm:text-sm"><span class="max-sm:hidden">· </span>${dias_reparto.join(' · ')}</span>` : nothing}
+      </p>
+      ${notas && buying.how.isDetailed ? html`<p class="truncate text-sm opacity-75">${notas}</p>` : nothing}
     </div>
     <div class="flex">
       ${telefono ? iconButton('chat', `WhatsApp: ${nombre}`, () => sendWhatsAppProveedor(id), 'size-12 text-success') : nothing}
@@ -78,7 +81,10 @@ export async function openEditProveedor(id?: string) {
       text(form, 'nombre', { label: 'Nombre proveedor', required: 'Nombre obligatorio', capitals: 'words' }),
       text(form, 'telefono', { label: 'Teléfono (WhatsApp)', type: 'tel' }),
       text(form, 'email', { label: 'Email', type: 'email' }),
-      choices(form, 'dias_reparto', { label: 'Dias de reparto', options: days }),
+      // a week fits into one row of a phone
+      html`<div class="max-sm:[&_.btn]:size-10 max-sm:[&_fieldset>div]:gap-1">
+        ${choices(form, 'dias_reparto', { label: 'Dias de reparto', options: days })}
+      </div>`,
       longText(form, 'notas', { label: 'Notas', placeholder: 'Notas...' }),
     ],
     save: () =>
