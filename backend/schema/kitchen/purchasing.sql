@@ -83,9 +83,11 @@ begin
   if jsonb_array_length(p_lineas) not between 1 and 500 then
     raise 'Un pedido lleva entre 1 y 500 líneas a la vez.';
   end if;
-  -- two who begin it at once make one
-  insert into public.pedidos_cocina (local_id) values (p_local_id) on conflict do nothing;
-  select id into draft from public.pedidos_cocina where local_id = p_local_id and estado = 'borrador' for no key update;
+  -- two who begin it at once make one; it may also be sent at this very moment
+  while draft is null loop
+    insert into public.pedidos_cocina (local_id) values (p_local_id) on conflict do nothing;
+    select id into draft from public.pedidos_cocina where local_id = p_local_id and estado = 'borrador' for no key update;
+  end loop;
   insert into public.pedidos_lineas as stored (id, local_id, pedido_id, ingrediente_id, producto_manual, proveedor_id, cantidad,
     unidad, precio_estimado, notas, es_recurrente)
   select coalesce(line.id, gen_random_uuid()), p_local_id, draft, line.ingrediente_id,
