@@ -1,7 +1,7 @@
 /** What the kitchen of the Bodega makes in advance: a batch of each. */
 import type { Product } from './pantry.ts'
 
-interface Component {
+export interface Component {
   categoria: string
   sale: [quantity: number, unit: string]
   minutos: number
@@ -165,5 +165,3 @@ export const components = {
 
 /** What a recipe may take: something bought or something made in advance. */
 export type Used = { [Name in Product | keyof typeof components]?: number }
-
-export const componentList = Object.entries<Component>(components)

@@ -239,7 +239,7 @@ const mains: Record<string, DishRecipe> = {
       Gamba: 0.3,
       Mejillón: 0.4,
       Calamar: 0.35,
-      Azafrán: 0.3,
+      'Sobre de azafrán': 0.3,
       'Aceite de oliva virgen extra': 0.08,
     },
     pasos: [
@@ -296,7 +296,7 @@ const mains: Record<string, DishRecipe> = {
       'Judía verde': 0.3,
       'Pimiento rojo': 0.25,
       'Espárrago verde': 0.35,
-      Azafrán: 0.3,
+      'Sobre de azafrán': 0.3,
       'Aceite de oliva virgen extra': 0.1,
     },
     pasos: ['Saltear la verdura por tandas.', 'Añadir sofrito, arroz y caldo. 17 minutos y reposo.'],

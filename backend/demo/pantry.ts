@@ -4,7 +4,6 @@ interface Bought {
   /** What one of them costs, without tax. */
   kg?: number
   l?: number
-  g?: number
   ud?: number
   /** Lost when it is cleaned and cut, in per cent. */
   merma?: number
@@ -14,7 +13,7 @@ interface Bought {
   minimo?: number
 }
 
-interface Supplier {
+export interface Supplier {
   telefono: string
   email: string
   contacto: string
@@ -142,7 +141,7 @@ export const suppliers = {
       Azúcar: { kg: 1.15 },
       'Sal gorda': { kg: 0.45 },
       Pimentón: { kg: 14 },
-      Azafrán: { g: 3.9 },
+      'Sobre de azafrán': { ud: 3.9 },
       'Tinta de calamar': { ud: 0.4 },
       'Ventresca de atún en aceite': { kg: 36 },
       Mostaza: { kg: 4.2 },
@@ -200,6 +199,6 @@ export type Product = { [Name in keyof Suppliers]: keyof Suppliers[Name]['produc
 export const pantry = Object.entries<Supplier>(suppliers).flatMap(([supplier, { categoria, productos }]) =>
   Object.entries(productos).map(([nombre, { merma, pide, hay, minimo, ...price }]) => {
     const [unidad, precio] = Object.entries(price)[0]
-    return { nombre, supplier, categoria, unidad, precio, merma, pide, hay, minimo }
+    return { nombre: nombre as Product, supplier, categoria, unidad, precio, merma, pide, hay, minimo }
   }),
 )

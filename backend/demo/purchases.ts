@@ -34,27 +34,28 @@ export async function addPurchases(query: Query, now: number) {
     })),
     { id: draft, local_id, estado: 'borrador', creado_el: new Date(now).toISOString() },
   ])
-  const lineOf = (pedido_id: string, product: (typeof pantry)[number], cantidad: number) => ({
-    id: idOf('purchase line', `${pedido_id} ${product.nombre}`),
-    local_id,
-    pedido_id,
-    ingrediente_id: idOf('ingredient', product.nombre),
-    proveedor_id: idOf('supplier', product.supplier),
-    cantidad,
-    unidad: product.unidad,
-    precio_estimado: cantidad * product.precio,
-    es_recurrente: false,
-    creado_el: new Date(now).toISOString(),
-  })
+  const linesOf = (pedido_id: string, quantityOf: (product: (typeof pantry)[number]) => number | undefined) =>
+    pantry.flatMap(product => {
+      const cantidad = quantityOf(product)
+      if (!cantidad) return []
+      return {
+        id: idOf('purchase line', `${pedido_id} ${product.nombre}`),
+        local_id,
+        pedido_id,
+        ingrediente_id: idOf('ingredient', product.nombre),
+        proveedor_id: idOf('supplier', product.supplier),
+        cantidad,
+        unidad: product.unidad,
+        precio_estimado: cantidad * product.precio,
+      }
+    })
   await add(query, 'pedidos_lineas', [
     ...past.flatMap(({ days, from }) =>
-      pantry
-        .filter(({ supplier, pide }) => pide && from.some(name => name === supplier))
-        .map(product => lineOf(idOf('purchase', `${days}`), product, product.pide as number)),
+      linesOf(idOf('purchase', `${days}`), ({ supplier, pide }) =>
+        from.some(name => name === supplier) ? pide : undefined,
+      ),
     ),
-    ...Object.entries(begun).map(([name, quantity]) =>
-      lineOf(draft, pantry.find(({ nombre }) => nombre === name) as (typeof pantry)[number], quantity),
-    ),
+    ...linesOf(draft, ({ nombre }) => begun[nombre]),
   ])
   await add(query, 'pedidos_lineas', [
     {
@@ -67,7 +68,6 @@ export async function addPurchases(query: Query, now: number) {
       unidad: 'sacos',
       notas: 'Para la vitrina, con el primer reparto.',
       es_recurrente: true,
-      creado_el: new Date(now).toISOString(),
     },
   ])
 }

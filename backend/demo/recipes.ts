@@ -1,9 +1,9 @@
 /** What the dishes are made of, who supplies it, and what is made in advance. */
 import type { Query } from '../server/database/index.ts'
-import { componentList, components } from './components.ts'
+import { type Component, components } from './components.ts'
 import { dishRecipes } from './dish-recipes.ts'
 import { productId } from './menu.ts'
-import { pantry, suppliers } from './pantry.ts'
+import { pantry, type Supplier, suppliers } from './pantry.ts'
 import { addPurchases } from './purchases.ts'
 import { recipeBook } from './recipe-book.ts'
 import { restaurantId as local_id } from './restaurant.ts'
@@ -17,7 +17,7 @@ export async function addRecipes(query: Query, now: number) {
   await add(
     query,
     'proveedores',
-    Object.entries(suppliers).map(([nombre, supplier]) => ({
+    Object.entries<Supplier>(suppliers).map(([nombre, supplier]) => ({
       id: idOf('supplier', nombre),
       local_id,
       nombre,
@@ -25,7 +25,7 @@ export async function addRecipes(query: Query, now: number) {
       telefono: supplier.telefono,
       email: supplier.email,
       dias_reparto: supplier.reparto.split(' '),
-      notas: 'notas' in supplier ? supplier.notas : null,
+      notas: supplier.notas ?? null,
     })),
   )
   await add(
@@ -53,10 +53,11 @@ export async function addRecipes(query: Query, now: number) {
 }
 
 async function addComponents(query: Query) {
+  const made = Object.entries<Component>(components)
   await add(
     query,
     'recetas_componente',
-    componentList.map(([nombre, { categoria, sale, minutos, pasos, notas }]) => ({
+    made.map(([nombre, { categoria, sale, minutos, pasos, notas }]) => ({
       id: component(nombre),
       local_id,
       nombre,
@@ -71,7 +72,7 @@ async function addComponents(query: Query) {
   await add(
     query,
     'receta_ingredientes',
-    componentList.flatMap(([name, { lleva }]) =>
+    made.flatMap(([name, { lleva }]) =>
       Object.entries(lleva).map(([used, cantidad_necesaria]) => ({
         id: idOf('component line', `${name} ${used}`),
         receta_id: component(name),
