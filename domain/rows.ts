@@ -2862,6 +2862,7 @@ export const schemaFiles = [
   'changes/023_guests.sql',
   'changes/024_office.sql',
   'changes/025_recipes.sql',
+  'changes/026_sign_up.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',
