@@ -84,20 +84,22 @@ test('two menus begun at the till get their second course from the handset and t
   await press(till, 'AÑADIR MENÚ')
   await till.getByText('✓ Postre enviado a cocina').waitFor()
 
-  expect(await ordersOf('6')).toEqual([
-    [
-      [0, 'Sopa', 15],
-      [1, 'Ensalada', 15],
-    ],
-    [
-      [0, 'Carne', 0],
-      [1, 'Pescado', 0],
-    ],
-    [
-      [0, 'Flan', 0],
-      [1, 'Tarta', 0],
-    ],
-  ])
+  await expect
+    .poll(() => ordersOf('6'))
+    .toEqual([
+      [
+        [0, 'Sopa', 15],
+        [1, 'Ensalada', 15],
+      ],
+      [
+        [0, 'Carne', 0],
+        [1, 'Pescado', 0],
+      ],
+      [
+        [0, 'Flan', 0],
+        [1, 'Tarta', 0],
+      ],
+    ])
   await till.getByText('30.00€').first().waitFor()
 })
 
@@ -115,12 +117,14 @@ test('full courses sent past the cart are one order, though its answer was lost 
   })
   await till.getByText('✓ Primeros + Segundos enviados a cocina').waitFor()
   await till.getByText('Falta 1 plato').waitFor()
-  expect((await ordersOf('6')).slice(3)).toEqual([
-    [
-      [2, 'Sopa', 15],
-      [2, 'Carne', 0],
-    ],
-  ])
+  await expect
+    .poll(async () => (await ordersOf('6')).slice(3))
+    .toEqual([
+      [
+        [2, 'Sopa', 15],
+        [2, 'Carne', 0],
+      ],
+    ])
 })
 
 test('a dessert on its way over a slow line and the menu of the next table do not get in each other’s way', async () => {
@@ -145,7 +149,7 @@ test('a dessert on its way over a slow line and the menu of the next table do no
   await till.getByText('✓ Postre enviado a cocina').waitFor()
   await press(till, 'CONFIRMAR Y AÑADIR')
   await till.locator('#quick-add').waitFor({ state: 'detached' })
-  expect((await ordersOf('6')).at(-1)).toEqual([[2, 'Flan', 0]])
+  await expect.poll(async () => (await ordersOf('6')).at(-1)).toEqual([[2, 'Flan', 0]])
   expect(await ordersOf('1')).toEqual([[[0, 'Sopa', 15]]])
 })
 

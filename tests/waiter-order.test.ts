@@ -101,7 +101,6 @@ test('an order in two courses: options, a dish by weight, a special one; the sec
 })
 
 const send = (on = page) => press('ENVIAR COMANDA', on)
-const isSent = (on = page) => on.getByText('Pedido enviado a cocina').waitFor()
 
 test('an order whose answer was lost is stored once and shown once, also when the line stays cut', async () => {
   await openTable('2')
@@ -185,9 +184,9 @@ test('what has changed between a lost answer and the next press is told, and nei
   expect(await ordersAt('6')).toMatchObject([{ urgente: true }])
   await page.unrouteAll()
   await send()
-  await isSent()
-  const names = (await ordersAt('6')).map(({ items }) => items.map(({ nombre, notas }) => nombre + notas))
-  expect(names).toEqual([['Croquetas'], ['CroquetasALERGIA gluten', 'Flan']])
+  const names = async () =>
+    (await ordersAt('6')).map(({ items }) => items.map(({ nombre, notas }) => nombre + notas))
+  await expect.poll(names).toEqual([['Croquetas'], ['CroquetasALERGIA gluten', 'Flan']])
 })
 
 test('two waiters change one order at once, and neither undoes the other', async () => {
@@ -252,8 +251,8 @@ test('dishes picked for guests whom another waiter has moved are not sent to the
   await review(other)
   await press('ENVIAR COMANDA', other)
   await other.getByText('Pedido enviado a cocina').waitFor()
+  await expect.poll(() => ordersAt('5')).toMatchObject([{ total: 9.5 }])
   expect(await ordersAt('4')).toEqual([])
-  expect(await ordersAt('5')).toMatchObject([{ total: 9.5 }])
 })
 
 test('what is urgent at one table is not at the next, also when its order fails while the waiter is there', async () => {

@@ -112,29 +112,31 @@ test('four menus go out course by course, and every guest gets the own dishes at
   await page.getByText('¡Postre actualizado!').waitFor()
   await expect.poll(() => page.getByText('Menús en curso').count()).toBe(0)
 
-  expect(await ordersOf('1')).toEqual([
-    {
-      total: 56.5,
-      dishes: [
-        [0, 'Sopa', 15],
-        [1, 'Sopa: sin sal', 15],
-        [2, 'Ensalada', 15],
-        [3, 'Pulpo', 11.5],
-      ],
-    },
-    {
-      total: 2,
-      dishes: [
-        [0, 'Carne', 0],
-        [0, 'Flan', 0],
-        [1, 'Carne', 0],
-        [1, 'Tarta', 1],
-        [2, 'Carne', 0],
-        [2, 'Tarta', 1],
-        [3, 'Pescado', 0],
-      ],
-    },
-  ])
+  await expect
+    .poll(() => ordersOf('1'))
+    .toEqual([
+      {
+        total: 56.5,
+        dishes: [
+          [0, 'Sopa', 15],
+          [1, 'Sopa: sin sal', 15],
+          [2, 'Ensalada', 15],
+          [3, 'Pulpo', 11.5],
+        ],
+      },
+      {
+        total: 2,
+        dishes: [
+          [0, 'Carne', 0],
+          [0, 'Flan', 0],
+          [1, 'Carne', 0],
+          [1, 'Tarta', 1],
+          [2, 'Carne', 0],
+          [2, 'Tarta', 1],
+          [3, 'Pescado', 0],
+        ],
+      },
+    ])
 })
 
 test('a course sent past the cart is stored once, though its answer was lost', async () => {
@@ -156,7 +158,7 @@ test('a course sent past the cart is stored once, though its answer was lost', a
   await sendCourse()
   await page.getByText('Faltan 2 platos').waitFor()
   await page.getByRole('tab', { name: 'Primeros' }).waitFor({ state: 'detached' })
-  expect(await ordersOf('2')).toMatchObject([
-    { total: 17.5, dishes: [[0, 'Pulpo: [Menú Menú del día · Primeros]', 17.5]] },
-  ])
+  await expect
+    .poll(() => ordersOf('2'))
+    .toMatchObject([{ total: 17.5, dishes: [[0, 'Pulpo: [Menú Menú del día · Primeros]', 17.5]] }])
 })
