@@ -69,7 +69,10 @@ test('the stand-in helps wherever the kitchen asks, and the cook decides what is
   await page.getByLabel('Nombre del ingrediente').fill('Merluza')
   await press('Sugerir merma con IA')
   await expect.poll(() => field('Merma (%)')).toBe('15')
-  await press('Cancelar')
+  await page
+    .getByRole('dialog', { name: 'Nuevo Ingrediente' })
+    .getByRole('button', { name: 'Cancelar' })
+    .click()
 
   await press('Recetario')
   await press('Nueva')
@@ -79,10 +82,11 @@ test('the stand-in helps wherever the kitchen asks, and the cook decides what is
   await press('Generar receta con IA')
   await expect.poll(() => field('Categoría')).toBe('salsa')
   expect(await field('Rendimiento')).toBe('500')
-  await press('Libro de platos')
 })
 
 test('without a key, or with an answer that is no recipe, the card stays as it is', async () => {
+  await press('Libro de platos')
+  await page.getByRole('heading', { name: 'Pulpo a la brasa' }).waitFor()
   const steps = await field('Pasos de preparación')
   const ask = async () => {
     await press('Generar receta completa con IA')
