@@ -10,6 +10,7 @@ import { measureHandset } from './bench/handset.ts'
 import { measureKitchen } from './bench/kitchen.ts'
 import { measurePoll } from './bench/poll.ts'
 import { measureProducts } from './bench/products.ts'
+import { measureRecipes } from './bench/recipes.ts'
 import { measureRegister } from './bench/register.ts'
 import { measureSales } from './bench/sales.ts'
 import { measureStart } from './bench/start.ts'
@@ -28,6 +29,7 @@ const groups: Record<string, () => Promise<Figure[]>> = {
   kitchen: measureKitchen,
   register: measureRegister,
   products: measureProducts,
+  recipes: measureRecipes,
   sales: measureSales,
   evening: measureEvening,
 }

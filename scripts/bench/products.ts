@@ -1,13 +1,11 @@
 /** The back office's list of 400 products with photos, on a laptop four times slower: until it can be used, and while somebody types. */
-import type { Locator } from 'playwright-core'
 import { type Figure, median } from './figures.ts'
-import { countFrames, framesOf, slowDown } from './frames.ts'
+import { countFrames, framesOfSearch, slowDown, until } from './frames.ts'
 import { openBrowser, openPage, sizes } from './pages.ts'
 import { fullHouse } from './restaurant.ts'
 import { startService } from './service.ts'
 
 const times = 5
-const searches = ['croquetas', 'vino', 'de la casa', 'a']
 
 export async function measureProducts(): Promise<Figure[]> {
   const service = await startService(await fullHouse())
@@ -32,16 +30,7 @@ export async function measureProducts(): Promise<Figure[]> {
     )
   }
 
-  await search.click()
-  const frames = await framesOf(page, async () => {
-    for (const words of searches) {
-      await search.pressSequentially(words, { delay: 150 })
-      for (const _letter of words) {
-        await search.press('Backspace')
-        await page.waitForTimeout(150)
-      }
-    }
-  })
+  const frames = await framesOfSearch(page, search)
   await browser.close()
   await service.stop()
   return [
@@ -55,12 +44,4 @@ export async function measureProducts(): Promise<Figure[]> {
       unit: 'ms',
     },
   ]
-}
-
-/** The milliseconds from an act until something is there. */
-async function until(there: Locator, act: () => Promise<unknown>) {
-  const from = performance.now()
-  await act()
-  await there.waitFor()
-  return performance.now() - from
 }

@@ -38,7 +38,9 @@ export const fullHouse = once(async () =>
     await demo(),
   ),
 )
-/** … and with a year of them. */
+/** … and what each dish is made of, … */
+export const costedHouse = once(async () => make(fillRecipes, await fullHouse()))
+/** … and with a year of sales. */
 export const wholeYear = once(async () => make(query => addPast(query, 364, 1), await fullHouse()))
 
 function once<Made>(make: () => Promise<Made>) {
@@ -115,6 +117,25 @@ async function fillHouse(query: Query) {
         impresa: true,
       }
     }) satisfies Partial<Rows['comandas']>[],
+  )
+}
+
+/** 400 ingredients, and ten lines for each product: 4,000. */
+async function fillRecipes(query: Query) {
+  await query(
+    `insert into public.ingredientes (local_id, nombre, coste_unidad, unidad_medida, merma_pct)
+     select $1::text::uuid, 'Género ' || n, 1 + n % 19, 'kg', n % 40 from generate_series(1, 400) n`,
+    [restaurantId],
+  )
+  await query('delete from public.escandallos where local_id = $1::text::uuid', [restaurantId])
+  await query(
+    `insert into public.escandallos (producto_id, ingrediente_id, cantidad_necesaria)
+     select p.id, i.id, 0.05 from public.productos p
+       cross join lateral (
+         select id from public.ingredientes where local_id = p.local_id order by md5(p.id::text || id::text) limit 10
+       ) i
+     where p.local_id = $1::text::uuid`,
+    [restaurantId],
   )
 }
 

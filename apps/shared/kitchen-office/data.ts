@@ -27,7 +27,10 @@ export const loadRecipes = oneAtATime(async () => {
       .order('nombre'),
     backendClient.from('ingredientes').select().eq('local_id', restaurantId).order('nombre'),
     backendClient.from('recetas_componente').select().eq('local_id', restaurantId).order('nombre'),
-    backendClient.from('escandallos').select().eq('local_id', restaurantId),
+    backendClient
+      .from('escandallos')
+      .select('id, producto_id, ingrediente_id, receta_id, cantidad_necesaria')
+      .eq('local_id', restaurantId),
     backendClient.from('receta_ingredientes').select().eq('local_id', restaurantId),
     backendClient
       .from('productos_catalogo')

@@ -18,7 +18,7 @@ export type Dish = Pick<
 export type Ingredient = Rows['ingredientes']
 /** Something made in advance, such as a sauce. */
 export type Component = Rows['recetas_componente']
-export type DishLine = Rows['escandallos']
+export type DishLine = Omit<Rows['escandallos'], 'local_id'>
 export type ComponentLine = Rows['receta_ingredientes']
 export type CatalogueEntry = Pick<
   Rows['productos_catalogo'],

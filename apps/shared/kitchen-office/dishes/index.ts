@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { fold } from '../../../../domain/fold.ts'
 import { formatPrice } from '../../currency.ts'
+import { derived } from '../../derived.ts'
 import { redraw } from '../../draw.ts'
 import { iconButton } from '../../icon.ts'
 import { searchField } from '../../kit/index.ts'
@@ -51,9 +52,16 @@ export function filterLibro(search: string) {
   redraw()
 }
 
+const foundDishes = derived(
+  () => [office.dishes, list.search],
+  (all, search) => {
+    const wanted = fold(search.trim())
+    return all.filter(({ nombre }) => fold(nombre).includes(wanted))
+  },
+)
+
 function dishList() {
-  const wanted = fold(list.search.trim())
-  const found = office.dishes.filter(({ nombre }) => fold(nombre).includes(wanted))
+  const found = foundDishes()
   return html`
     <div class="flex items-center gap-2 px-3 pb-2">
       ${searchField(list, 'Buscar plato...', { look: 'h-12 flex-1' })}
