@@ -94,8 +94,8 @@ const dialog = (closing: Closing, close: () => void) => ({
   // what should be there has been seen: the count stands until it is stored
   close: closing.step < 3 ? close : undefined,
   body: html`
-    <div class="mb-4 flex items-center gap-2">
-      <ol class="flex flex-1 gap-2">
+    <div class="mb-4 flex flex-wrap items-center justify-end gap-2">
+      <ol class="flex flex-1 basis-80 flex-wrap gap-2">
         ${names.map(
           (name, place) => html`<li
             class="rounded-full px-4 py-1.5 text-sm font-medium ${place < closing.step ? 'bg-primary text-primary-content' : 'bg-base-200'}"
