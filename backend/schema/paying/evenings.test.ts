@@ -4,11 +4,13 @@
  */
 import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, test } from 'vitest'
+import { sumMoney } from '../../../domain/money.ts'
 import { billLines, linesToPay } from '../../../domain/orders/bill-lines.ts'
 import { linesOfDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
 import { deleteUnits } from '../../../domain/orders/line-changes.ts'
 import type { Order } from '../../../domain/orders/states.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import type { StoredQuarter } from '../../../domain/quarter-books/books.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import type { TillSummary } from '../../../domain/till.ts'
 import { account, aRestaurant, callFunction, nobody, staff } from '../../../tests/support/callers.ts'
@@ -258,6 +260,10 @@ async function openEvening(seed: number, decimals: number) {
       })
     },
     free: ({ id }) => call('rpc_liberar_mesa', { p_mesa_id: id, p_modo: one(['estricto', 'cancelar']) }),
+    taxRate: () =>
+      all(
+        `update locales set config_fiscal = config_fiscal || '{"iva": ${one([4, 10, 21])}}' where id = $here`,
+      ),
     async takeBack() {
       const tickets = await all(
         `select ticket_fiscal_id::text as id from pagos where local_id = $here and estado = 'confirmado'`,
@@ -364,10 +370,41 @@ async function openEvening(seed: number, decimals: number) {
         }),
       )
     }
-    return closings.map(({ total_ventas }) => total_ventas)
+    return closings.map(({ total_ventas, cuota_iva_total }) => ({
+      sales: total_ventas,
+      tax: cuota_iva_total,
+    }))
   }
 
-  return { moment, books, drawers, close, log }
+  /** What the owner reads of these days, and what the accountant gets. */
+  async function reports() {
+    const manager = await staff(db, restaurant, 'Manager')
+    const year = new Date().getFullYear()
+    const [figures, { sumas, emitidas }] = [
+      await call<{ ventas: number }>(
+        'cifras_ventas',
+        { p_locales: `{${restaurant}}`, p_rango: 'week' },
+        manager,
+      ),
+      await call<StoredQuarter>(
+        'libros_iva',
+        { p_local_id: restaurant, p_desde: `${year - 1}-01-01`, p_hasta: `${year + 1}-12-31` },
+        manager,
+      ),
+    ]
+    const taxed = emitidas.filter(line => line.tipo_iva !== null)
+    const sumOf = (key: 'total' | 'cuota') =>
+      sumMoney(
+        taxed.map(line => line[key]),
+        decimals,
+      )
+    return {
+      sales: [figures.ventas, sumas.ventas, sumOf('total')],
+      tax: [sumas.repercutido, sumOf('cuota')],
+    }
+  }
+
+  return { moment, books, drawers, close, log, reports }
 }
 
 test.each([
@@ -392,7 +429,11 @@ test.each([
   }
   expect(await evening.drawers()).toBeCloseTo((await evening.books()).cash, 2)
   const [closed, other] = await evening.close()
-  expect(closed).toBeCloseTo(await agree(), 2)
-  expect(closed).toBeGreaterThan(0)
-  expect(other).toBe(closed)
+  expect(closed.sales).toBeCloseTo(await agree(), 2)
+  expect(closed.sales).toBeGreaterThan(0)
+  expect(other).toEqual(closed)
+  expect(await evening.reports()).toEqual({
+    sales: Array(3).fill(closed.sales),
+    tax: Array(2).fill(closed.tax),
+  })
 })
