@@ -1,5 +1,8 @@
-/** Cuts the icon font down to the icons that the sources name: it is a twentieth of the whole, and the first load waits for it. */
-import { cpSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+/**
+ * Cuts the icon font down to the icons that the sources name: it is a twentieth of the whole, and the first load waits for it.
+ * Guests' pages have a font of their own, `guests.css`: they name half of them.
+ */
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Blob, Face, Font, shape, Buffer as Text } from 'harfbuzzjs'
 import subsetFont from 'subset-font'
@@ -11,23 +14,40 @@ const whole = join(project, 'node_modules', packageName)
 const cut = join(project, 'node_modules/.cache/icon-font')
 const file = 'material-symbols-outlined.woff2'
 
+/** Icons are named in the pages, in the rules and in the data that a restaurant starts with. */
+const sources = ['apps', 'domain', 'backend/schema', 'backend/demo']
+const ofGuests = [
+  ...['customer-app', 'pedir-online', 'llevar', 'domicilio'].map(app => `apps/${app}`),
+  'apps/shared',
+  'domain',
+]
+
 export function onlyUsedIcons(): Plugin {
   return {
     name: 'only-used-icons',
-    apply: 'build',
-    async config() {
+    async config(_, { command }) {
+      const alias = (from: string, to: string) => ({ resolve: { alias: { [from]: to } } })
+      if (command === 'serve') return alias(`${packageName}/guests.css`, join(whole, 'outlined.css'))
       mkdirSync(cut, { recursive: true })
-      cpSync(join(whole, 'outlined.css'), join(cut, 'outlined.css'))
-      writeFileSync(join(cut, file), await withIcons(readFileSync(join(whole, file)), wordsInQuotes()))
-      return { resolve: { alias: { [packageName]: cut } } }
+      await cutTo(sources, 'outlined')
+      await cutTo(ofGuests, 'guests')
+      return alias(packageName, cut)
     },
   }
 }
 
-/** Icons are named in the pages, in the rules and in the data that a restaurant starts with. */
-function wordsInQuotes(): Set<string> {
+async function cutTo(folders: string[], name: string) {
+  const own = `${name}.woff2`
+  writeFileSync(join(cut, own), await withIcons(readFileSync(join(whole, file)), wordsInQuotes(folders)))
+  writeFileSync(
+    join(cut, `${name}.css`),
+    readFileSync(join(whole, 'outlined.css'), 'utf8').replace(file, own),
+  )
+}
+
+function wordsInQuotes(folders: string[]): Set<string> {
   const words = new Set<string>()
-  for (const folder of ['apps', 'domain', 'backend/schema', 'backend/demo'])
+  for (const folder of folders)
     for (const source of readdirSync(join(project, folder), { recursive: true, encoding: 'utf8' }))
       if (/(?<!\.test)\.(ts|html|sql)$/.test(source))
         for (const [word] of readFileSync(join(project, folder, source), 'utf8').matchAll(
