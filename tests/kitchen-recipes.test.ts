@@ -78,8 +78,16 @@ test('a price rise reaches the dish once its sauce is saved, on the owner’s de
   await expect.poll(() => figure('Coste total').textContent()).toBe('6.000€')
   await save()
 
+  await press('Eliminar')
+  await page.getByRole('dialog').last().getByRole('button', { name: 'Eliminar' }).click()
+  await page.getByText('hay platos que la usan').waitFor()
+
   const desk = await openOffice({ service, browser }, '#cocina', { id: restaurant })
   await desk.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
   // the oil in the dish itself costs 1.50 a serving now
   await expect.poll(() => figure('Coste', desk).textContent()).toBe('8.50€')
+  // on a phone the dish covers the list
+  await desk.setViewportSize({ width: 360, height: 640 })
+  await press('Volver a los platos', desk)
+  await desk.getByPlaceholder('Buscar plato...').waitFor()
 })

@@ -12,8 +12,8 @@ import { coverBoard } from './over-board.ts'
 import { page } from './state.ts'
 
 let close: (() => void) | undefined
-let draw: () => unknown = () =>
-  html`<p class="grid h-full place-items-center"><span class="loading loading-xl"></span></p>`
+let inside: typeof import('./kitchen-office.ts') | undefined
+const waiting = html`<p class="grid h-full place-items-center"><span class="loading loading-xl"></span></p>`
 
 export async function openCocinaModule() {
   if (!page.restaurantId || close) return
@@ -22,9 +22,8 @@ export async function openCocinaModule() {
   loadTareas()
   subscribeTareas()
   try {
-    const { kitchenOffice, openInKitchen } = await import('./kitchen-office.ts')
-    draw = kitchenOffice
-    openInKitchen(closeCocinaModule)
+    inside = await import('./kitchen-office.ts')
+    inside.openInKitchen(closeCocinaModule)
   } catch {
     closeCocinaModule()
     showToast('No hay conexión. Inténtalo de nuevo.', 'error')
@@ -51,6 +50,6 @@ export const moduleButton = () => html`
 const kitchenModule = () => ({
   title: 'Módulo Cocina',
   look: 'h-dvh max-h-none w-screen max-w-none bg-base-200 text-base-content',
-  close: closeCocinaModule,
-  inside: draw(),
+  close: () => inside?.stepBackToList() || closeCocinaModule(),
+  inside: inside?.kitchenOffice() ?? waiting,
 })

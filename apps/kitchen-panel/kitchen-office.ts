@@ -1,8 +1,25 @@
 /** The kitchen's office on the kitchen display: its tabs, and the names by which scripts reach what they do. */
 import { publish } from '../shared/handlers.ts'
-import { components } from '../shared/kitchen-office/components/index.ts'
-import { dishes } from '../shared/kitchen-office/dishes/index.ts'
+import { guardTab } from '../shared/kit/leaving.ts'
+import { deleteRecetaIndep, saveRecetaIndep } from '../shared/kitchen-office/components/detail.ts'
+import {
+  components,
+  createNuevaReceta,
+  filterRecetas,
+  openRecetaDetail,
+} from '../shared/kitchen-office/components/index.ts'
+import { removeIngredienteFromReceta } from '../shared/kitchen-office/components/sheet.ts'
+import { saveRecetaChanges } from '../shared/kitchen-office/dishes/card.ts'
+import {
+  closeEscandalloModal,
+  dishes,
+  filterLibro,
+  openEscandalloModal,
+} from '../shared/kitchen-office/dishes/index.ts'
+import { removeIngredienteFromEscandallo } from '../shared/kitchen-office/dishes/lines.ts'
+import { escalarReceta } from '../shared/kitchen-office/dishes/scaling.ts'
 import { openOffice, switchTab } from '../shared/kitchen-office/frame.ts'
+import { openAddIngredienteGlobal } from '../shared/kitchen-office/new-ingredient.ts'
 import { inKitchen } from '../shared/kitchen-office/purchasing/hosts.ts'
 import { purchases } from '../shared/kitchen-office/purchasing/index.ts'
 import { type Host, office } from '../shared/kitchen-office/state.ts'
@@ -16,8 +33,14 @@ import {
 } from '../shared/kitchen-office/tasks/tasks.ts'
 
 export { kitchenOffice } from '../shared/kitchen-office/frame.ts'
+export { stepBackToList } from '../shared/kitchen-office/panes.ts'
 
-publish({ switchCocinaTab: switchTab })
+// a reload asks before it takes away what is typed on a card
+guardTab()
+publish({ switchCocinaTab: switchTab, openAddIngredienteGlobal })
+publish({ filterRecetas, openRecetaDetail, createNuevaReceta, saveRecetaIndep, deleteRecetaIndep })
+publish({ removeIngredienteFromReceta, filterLibro, openEscandalloModal, closeEscandalloModal })
+publish({ saveRecetaChanges, removeIngredienteFromEscandallo, escalarReceta })
 publish({ filterTareas, filterTareasEstado, openNewTareaModal, toggleTarea, deleteTarea })
 
 /** In the order in which they stand. */

@@ -170,6 +170,7 @@ function goals() {
       hint: '€ / pax',
       atOnce: false,
     })}
+    <h3 class="font-medium">Coste Mano de Obra</h3>
     <div class="grid grid-cols-2 items-end gap-4 sm:grid-cols-3">
       ${numberField(targets, 'mano_obra_salario_mes', { label: 'Salario/mes' })}
       ${numberField(targets, 'mano_obra_horas_mes', { label: 'Horas/mes' })}

@@ -1,8 +1,16 @@
 /** The kitchen's office at the owner's desk: costs of the dishes, the kitchen's tasks. It lies over the whole back office. */
 import { html } from 'lit-html'
 import { publish } from '../../shared/handlers.ts'
-import { dishes } from '../../shared/kitchen-office/dishes/index.ts'
+import { saveRecetaChanges } from '../../shared/kitchen-office/dishes/card.ts'
+import {
+  closeEscandalloModal,
+  dishes,
+  filterLibro,
+  openEscandalloModal,
+} from '../../shared/kitchen-office/dishes/index.ts'
+import { removeIngredienteFromEscandallo } from '../../shared/kitchen-office/dishes/lines.ts'
 import { kitchenOffice, openOffice, switchTab } from '../../shared/kitchen-office/frame.ts'
+import { openAddIngredienteGlobal } from '../../shared/kitchen-office/new-ingredient.ts'
 import { atDesk } from '../../shared/kitchen-office/purchasing/hosts.ts'
 import { purchases } from '../../shared/kitchen-office/purchasing/index.ts'
 import type { Host } from '../../shared/kitchen-office/state.ts'
@@ -49,6 +57,14 @@ function closeAdminCocinaModule() {
 }
 
 publish({ closeAdminCocinaModule, switchAdminCocinaTab })
+publish({
+  adminFilterRecetario: filterLibro,
+  openAdminEscandalloModal: openEscandalloModal,
+  closeAdminEscandalloModal: closeEscandalloModal,
+  adminSaveRecetaChanges: saveRecetaChanges,
+  adminRemoveIngrediente: removeIngredienteFromEscandallo,
+  openAdminAddIngrediente: openAddIngredienteGlobal,
+})
 publish({ adminFilterTareas: filterTareas, adminFilterTareasEstado: filterTareasEstado })
 publish({
   openAdminNewTarea: openNewTareaModal,

@@ -15,7 +15,7 @@ export function wasteTag(ingredient: Ingredient) {
   const waste = wasteOf(ingredient)
   if (!waste) return nothing
   const words = `Merma ${waste}% — coste real inflado ${wasteFactor(ingredient).toFixed(2)}x`
-  return html`<span class="badge badge-warning badge-soft" title=${words}>-${waste}%</span>`
+  return html`<span class="badge border-0 bg-warning/25" title=${words}>-${waste}%</span>`
 }
 
 interface Shown {

@@ -11,7 +11,7 @@ import { backendClient } from '../backend/index.ts'
 import { derived } from '../derived.ts'
 import { redraw } from '../draw.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
-import { type Dish, office } from './state.ts'
+import { type Component, type Dish, office } from './state.ts'
 
 /** To be called after every change of what is read here. What cannot be read stays as it was. */
 export const loadRecipes = oneAtATime(async () => {
@@ -114,3 +114,7 @@ export const costsOfComponents = derived(
 )
 
 export const costOfComponent = (id: string) => costsOfComponents().get(id) ?? 0
+
+/** Prices have moved since it was saved: the dishes with it cost what it cost then. */
+export const hasMoved = ({ id, coste_total_calculado }: Component) =>
+  Math.abs(costOfComponent(id) - coste_total_calculado) > 0.000_05

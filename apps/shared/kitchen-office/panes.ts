@@ -23,6 +23,14 @@ export function showDetail(isShown: boolean) {
   redraw()
 }
 
+/** The device's own step back: on a phone it leads to the list first. Answers whether it has. */
+export function stepBackToList() {
+  const isBeside = matchMedia('(min-width: 64rem)').matches
+  if (isBeside || !office.isDetailShown) return false
+  showDetail(false)
+  return true
+}
+
 export const backToList = (words: string) => html`
   <button class="btn btn-square h-12 w-12 bg-base-100 lg:hidden" aria-label=${words} @click=${() => showDetail(false)}>
     ${icon('arrow_back')}

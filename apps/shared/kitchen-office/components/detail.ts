@@ -17,7 +17,7 @@ import { isTypedInto, savePageForm, smallForm } from '../../kit/page-form.ts'
 import { showToast } from '../../toast.ts'
 import { assistantButton } from '../assistant/ask.ts'
 import { generateRecetaComponenteIA } from '../assistant/component.ts'
-import { costOfComponent, loadRecipes } from '../data.ts'
+import { costOfComponent, hasMoved, loadRecipes } from '../data.ts'
 import { measured } from '../line-form.ts'
 import { backToList } from '../panes.ts'
 import { type Component, office, openComponent } from '../state.ts'
@@ -39,10 +39,6 @@ type Fields = ReturnType<typeof fieldsOf>
 
 export const nameField = (id: string) =>
   document.getElementById(`component-${id}-nombre`) as HTMLInputElement | null
-
-/** Prices have moved since it was saved: the dishes with it cost what it cost then. */
-const hasMoved = ({ id, coste_total_calculado }: Component) =>
-  Math.abs(costOfComponent(id) - coste_total_calculado) > 0.000_05
 
 /** The dishes that use it cost from now on what it costs today. */
 export function saveRecetaIndep() {
@@ -109,7 +105,7 @@ export function componentDetail(component: Component) {
         ${fields.values.nombre || 'Sin nombre'}
       </h2>
       ${assistantButton('generateRecetaComponenteIA', 'Generar receta con IA', () => generateRecetaComponenteIA(component, fields))}
-      <button class="btn h-12 bg-base-100" @click=${deleteRecetaIndep}>${icon('delete')} Eliminar</button>
+      <button class="btn h-12 bg-base-100" @click=${deleteRecetaIndep}>${icon('delete')} <span class="max-sm:sr-only">Eliminar</span></button>
       ${saveButton(component, fields)}
     </header>
     <div class="grid items-start gap-3 xl:grid-cols-2">${componentSheet(component)} ${form(fields)}</div>`

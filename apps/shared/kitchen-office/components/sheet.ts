@@ -2,12 +2,12 @@
 import { html, nothing } from 'lit-html'
 import { costPerYield } from '../../../../domain/costing.ts'
 import { backendClient } from '../../backend/index.ts'
-import { currency } from '../../currency.ts'
+import { currency, formatPrice } from '../../currency.ts'
 import { derived } from '../../derived.ts'
 import { once } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { costLine, ingredientSum, wasteTag } from '../cost-line.ts'
-import { costOfComponent, linesOfComponent, loadRecipes } from '../data.ts'
+import { costOfComponent, hasMoved, linesOfComponent, loadRecipes } from '../data.ts'
 import { emptyLine, ingredientOption, lineForm } from '../line-form.ts'
 import { type Component, office } from '../state.ts'
 
@@ -30,6 +30,13 @@ export function componentSheet(component: Component) {
       ${figure('Coste total', cost.toFixed(3))}
       ${figure(`Por ${component.rendimiento_unidad || 'ud'}`, perUnit.toFixed(4))}
     </dl>
+    ${
+      hasMoved(component)
+        ? html`<p class="rounded-field bg-warning/20 px-3 py-2">
+            Los precios han cambiado: los platos cuentan ${formatPrice(component.coste_total_calculado)} hasta que la guardes.
+          </p>`
+        : nothing
+    }
     ${
       lines.length
         ? html`<ul class="divide-y divide-base-300">

@@ -77,7 +77,7 @@ function ingredients({ id }: Dish) {
   return html`<ul class="grid gap-x-6 2xl:text-xl">
     ${lines.map(
       ({ cantidad_necesaria, ingrediente, receta }) => html`<li>
-        <b class="money">${cantidad_necesaria} ${receta ? receta.rendimiento_unidad : ingrediente?.unidad_medida}</b>
+        <b class="money">${Number(cantidad_necesaria.toFixed(4))} ${receta ? receta.rendimiento_unidad : ingrediente?.unidad_medida}</b>
         ${(receta ?? ingrediente)?.nombre ?? '—'}
       </li>`,
     )}

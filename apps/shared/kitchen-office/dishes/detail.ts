@@ -25,7 +25,7 @@ export function dishDetail(dish: Dish) {
         office.host?.forCooks
           ? html`${assistantButton('generateRecetaIA', 'Generar receta completa con IA', () => generateRecetaIA(dish))}
               <button class="btn h-12 bg-base-100" @click=${escalarReceta}>
-                ${icon('scale')} Escalar raciones
+                ${icon('scale')} <span class="max-sm:sr-only">Escalar raciones</span>
               </button>`
           : nothing
       }

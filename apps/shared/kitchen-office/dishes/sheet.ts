@@ -32,7 +32,7 @@ const entry = (line: CostedLine) => {
   return costLine({
     name: (receta ?? ingrediente)?.nombre ?? '—',
     tag: receta
-      ? html`${icon('science', 'text-info')} <span class="badge badge-info badge-soft">RECETA</span>`
+      ? html`<span class="badge gap-1 border-0 bg-info/20">${icon('science', 'text-base')} RECETA</span>`
       : ingrediente && wasteTag(ingrediente),
     sum: receta
       ? componentSum(line.cantidad_necesaria, receta)
