@@ -7,16 +7,21 @@ import { photo } from '../kit/picture.ts'
 import { loadRecipes } from './data.ts'
 import { office } from './state.ts'
 
-export const panes = (list: unknown, detail: unknown) => html`
+const waiting = html`<p class="grid flex-1 place-items-center"><span class="loading loading-xl"></span></p>`
+
+export function panes(list: unknown, detail: unknown) {
+  const { isRead, failure } = office
+  return html`
   <div class="grid h-full lg:grid-cols-[22rem_minmax(0,1fr)] 2xl:grid-cols-[30rem_minmax(0,1fr)]">
     <section class="flex min-h-0 flex-col ${office.isDetailShown ? 'max-lg:hidden' : ''}">
-      ${office.failure ? notRead('No se ha podido leer todo.', office.failure, loadRecipes, { look: 'mx-3 mb-2' }) : nothing}
-      ${office.isRead ? list : html`<p class="grid flex-1 place-items-center"><span class="loading loading-xl"></span></p>`}
+      ${notRead('No se ha podido leer todo.', failure, loadRecipes, { isThere: isRead, look: 'mx-3 mb-2' })}
+      ${isRead ? list : failure ? nothing : waiting}
     </section>
     <section class="min-h-0 overflow-y-auto px-3 pb-6 lg:pr-4 ${office.isDetailShown ? '' : 'max-lg:hidden'}">
       ${detail}
     </section>
   </div>`
+}
 
 export function showDetail(isShown: boolean) {
   office.isDetailShown = isShown
