@@ -25,6 +25,7 @@ export const pages = [
   'procurement-panel/orders',
   'procurement-panel/recipe-book',
   'procurement-panel/recipes',
+  'registro',
   'rider-panel/index',
   'tarjeta/index',
   'waiter-handset/index',

@@ -39,16 +39,13 @@ async function enterPin(page: Page, pin: string) {
 
 /** On a phone, where the account is made between two errands. */
 async function signUp() {
-  const phone = await open(service.url, 'handset')
-  await press(phone, 'Crear cuenta gratis')
+  const phone = await open(`${service.url}/registro`, 'handset')
   await typed(phone, {
-    'Nombre del Restaurante': 'Casa Sol',
-    'Dirección del local': 'Mayor 3',
-    Ciudad: 'Cádiz',
+    'Nombre del Local': 'Casa Sol',
+    'Correo electrónico': 'sol@casa.es',
+    Contraseña: 'croquetas',
   })
-  await press(phone, 'Continuar')
-  await typed(phone, { Email: 'sol@casa.es', Contraseña: 'croquetas' })
-  await press(phone, 'Crear cuenta gratis →')
+  await press(phone, 'Crear cuenta y Continuar')
   const pin = (await phone.getByText(/^\s*\d{4}\s*$/).innerText()).trim()
   await press(phone, 'Entrar')
   return { phone, pin }

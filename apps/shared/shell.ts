@@ -14,11 +14,9 @@ declare global {
 
 export const shell = () => globalThis.zvShell ?? null
 
-/** For a sign-in with Google. Inside the app its page lies over this one, which stays. */
-export const wayToGoogle = () =>
-  shell()
-    ? { returnTo: 'com.zantivo.app://auth', openPage: openOver }
-    : { returnTo: location.origin + location.pathname }
+/** For a sign-in with Google, which leads back to `page`. Inside the app its page lies over this one, which stays. */
+export const wayToGoogle = (page = location.pathname) =>
+  shell() ? { returnTo: 'com.zantivo.app://auth', openPage: openOver } : { returnTo: location.origin + page }
 
 async function openOver(url: string) {
   try {

@@ -6,6 +6,7 @@ import { type Caller, turnOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOf, type Ground, inTurn } from './ground.ts'
 import type { httpFunction } from './http-function.ts'
+import { placeOfVisitor } from './visitor-place.ts'
 
 const folder = join(import.meta.dirname, '../functions')
 
@@ -22,6 +23,11 @@ export default async function functions(app: FastifyInstance, { ground }: { grou
     )
   app.post<{ Params: { name: string } }>('/:name', async ({ params }) => {
     throw new RequestError(404, 'PGRST202', `No existe la función «${params.name}».`)
+  })
+  // asked while a new owner fills in the sign-up
+  app.get('/v1/detect-geo', async (request, reply) => {
+    reply.header('cache-control', 'no-store')
+    return placeOfVisitor(request)
   })
   // guests come from a link, without a sign-in: all that they ask stands in the address. A mail program that only
   // checks such an address changes nothing

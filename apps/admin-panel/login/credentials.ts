@@ -1,6 +1,6 @@
 /** The fields of an account: e-mail and password, with the way out for whoever has forgotten it. */
 import { html } from 'lit-html'
-import { field } from './fields.ts'
+import { field } from '../../shared/sign-in/fields.ts'
 import { openForgot } from './forgot.ts'
 import { page } from './state.ts'
 

@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { mailNote } from '../../shared/club/kept-mail.ts'
 import { redraw } from '../../shared/draw.ts'
-import { answerLines, backButton, field, sendButton, textsOf } from './fields.ts'
+import { answerLines, backButton, field, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
 import { fail, page, show, whileBusy } from './state.ts'
 
 export const forgotScreen = () => html`

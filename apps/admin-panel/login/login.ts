@@ -1,8 +1,9 @@
 /** The login screen: the owner's e-mail and password, or a Google account. */
 import { html, nothing } from 'lit-html'
+import { answerLines, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
+import { googleButton } from '../../shared/sign-in/google-button.ts'
 import { signedInEmail, signIn } from './account.ts'
 import { credentials } from './credentials.ts'
-import { answerLines, sendButton, textsOf } from './fields.ts'
 import { signInWithGoogle } from './google.ts'
 import { enterAsOwner } from './owner.ts'
 import { openPinPadOf } from './pin-pad.ts'
@@ -18,9 +19,7 @@ export const loginScreen = () => html`
     ${credentials()}
     ${sendButton('Iniciar sesión', page.busy)}
     ${or}
-    <button class="btn btn-lg btn-block border-base-300 bg-base-100" type="button" @click=${signInWithGoogle}>
-      ${googleSign} Continuar con Google
-    </button>
+    ${googleButton(signInWithGoogle)}
     <p class="-my-2 text-center text-sm">
       ¿No tienes cuenta?
       <button class="link py-3 font-semibold" type="button" @click=${() => show(page.invitation ? 'register' : 'restaurant-form')}>
@@ -52,10 +51,3 @@ async function openEmployees() {
     error: found === 'missing' ? 'El restaurante de este dispositivo ya no está en Zantivo.' : '',
   })
 }
-
-const googleSign = html`<svg class="size-5" viewBox="0 0 24 24" aria-hidden="true">
-  <path fill="#4285F4" d="M22.6 12.2c0-.8-.1-1.5-.2-2.2H12v4.300h6a5.1 5.1 0 0 1-2.2 3.300v2.800h3.600c2.1-1.9 3.2-4.8 3.2-8.200z" />
-  <path fill="#34A853" d="M12 23c3 0 5.5-1 7.3-2.600l-3.6-2.800c-1 .7-2.2 1.1-3.7 1.1-2.9 0-5.3-1.9-6.2-4.500H2.100v2.800A11 11 0 0 0 12 23z" />
-  <path fill="#FBBC05" d="M5.8 14.200a6.6 6.6 0 0 1 0-4.300V7H2.100a11 11 0 0 0 0 10z" />
-  <path fill="#EA4335" d="M12 5.400c1.6 0 3.1.6 4.2 1.600l3.2-3.100A11 11 0 0 0 2.1 7l3.7 2.900C6.7 7.3 9.1 5.4 12 5.400z" />
-</svg>`

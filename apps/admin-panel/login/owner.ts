@@ -6,7 +6,12 @@ import { readRestaurants } from '../restaurants/mine.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { enterAs, openPinPad } from './pin-pad.ts'
 import { page, show } from './state.ts'
-import { forgetWaitingRestaurant, type WaitingRestaurant, waitingRestaurant } from './waiting-restaurant.ts'
+import {
+  forgetWaitingRestaurant,
+  restaurantOfAccount,
+  type WaitingRestaurant,
+  waitingRestaurant,
+} from './waiting-restaurant.ts'
 
 export async function enterAsOwner(email: string): Promise<void> {
   const waiting = waitingRestaurant()
@@ -35,6 +40,9 @@ export async function enterAsOwner(email: string): Promise<void> {
   }
   if (await turnAwaySuspended()) return
   forgetWaitingRestaurant()
+  const { data: signIn } = await backendClient.auth.getSession()
+  const wanted = restaurantOfAccount(signIn?.user?.metadata)
+  if (wanted) return makeRestaurant(wanted)
   show('no-account')
 }
 

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { isEmail } from '../../shared/is-email.ts'
-import { answerLines, backButton, field, sendButton, textsOf } from './fields.ts'
+import { answerLines, backButton, field, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
 import { enterAsOwner } from './owner.ts'
 import { fail, page, show, whileBusy } from './state.ts'
 

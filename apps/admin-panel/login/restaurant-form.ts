@@ -1,8 +1,8 @@
 /** The form for a new restaurant. It waits in the browser until its owner has an account. */
 import { html } from 'lit-html'
 import { ZV_COUNTRIES } from '../../shared/countries.ts'
+import { backButton, field, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
 import { signedInEmail } from './account.ts'
-import { backButton, field, sendButton, textsOf } from './fields.ts'
 import { enterAsOwner } from './owner.ts'
 import { page, show, whileBusy } from './state.ts'
 import { keepWaitingRestaurant, waitingRestaurant } from './waiting-restaurant.ts'

@@ -1,8 +1,8 @@
 /** Shown to somebody who has been invited as a manager, until the address to which the right was given is confirmed. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
+import { answerLines } from '../../shared/sign-in/fields.ts'
 import { signOut } from './account.ts'
-import { answerLines } from './fields.ts'
 import { enterAsOwner } from './owner.ts'
 import { page, show, whileBusy } from './state.ts'
 

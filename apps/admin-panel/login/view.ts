@@ -1,9 +1,9 @@
 /** The whole page: one screen at a time, in the card. */
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
+import { frame } from '../../shared/sign-in/frame.ts'
 import { creatingScreen } from './creating.ts'
 import { forgotScreen } from './forgot.ts'
-import { frame } from './frame.ts'
 import { loginScreen } from './login.ts'
 import { lostPinScreen, masterPinScreen } from './master-pin.ts'
 import { noAccountScreen } from './no-account.ts'

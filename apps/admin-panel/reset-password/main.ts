@@ -4,8 +4,8 @@ import { html } from 'lit-html'
 import { backendClient, connectBackend } from '../../shared/backend/index.ts'
 import { _zvAuthOpts } from '../../shared/backend/tab-sign-in.ts'
 import { redraw, startDrawing } from '../../shared/draw.ts'
-import { answerLines, field, sendButton, textsOf } from '../login/fields.ts'
-import { frame } from '../login/frame.ts'
+import { answerLines, field, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
+import { frame } from '../../shared/sign-in/frame.ts'
 
 const page = {
   /** Whose password it is; null until the link has signed in. */

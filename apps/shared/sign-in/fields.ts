@@ -1,6 +1,6 @@
 /** The parts of which the forms of the sign-in pages are made. */
 import { html, nothing } from 'lit-html'
-import { icon } from '../../shared/icon.ts'
+import { icon } from '../icon.ts'
 
 interface Field {
   name: string

@@ -1,6 +1,6 @@
 /** The frame of the sign-in pages: the product's sign, and under it a card. On a short screen the PIN pad needs its room. */
 import { html } from 'lit-html'
-import logo from '../../shared/logo.svg'
+import logo from '../logo.svg'
 
 export const frame = (content: unknown, below: unknown = '') => html`
   <main class="group relative mx-auto flex min-h-dvh w-full max-w-md flex-col justify-center gap-5 px-4 py-5 has-[.pin-pad]:max-w-lg short:py-2 sideways:has-[.pin-pad]:max-w-2xl">

@@ -1,0 +1,41 @@
+/** Where a visitor seems to be, by what the request itself says: no outside service is asked. */
+import type { FastifyRequest } from 'fastify'
+
+export interface VisitorPlace {
+  ok: boolean
+  country: string
+  city: string
+  countryCode: string
+}
+
+/** What proxies and content networks call it. */
+const countryHeaders = ['cf-ipcountry', 'cloudfront-viewer-country', 'x-vercel-ip-country', 'x-country-code']
+const cityHeaders = ['cf-ipcity', 'cloudfront-viewer-city', 'x-vercel-ip-city']
+
+const countries = new Intl.DisplayNames('es', { type: 'region', fallback: 'none' })
+
+/** The proxy knows the country of the address; else the region of the browser's languages counts. */
+export function placeOfVisitor({ headers }: Pick<FastifyRequest, 'headers'>): VisitorPlace {
+  const told = (names: string[]) => names.map(name => headers[name]).find(value => typeof value === 'string')
+  const fromProxy = nameOf(told(countryHeaders))
+  const found = fromProxy ?? nameOf(headers['accept-language']?.match(/[a-z]{2,3}-([a-z]{2})\b/i)?.[1])
+  if (!found) return { ok: false, country: '', city: '', countryCode: '' }
+  return { ok: true, ...found, city: fromProxy ? plainCity(told(cityHeaders)) : '' }
+}
+
+/** Networks that do not know it say XX, and T1 for people who hide it. */
+function nameOf(code: unknown) {
+  if (typeof code !== 'string' || !/^[a-z]{2}$/i.test(code) || /^(xx|zz)$/i.test(code)) return null
+  const countryCode = code.toUpperCase()
+  // as the countries' list of the pages has it
+  const country = countryCode === 'DO' ? 'Rep. Dominicana' : countries.of(countryCode)
+  return country ? { country, countryCode } : null
+}
+
+function plainCity(sent: unknown) {
+  try {
+    return decodeURIComponent(String(sent ?? '')).slice(0, 100)
+  } catch {
+    return ''
+  }
+}
