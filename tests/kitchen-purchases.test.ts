@@ -119,6 +119,7 @@ test('what runs out and what always comes is added in two taps; a step too far i
   await says(cook, '2.5 kg')
 
   await press(cook, 'Avanzar →')
+  await says(cook, 'enviado')
   await press(cook, 'Avanzar →')
   await says(cook, 'Pedido completado ✓')
   await press(cook, 'Deshacer estado')
