@@ -89,7 +89,9 @@ const figuresOfDishes = derived(
       dishes.map(dish => {
         const own = lines.get(dish.id) ?? []
         const cost = costPerServing(dish, own)
-        return [dish.id, { lines: own.length, cost, margin: marginOf(dish.precio_base, cost) }]
+        // what nobody has reckoned yet does not earn its whole price
+        const margin = cost ? marginOf(dish.precio_base, cost) : null
+        return [dish.id, { lines: own.length, cost, margin }]
       }),
     ),
 )

@@ -160,19 +160,31 @@ create function private.cost_of(used public.ingredientes, quantity numeric) retu
   select used.coste_unidad * coalesce(quantity, 0) / (1 - least(99, greatest(0, coalesce(used.merma_pct, 0))) / 100)
 $$;
 
-/** The dishes with a sauce cost what the sauce costs: its total follows its lines at once. */
+/**
+ * The dishes with a sauce cost what the sauce cost when it was stored last: its total is reckoned then, and whenever its lines
+ * change.
+ */
 create function private.count_component() returns trigger
   language plpgsql security definer set search_path = '' as $$
-declare changed uuid := case tg_op when 'DELETE' then old.receta_id else new.receta_id end;
 begin
-  update public.recetas_componente set updated_at = now(), coste_total_calculado = (
+  new.updated_at := now();
+  new.coste_total_calculado := (
     select coalesce(sum(private.cost_of(i, l.cantidad_necesaria)), 0)
-    from public.receta_ingredientes l join public.ingredientes i on i.id = l.ingrediente_id where l.receta_id = changed)
-  where id = changed;
+    from public.receta_ingredientes l join public.ingredientes i on i.id = l.ingrediente_id where l.receta_id = new.id);
+  return new;
+end $$;
+create trigger count_component before update on public.recetas_componente
+  for each row execute function private.count_component();
+
+create function private.change_component() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update public.recetas_componente set updated_at = now()
+  where id = case tg_op when 'DELETE' then old.receta_id else new.receta_id end;
   return null;
 end $$;
-create trigger count_component after insert or update or delete on public.receta_ingredientes
-  for each row execute function private.count_component();
+create trigger change_component after insert or update or delete on public.receta_ingredientes
+  for each row execute function private.change_component();
 
 -- ---------------------------------------------------------------- dishes
 

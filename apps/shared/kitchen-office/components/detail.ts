@@ -17,7 +17,7 @@ import { isTypedInto, savePageForm, smallForm } from '../../kit/page-form.ts'
 import { showToast } from '../../toast.ts'
 import { assistantButton } from '../assistant/ask.ts'
 import { generateRecetaComponenteIA } from '../assistant/component.ts'
-import { costOfComponent, hasMoved, loadRecipes } from '../data.ts'
+import { hasMoved, loadRecipes } from '../data.ts'
 import { measured } from '../line-form.ts'
 import { backToList } from '../panes.ts'
 import { type Component, office, openComponent } from '../state.ts'
@@ -59,8 +59,6 @@ export function saveRecetaIndep() {
           tiempo_prep_min: numberIn(tiempo) || null,
           pasos: pasos || null,
           notas: notas || null,
-          coste_total_calculado: costOfComponent(component.id),
-          updated_at: new Date().toISOString(),
         })
         .eq('id', component.id)
       if (error) showToast(`Error al guardar: ${error.message}`, 'error', 6000)

@@ -47,7 +47,7 @@ export function dishDetail(dish: Dish) {
 function figures(dish: Dish) {
   const lines = linesOfDish(dish.id)
   const cost = lines.length ? costPerServing(dish, lines) : 0
-  const margin = marginOf(dish.precio_base, cost)
+  const margin = cost ? marginOf(dish.precio_base, cost) : null
   const servings = servingsOf(dish)
   return html`<dl class="grid grid-cols-3 gap-2 sm:gap-3">
     ${figure('Coste', formatPrice(cost))} ${figure('Venta', formatPrice(dish.precio_base))}
