@@ -2534,10 +2534,7 @@ export interface Functions {
   rpc_guardar_ficha_receta: {
     args: {
       p_producto_id: string | null
-      p_raciones: number | null
-      p_tiempo: number | null
-      p_pasos: string | null
-      p_notas: string | null
+      p_ficha: unknown
     }
     answer: null
   }

@@ -58,9 +58,45 @@ test('a chef costs a dish from what was bought, and scales it; what is typed on 
   expect(await figure('Margen').textContent()).toBe('75.0%')
 
   expect(await page.getByLabel('Pasos de preparación').inputValue()).toBe('Confitar el bacalao a 65 grados.')
+  // a colleague writes on the same card meanwhile
+  await sql(`update productos set receta_notas = 'Sin sal' where nombre like 'Bacalao%'`)
   await save()
-  const [dish] = await sql(`select receta_pasos, receta_raciones from productos where nombre like 'Bacalao%'`)
-  expect(dish).toEqual({ receta_pasos: 'Confitar el bacalao a 65 grados.', receta_raciones: 10 })
+  const [dish] = await sql(
+    `select receta_pasos, receta_raciones, receta_notas from productos where nombre like 'Bacalao%'`,
+  )
+  expect(dish).toEqual({
+    receta_pasos: 'Confitar el bacalao a 65 grados.',
+    receta_raciones: 10,
+    receta_notas: 'Sin sal',
+  })
+})
+
+test('a line whose answer was lost is there once, and so is what was imported for it', async () => {
+  const lost = new Set<string>()
+  await page.route('**/rest/{ingredientes,escandallos}*', async route => {
+    const { pathname } = new URL(route.request().url())
+    if (route.request().method() !== 'POST' || lost.has(pathname)) return route.continue()
+    lost.add(pathname)
+    await route.fetch()
+    await route.abort()
+  })
+  await sql(
+    `insert into productos_catalogo (local_id, nombre_display, unidad_base, precio_ultimo) values ($1::text::uuid, 'Guindilla', 'kg', 20)`,
+    restaurant,
+  )
+  await press('Recetario')
+  await press('Libro de platos')
+  await add('guindilla', '0,01')
+  expect(lost.size).toBe(2)
+  expect(await sql(`select from ingredientes where nombre = 'Guindilla'`)).toHaveLength(1)
+  expect(
+    await sql(
+      `select from escandallos e join ingredientes i on i.id = ingrediente_id where nombre = 'Guindilla'`,
+    ),
+  ).toHaveLength(1)
+  await sql(
+    `delete from escandallos using ingredientes i where i.id = ingrediente_id and nombre = 'Guindilla'`,
+  )
 })
 
 test('a price rise reaches the dish once its sauce is saved, on the owner’s desk too', async () => {

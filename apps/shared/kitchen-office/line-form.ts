@@ -7,6 +7,7 @@ import { typedNumber } from '../../../domain/typed-number.ts'
 import { currency } from '../currency.ts'
 import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
+import { idempotencyKey } from '../idempotency-key.ts'
 import { busyLabel, once, submits } from '../kit/index.ts'
 import { numberInput } from '../kit/number-field.ts'
 import { showToast } from '../toast.ts'
@@ -26,9 +27,12 @@ export interface LineForm {
   search: string
   value: string
   quantity: string
+  /** What was sent last, and the id of its line: sent again after a lost answer, it is the same one. */
+  sent: string
+  id: string
 }
 
-export const emptyLine: LineForm = { search: '', value: '', quantity: '' }
+export const emptyLine: LineForm = { search: '', value: '', quantity: '', sent: '', id: '' }
 
 /** In a kitchen "1,500" is a kilo and a half. */
 export const measured = (typed: string) => typedNumber(typed, 3)
@@ -54,18 +58,21 @@ function search(form: LineForm, options: Option[], typed: string) {
   redraw()
 }
 
-/** `add` stores the line, and answers whether it is there. */
+/** `add` stores the line under an id in a `recipe`, and answers whether it is there. */
 export function lineForm(
   form: LineForm,
+  recipe: string,
   options: Option[],
-  add: (value: string, quantity: number) => Promise<boolean>,
+  add: (id: string, value: string, quantity: number) => Promise<boolean>,
 ) {
   const chosen = options.find(option => option.value === form.value)
   const send = () => {
     const quantity = measured(form.quantity) ?? 0
     if (!chosen || quantity <= 0) return showToast('Selecciona ingrediente y cantidad', 'error')
     return once(form, async () => {
-      if (await add(chosen.value, quantity)) Object.assign(form, emptyLine)
+      const sent = `${recipe} ${chosen.value} ${quantity}`
+      if (sent !== form.sent) Object.assign(form, { sent, id: idempotencyKey() })
+      if (await add(form.id, chosen.value, quantity)) Object.assign(form, emptyLine)
     })
   }
   return html`<form class="grid gap-2 rounded-box bg-base-200 p-3" novalidate @submit=${submits(send)}>

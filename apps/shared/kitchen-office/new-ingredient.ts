@@ -1,16 +1,14 @@
 /** Adds an ingredient that no document of a supplier has named. */
 import { html } from 'lit-html'
-import { backendClient } from '../backend/index.ts'
 import { currency } from '../currency.ts'
 import { icon } from '../icon.ts'
-import { busyLabel, newForm, openForm, text } from '../kit/index.ts'
+import { busyLabel, newForm, openForm, saveRow, text } from '../kit/index.ts'
 import { showToast } from '../toast.ts'
 import { suggestMermaIA } from './assistant/waste.ts'
 import { loadRecipes } from './data.ts'
 import { measured } from './line-form.ts'
 import { office } from './state.ts'
 
-/** Answers with its id, and nothing when the person leaves the form. */
 export async function openAddIngredienteGlobal() {
   const form = newForm('new-ingredient', { nombre: '', coste: '', unidad: '', merma: '0' })
   const missing = office.host?.words.nameAndCost
@@ -43,12 +41,12 @@ export async function openAddIngredienteGlobal() {
     ],
     save: () => {
       const { nombre, coste, unidad, merma } = form.values
-      return backendClient.from('ingredientes').insert({
+      return saveRow('ingredientes', undefined, {
         id: form.id,
         local_id: office.restaurantId,
-        nombre: nombre.trim(),
+        nombre,
         coste_unidad: Math.max(0, measured(coste) ?? 0),
-        unidad_medida: unidad.trim() || null,
+        unidad_medida: unidad,
         merma_pct: Math.min(99, Math.max(0, measured(merma) ?? 0)),
       })
     },

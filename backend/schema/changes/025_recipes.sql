@@ -17,7 +17,7 @@ create table public.ingredientes (
   local_id uuid not null references public.locales on delete cascade,
   nombre text not null check (trim(nombre) <> ''),
   categoria text,
-  coste_unidad numeric not null default 0,
+  coste_unidad numeric not null default 0 check (coste_unidad >= 0),
   precio_referencia numeric not null default 0,
   unidad_medida text,
   unidad_compra text,
@@ -57,7 +57,7 @@ create index on public.recetas_componente (local_id, nombre);
 create table public.recetas (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
-  nombre text not null,
+  nombre text not null check (trim(nombre) <> ''),
   categoria text,
   raciones_receta integer not null default 1 check (raciones_receta >= 1),
   dificultad text,

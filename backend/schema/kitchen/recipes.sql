@@ -6,7 +6,7 @@ create table public.ingredientes (
   nombre text not null check (trim(nombre) <> ''),
   categoria text,
   -- One price and one unit under two names each: the kitchen writes the first ones, who purchases the others.
-  coste_unidad numeric not null default 0,
+  coste_unidad numeric not null default 0 check (coste_unidad >= 0),
   precio_referencia numeric not null default 0,
   unidad_medida text,
   unidad_compra text,
@@ -54,7 +54,9 @@ begin
   end if;
   if is_new and new.unidad_receta is null then
     select u.measure, u.factor into new.unidad_receta, new.factor_conversion
-    from (values ('kg', 'g', 1000), ('l', 'ml', 1000), ('g', 'g', 1), ('ml', 'ml', 1)) u (bought, measure, factor) where bought = lower(trim(new.unidad_compra));
+    from (values ('kgs?|kilos?|kilogramos?', 'g', 1000), ('l|lts?|litros?', 'ml', 1000), ('g|gr|gramos?', 'g', 1), ('ml', 'ml', 1))
+      u (spelled, measure, factor)
+    where lower(trim(new.unidad_compra)) ~ format('^(%s)\.?$', spelled);
     new.unidad_receta := coalesce(new.unidad_receta, 'Ud');
     new.factor_conversion := coalesce(new.factor_conversion, 1);
   end if;
@@ -92,7 +94,7 @@ create policy "the kitchen keeps them" on public.recetas_componente to zantivo_a
 create table public.recetas (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
-  nombre text not null,
+  nombre text not null check (trim(nombre) <> ''),
   categoria text,
   raciones_receta integer not null default 1 check (raciones_receta >= 1),
   dificultad text,
@@ -228,14 +230,20 @@ create policy "the kitchen reads it" on public.productos_catalogo for select to 
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** Writes a dish's recipe card. The menu is for managers to change; this much of it is the kitchen's. */
-create function public.rpc_guardar_ficha_receta(
-  p_producto_id uuid, p_raciones integer, p_tiempo integer, p_pasos text, p_notas text
-) returns void language plpgsql security definer set search_path = '' as $$
+/**
+ * Writes on a dish's recipe card: `p_ficha` has the columns that somebody has changed, the others stay as colleagues have left
+ * them. The menu is for managers to change; this much of it is the kitchen's.
+ */
+create function public.rpc_guardar_ficha_receta(p_producto_id uuid, p_ficha jsonb) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare card public.productos;
 begin
   perform access.must_work_for((select local_id from public.productos where id = p_producto_id), 'Cocina');
-  update public.productos set receta_raciones = greatest(1, coalesce(p_raciones, 1)), receta_tiempo_prep = nullif(p_tiempo, 0),
-    receta_pasos = nullif(p_pasos, ''), receta_notas = nullif(p_notas, '')
+  select * into card from public.productos where id = p_producto_id for no key update;
+  card := jsonb_populate_record(card, p_ficha);
+  update public.productos set receta_raciones = greatest(1, coalesce(card.receta_raciones, 1)),
+    receta_tiempo_prep = nullif(card.receta_tiempo_prep, 0), receta_pasos = nullif(card.receta_pasos, ''),
+    receta_notas = nullif(card.receta_notas, '')
   where id = p_producto_id;
 end $$;
 

@@ -109,6 +109,21 @@ test('a recipe is scaled whole, once, from what the person saw; a price of a man
   await price(10)
 })
 
+test('two who write on one card keep what the other one wrote; no ingredient costs less than nothing', async () => {
+  const dish = await aDish()
+  const write = (p_ficha: object) => call('rpc_guardar_ficha_receta', { p_producto_id: dish, p_ficha })
+  await Promise.all([
+    write({ receta_pasos: 'Aliñar', receta_raciones: 0 }),
+    write({ receta_notas: 'Fría', precio_base: 0 }),
+  ])
+  expect(
+    await byHand(
+      `select receta_pasos, receta_notas, receta_raciones, precio_base from productos where id = '${dish}'`,
+    ),
+  ).toEqual([{ receta_pasos: 'Aliñar', receta_notas: 'Fría', receta_raciones: 1, precio_base: '10' }])
+  await expect(ingredient({ precio_referencia: -1 })).rejects.toMatchObject({ code: '23514' })
+})
+
 test('a recipe of the book is stored with its lines or not at all, and names only what is of the restaurant', async () => {
   const other = await aRestaurant(db)
   const stranger = await add(

@@ -10,6 +10,7 @@ import {
   numberField,
   numberIn,
   once,
+  saveRow,
   submits,
   text,
 } from '../../kit/index.ts'
@@ -49,18 +50,18 @@ export function saveRecetaIndep() {
     fields,
     async typed => {
       const { nombre, categoria, cantidad, unidad, tiempo, pasos, notas } = { ...fields.first, ...typed }
-      const { error } = await backendClient
-        .from('recetas_componente')
-        .update({
-          nombre: nombre || 'Sin nombre',
-          categoria: categoria || null,
-          rendimiento_cantidad: measured(cantidad) || null,
-          rendimiento_unidad: unidad || null,
-          tiempo_prep_min: numberIn(tiempo) || null,
-          pasos: pasos || null,
-          notas: notas || null,
-        })
-        .eq('id', component.id)
+      const { error } = await saveRow('recetas_componente', component, {
+        local_id: component.local_id,
+        nombre: nombre || 'Sin nombre',
+        categoria,
+        rendimiento_cantidad: measured(cantidad) || null,
+        rendimiento_unidad: unidad,
+        tiempo_prep_min: numberIn(tiempo) || null,
+        pasos,
+        notas,
+        // also when nothing else is new: its cost is reckoned again
+        updated_at: new Date().toISOString(),
+      })
       if (error) showToast(`Error al guardar: ${error.message}`, 'error', 6000)
       else await loadRecipes()
       return !error

@@ -52,7 +52,7 @@ export function componentSheet(component: Component) {
           </ul>`
         : html`<p class="py-4 opacity-80">Sin ingredientes todavía. Añádelos abajo.</p>`
     }
-    ${lineForm(newLine, options(), (value, quantity) => addIngredienteToReceta(component.id, value, quantity))}
+    ${lineForm(newLine, component.id, options(), (...line) => addIngredienteToReceta(component.id, ...line))}
   </section>`
 }
 
@@ -62,15 +62,22 @@ const figure = (name: string, value: string) => html`
     <dd class="money text-2xl 2xl:text-4xl">${value}${currency().symbol}</dd>
   </div>`
 
-async function addIngredienteToReceta(receta_id: string, value: string, cantidad_necesaria: number) {
+async function addIngredienteToReceta(
+  receta_id: string,
+  id: string,
+  value: string,
+  cantidad_necesaria: number,
+) {
   const ingrediente_id = value.replace('ing:', '')
   const { error } = await backendClient
     .from('receta_ingredientes')
-    .insert({ receta_id, ingrediente_id, cantidad_necesaria })
-  if (error) showToast(`Error: ${error.message}`, 'error')
-  else showToast('Ingrediente añadido')
+    .insert({ id, receta_id, ingrediente_id, cantidad_necesaria })
   await loadRecipes()
-  return !error
+  // its answer alone may have been lost
+  const isThere = !error || office.componentLines.some(line => line.id === id)
+  if (isThere) showToast('Ingrediente añadido')
+  else showToast(`Error: ${error.message}`, 'error')
+  return isThere
 }
 
 export const removeIngredienteFromReceta = (id: string) =>

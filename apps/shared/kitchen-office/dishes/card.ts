@@ -4,6 +4,7 @@ import { servingsOf } from '../../../../domain/costing.ts'
 import { backendClient } from '../../backend/index.ts'
 import { busyLabel, type Form, longText, numberField, numberIn, submits } from '../../kit/index.ts'
 import { isTypedInto, savePageForm, smallForm } from '../../kit/page-form.ts'
+import { changesOf } from '../../kit/rows.ts'
 import { showToast } from '../../toast.ts'
 import { linesOfDish, loadRecipes } from '../data.ts'
 import { type Dish, openDish } from '../state.ts'
@@ -28,12 +29,15 @@ export function saveRecetaChanges() {
     card,
     async typed => {
       const { raciones, tiempo, pasos, notas } = { ...card.first, ...typed }
+      const written = {
+        receta_raciones: numberIn(raciones) || 1,
+        receta_tiempo_prep: numberIn(tiempo) || null,
+        receta_pasos: pasos,
+        receta_notas: notas,
+      }
       const { error } = await backendClient.rpc('rpc_guardar_ficha_receta', {
         p_producto_id: dish.id,
-        p_raciones: numberIn(raciones) || 1,
-        p_tiempo: numberIn(tiempo) || null,
-        p_pasos: pasos,
-        p_notas: notas,
+        p_ficha: changesOf(dish, written),
       })
       if (error) showToast(`Error al guardar: ${error.message}`, 'error', 6000)
       else await loadRecipes()

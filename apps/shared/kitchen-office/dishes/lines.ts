@@ -5,7 +5,6 @@ import { backendClient } from '../../backend/index.ts'
 import type { BackendError } from '../../backend/request.ts'
 import { formatPrice } from '../../currency.ts'
 import { derived } from '../../derived.ts'
-import { idempotencyKey } from '../../idempotency-key.ts'
 import { once } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { costsOfComponents, loadRecipes } from '../data.ts'
@@ -55,36 +54,45 @@ const done = {
 }
 
 /** Answers whether it is there. */
-export async function addIngredienteToEscandallo(dish: Dish, value: string, cantidad_necesaria: number) {
-  const [kind, id] = value.split(':') as [keyof typeof done, string]
-  const made = kind === 'cat' ? await importIngredient(id) : id
+export async function addIngredienteToEscandallo(
+  dish: Dish,
+  id: string,
+  value: string,
+  cantidad_necesaria: number,
+) {
+  const [kind, used] = value.split(':') as [keyof typeof done, string]
+  const made = kind === 'cat' ? await importIngredient(used) : used
   if (!made) return false
   const { error } = await backendClient.from('escandallos').insert({
+    id,
     producto_id: dish.id,
     [kind === 'rec' ? 'receta_id' : 'ingrediente_id']: made,
     cantidad_necesaria,
   })
-  if (error) tell(error)
-  else showToast(done[kind])
-  // also after an error: the new ingredient is there, and would be made twice
   await loadRecipes()
-  return !error
+  // its answer alone may have been lost
+  const isThere = !error || office.dishLines.some(line => line.id === id)
+  if (isThere) showToast(done[kind])
+  else tell(error)
+  return isThere
 }
 
+/** It has the id of what was bought: two who import it at once make one. */
 async function importIngredient(id: string) {
   const entry = office.catalogue.find(one => one.id === id)
   if (!entry) return showToast('Producto no encontrado', 'error')
-  const ingredient = {
-    id: idempotencyKey(),
+  const { error } = await backendClient.from('ingredientes').insert({
+    id,
     local_id: office.restaurantId,
     nombre: entry.nombre_display,
     coste_unidad: entry.precio_ultimo ?? 0,
     unidad_medida: entry.unidad_base || 'ud',
     producto_catalogo_id: id,
-  }
-  const { error } = await backendClient.from('ingredientes').insert(ingredient)
-  if (error) return showToast(`Error creando ingrediente: ${error.message}`, 'error')
-  return ingredient.id
+  })
+  if (!error) return id
+  await loadRecipes()
+  if (office.ingredients.some(one => one.id === id)) return id
+  return showToast(`Error creando ingrediente: ${error.message}`, 'error')
 }
 
 export const removeIngredienteFromEscandallo = (id: string) =>

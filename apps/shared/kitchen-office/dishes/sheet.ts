@@ -23,7 +23,7 @@ export function costingSheet(dish: Dish) {
         ? html`<ul class="divide-y divide-base-300">${lines.map(entry)}</ul>`
         : html`<p class="py-4 opacity-80">${office.host?.words.noLines}</p>`
     }
-    ${lineForm(newLine, buildEscIngOptions(), (value, quantity) => addIngredienteToEscandallo(dish, value, quantity))}
+    ${lineForm(newLine, dish.id, buildEscIngOptions(), (...line) => addIngredienteToEscandallo(dish, ...line))}
   </section>`
 }
 
