@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import {
+  costPerRecipeUnit,
   costPerServing,
   getCosteEscandallo,
   getCosteLineaEscandallo,
   labourPerMinute,
   marginBand,
   marginOf,
+  proposedPrice,
 } from './costing.ts'
 
 const used = (coste_unidad: number, merma_pct: number | null = null) => ({ coste_unidad, merma_pct })
@@ -51,3 +53,14 @@ test.each([
   [{ mano_obra_salario_mes: 0 }, 0],
   [{ mano_obra_horas_mes: 0 }, 0.135],
 ])('labour of %o costs %d a minute', (labour, cost) => expect(labourPerMinute(labour)).toBeCloseTo(cost, 4))
+
+test('a kilo that is used by the gram', () => {
+  expect(200 * costPerRecipeUnit({ precio_referencia: 12, factor_conversion: 1000 })).toBeCloseTo(2.4)
+})
+
+test.each([
+  [2, 25, { total: 5, perServing: 2.5, price: 10, margin: 75 }],
+  [1, 100, { total: 5, perServing: 5, price: 5, margin: 0 }],
+])('for %i servings and a food cost of %i %', (servings, foodCost, proposed) => {
+  expect(proposedPrice([2, 3, 0], servings, foodCost)).toEqual(proposed)
+})

@@ -1,4 +1,5 @@
 /** What the kitchen asks an AI model about its recipes and prices, and how the answers are read. */
+import { parseJsonIA } from './ai-answer.ts'
 import { marginOf } from './costing.ts'
 
 /** What each answer looks like. The model sees it, and the stand-in answers with it. */
@@ -32,24 +33,6 @@ const asJson = (example: object) =>
   `Responde SOLO con un JSON válido, sin texto alrededor ni markdown, de esta forma:\n${JSON.stringify(example)}`
 
 // ---------------------------------------------------------------- reading
-
-/** Models like to put a fence around what they were asked for, or a sentence before it. */
-export function parseJsonIA(answer: string): unknown {
-  const fenced = /```json\s*([\s\S]*?)```/i.exec(answer) ?? /```([\s\S]*?)```/.exec(answer)
-  const text = fenced?.[1].trim() || answer
-  const between = (first: string, last: string) => text.slice(text.indexOf(first), text.lastIndexOf(last) + 1)
-  const [list, object] = [between('[', ']'), between('{', '}')]
-  // whichever begins first holds the other one
-  const inOrder = text.indexOf('[') < text.indexOf('{') ? [list, object] : [object, list]
-  for (const part of [text, ...inOrder]) {
-    try {
-      return JSON.parse(part)
-    } catch {
-      // a part of it may do
-    }
-  }
-  throw new Error('Respuesta sin JSON válido')
-}
 
 type Answered = Record<string, unknown>
 

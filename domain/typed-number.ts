@@ -17,5 +17,8 @@ export function typedNumber(text: string, decimals = 2): number | undefined {
   return /\d/.test(plain) ? Number(plain) * (minus ? -1 : 1) : undefined
 }
 
+/** In a kitchen "1,500" is a kilo and a half. */
+export const typedQuantity = (text: string) => typedNumber(text, 3)
+
 /** A stored number as it stands in a field, where it is read as the same: a fraction in thousandths is none in thousands. */
 export const inField = (value: number) => String(value).replace(/\.\d{3}$/, '$&0')

@@ -28,7 +28,7 @@ export async function openIngredient(nombre = '', row?: Ingredient) {
   const form = newForm('ingredient', { ...usual, nombre }, row && { id: row.id, ...valuesOf(row) })
   const isStored = await openForm(form, {
     title: row ? 'Editar Producto' : 'Nuevo Producto',
-    fields: () => fields(form),
+    fields: () => [fields(form), row && warning(form, row)],
     save: () => save(form, row),
     button: 'Guardar Producto',
   })
@@ -70,6 +70,15 @@ function fields(form: Form<typeof blank>) {
       ${numberField(form, 'precio', { label: `Precio Ref. (${currency().symbol})`, placeholder: '0' })}
     </div>
     <p class="text-sm opacity-75">Factor: Cuántas uds. de receta hay en 1 de compra (Ej: 1Kg = 1000g).</p>`
+}
+
+/** Dishes keep their quantities: 0.2 of a kilo becomes 0.2 of a box. */
+function warning({ values }: Form<typeof blank>, row: Ingredient) {
+  const before = valuesOf(row)
+  if (values.unidad_compra === before.unidad_compra && values.unidad_receta === before.unidad_receta) return
+  return html`<p class="rounded-field bg-warning/15 px-4 py-3 text-sm" role="note">
+    Las recetas que lo llevan conservan sus cantidades, ahora en la unidad nueva. Revísalas después.
+  </p>`
 }
 
 const save = ({ id, values }: Form<typeof blank>, row?: Ingredient) =>

@@ -1,4 +1,5 @@
 /** Reads what was bought, and for how much, in the picture of a supplier's invoice. */
+import { parseJsonIA } from '../../domain/ai-answer.ts'
 import { invoiceLines } from '../../domain/supplier-invoices.ts'
 import { checkPicture, notUnderstood } from '../outside/ai.ts'
 import { trialInvoice } from '../outside/ai-trial.ts'
@@ -19,15 +20,14 @@ export default httpFunction('read-supplier-invoice', async (asked, caller, { db,
     longest: 8000,
     trial: trialInvoice,
   })
-  const lineas = invoiceLines(listIn(text))
+  const lineas = linesIn(text)
   if (!lineas) throw notUnderstood()
   return { lineas, prueba: isTrial }
 })
 
-/** Models like to put a fence around it. */
-function listIn(answer: string): unknown {
+function linesIn(answer: string) {
   try {
-    return JSON.parse(answer.replace(/```(json)?/gi, '').trim())
+    return invoiceLines(parseJsonIA(answer))
   } catch {
     return null
   }

@@ -1,5 +1,5 @@
 /** The recipe that is being written: its fields, its ingredients, and its way into the recipe book. */
-import { costPerRecipeUnit, proposedPrice } from '../../../domain/recipe-price.ts'
+import { costPerRecipeUnit, proposedPrice } from '../../../domain/costing.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'

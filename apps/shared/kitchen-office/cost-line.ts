@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { wasteFactor, wasteOf } from '../../../domain/costing.ts'
 import { currency } from '../currency.ts'
 import { iconButton } from '../icon.ts'
-import { unitOf } from './line-form.ts'
+import { unitOf } from './ingredient-picker.ts'
 import type { Ingredient } from './state.ts'
 
 export const ingredientSum = (quantity: number | null, ingredient: Ingredient) =>

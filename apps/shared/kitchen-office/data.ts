@@ -13,6 +13,9 @@ import { redraw } from '../draw.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 import { type Component, type Dish, office } from './state.ts'
 
+export const readIngredients = () =>
+  backendClient.from('ingredientes').select().eq('local_id', office.restaurantId).order('nombre')
+
 /** To be called after every change of what is read here. What cannot be read stays as it was. */
 export const loadRecipes = oneAtATime(async () => {
   const { restaurantId } = office
@@ -25,7 +28,7 @@ export const loadRecipes = oneAtATime(async () => {
       )
       .eq('local_id', restaurantId)
       .order('nombre'),
-    backendClient.from('ingredientes').select().eq('local_id', restaurantId).order('nombre'),
+    readIngredients(),
     backendClient.from('recetas_componente').select().eq('local_id', restaurantId).order('nombre'),
     backendClient
       .from('escandallos')

@@ -1,18 +1,18 @@
 /** Adds an ingredient that no document of a supplier has named. */
 import { html } from 'lit-html'
+import { typedQuantity } from '../../../domain/typed-number.ts'
 import { currency } from '../currency.ts'
 import { icon } from '../icon.ts'
 import { busyLabel, newForm, openForm, saveRow, text } from '../kit/index.ts'
 import { showToast } from '../toast.ts'
 import { suggestMermaIA } from './assistant/waste.ts'
 import { loadRecipes } from './data.ts'
-import { measured } from './line-form.ts'
 import { office } from './state.ts'
 
 export async function openAddIngredienteGlobal() {
   const form = newForm('new-ingredient', { nombre: '', coste: '', unidad: '', merma: '0' })
   const missing = office.host?.words.nameAndCost
-  const number = (typed: string) => (measured(typed) === undefined ? 'Escribe un número.' : undefined)
+  const number = (typed: string) => (typedQuantity(typed) === undefined ? 'Escribe un número.' : undefined)
   const isStored = await openForm(form, {
     title: 'Nuevo Ingrediente',
     fields: () => [
@@ -45,9 +45,9 @@ export async function openAddIngredienteGlobal() {
         id: form.id,
         local_id: office.restaurantId,
         nombre,
-        coste_unidad: Math.max(0, measured(coste) ?? 0),
+        coste_unidad: Math.max(0, typedQuantity(coste) ?? 0),
         unidad_medida: unidad,
-        merma_pct: Math.min(99, Math.max(0, measured(merma) ?? 0)),
+        merma_pct: Math.min(99, Math.max(0, typedQuantity(merma) ?? 0)),
       })
     },
   })

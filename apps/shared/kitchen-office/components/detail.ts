@@ -1,5 +1,6 @@
 /** One recipe that is made in advance: what it yields, how it is made, and what a batch costs. */
 import { html, nothing } from 'lit-html'
+import { typedQuantity } from '../../../../domain/typed-number.ts'
 import { backendClient } from '../../backend/index.ts'
 import { redraw } from '../../draw.ts'
 import { icon } from '../../icon.ts'
@@ -19,7 +20,6 @@ import { showToast } from '../../toast.ts'
 import { assistantButton } from '../assistant/ask.ts'
 import { generateRecetaComponenteIA } from '../assistant/component.ts'
 import { hasMoved, loadRecipes } from '../data.ts'
-import { measured } from '../line-form.ts'
 import { backToList } from '../panes.ts'
 import { type Component, office, openComponent } from '../state.ts'
 import { componentSheet } from './sheet.ts'
@@ -54,7 +54,7 @@ export function saveRecetaIndep() {
         local_id: component.local_id,
         nombre: nombre || 'Sin nombre',
         categoria,
-        rendimiento_cantidad: measured(cantidad) || null,
+        rendimiento_cantidad: typedQuantity(cantidad) || null,
         rendimiento_unidad: unidad,
         tiempo_prep_min: numberIn(tiempo) || null,
         pasos,
@@ -100,7 +100,7 @@ export function componentDetail(component: Component) {
   return html`
     <header class="sticky top-0 z-5 flex flex-wrap items-center gap-3 bg-base-200 pb-3">
       ${backToList('Volver a las recetas')}
-      <h2 class="min-w-28 flex-1 text-xl font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">
+      <h2 class="line-clamp-3 min-w-28 flex-1 text-lg leading-tight font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">
         ${fields.values.nombre || 'Sin nombre'}
       </h2>
       ${assistantButton('generateRecetaComponenteIA', 'Generar receta con IA', () => generateRecetaComponenteIA(component, fields))}
@@ -128,7 +128,7 @@ const form = (fields: Fields) => html`<form
     ${text(fields, 'cantidad', {
       label: 'Rendimiento',
       keyboard: 'decimal',
-      check: typed => (measured(typed) === undefined ? 'Escribe un número.' : undefined),
+      check: typed => (typedQuantity(typed) === undefined ? 'Escribe un número.' : undefined),
     })}
     ${text(fields, 'unidad', { label: 'Unidad', placeholder: 'ud', capitals: 'none', most: 30 })}
     ${numberField(fields, 'tiempo', { label: 'Tiempo (min)', whole: true })}

@@ -8,7 +8,7 @@ import { once } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { costLine, ingredientSum, wasteTag } from '../cost-line.ts'
 import { costOfComponent, hasMoved, linesOfComponent, loadRecipes } from '../data.ts'
-import { emptyLine, ingredientOption, lineForm } from '../line-form.ts'
+import { emptyLine, ingredientOption, lineForm } from '../ingredient-picker.ts'
 import { type Component, office } from '../state.ts'
 
 /** The line that is being added, to whichever recipe is open. */

@@ -20,7 +20,7 @@ export function dishDetail(dish: Dish) {
   return html`
     <header class="sticky top-0 z-5 flex flex-wrap items-center gap-3 bg-base-200 pb-3">
       ${backToList('Volver a los platos')} ${portrait(dish.imagen_url, 'skillet', 'size-14 max-sm:hidden 2xl:size-20')}
-      <h2 class="min-w-28 flex-1 text-xl font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">${dish.nombre}</h2>
+      <h2 class="line-clamp-3 min-w-28 flex-1 text-lg leading-tight font-bold wrap-anywhere sm:text-2xl 2xl:text-4xl">${dish.nombre}</h2>
       ${
         office.host?.forCooks
           ? html`${assistantButton('generateRecetaIA', 'Generar receta completa con IA', () => generateRecetaIA(dish))}

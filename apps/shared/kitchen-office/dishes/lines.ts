@@ -8,7 +8,7 @@ import { derived } from '../../derived.ts'
 import { once } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { costsOfComponents, loadRecipes } from '../data.ts'
-import { emptyLine, ingredientOption, type Option } from '../line-form.ts'
+import { emptyLine, ingredientOption, type Option } from '../ingredient-picker.ts'
 import { type Dish, office } from '../state.ts'
 
 /** The line that is being added, to whichever dish is open. */

@@ -5,7 +5,7 @@ import { currency } from '../../currency.ts'
 import { icon } from '../../icon.ts'
 import { costLine, ingredientSum, wasteTag } from '../cost-line.ts'
 import { type CostedLine, linesOfDish } from '../data.ts'
-import { lineForm } from '../line-form.ts'
+import { lineForm } from '../ingredient-picker.ts'
 import { type Component, type Dish, office } from '../state.ts'
 import {
   addIngredienteToEscandallo,

@@ -1,13 +1,12 @@
 /** Adds a product to the order. */
 import { html } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { inField } from '../../../../domain/typed-number.ts'
+import { inField, typedQuantity } from '../../../../domain/typed-number.ts'
 import { backendClient } from '../../backend/index.ts'
 import { currency } from '../../currency.ts'
 import { redraw } from '../../draw.ts'
 import { amountIn, choice, type Form, newForm, numberField, openForm, text, toggle } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
-import { measured } from '../line-form.ts'
 import { type Ingredient, office } from '../state.ts'
 import { addLines, buying } from './order.ts'
 import { loadStock } from './stock.ts'
@@ -60,7 +59,7 @@ export async function openAddLineaPedido() {
   if (isStored) showToast(words.lineAdded)
 }
 
-const quantityIn = ({ values }: LineForm) => measured(values.cantidad) ?? 0
+const quantityIn = ({ values }: LineForm) => typedQuantity(values.cantidad) ?? 0
 
 // ---------------------------------------------------------------- what is ordered
 

@@ -2,14 +2,13 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { notYetIn, recurringProducts, usualOrder, type Wanted } from '../../../../domain/purchasing.ts'
-import { inField } from '../../../../domain/typed-number.ts'
+import { inField, typedQuantity } from '../../../../domain/typed-number.ts'
 import { backendClient } from '../../backend/index.ts'
 import { redraw } from '../../draw.ts'
 import { icon } from '../../icon.ts'
 import { idempotencyKey } from '../../idempotency-key.ts'
 import { busyLabel, numberInput, once, openDialog } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
-import { measured } from '../line-form.ts'
 import { office } from '../state.ts'
 import { addLines, buying, tell } from './order.ts'
 
@@ -45,7 +44,7 @@ async function allRecurring() {
   return recurringProducts(office.ingredients, data ?? [])
 }
 
-const quantityIn = ({ typed }: Row) => measured(typed) ?? 0
+const quantityIn = ({ typed }: Row) => typedQuantity(typed) ?? 0
 
 /** Answers whether they are in the order now. `words` tell how many somebody else had not added already. */
 async function add(rows: Row[], words: (count: number) => string) {

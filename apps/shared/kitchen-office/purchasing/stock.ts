@@ -1,22 +1,18 @@
 /** What runs out, and has to be ordered. */
 import { html, nothing } from 'lit-html'
 import { belowMinimum, notYetIn, usualOrder } from '../../../../domain/purchasing.ts'
-import { backendClient } from '../../backend/index.ts'
 import { redraw } from '../../draw.ts'
 import { icon } from '../../icon.ts'
 import { idempotencyKey } from '../../idempotency-key.ts'
 import { busyLabel, once } from '../../kit/index.ts'
 import { oneAtATime } from '../../one-at-a-time.ts'
 import { showToast } from '../../toast.ts'
+import { readIngredients } from '../data.ts'
 import { office } from '../state.ts'
 import { addLines, buying, tell } from './order.ts'
 
 export const loadStock = oneAtATime(async () => {
-  const { data, error } = await backendClient
-    .from('ingredientes')
-    .select()
-    .eq('local_id', office.restaurantId)
-    .order('nombre')
+  const { data, error } = await readIngredients()
   if (error) return tell(error)
   office.ingredients = data
   redraw()
@@ -33,7 +29,7 @@ export function stockAlerts() {
   if (!low.length) return nothing
   return html`<div class="flex items-center gap-3 rounded-box bg-warning/20 p-2 pl-3 2xl:text-xl" role="status">
     ${icon('inventory_2', 'max-sm:hidden')}
-    <p class="min-w-0 flex-1 max-sm:text-sm"><b class="font-semibold">${words.low(low.length)}:</b> ${low.map(one => one.nombre).join(', ')}</p>
+    <p class="max-h-24 min-w-0 flex-1 overflow-y-auto wrap-anywhere max-sm:text-sm" tabindex="0"><b class="font-semibold">${words.low(low.length)}:</b> ${low.map(one => one.nombre).join(', ')}</p>
     <button class="btn h-12 shrink-0 bg-base-100 px-3 2xl:text-lg" @click=${addStockAlertsToPedido}>
       ${busyLabel('low', words.addLow, 'Añadiendo…')}
     </button>

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { fold } from '../../../domain/fold.ts'
 import { groupBy } from '../../../domain/group-by.ts'
-import { typedNumber } from '../../../domain/typed-number.ts'
+import { typedQuantity } from '../../../domain/typed-number.ts'
 import { currency } from '../currency.ts'
 import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
@@ -33,9 +33,6 @@ export interface LineForm {
 }
 
 export const emptyLine: LineForm = { search: '', value: '', quantity: '', sent: '', id: '' }
-
-/** In a kitchen "1,500" is a kilo and a half. */
-export const measured = (typed: string) => typedNumber(typed, 3)
 
 export const unitOf = ({ unidad_medida }: Pick<Ingredient, 'unidad_medida'>) => unidad_medida || 'ud'
 
@@ -67,7 +64,7 @@ export function lineForm(
 ) {
   const chosen = options.find(option => option.value === form.value)
   const send = () => {
-    const quantity = measured(form.quantity) ?? 0
+    const quantity = typedQuantity(form.quantity) ?? 0
     if (!chosen || quantity <= 0) return showToast('Selecciona ingrediente y cantidad', 'error')
     return once(form, async () => {
       const sent = `${recipe} ${chosen.value} ${quantity}`
