@@ -7,12 +7,13 @@ import tailwindcss from '@tailwindcss/vite'
 import { defineConfig, type Plugin, type Rolldown } from 'vite'
 import { pages } from './apps/pages.ts'
 import { onlyUsedIcons } from './scripts/icon-font.ts'
+import { publicPages } from './scripts/public-pages.ts'
 
 const apps = join(import.meta.dirname, 'apps')
 
 export default defineConfig({
   root: apps,
-  plugins: [onlyUsedIcons(), tailwindcss(), noPageScans(), pageVersion(), compressedCopies()],
+  plugins: [onlyUsedIcons(), tailwindcss(), noPageScans(), publicPages(), pageVersion(), compressedCopies()],
   build: {
     outDir: '../dist',
     emptyOutDir: true,

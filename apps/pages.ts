@@ -18,6 +18,7 @@ export const pages = [
   'factura/index',
   'floor-plan-admin/index',
   'impresoras/index',
+  'index',
   'kitchen-panel/index',
   'llevar/index',
   'reservar/index',

@@ -46,7 +46,7 @@ export async function installPackages() {
 export async function buildPages() {
   // the icons that a restaurant starts with are the backend's
   const data = ['backend/schema', 'backend/demo']
-  const how = ['scripts/icon-font.ts', 'vite.config.ts', 'package-lock.json']
+  const how = ['scripts/icon-font.ts', 'scripts/public-pages.ts', 'vite.config.ts', 'package-lock.json']
   const source = fingerprint(['apps', 'domain', ...data, ...how])
   const list = join(root, 'dist/.made-from')
   await make('dist', {

@@ -39,7 +39,8 @@ async function enterPin(page: Page, pin: string) {
 
 /** On a phone, where the account is made between two errands. */
 async function signUp() {
-  const phone = await open(`${service.url}/registro`, 'handset')
+  const phone = await open(service.url, 'handset')
+  await go(phone, 'Crear cuenta gratis')
   await typed(phone, {
     'Nombre del Local': 'Casa Sol',
     'Correo electrónico': 'sol@casa.es',
@@ -64,6 +65,7 @@ test('an owner who knows nothing gets from the account to the first paid bill', 
 
   // the next day at the laptop it goes on from there, while the phone follows
   const office = await open(service.url)
+  await go(office, 'Iniciar sesión')
   await typed(office, { Email: 'sol@casa.es', Contraseña: 'croquetas' })
   await press(office, 'Iniciar sesión')
   await enterPin(office, pin)

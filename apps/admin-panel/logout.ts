@@ -18,6 +18,7 @@ export async function adminLogout() {
 export async function leaveDevice() {
   sessionStorage.setItem('zv_logout', '1')
   sessionStorage.removeItem('zv_session')
-  for (const key of ['admin_local_id', 'admin_local_name', 'zv_device_local_id']) localStorage.removeItem(key)
+  for (const key of ['admin_local_id', 'admin_local_name', 'zv_device_local_id', 'currentLocal'])
+    localStorage.removeItem(key)
   await backendClient.auth.signOut()
 }

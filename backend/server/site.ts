@@ -36,7 +36,6 @@ export default async function site(app: FastifyInstance, { ground, dev }: { grou
       await reply.helmet()
       return source.sendPage(pageAt(pathname), reply)
     }
-    if (pathname === '/') return reply.redirect('/admin-panel/login')
     if (source.has(pageAt(`${pathname}/`))) return reply.redirect(`${pathname}/${search}`)
     // what protects a page is a kilobyte, which scripts and styles would each bring again
     reply.header('x-content-type-options', 'nosniff')

@@ -55,7 +55,7 @@ async function start() {
 /** The back office has asked for a full sign-out. */
 async function finishLogout() {
   await signOut()
-  forget('zv_device_local_id', 'admin_local_id', 'admin_local_name')
+  forget('zv_device_local_id', 'admin_local_id', 'admin_local_name', 'currentLocal')
   // the tab keeps its name, under which the next sign-in is stored and found again by the app
   const tab = sessionStorage.getItem('zv_tab_id')
   sessionStorage.clear()

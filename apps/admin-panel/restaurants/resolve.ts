@@ -46,6 +46,9 @@ export async function leaveWhenShutOut() {
 function manage(adminLocalId: string, restaurantName: string, isOwner: boolean, isOwnersAccount = isOwner) {
   Object.assign(page, { adminLocalId, restaurantName, isOwner, isOwnersAccount })
   localStorage.setItem('admin_local_name', restaurantName)
+  // by it the landing page greets this device; somebody who only looks in leaves no trace
+  if (adminLocalId !== everyRestaurant.id && !impersonationWanted())
+    localStorage.setItem('currentLocal', JSON.stringify({ nombre: restaurantName }))
   localStorage.setItem('zv_role', isOwner ? 'owner' : 'encargado')
   return true
 }
