@@ -27,14 +27,12 @@ export const newLongList = (): LongList => {
 /** Rows beyond both edges, so that none is missing while a finger moves the list. */
 const spare = 6
 
-export function longList<Row extends { id: string }>(
-  list: LongList,
-  rows: Row[],
-  draw: (row: Row) => unknown,
-) {
+export function longList<Row>(list: LongList, rows: Row[], draw: (row: Row) => unknown) {
   if (list.search !== list.shownSearch) beginAtTop(list)
   const height = innerWidth < 1536 ? 72 : 92
   const inSight = Math.ceil(innerHeight / height)
+  // as many elements take turns: a search only changes their words, and scrolling leaves those in sight alone
+  const drawn = inSight + 2 * spare
   const first = Math.max(0, Math.min(Math.floor(list.top / height), rows.length - inSight) - spare)
   return html`<div
     class="min-h-0 flex-1 overflow-y-auto"
@@ -48,8 +46,8 @@ export function longList<Row extends { id: string }>(
   >
     <ul style="height:${rows.length * height}px;padding-top:${first * height}px">
       ${repeat(
-        rows.slice(first, first + inSight + 2 * spare),
-        row => row.id,
+        rows.slice(first, first + drawn),
+        (_, place) => (first + place) % drawn,
         row => html`<li style="height:${height}px">${draw(row)}</li>`,
       )}
     </ul>

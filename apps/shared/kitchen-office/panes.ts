@@ -1,5 +1,6 @@
 /** A list beside what is chosen in it. On a phone one of the two is shown, with a way back to the list. */
 import { html, nothing } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
 import { notRead } from '../kit/notice.ts'
@@ -82,5 +83,5 @@ export const entry = ({
 /** Where there is no picture, or it does not come, a sign stands in its place. */
 export const portrait = (address: string | null, sign: string, size: string) => html`
   <span class="relative grid shrink-0 place-items-center overflow-hidden rounded-field bg-base-300 ${size}">
-    ${icon(sign, 'opacity-50')} ${address ? photo(address) : nothing}
+    ${icon(sign, 'opacity-50')} ${keyed(address, address ? photo(address) : nothing)}
   </span>`
