@@ -1,7 +1,8 @@
 /** Asks a diner for a name, so that everybody at the table knows whose dishes are whose. */
 import { html } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
-import { newForm, openForm, text } from '../shared/kit/index.ts'
+import { text } from '../shared/kit/fields.ts'
+import { newForm, openForm } from '../shared/kit/form.ts'
 import { keep, kept } from '../shared/phone-memory.ts'
 import { showToast } from '../shared/toast.ts'
 import { refreshTable } from './data.ts'

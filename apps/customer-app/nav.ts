@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { icon } from '../shared/icon.ts'
-import { isBusy } from '../shared/kit/index.ts'
+import { isBusy } from '../shared/kit/busy.ts'
 import { showToast } from '../shared/toast.ts'
 import { openAssistant } from './assistant/index.ts'
 import { openBillModal } from './bill/index.ts'

@@ -1,5 +1,5 @@
 /** Opens a screen that comes over the network when it is first needed. */
-import { once } from '../shared/kit/index.ts'
+import { once } from '../shared/kit/busy.ts'
 import { showToast } from '../shared/toast.ts'
 
 /** `label` names its button, for `isBusy`. */

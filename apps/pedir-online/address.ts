@@ -6,7 +6,7 @@ import { addressField, areTrialStreets } from '../shared/addresses/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { submits } from '../shared/kit/index.ts'
+import { submits } from '../shared/kit/form.ts'
 import { saveCart } from './cart.ts'
 import { form, isDelivery, page, whereTo } from './state.ts'
 

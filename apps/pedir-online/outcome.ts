@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
-import { closeDialogs, openDialog } from '../shared/kit/index.ts'
+import { closeDialogs, openDialog } from '../shared/modal.ts'
 import { clearCart } from './cart.ts'
 import { dayName } from './day-name.ts'
 import { loadMember } from './member.ts'

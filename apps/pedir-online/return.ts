@@ -1,7 +1,7 @@
 /** The way back from the card payment. */
 import { html } from 'lit-html'
 import { redraw } from '../shared/draw.ts'
-import { closeDialogs, openDialog } from '../shared/kit/index.ts'
+import { closeDialogs, openDialog } from '../shared/modal.ts'
 import { showToast } from '../shared/toast.ts'
 import { openCartSheet } from './cart-sheet.ts'
 import { showOutcome, showStanding } from './outcome.ts'

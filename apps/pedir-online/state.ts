@@ -11,7 +11,7 @@ import type { Functions } from '../../domain/rows.ts'
 import { type Moment, momentOf } from '../../domain/wall-clock.ts'
 import { feeOf, leastOrderOf, mostCashback, type WebService } from '../../domain/web-orders.ts'
 import { serviceTime } from '../shared/clock.ts'
-import { newForm } from '../shared/kit/index.ts'
+import { newForm } from '../shared/kit/form.ts'
 
 export type OrderType = 'Domicilio' | 'Para Llevar'
 export type Restaurant = Functions['get_public_local']['answer'][number]

@@ -1,6 +1,6 @@
 /** The phone's own way back closes what lies over a guest's menu. From the menu itself it leaves the page. */
 import { afterDrawing, redraw } from './draw.ts'
-import { stepOutOfDialog, topDialog } from './kit/index.ts'
+import { stepOutOfDialog, topDialog } from './modal.ts'
 
 export function keepStepsBack() {
   // a dialog opens just after it was drawn

@@ -1,7 +1,7 @@
 /** What diner and assistant have said to each other since the page was opened. */
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { once } from '../../shared/kit/index.ts'
+import { once } from '../../shared/kit/busy.ts'
 import { page } from '../state.ts'
 
 export interface Said {

@@ -1,7 +1,7 @@
 /** Sends the diner to the card page, for what the button said. */
 import { backendClient } from '../../shared/backend/index.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
-import { once } from '../../shared/kit/index.ts'
+import { once } from '../../shared/kit/busy.ts'
 import { kept } from '../../shared/phone-memory.ts'
 import { showToast } from '../../shared/toast.ts'
 import { showPaid } from '../closing/farewell.ts'

@@ -4,7 +4,7 @@ import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import { openDialog } from '../../shared/kit/index.ts'
+import { openDialog } from '../../shared/modal.ts'
 import { page } from '../state.ts'
 import {
   type Charge,

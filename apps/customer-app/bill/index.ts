@@ -1,5 +1,5 @@
 /** The table's bill, and the ways to pay it from the phone. */
-import { topDialog } from '../../shared/kit/index.ts'
+import { topDialog } from '../../shared/modal.ts'
 import { patiently, showToast } from '../../shared/toast.ts'
 import { onTable, refreshTable } from '../data.ts'
 import { page } from '../state.ts'

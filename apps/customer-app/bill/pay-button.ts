@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
-import { busyLabel, isBusy } from '../../shared/kit/index.ts'
+import { busyLabel, isBusy } from '../../shared/kit/busy.ts'
 import { showToast } from '../../shared/toast.ts'
 import type { Charge } from './amounts.ts'
 import { pay } from './checkout.ts'

@@ -1,6 +1,9 @@
 /** What diners do with their own lines of the cart. */
+
+import { confirmDelete } from '../../shared/confirm.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { confirmDelete, longText, newForm, openForm } from '../../shared/kit/index.ts'
+import { longText } from '../../shared/kit/fields.ts'
+import { newForm, openForm } from '../../shared/kit/form.ts'
 import { showToast } from '../../shared/toast.ts'
 import type { CartRow } from '../state.ts'
 import { amountOf, cartRows, changeInCart, isBenefit, isOwn } from './rows.ts'

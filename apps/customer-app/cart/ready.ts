@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { icon } from '../../shared/icon.ts'
-import { isBusy, once } from '../../shared/kit/index.ts'
+import { isBusy, once } from '../../shared/kit/busy.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable, refreshTable } from '../data.ts'
 import { type Diner, me, page } from '../state.ts'

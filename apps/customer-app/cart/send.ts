@@ -3,15 +3,8 @@ import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import {
-  closeDialogs,
-  dialogBox,
-  isBusy,
-  once,
-  openLayer,
-  stepOutOfDialog,
-  topDialog,
-} from '../../shared/kit/index.ts'
+import { isBusy, once } from '../../shared/kit/busy.ts'
+import { closeDialogs, dialogBox, openLayer, stepOutOfDialog, topDialog } from '../../shared/modal.ts'
 import { showToast } from '../../shared/toast.ts'
 import { hearTable, refreshTable } from '../data.ts'
 import { hasName } from '../join.ts'

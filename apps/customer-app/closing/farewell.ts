@@ -1,7 +1,7 @@
 /** Knows how the visit of this phone ended, also when it was asleep or the page was closed meanwhile. */
 import type { Farewell } from '../../../domain/diners.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { closeDialogs } from '../../shared/kit/index.ts'
+import { closeDialogs } from '../../shared/modal.ts'
 import { forget, keep, keptObject } from '../../shared/phone-memory.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable } from '../data.ts'

@@ -1,7 +1,8 @@
 /** The club's sheet: what the member has, and what there is for it at this table. */
 import { html, nothing } from 'lit-html'
+import { confirmDelete } from '../../shared/confirm.ts'
 import { icon } from '../../shared/icon.ts'
-import { confirmDelete, openDialog } from '../../shared/kit/index.ts'
+import { openDialog } from '../../shared/modal.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable } from '../data.ts'
 import { page } from '../state.ts'

@@ -1,6 +1,6 @@
 /** The discount that the till has given a table, taken off by its diners. */
 import { backendClient } from '../../shared/backend/index.ts'
-import { confirmDelete } from '../../shared/kit/index.ts'
+import { confirmDelete } from '../../shared/confirm.ts'
 import { showToast } from '../../shared/toast.ts'
 import { refreshTable } from '../data.ts'
 import { page } from '../state.ts'

@@ -1,7 +1,7 @@
 /** The language in which the menu is read. The page's own words stay Spanish. */
 import { html, nothing } from 'lit-html'
 import { menuLanguages } from '../../../domain/menu-languages.ts'
-import { dialogBox, openLayer } from '../../shared/kit/index.ts'
+import { dialogBox, openLayer } from '../../shared/modal.ts'
 import { keep, kept } from '../../shared/phone-memory.ts'
 import { page } from '../state.ts'
 

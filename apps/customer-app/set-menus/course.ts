@@ -18,7 +18,7 @@ import {
 } from '../../../domain/set-menus/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { less, more } from '../../shared/kit/index.ts'
+import { less, more } from '../../shared/kit/step.ts'
 import { changeMenus } from './composing.ts'
 import { dishCard } from './dish.ts'
 import { openDmPickCustomizer } from './dish-options.ts'

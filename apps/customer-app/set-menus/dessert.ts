@@ -1,7 +1,7 @@
 /** The dessert of a set menu that its diner has left for later. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
-import { openDialog } from '../../shared/kit/index.ts'
+import { openDialog } from '../../shared/modal.ts'
 import { patiently, showToast } from '../../shared/toast.ts'
 import { type OfferedMenu, page } from '../state.ts'
 import { inOwnLanguage, translated, withCoursesTranslated } from '../translated.ts'

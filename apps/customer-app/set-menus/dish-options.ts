@@ -8,7 +8,8 @@ import {
   withPicks,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { choices, type Form, newForm, openForm } from '../../shared/kit/index.ts'
+import { choices } from '../../shared/kit/fields.ts'
+import { type Form, newForm, openForm } from '../../shared/kit/form.ts'
 import type { ModifierGroup } from '../state.ts'
 import { changeMenus, composing, larder } from './composing.ts'
 

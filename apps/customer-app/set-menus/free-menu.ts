@@ -1,6 +1,6 @@
 /** A full stamp card has paid for a menu: that is celebrated. */
 import { html } from 'lit-html'
-import { dialogBox, openLayer } from '../../shared/kit/index.ts'
+import { dialogBox, openLayer } from '../../shared/modal.ts'
 import { celebrate } from '../club/celebrate.ts'
 
 export function showFreeMenuCelebration(count: number, name: string) {

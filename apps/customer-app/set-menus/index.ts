@@ -11,7 +11,7 @@
  */
 import { html } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
-import { openDialog } from '../../shared/kit/index.ts'
+import { openDialog } from '../../shared/modal.ts'
 import { showToast } from '../../shared/toast.ts'
 import { loadSetMenus, menusOfferedNow } from '../data.ts'
 import type { OfferedMenu } from '../state.ts'

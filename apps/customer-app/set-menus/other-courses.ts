@@ -11,7 +11,8 @@ import {
   picksOf,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { less, more, openDialog } from '../../shared/kit/index.ts'
+import { less, more } from '../../shared/kit/step.ts'
+import { openDialog } from '../../shared/modal.ts'
 import { productOf } from '../state.ts'
 import { composing, larder } from './composing.ts'
 import { dishPicture } from './dish.ts'

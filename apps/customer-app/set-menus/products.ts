@@ -9,7 +9,8 @@ import {
   quotaOf,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { newForm, openDialog, openForm } from '../../shared/kit/index.ts'
+import { newForm, openForm } from '../../shared/kit/form.ts'
+import { openDialog } from '../../shared/modal.ts'
 import { productOf } from '../state.ts'
 import { composing, larder } from './composing.ts'
 import { optionFields } from './dish-options.ts'

@@ -2,7 +2,8 @@
 import { html, nothing } from 'lit-html'
 import { isServed, wrongTime } from '../../../domain/web-orders.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { openForm, text } from '../../shared/kit/index.ts'
+import { text } from '../../shared/kit/fields.ts'
+import { openForm } from '../../shared/kit/form.ts'
 import { amounts } from '../amounts.ts'
 import { saveCart } from '../cart.ts'
 import {

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
 import { isEmail } from '../../shared/is-email.ts'
-import { longText, text, toggle } from '../../shared/kit/index.ts'
+import { longText, text, toggle } from '../../shared/kit/fields.ts'
 import { form, isDelivery, page, restaurant, tarifaEnvio, whereTo } from '../state.ts'
 import { cashback } from './cashback.ts'
 import { when } from './when.ts'

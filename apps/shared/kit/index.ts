@@ -30,8 +30,9 @@
  * page. Work that a button starts runs in `once`; what is switched outside of a form is a `storedSwitch`. Forms in dialogs ask
  * before something typed is lost; for what else waits to be saved, `askAbout` does.
  *
- * Guests load all that is named here. What only staff need is imported from its own file: `table.ts` for rows in columns,
- * `page-form.ts` for a form that stands on a page, `one-row.ts` for the row behind it, `sortable.ts` for lists to drag.
+ * Guests' pages import each part from its own file: they would load all that is named here. Larger parts are not named either:
+ * `table.ts` for rows in columns, `page-form.ts` for a form that stands on a page, `one-row.ts` for the row behind it,
+ * `sortable.ts` for lists to drag.
  */
 export { confirmDelete } from '../confirm.ts'
 export {
