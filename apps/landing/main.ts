@@ -1,4 +1,5 @@
 /** The landing page is whole without this: it leads on who belongs elsewhere, and greets a device that knows its restaurant. */
+import { askForConsent } from '../shared/consent/index.ts'
 import { fillScreenAtFirstTouch } from './full-screen.ts'
 import { greetRestaurant } from './known-restaurant.ts'
 import { showWhenReached } from './reading-on.ts'
@@ -12,4 +13,5 @@ else {
   greetRestaurant()
   fillScreenAtFirstTouch()
   showWhenReached()
+  askForConsent()
 }

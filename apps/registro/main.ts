@@ -6,6 +6,7 @@ import '../shared/no-tap-zoom.ts'
 import { html, nothing } from 'lit-html'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
+import { askForConsent } from '../shared/consent/index.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
 import { hearReturningLinks, shell, wayToGoogle } from '../shared/shell.ts'
@@ -176,3 +177,4 @@ addEventListener('pageshow', event => event.persisted && show({ busy: false }))
 const { settings } = await connected
 show({ knowsGoogle: settings.knowsGoogle === true })
 detectPlace()
+askForConsent()

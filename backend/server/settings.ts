@@ -66,6 +66,16 @@ export interface Settings {
   recipePhotoUrl: string | null
   /** PRIVACY_URL: the privacy policy that guests accept when they join a restaurant's club. */
   privacyUrl: string | null
+  /**
+   * COMPANY_NAME, COMPANY_TAX_ID, COMPANY_ADDRESS and COMPANY_EMAIL: who runs this service, for the pages on privacy,
+   * cookies and deleted accounts. These name what is missing.
+   */
+  company: Record<`COMPANY_${'NAME' | 'TAX_ID' | 'ADDRESS' | 'EMAIL'}`, string>
+  /**
+   * ANALYTICS_ID: the measurement id of the public pages at the analytics provider, whose tag comes from ANALYTICS_URL.
+   * Without it visitors are neither measured nor asked for cookies.
+   */
+  analytics: { id: string; url: string } | null
   /** SITE_URL: the address under which people reach the service, for links in mails and on tickets. */
   siteUrl: string
   /** MAIL_URL: the mail server, smtp://user:password@host:port. Without it mails are kept in DATA_DIR/mail. */
@@ -124,6 +134,18 @@ export function readSettings(given: Record<string, string | undefined> = process
     whatsAppUrl: webAddress(given, 'WHATSAPP_URL'),
     recipePhotoUrl: webAddress(given, 'RECIPE_PHOTO_URL'),
     privacyUrl: webAddress(given, 'PRIVACY_URL'),
+    company: {
+      COMPANY_NAME: given.COMPANY_NAME || '',
+      COMPANY_TAX_ID: given.COMPANY_TAX_ID || '',
+      COMPANY_ADDRESS: given.COMPANY_ADDRESS || '',
+      COMPANY_EMAIL: given.COMPANY_EMAIL || '',
+    },
+    analytics: given.ANALYTICS_ID
+      ? {
+          id: given.ANALYTICS_ID,
+          url: webAddress(given, 'ANALYTICS_URL') ?? 'https://www.googletagmanager.com/gtag/js',
+        }
+      : null,
     siteUrl,
     mailUrl: address(given, 'MAIL_URL', ['smtp:', 'smtps:']),
     mailFrom,

@@ -1,11 +1,14 @@
 /** The pages: built ones from `dist`, or straight from their sources while developing. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import helmet from '@fastify/helmet'
 import staticFiles from '@fastify/static'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Ground } from './ground.ts'
 import { addressForPhones } from './network.ts'
+import { nameAddress, namesCompany, tellSearchEngines, withCompany } from './public-pages.ts'
 import type { Settings } from './settings.ts'
 
 const project = join(import.meta.dirname, '../..')
@@ -14,6 +17,7 @@ const project = join(import.meta.dirname, '../..')
 interface Source {
   has(page: string): boolean
   sendPage(page: string, reply: FastifyReply): Promise<unknown>
+  read(page: string): Promise<string>
   /** Scripts, styles, fonts; false when there is no such file. */
   sendFile(path: string, request: FastifyRequest, reply: FastifyReply): boolean
 }
@@ -28,13 +32,20 @@ export default async function site(app: FastifyInstance, { ground, dev }: { grou
     return publicSettings(ground)
   })
 
+  tellSearchEngines(app, ground.settings)
   const source = dev ? await sources(app, ground.settings.dataDir) : await built(app)
   app.get('/*', async (request, reply) => {
     // parsing takes the `..` out of an address
     const { pathname, search } = new URL(request.url, 'http://site')
-    if (source.has(pageAt(pathname))) {
+    const page = pageAt(pathname)
+    if (source.has(page)) {
       await reply.helmet()
-      return source.sendPage(pageAt(pathname), reply)
+      nameAddress(page, reply, ground.settings)
+      if (!namesCompany(page)) return source.sendPage(page, reply)
+      const text = withCompany(await source.read(page), ground.settings)
+      reply.type('text/html').header('vary', 'accept-encoding')
+      if (!request.headers['accept-encoding']?.includes('gzip')) return text
+      return reply.header('content-encoding', 'gzip').send(gzipSync(text))
     }
     if (source.has(pageAt(`${pathname}/`))) return reply.redirect(`${pathname}/${search}`)
     // what protects a page is a kilobyte, which scripts and styles would each bring again
@@ -67,6 +78,8 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   recipePhotoUrl: settings.recipePhotoUrl ?? '',
   privacyUrl: settings.privacyUrl ?? '',
   knowsGoogle: settings.google !== null,
+  analyticsId: settings.analytics?.id ?? '',
+  analyticsUrl: settings.analytics?.url ?? '',
 })
 
 /** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. Under `/club/` stands a restaurant's id. */
@@ -90,6 +103,7 @@ async function built(app: FastifyInstance): Promise<Source> {
     // never kept: going back, or opening its tabs again, a browser would take a page whose version is gone
     sendPage: async (page, reply) =>
       reply.header('cache-control', 'no-store').sendFile(page, { cacheControl: false }),
+    read: page => readFile(join(root, page), 'utf8'),
     sendFile(path, request, reply) {
       const file = path.slice(1)
       if (!/\.\w+$/.test(file) || !files.has(file)) return false
@@ -114,13 +128,15 @@ async function sources(app: FastifyInstance, dataDir: string): Promise<Source> {
   })
   app.addHook('onClose', () => vite.close())
   const fileOf = (page: string) => join(project, 'apps', page)
+  const read = async (page: string) => {
+    const html = await vite.transformIndexHtml(`/${page}`, readFileSync(fileOf(page), 'utf8'))
+    // the client of the hot reload would look for its socket in vain
+    return html.replace(/<script[^>]*\/@vite\/client"><\/script>/, '')
+  }
   return {
     has: page => existsSync(fileOf(page)),
-    async sendPage(page, reply) {
-      const html = await vite.transformIndexHtml(`/${page}`, readFileSync(fileOf(page), 'utf8'))
-      // the client of the hot reload would look for its socket in vain
-      return reply.type('text/html').send(html.replace(/<script[^>]*\/@vite\/client"><\/script>/, ''))
-    },
+    sendPage: async (page, reply) => reply.type('text/html').send(await read(page)),
+    read,
     sendFile(path, request, reply) {
       if (!/\.\w+$|^\/@/.test(path)) return false
       reply.hijack()
@@ -131,15 +147,19 @@ async function sources(app: FastifyInstance, dataDir: string): Promise<Source> {
 }
 
 /**
- * Scripts come from the site, and from the maps service where it is used. Pages talk to receipt printers at any address
+ * Scripts come from the site, and from the maps service and the analytics provider where they are used. Pages talk to receipt printers at any address
  * and show pictures from anywhere.
  */
-const protection = ({ mapsBrowserKey, siteUrl }: Settings) => ({
+const protection = ({ mapsBrowserKey, analytics, siteUrl }: Settings) => ({
   contentSecurityPolicy: {
     useDefaults: false,
     directives: {
       defaultSrc: ["'self'"],
-      scriptSrc: ["'self'", ...(mapsBrowserKey ? ['https://maps.googleapis.com'] : [])],
+      scriptSrc: [
+        "'self'",
+        ...(mapsBrowserKey ? ['https://maps.googleapis.com'] : []),
+        ...(analytics ? [new URL(analytics.url).origin] : []),
+      ],
       styleSrc: ["'self'", "'unsafe-inline'"],
       connectSrc: ["'self'", 'http:', 'https:', 'ws:', 'wss:'],
       imgSrc: ["'self'", 'data:', 'blob:', 'https:'],

@@ -10,6 +10,7 @@ const header = `
         <a class="py-3 hover:text-primary" href="/#sala">Sala</a>
         <a class="py-3 hover:text-primary" href="/#cocina">Cocina</a>
         <a class="py-3 hover:text-primary" href="/#caja">Caja</a>
+        <a class="py-3 hover:text-primary" href="/articulos/">Guías</a>
       </nav>
       <div id="auth-nav-container" class="flex min-w-0 items-center gap-2">
         <a class="btn btn-ghost h-11 px-3 text-base" href="/admin-panel/login">Iniciar sesión</a>
@@ -22,7 +23,13 @@ const footer = `
   <footer class="border-t border-base-300 bg-base-200">
     <div class="wide flex flex-col gap-x-8 gap-y-2 py-10 md:flex-row md:items-center">
       <p class="mr-auto font-display text-lg font-semibold">Zantivo</p>
-      <a class="py-3 hover:underline" href="/admin-panel/login">Iniciar sesión</a>
+      <nav class="flex flex-wrap gap-x-6" aria-label="Más páginas">
+        <a class="py-3 hover:underline" href="/articulos/">Guías</a>
+        <a class="py-3 hover:underline" href="/privacidad">Privacidad</a>
+        <a class="py-3 hover:underline" href="/cookies">Cookies</a>
+        <a class="py-3 hover:underline" href="/eliminar-cuenta">Eliminar cuenta</a>
+        <button type="button" class="cursor-pointer py-3 hover:underline" data-cookie-preferences hidden>Preferencias de cookies</button>
+      </nav>
     </div>
   </footer>`
 

@@ -1,0 +1,49 @@
+/** The pages that anybody may find: their one address for search engines, and who runs the service. */
+import type { FastifyInstance, FastifyReply } from 'fastify'
+import type { Settings } from './settings.ts'
+
+/** What a search should find. Guests reach their pages by their restaurant's links, and staff pages ask not to be listed. */
+export const listed = [
+  '/',
+  '/registro',
+  '/articulos/',
+  '/articulos/pantalla-de-cocina',
+  '/articulos/pedir-con-qr',
+  '/articulos/cerrar-la-caja',
+  '/articulos/coste-de-un-plato',
+  '/privacidad',
+  '/cookies',
+  '/eliminar-cuenta',
+]
+
+export function tellSearchEngines(app: FastifyInstance, { siteUrl }: Settings) {
+  app.get('/robots.txt', async (_request, reply) =>
+    reply.type('text/plain').send(`User-agent: *\nAllow: /\n\nSitemap: ${siteUrl}/sitemap.xml\n`),
+  )
+  app.get('/sitemap.xml', async (_request, reply) => {
+    const addresses = listed.map(address => `<url><loc>${escaped(siteUrl + address)}</loc></url>`)
+    return reply
+      .type('application/xml')
+      .send(
+        `<?xml version="1.0" encoding="UTF-8"?>\n<urlset xmlns="http://www.sitemaps.org/schemas/sitemap/0.9">${addresses.join('')}</urlset>\n`,
+      )
+  })
+}
+
+/** The same page answers at `/cookies`, `/cookies.html` and with anything behind a question mark. */
+export function nameAddress(page: string, reply: FastifyReply, { siteUrl }: Settings) {
+  const address = `/${page.replace(/(^|\/)index\.html$|\.html$/, '$1')}`
+  if (listed.includes(address)) reply.header('link', `<${encodeURI(siteUrl + address)}>; rel="canonical"`)
+}
+
+export const namesCompany = (page: string) => /^(privacidad|cookies|eliminar-cuenta)\.html$/.test(page)
+
+/** Pages say `{{COMPANY_NAME}}`. Nobody shall read there of a company that does not exist. */
+export const withCompany = (text: string, { company }: Settings) =>
+  text.replace(/{{(\w+)}}/g, (_all, name: keyof typeof company) => {
+    const value = escaped(company[name])
+    if (!value) return `<mark>[falta el ajuste ${name}]</mark>`
+    return name === 'COMPANY_EMAIL' ? `<a href="mailto:${value}">${value}</a>` : value
+  })
+
+const escaped = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`)
