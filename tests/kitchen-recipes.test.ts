@@ -1,6 +1,7 @@
 /** The kitchen finds out what its dishes cost, and what follows when prices rise. */
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
+import { sizes } from './support/browser.ts'
 import { openKitchen, openKitchenPage } from './support/kitchen.ts'
 import { openOffice } from './support/office.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
@@ -13,7 +14,7 @@ beforeAll(async () => {
   restaurant = await openKitchen(service)
   await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
   await sql(
-    `insert into productos (local_id, nombre, precio_base) values ($1::text::uuid, 'Bacalao al pilpil', 20)`,
+    `insert into productos (local_id, nombre, precio_base) values ($1::text::uuid, 'Bacalao al pilpil', 20), ($1::text::uuid, 'Zamburiñas', 14)`,
     restaurant,
   )
   await sql(
@@ -29,6 +30,11 @@ const press = (name: string, on = page) => on.getByRole('button', { name, exact:
 const figure = (name: string, on = page) =>
   on.locator('dl > div', { has: on.getByText(name, { exact: true }) }).locator('dd')
 
+async function openBook() {
+  await press('Libro de platos')
+  await page.getByPlaceholder('Buscar plato...').waitFor()
+}
+
 async function add(ingredient: string, quantity: string) {
   await page.getByPlaceholder('Buscar ingrediente...').fill(ingredient)
   await page.getByPlaceholder('Cantidad').fill(quantity)
@@ -42,7 +48,7 @@ async function save() {
 }
 
 test('a chef costs a dish from what was bought, and scales it; what is typed on its card stays there', async () => {
-  await press('Libro de platos')
+  await openBook()
   await page.getByPlaceholder('Buscar plato...').fill('pilpil')
   await page.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
   await page.getByLabel('Pasos de preparación').fill('Confitar el bacalao a 65 grados.')
@@ -69,6 +75,15 @@ test('a chef costs a dish from what was bought, and scales it; what is typed on 
     receta_raciones: 10,
     receta_notas: 'Sin sal',
   })
+
+  // the next dish shows its costs first, however far down the last one was read
+  await page.getByPlaceholder('Buscar plato...').fill('')
+  await page.setViewportSize({ ...sizes.till, height: 480 })
+  await page.getByLabel('Notas / tips (opcional)').scrollIntoViewIfNeeded()
+  await page.getByRole('button', { name: /^Zamburiñas/ }).click()
+  await expect.poll(async () => (await figure('Coste').boundingBox())?.y).toBeGreaterThan(50)
+  await page.setViewportSize(sizes.till)
+  await page.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
 })
 
 test('a line whose answer was lost is there once, and so is what was imported for it', async () => {
@@ -85,7 +100,7 @@ test('a line whose answer was lost is there once, and so is what was imported fo
     restaurant,
   )
   await press('Recetario')
-  await press('Libro de platos')
+  await openBook()
   await add('guindilla', '0,01')
   expect(lost.size).toBe(2)
   expect(await sql(`select from ingredientes where nombre = 'Guindilla'`)).toHaveLength(1)
@@ -105,7 +120,7 @@ test('a price rise reaches the dish once its sauce is saved, on the owner’s de
   await page.getByPlaceholder('Nombre de la receta...').fill('Pilpil')
   await add('aceite', '0,5')
   await save()
-  await press('Libro de platos')
+  await openBook()
   await add('pilpil', '5')
   expect(await figure('Coste').textContent()).toBe('7.00€')
 

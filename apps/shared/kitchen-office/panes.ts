@@ -18,9 +18,13 @@ export function panes(list: unknown, detail: unknown) {
       ${notRead('No se ha podido leer todo.', failure, loadRecipes, { isThere: isRead, look: 'mx-3 mb-2' })}
       ${isRead ? list : failure ? nothing : waiting}
     </section>
-    <section class="min-h-0 overflow-y-auto px-3 pb-6 lg:pr-4 ${office.isDetailShown ? '' : 'max-lg:hidden'}">
-      ${detail}
-    </section>
+    ${keyed(
+      // another one begins at its top, where its costs stand
+      `${office.openDishId} ${office.openComponentId}`,
+      html`<section class="min-h-0 overflow-y-auto px-3 pb-6 lg:pr-4 ${office.isDetailShown ? '' : 'max-lg:hidden'}">
+        ${detail}
+      </section>`,
+    )}
   </div>`
 }
 
