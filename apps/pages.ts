@@ -28,6 +28,7 @@ export const pages = [
   'index',
   'kitchen-panel/index',
   'llevar/index',
+  'onboarding-wizard/index',
   'privacidad',
   'reservar/index',
   'procurement-panel/inventory',
