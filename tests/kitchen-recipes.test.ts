@@ -141,4 +141,9 @@ test('a price rise reaches the dish once its sauce is saved, on the owner’s de
   await desk.setViewportSize({ width: 360, height: 640 })
   await press('Volver a los platos', desk)
   await desk.getByPlaceholder('Buscar plato...').waitFor()
+  // and the phone's own way back leads to the list too
+  await desk.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
+  await desk.getByLabel('Pasos de preparación').waitFor()
+  await desk.goBack()
+  await desk.getByPlaceholder('Buscar plato...').waitFor()
 })

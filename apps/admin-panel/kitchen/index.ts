@@ -11,6 +11,7 @@ import {
 import { removeIngredienteFromEscandallo } from '../../shared/kitchen-office/dishes/lines.ts'
 import { kitchenOffice, openOffice, switchTab } from '../../shared/kitchen-office/frame.ts'
 import { openAddIngredienteGlobal } from '../../shared/kitchen-office/new-ingredient.ts'
+import { followHistory } from '../../shared/kitchen-office/panes.ts'
 import { atDesk } from '../../shared/kitchen-office/purchasing/hosts.ts'
 import { purchases } from '../../shared/kitchen-office/purchasing/index.ts'
 import type { Host } from '../../shared/kitchen-office/state.ts'
@@ -39,6 +40,7 @@ const switchAdminCocinaTab = (tab: string) => {
 const host: Host = {
   wayBack: 'Admin',
   close: closeAdminCocinaModule,
+  isInHistory: true,
   tabs,
   turnTo: switchAdminCocinaTab,
   forCooks: false,
@@ -75,10 +77,14 @@ publish({
 export const cocina: View = {
   open(tab) {
     openOffice(host, page.adminLocalId, tab || firstTab)
+    addEventListener('popstate', followHistory)
     loadTareas()
     subscribeTareas()
   },
   turnTo: tab => switchTab(tab || firstTab),
-  leave: unsubscribeTareas,
+  leave() {
+    removeEventListener('popstate', followHistory)
+    unsubscribeTareas()
+  },
   draw: () => html`<div class="fixed inset-0 z-20 bg-base-200">${kitchenOffice()}</div>`,
 }

@@ -5,6 +5,7 @@ import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
 import { notRead } from '../kit/notice.ts'
 import { photo } from '../kit/picture.ts'
+import { stepOutOfDialog } from '../modal.ts'
 import { loadRecipes } from './data.ts'
 import { office } from './state.ts'
 
@@ -28,21 +29,38 @@ export function panes(list: unknown, detail: unknown) {
   </div>`
 }
 
+const isBeside = () => matchMedia('(min-width: 64rem)').matches
+
+/** Whether what covers the list is a step in the browser's history. */
+let isStep = false
+
 export function showDetail(isShown: boolean) {
+  if (isShown && !office.isDetailShown && office.host?.isInHistory && !isBeside()) {
+    history.pushState(null, '')
+    isStep = true
+  }
   office.isDetailShown = isShown
   redraw()
 }
 
 /** The device's own step back: on a phone it leads to the list first. Answers whether it has. */
 export function stepBackToList() {
-  const isBeside = matchMedia('(min-width: 64rem)').matches
-  if (isBeside || !office.isDetailShown) return false
+  if (isBeside() || !office.isDetailShown) return false
   showDetail(false)
   return true
 }
 
+/** To be called when the browser has gone a step back or to another address. */
+export function followHistory() {
+  if (!isStep) return
+  // a dialog on top is closed first
+  isStep = stepOutOfDialog()
+  if (isStep) history.pushState(null, '')
+  else stepBackToList()
+}
+
 export const backToList = (words: string) => html`
-  <button class="btn btn-square h-12 w-12 bg-base-100 lg:hidden" aria-label=${words} @click=${() => showDetail(false)}>
+  <button class="btn btn-square h-12 w-12 bg-base-100 lg:hidden" aria-label=${words} @click=${() => (isStep ? history.back() : showDetail(false))}>
     ${icon('arrow_back')}
   </button>`
 

@@ -30,6 +30,8 @@ export interface Host {
   /** The app that it covers, on the button that leads back there. */
   wayBack: string
   close: () => void
+  /** Its tabs have addresses, between which the browser's way back leads. */
+  isInHistory?: true
   tabs: Record<string, Tab>
   turnTo: (tab: string) => void
   /** Recipes are scaled, and what is made in advance goes into dishes, only where they are cooked. */

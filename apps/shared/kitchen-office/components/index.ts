@@ -11,7 +11,7 @@ import { panel } from '../../kit/notice.ts'
 import { showToast } from '../../toast.ts'
 import { costOfComponent, loadRecipes } from '../data.ts'
 import { longList, newLongList } from '../long-list.ts'
-import { entry, nothingChosen, panes } from '../panes.ts'
+import { entry, nothingChosen, panes, showDetail } from '../panes.ts'
 import { type Component, office, openComponent, type Tab } from '../state.ts'
 import { componentDetail, nameField } from './detail.ts'
 
@@ -35,8 +35,8 @@ export const components: Omit<Tab, 'label'> = {
 }
 
 export function openRecetaDetail(id: string) {
-  Object.assign(office, { openComponentId: id, isDetailShown: true })
-  redraw()
+  office.openComponentId = id
+  showDetail(true)
 }
 
 export function filterRecetas(search: string) {

@@ -12,7 +12,7 @@ import { analizarCartaIA } from '../assistant/review.ts'
 import { figuresOf, loadRecipes } from '../data.ts'
 import { longList, newLongList } from '../long-list.ts'
 import { openAddIngredienteGlobal } from '../new-ingredient.ts'
-import { entry, nothingChosen, panes } from '../panes.ts'
+import { entry, nothingChosen, panes, showDetail } from '../panes.ts'
 import { type Dish, office, openDish, type Tab } from '../state.ts'
 import { colourOf } from './colours.ts'
 import { dishDetail } from './detail.ts'
@@ -38,8 +38,8 @@ export async function loadLibro() {
 }
 
 export function openEscandalloModal(id: string) {
-  Object.assign(office, { openDishId: id, isDetailShown: true })
-  redraw()
+  office.openDishId = id
+  showDetail(true)
 }
 
 export function closeEscandalloModal() {
