@@ -200,8 +200,9 @@ export function enterAs(person: Person) {
 async function leaveRestaurant() {
   const question = `Este dispositivo dejará de ser de ${page.restaurant?.nombre}. Para volver hará falta el email del restaurante o el enlace de empleados.`
   if (!(await confirmDelete(question, '🚪', 'Cerrar sesión'))) return
-  for (const key of ['zv_device_local_id', 'admin_local_id', 'current_local_id']) localStorage.removeItem(key)
+  for (const key of ['zv_device_local_id', 'admin_local_id', 'current_local_id', 'currentLocal'])
+    localStorage.removeItem(key)
   await signOut()
   sessionStorage.clear()
-  location.assign('/')
+  location.assign('/admin-panel/login')
 }
