@@ -13,7 +13,7 @@ const ZVCookies = {
   },
   revoke() {
     forgetConsent()
-    parts().banner.hidden = false
+    showBanner(true)
   },
 }
 
@@ -25,8 +25,15 @@ declare global {
 
 export function startCookieBanner() {
   window.ZVCookies = ZVCookies
-  parts().banner.hidden = storedConsent() !== null
+  showBanner(storedConsent() === null)
   return ZVCookies
+}
+
+/** The page's end can be scrolled out from under it: on a phone the button of a form may lie there. */
+function showBanner(isShown: boolean) {
+  const { banner } = parts()
+  banner.hidden = !isShown
+  document.body.style.paddingBottom = isShown ? `${banner.offsetHeight}px` : ''
 }
 
 const switchOf = (category: keyof Consent) => document.getElementById(`zv-cm-${category}`) as HTMLInputElement
@@ -45,7 +52,7 @@ function parts() {
 }
 
 function answer({ target }: Event) {
-  const { banner, preferences } = parts()
+  const { preferences } = parts()
   // beside the dialog
   if (target === preferences) return preferences.close()
   const chosen = (target as Element).closest<HTMLElement>('[data-cookies]')?.dataset.cookies
@@ -54,7 +61,7 @@ function answer({ target }: Event) {
   if (chosen === 'these') saveConsent(switchOf('analytics').checked, switchOf('marketing').checked)
   else saveConsent(chosen === 'all', chosen === 'all')
   preferences.close()
-  banner.hidden = true
+  showBanner(false)
 }
 
 const button = (chosen: string, text: string, look = 'border-base-300 bg-base-100') =>
@@ -62,7 +69,7 @@ const button = (chosen: string, text: string, look = 'border-base-300 bg-base-10
 
 const row = (title: string, note: string, attributes: string) => `
   <label class="flex items-start gap-4 border-t border-base-300 py-4">
-    <span class="mr-auto"><strong class="block">${title}</strong><span class="text-sm">${note}</span></span>
+    <span class="mr-auto"><strong class="block">${title}</strong><span class="block text-sm leading-snug">${note}</span></span>
     <input type="checkbox" role="switch" class="mt-1 size-6 shrink-0 accent-primary" ${attributes}>
   </label>`
 
