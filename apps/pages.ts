@@ -19,6 +19,7 @@ export const pages = [
   'cookies',
   'customer-app/index',
   'dashboard/index',
+  'demo',
   'datafono/index',
   'domicilio/index',
   'eliminar-cuenta',

@@ -72,6 +72,7 @@ const look = (entry: ViewEntry) =>
 /** A second tap on the open view reads it anew. */
 const link = (entry: ViewEntry, classes: string, words: unknown, leave = () => {}) => html`<a
   class="${classes} ${look(entry)}"
+  data-view=${entry.key}
   href=${addressOfView(entry.key)}
   aria-current=${isOpen(entry) ? 'page' : nothing}
   @click=${() => {

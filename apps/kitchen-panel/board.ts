@@ -22,6 +22,7 @@ export function board({ cards, cancelled }: Standing) {
   if (page.start !== 'running') return emptyBoard[page.start]
   const now = serviceTime()
   return html`<main
+    id="tickets-grid"
     class="board-and-red-cards"
     style="--size: ${letters[page.ticketFontSize] ?? 1}"
     @pointerdown=${{ handleEvent: aim, capture: true }}

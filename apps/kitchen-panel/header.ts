@@ -22,6 +22,7 @@ export const header = () => html`
       <time class="money block h-8 w-28 text-2xl/8 contain-strict">${clock()}</time>
     </div>
     <nav
+      id="station-tabs-container"
       class="flex min-w-0 flex-1 gap-2 overflow-x-auto [scrollbar-width:none] max-md:order-last max-md:basis-full"
       aria-label="Estaciones"
     >

@@ -25,6 +25,7 @@ export function showSessionPill(session: StaffSession) {
 
 const pillOf = (session: StaffSession) => html`
   <button
+    id="zv-pill"
     class="btn btn-ghost h-auto min-h-11 gap-2 rounded-full px-1.5 font-normal"
     popovertarget="zv-session-menu"
     aria-label="${session.nombre || 'Usuario'}: cambiar de panel o cerrar sesión"

@@ -2,6 +2,7 @@
  * The start of every staff page: `const session = await openStaffPage()`. A tab without a session leaves for the
  * staff login; the others get the page's backend client, the session pill and the restaurant's brand.
  */
+import './demo/keep-to-tab.ts'
 import './confirm.ts'
 import './no-tap-zoom.ts'
 import { cleanUpChannels } from './backend/clean-channels.ts'
@@ -9,6 +10,7 @@ import { backendClient, connectBackend } from './backend/index.ts'
 import { __zvInstallAuthSync, _zvAuthOpts } from './backend/tab-sign-in.ts'
 import { wearBrand } from './brand.ts'
 import { followCurrency } from './currency-news.ts'
+import { endDemo, isDemoTab } from './demo/tab.ts'
 import { impersonate, impersonationWanted } from './impersonation.ts'
 import { rememberRestaurant, type StaffSession, session } from './session.ts'
 import { showSessionPill } from './session-pill.ts'
@@ -31,6 +33,7 @@ export async function openStaffPage({ branded = true } = {}): Promise<StaffSessi
   if (branded) wearBrand()
   if (now.local_id) followCurrency(now.local_id)
   leaveWhenSignedOut()
+  if (isDemoTab()) import('./demo/bar.ts').then(({ showDemoBar }) => showDemoBar())
   return now
 }
 
@@ -57,6 +60,11 @@ async function isSignedIn() {
 
 /** The page ends here, so its own start must not go on. Whoever was at work reads on the PIN pad why. */
 function leave() {
+  if (isDemoTab()) {
+    endDemo()
+    location.replace('/demo#terminada')
+    return new Promise<never>(() => {})
+  }
   if (session()) sessionStorage.setItem('zv_signed_out', '1')
   // a link to a view leads there after the sign-in; so do the owner's pages, as phones open another app by themselves
   const isLink = location.hash || /^\/(admin-panel|dashboard)\//.test(location.pathname)

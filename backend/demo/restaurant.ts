@@ -7,11 +7,11 @@ export const restaurantId = '11111111-1111-4111-8111-111111111111'
 export const owner = { email: 'demo@zantivo.test', password: 'demo-1234' }
 export const pins = { master: '1111', waiter: '2222', kitchen: '3333', cashier: '4444', rider: '5555' }
 
-const everyDay = <Hours>(hours: Hours) =>
+export const everyDay = <Hours>(hours: Hours) =>
   Object.fromEntries(
     ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'].map(day => [day, hours]),
   )
-const noBreak = { activo: false, inicio: '20:00', fin: '23:30' }
+export const noBreak = { activo: false, inicio: '20:00', fin: '23:30' }
 
 const taxId = 'B12345674'
 const address = 'Paseo del Muelle 12, 11540 Sanlúcar de Barrameda'

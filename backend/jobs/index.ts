@@ -9,6 +9,7 @@ import { recurringExpenses } from './recurring-expenses.ts'
 import { runJobs } from './run.ts'
 import { tidying } from './tidying.ts'
 import { unmadeWebOrders } from './unmade-web-orders.ts'
+import { visitorsDemos } from './visitors-demos.ts'
 import { webOrderMails } from './web-order-mails.ts'
 
 export type Jobs = ReturnType<typeof startJobs>
@@ -25,5 +26,6 @@ export const startJobs = ({ db, mail, settings, cards, checkouts }: Omit<Ground,
     recurringExpenses,
     unmadeWebOrders,
     forgottenTables,
+    visitorsDemos,
     tidying(db),
   ])

@@ -34,6 +34,11 @@ export interface Settings {
   demo: boolean
   removesDemo: boolean
   /**
+   * VISITOR_DEMOS: 0 closes the page `/demo`, on which any visitor gets a small restaurant of their own for a day; the other
+   * pages then do not offer it.
+   */
+  visitorDemos: boolean
+  /**
    * TRIAL_PRINTERS: 1 puts receipt printers at the addresses `/impresora/<name>`, whose paper shows on the page
    * `/impresoras` to whoever opens it; 0 leaves them out. Without it they come and go with DEMO.
    */
@@ -122,6 +127,7 @@ export function readSettings(given: Record<string, string | undefined> = process
     proxies: wholeNumber(given, 'PROXIES', 0, 0, 10),
     demo: oneOf(given, 'DEMO', ['1', '0', 'remove']) === '1',
     removesDemo: given.DEMO === 'remove',
+    visitorDemos: oneOf(given, 'VISITOR_DEMOS', ['1', '0']) === '1',
     trialPrinters:
       (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
     cardService: cardService(given),

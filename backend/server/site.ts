@@ -80,6 +80,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   knowsGoogle: settings.google !== null,
   analyticsId: settings.analytics?.id ?? '',
   analyticsUrl: settings.analytics?.url ?? '',
+  visitorDemos: settings.visitorDemos,
 })
 
 /** `/admin-panel/login` is login.html, `/waiter-panel/` its index.html. Under `/club/` stands a restaurant's id. */

@@ -1,7 +1,7 @@
 /** Nobody asks the backend without end, and whoever has not signed in asks for little at a time. */
 import rateLimit from '@fastify/rate-limit'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { isStranger, shareOf } from './database/index.ts'
+import { type Caller, isStranger, shareOf, standingOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOrStranger, type Ground, sourceOf } from './ground.ts'
 import { announcedBytes } from './traffic.ts'
@@ -19,7 +19,7 @@ const times = { table: 3, anon: 1, account: 3, staff: 20 }
 export async function limitStrangers(app: FastifyInstance, ground: Ground, most = 1000) {
   const callerOf = (request: FastifyRequest) => callerOrStranger(request, ground)
   await app.register(rateLimit, {
-    max: async request => most * times[sitsAtTable(request) ? 'table' : (await callerOf(request)).role],
+    max: async request => most * times[sitsAtTable(request) ? 'table' : standingOf(await callerOf(request))],
     timeWindow: seconds * 1000,
     keyGenerator: async request =>
       sitsAtTable(request) ? `${sourceOf(request)} mesas` : shareOf(await callerOf(request)),
@@ -27,10 +27,32 @@ export async function limitStrangers(app: FastifyInstance, ground: Ground, most 
       new RequestError(429, 'too_many_requests', 'Demasiadas peticiones. Espera unos segundos.'),
   })
   app.addHook('onRequest', async request => {
-    if (announcedBytes(request) > mostBytes && isStranger(await callerOf(request)))
+    const caller = await callerOf(request)
+    if (announcedBytes(request) > mostBytes && (isStranger(caller) || caller.claims.demo))
       throw new RequestError(413, 'too_long', 'Para enviar tanto hay que haber entrado.')
+    if (caller.claims.demo && request.method !== 'GET') boundDemo(caller, announcedBytes(request))
   })
 }
 
 /** An invented token gains little: whatever strangers ask waits for the staff. */
 const sitsAtTable = ({ headers }: FastifyRequest) => !!headers['x-table-token']
+
+/** What a visitor may write into a demo; a small change takes more room than its words. */
+const demoBytes = 10_000_000
+const leastBytes = 500
+const writtenIn = new Map<string, number>()
+
+function boundDemo(caller: Caller, bytes: number) {
+  const demo = shareOf(caller)
+  const written = (writtenIn.get(demo) ?? 0) + leastBytes + bytes
+  if (written > demoBytes)
+    throw new RequestError(
+      413,
+      'demo_full',
+      'En esta demostración ya no cabe más. Empieza otra, o crea tu cuenta gratis.',
+    )
+  // the one used last stands last
+  writtenIn.delete(demo)
+  writtenIn.set(demo, written)
+  if (writtenIn.size > 5000) writtenIn.delete(writtenIn.keys().next().value as string)
+}

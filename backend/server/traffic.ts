@@ -1,7 +1,7 @@
 /** Requests that are being worked on, and answers that nobody has taken in yet, stand in memory. So it has bounds. */
 import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { shareOf } from './database/index.ts'
+import { shareOf, standingOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOrStranger, type Ground } from './ground.ts'
 
@@ -29,7 +29,7 @@ export function boundTraffic(app: FastifyInstance, ground: Ground) {
   async function hold(request: FastifyRequest, bytes: number) {
     const caller = await callerOrStranger(request, ground)
     const one = shareOf(caller)
-    const all = caller.role
+    const all = standingOf(caller)
     const sums = [add(one, bytes), add(all, bytes)]
     let isHeld = true
     const letGo = () => {

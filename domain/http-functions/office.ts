@@ -12,12 +12,15 @@ const maybeNumber = optional(orNull(number))
 
 const quarter = object({ local_id, anio: whole(2000, 2100), trimestre: whole(1, 4) })
 
-interface NewRestaurant {
+interface Restaurant {
   id: string
   nombre: string
   logo_url: string | null
   color_primario: string | null
   config_fiscal: object
+}
+
+interface NewRestaurant extends Restaurant {
   /** Told only here and in the mail to the owner, and only of a restaurant that is new. */
   pin_maestro?: string
   /** Whether that mail went out. */
@@ -52,6 +55,18 @@ const reading = object({
 })
 
 export const office = {
+  /** Opens a demo for a visitor, whoever that is. `entrada` signs in there as its manager, until it ends. */
+  'create-demo-session': takes(
+    object({
+      nombre: text,
+      email: text,
+      telefono: maybeText,
+      restaurante: maybeText,
+      localidad: maybeText,
+    }),
+    5,
+  ).answers<{ entrada: string; restaurante: Restaurant }>(),
+
   /** What the sign-up form knows of the restaurant; whose it is says the sign-in. An account that has one gets that one back. */
   'create-free-restaurant': takes(
     object({

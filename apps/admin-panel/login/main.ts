@@ -2,6 +2,7 @@
 import '../../shared/no-tap-zoom.ts'
 import { connectBackend } from '../../shared/backend/index.ts'
 import { _zvAuthOpts } from '../../shared/backend/tab-sign-in.ts'
+import { endDemo } from '../../shared/demo/tab.ts'
 import { afterDrawing, startDrawing } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { addressOf } from '../../shared/panels.ts'
@@ -15,6 +16,7 @@ import { page, show } from './state.ts'
 import { focusNewScreen, view } from './view.ts'
 import { waitingRestaurant } from './waiting-restaurant.ts'
 
+endDemo()
 // the client takes a sign-in out of the address, so the address is kept as it was
 const address = new URL(location.href)
 const connected = connectBackend(_zvAuthOpts())

@@ -13,6 +13,7 @@ import { tableTile, tileNow } from './tile.ts'
 
 export const floorScreen = () => html`
   <main
+    id="salon-view"
     ${measured}
     class="relative min-w-0 flex-1 overflow-hidden bg-base-100"
     aria-busy=${page.start === 'loading'}

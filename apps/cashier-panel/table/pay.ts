@@ -103,7 +103,7 @@ export function payButtons() {
       ${icon(sign)}<span class="line-clamp-2 wrap-anywhere">${words}</span>
     </button>`
   const by = (method: string) => () => pay(checkout => openSimplePayModal(method, checkout))
-  return html`<div class="grid grid-cols-[repeat(auto-fit,minmax(5.5rem,1fr))] gap-2" role="group" aria-label="MÉTODO DE PAGO">
+  return html`<div id="checkout-actions-container" class="grid grid-cols-[repeat(auto-fit,minmax(5.5rem,1fr))] gap-2" role="group" aria-label="MÉTODO DE PAGO">
     ${paymentMethods().map(method => {
       const [sign, look] = looks[method.toLowerCase()] ?? ['account_balance_wallet', '']
       return way(method, sign, by(method), look)

@@ -40,6 +40,8 @@ export interface BackendSettings {
   privacyUrl?: string
   /** People can sign in with their Google account. */
   knowsGoogle?: boolean
+  /** Visitors may try the service out at `/demo`. */
+  visitorDemos?: boolean
 }
 
 export interface Connection {

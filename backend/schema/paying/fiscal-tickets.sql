@@ -69,8 +69,11 @@ create policy "staff see the tickets" on public.tickets_fiscales for select to z
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero'))
     and fecha_emision >= (select access.reads_since()));
 
-create function private.refuse_change() returns trigger language plpgsql set search_path = '' as $$
+create function private.refuse_change() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  if tg_op = 'DELETE' and exists (select from private.demos where local_id = old.local_id and ends_at <= now()) then
+    return old;
+  end if;
   raise 'Los tickets fiscales no se pueden modificar ni borrar.';
 end $$;
 create trigger tickets_stay before update or delete on public.tickets_fiscales

@@ -64,6 +64,11 @@ begin
   select * into place from public.locales where id = restaurant;
   select * into strict bounds from private.mail_kind(kind);
   instead := bounds.instead;
+  if private.is_visitors_demo(restaurant) then
+    refusal := 'La demostración no envía correos.';
+    return next;
+    return;
+  end if;
   address := lower(trim(address));
   refusal := case when is_sent then private.no_own_words(place, sign_in) end;
   signature := case when refusal is null then place.nombre end;

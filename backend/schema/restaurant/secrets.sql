@@ -18,6 +18,9 @@ begin
     delete from private.secrets where local_id = restaurant and name = secret;
   elsif given <> '••••••••' then
     -- services show their keys covered, and such a copy would take the place of one that works
+    if private.is_visitors_demo(restaurant) then
+      raise 'En la demostración no se guardan claves de verdad.';
+    end if;
     if trim(given) ~ '[^!-~]|\*' then
       raise 'Esa clave no está entera: tiene espacios o signos que la tapan. Cópiala otra vez.';
     end if;

@@ -18,6 +18,8 @@ export interface Claims {
   local_id?: string
   employee_id?: string | null
   roles?: string[]
+  /** The restaurant is a visitor's demo. */
+  demo?: true
 }
 
 /** Who asks: the database role and what is known of the person and the device. */
@@ -67,9 +69,12 @@ export const isStranger = ({ role }: Caller) => role === 'anon'
 export const shareOf = ({ claims, address = '' }: Caller) =>
   claims.local_id ?? claims.sub ?? claims.session ?? address
 
+/** What a caller may use up: anybody can open a demo, as anybody can make an account. */
+export const standingOf = ({ role, claims }: Caller) => (claims.demo ? 'account' : role)
+
 /** For what is done in a caller's name. */
 export const turnOf = (caller: Caller, isList = false): Turn => ({
-  ...turns[caller.role][isList ? 'list' : 'change'],
+  ...turns[standingOf(caller)][isList ? 'list' : 'change'],
   who: shareOf(caller),
   device: caller.claims.session,
 })

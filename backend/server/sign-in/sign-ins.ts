@@ -61,7 +61,7 @@ async function answerFor(
   )
   const person = await personOf(query, found.id)
   if (!person) return null
-  const { restaurant, employee, roles, ...user } = person
+  const { restaurant, employee, roles, demo, ...user } = person
   const device = deviceOf(request)
   if (!restaurant && device) await query('select private.know_device($1::text::uuid, $2)', [user.id, device])
   const access_token = await (restaurant
@@ -71,6 +71,7 @@ async function answerFor(
         local_id: restaurant,
         employee_id: employee,
         roles,
+        ...(demo && { demo: true }),
       })
     : tokens.sign('account', { sub: user.id, session: found.id }))
   return { access_token, refresh_token: token, expires_in: accessSeconds, user }
@@ -80,6 +81,7 @@ interface Behind extends Person {
   restaurant: string | null
   employee: string | null
   roles: string[]
+  demo: boolean
 }
 
 /** The person behind a sign-in, or null when there is nobody any more. */
@@ -87,7 +89,8 @@ export async function personOf(query: Query, signIn: string): Promise<Behind | n
   const [person] = await query<Behind>(
     `select coalesce(s.account_id, s.employee_id, s.local_id) as id, a.email, coalesce(a.metadata, '{}') as metadata,
        s.local_id as restaurant, s.employee_id as employee,
-       regexp_split_to_array(coalesce(e.rol, 'Manager'), '\\s*,\\s*') as roles
+       regexp_split_to_array(coalesce(e.rol, 'Manager'), '\\s*,\\s*') as roles,
+       l.es_demo is true and private.is_visitors_demo(l.id) as demo
      from private.sign_ins s
      left join private.accounts a on a.id = s.account_id
      left join public.locales l on l.id = s.local_id and l.eliminado_el is null

@@ -1,0 +1,55 @@
+-- Restaurants that visitors of the public site try out: one each, small, gone after a day.
+
+create table private.demos (
+  local_id uuid primary key references public.locales on delete cascade,
+  ends_at timestamptz not null default now() + interval '1 day'
+);
+create index on private.demos (ends_at);
+comment on table private.demos is
+  'Strangers work there: they are served after everybody else, and nothing leaves the service in their name.';
+
+create function private.is_visitors_demo(restaurant uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (select from private.demos where local_id = restaurant)
+$$;
+
+/** Counts a new one from this place. Null when it may be made, else why not. */
+create function private.refuse_demo(source text) returns text language sql set search_path = '' as $$
+  select case
+    when (select count(*) from private.demos) >= 1000
+    then 'Ahora mismo hay demasiadas demos abiertas. Prueba dentro de un rato, o crea tu cuenta gratis.'
+    when not private.may_try('demo', source, 30, interval '1 day')
+    then 'Desde esta conexión ya se han abierto muchas demos hoy. Prueba mañana, o crea tu cuenta gratis.' end
+$$;
+
+/** Takes one away whose day is over, its tickets too: nobody has sold anything there. Answers whether there is more to do. */
+create function private.remove_demo(restaurant uuid) returns boolean language plpgsql set search_path = '' as $$
+begin
+  if not exists (select from private.demos where local_id = restaurant and ends_at <= now()) then return false; end if;
+  delete from private.sign_ins where local_id = restaurant;
+  delete from public.pagos where id in (select id from public.pagos where local_id = restaurant limit 300);
+  if found and exists (select from public.pagos where local_id = restaurant) then return true; end if;
+  delete from public.comandas where id in (select id from public.comandas where local_id = restaurant limit 300);
+  if found and exists (select from public.comandas where local_id = restaurant) then return true; end if;
+  delete from public.facturas_clientes where local_id = restaurant;
+  delete from public.tickets_fiscales where local_id = restaurant;
+  delete from public.series_fiscales where local_id = restaurant;
+  delete from private.files where belongs_to = restaurant;
+  delete from public.locales where id = restaurant;
+  return false;
+end $$;
+
+-- ---------------------------------------------------------------- who has tried it
+
+create table public.demo_leads (
+  id uuid primary key default gen_random_uuid(),
+  creado_el timestamptz not null default now(),
+  nombre text not null check (trim(nombre) <> ''),
+  email text not null check (trim(email) <> ''),
+  telefono text,
+  restaurante text,
+  localidad text
+);
+comment on table public.demo_leads is 'What visitors say of themselves as their demo begins. No page reads it.';
+create index on public.demo_leads (creado_el);
+alter table public.demo_leads enable row level security;
