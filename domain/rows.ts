@@ -260,6 +260,15 @@ export interface Rows {
     ocasional_max_dias: number | null
     inactivo_min_dias: number | null
   }
+  demo_leads: {
+    id: string
+    creado_el: string
+    nombre: string
+    email: string
+    telefono: string | null
+    restaurante: string | null
+    localidad: string | null
+  }
   employees: {
     id: string
     local_id: string
@@ -1007,6 +1016,7 @@ export interface NewRows {
     ocasional_max_dias?: number | null
     inactivo_min_dias?: number | null
   }
+  demo_leads: Record<string, never>
   employees: {
     id?: string
     local_id: string
@@ -1428,6 +1438,7 @@ export interface Changes {
     ocasional_max_dias?: number | null
     inactivo_min_dias?: number | null
   }
+  demo_leads: Record<string, never>
   employees: {
     nombre?: string
     rol?: string
@@ -2920,6 +2931,7 @@ export const schemaFiles = [
   'restaurant/restaurants.sql',
   'restaurant/secrets.sql',
   'restaurant/settings.sql',
+  'restaurant/visitors-demos.sql',
   'sales/live-sales.sql',
   'sales/sales-figures.sql',
   'sales/sales-history.sql',

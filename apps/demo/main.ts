@@ -6,6 +6,7 @@ import { html, nothing } from 'lit-html'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import type { User } from '../shared/backend/kept-sign-in.ts'
 import { _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
+import { askForConsent } from '../shared/consent/index.ts'
 import { keepToTab, markDemoTab } from '../shared/demo/tab.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
@@ -55,9 +56,11 @@ async function start(event: SubmitEvent) {
     localidad,
     telefono,
   })
-  const signedIn = data && (await backendClient.auth.setSession({ refresh_token: data.entrada }))
-  const trouble = error ?? signedIn?.error
-  if (trouble || !data) return show({ busy: false, error: trouble?.message ?? 'Error inesperado.' })
+  if (error) return show({ busy: false, error: error.message })
+  keepToTab()
+  const { auth } = await connectBackend(_zvAuthOpts())
+  const signedIn = await auth.setSession({ refresh_token: data.entrada })
+  if (signedIn.error) return show({ busy: false, error: signedIn.error.message })
   markDemoTab()
   localStorage.removeItem('zv_tour_done')
   // the till that is open there
@@ -151,12 +154,12 @@ const form = () => html`<form class="flex flex-col gap-4" novalidate @submit=${s
   </p>
 </form>`
 
-// from the first moment: whoever is signed in on this device stays so
-keepToTab()
-const connected = connectBackend(_zvAuthOpts())
+// whoever is signed in on this device stays so
+const connected = connectBackend({ storageKey: 'zantivo-visitor-token' })
 hearReturningLinks(connected, comeBackToApp)
 startDrawing(view)
 addEventListener('pageshow', event => event.persisted && show({ busy: false }))
 const { settings } = await connected
 show({ isOffered: settings.visitorDemos !== false, knowsGoogle: settings.knowsGoogle === true })
 if (new URLSearchParams(location.search).get('step') === 'phone' && !shell()) await greetVisitor()
+askForConsent()

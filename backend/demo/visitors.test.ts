@@ -48,9 +48,22 @@ test('each visitor has the evening that the tour tells of, and reaches nobody el
   expect(seen.answer).toEqual([{ id: mine.id }])
   const changed = await ask('PATCH', `/rest/locales?id=eq.${other.id}`, { nombre: 'Mío' }, { token })
   expect(changed.status).toBe(404)
-  // no longer than any restaurant's name, no more than a visitor needs
-  const long = { nombre: 'x'.repeat(300_000) }
-  expect((await ask('PATCH', `/rest/locales?id=eq.${mine.id}`, long, { token })).status).toBe(413)
+})
+
+test('a demo holds what a visitor needs, and no more', async () => {
+  const [{ id, token }, other] = [await openDemo(), await openDemo()]
+  const write = (length: number) =>
+    ask('PATCH', `/rest/locales?id=eq.${id}`, { telefono: 'x'.repeat(length) }, { token })
+  expect((await write(300_000)).answer.code).toBe('too_long')
+  for (let n = 0; n < 60; n++) await write(190_000)
+  expect((await write(190_000)).answer.code).toBe('demo_full')
+  const elsewhere = await ask(
+    'PATCH',
+    `/rest/locales?id=eq.${other.id}`,
+    { telefono: '1' },
+    { token: other.token },
+  )
+  expect(elsewhere.status).toBe(200)
 })
 
 test('nothing leaves the service in its name, and it keeps no keys', async () => {

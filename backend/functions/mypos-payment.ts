@@ -34,8 +34,9 @@ export default httpFunction('mypos-payment', async ({ action, id, payment }, cal
     mypos_wallet: storeId = '',
     mypos_api_user: apiUser = '',
   } = shop.card ?? {}
-  // at the trial terminal nobody pays with money
-  const hasTerminal = mypos_enabled === true && tid && storeId && apiUser && (shop.es_demo || !cards.isTrial)
+  // at the trial terminal nobody pays with money, and a visitor's demo reaches no other
+  const isFit = cards.isTrial ? shop.es_demo : !caller.claims.demo
+  const hasTerminal = mypos_enabled === true && tid && storeId && apiUser && isFit
   if (!shop.is_there && !hasTerminal) throw new RequestError(400, 'no_terminal', 'Terminal no configurado.')
 
   const charge = await cards.charge(id, payment, { currency: shop.currency || 'EUR', tid, storeId, apiUser })

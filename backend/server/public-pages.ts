@@ -6,6 +6,7 @@ import type { Settings } from './settings.ts'
 export const listed = [
   '/',
   '/registro',
+  '/demo',
   '/articulos/',
   '/articulos/pantalla-de-cocina',
   '/articulos/pedir-con-qr',
@@ -16,12 +17,13 @@ export const listed = [
   '/eliminar-cuenta',
 ]
 
-export function tellSearchEngines(app: FastifyInstance, { siteUrl }: Settings) {
+export function tellSearchEngines(app: FastifyInstance, { siteUrl, visitorDemos }: Settings) {
   app.get('/robots.txt', async (_request, reply) =>
     reply.type('text/plain').send(`User-agent: *\nAllow: /\n\nSitemap: ${siteUrl}/sitemap.xml\n`),
   )
   app.get('/sitemap.xml', async (_request, reply) => {
-    const addresses = listed.map(address => `<url><loc>${escaped(siteUrl + address)}</loc></url>`)
+    const open = listed.filter(address => visitorDemos || address !== '/demo')
+    const addresses = open.map(address => `<url><loc>${escaped(siteUrl + address)}</loc></url>`)
     return reply
       .type('application/xml')
       .send(

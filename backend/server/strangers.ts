@@ -39,7 +39,7 @@ const sitsAtTable = ({ headers }: FastifyRequest) => !!headers['x-table-token']
 
 /** What a visitor may write into a demo; a small change takes more room than its words. */
 const demoBytes = 10_000_000
-const leastBytes = 500
+const leastBytes = 1000
 const writtenIn = new Map<string, number>()
 
 function boundDemo(caller: Caller, bytes: number) {
