@@ -23,7 +23,7 @@ export interface Option {
   unidad: string
 }
 
-export interface LineForm {
+interface LineForm {
   search: string
   value: string
   quantity: string
@@ -32,7 +32,10 @@ export interface LineForm {
   id: string
 }
 
-export const emptyLine: LineForm = { search: '', value: '', quantity: '', sent: '', id: '' }
+const emptyLine: LineForm = { search: '', value: '', quantity: '', sent: '', id: '' }
+
+/** By the recipes' ids: a line that was begun stays with its recipe. */
+const begun = new Map<string, LineForm>()
 
 export const unitOf = ({ unidad_medida }: Pick<Ingredient, 'unidad_medida'>) => unidad_medida || 'ud'
 
@@ -55,19 +58,20 @@ function search(form: LineForm, options: Option[], typed: string) {
   redraw()
 }
 
-/** `add` stores the line under an id in a `recipe`, and answers whether it is there. */
+/** `add` stores the line under an id, and answers whether it is there. */
 export function lineForm(
-  form: LineForm,
   recipe: string,
   options: Option[],
   add: (id: string, value: string, quantity: number) => Promise<boolean>,
 ) {
+  const form = begun.get(recipe) ?? { ...emptyLine }
+  begun.set(recipe, form)
   const chosen = options.find(option => option.value === form.value)
   const send = () => {
     const quantity = typedQuantity(form.quantity) ?? 0
     if (!chosen || quantity <= 0) return showToast('Selecciona ingrediente y cantidad', 'error')
     return once(form, async () => {
-      const sent = `${recipe} ${chosen.value} ${quantity}`
+      const sent = `${chosen.value} ${quantity}`
       if (sent !== form.sent) Object.assign(form, { sent, id: idempotencyKey() })
       if (await add(form.id, chosen.value, quantity)) Object.assign(form, emptyLine)
     })

@@ -140,6 +140,9 @@ create function private.place_recipe_line() returns trigger
 begin
   new.local_id := coalesce((select local_id from public.recetas_componente where id = new.receta_id),
     (select local_id from public.recetas where id = new.receta_id));
+  if new.local_id is null then
+    raise 'Esta receta ya no existe.';
+  end if;
   return new;
 end $$;
 create trigger place_recipe_line before insert or update of receta_id on public.receta_ingredientes
@@ -220,6 +223,9 @@ create function private.place_dish_line() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   new.local_id := (select local_id from public.productos where id = new.producto_id);
+  if new.local_id is null then
+    raise 'Este plato ya no existe.';
+  end if;
   return new;
 end $$;
 create trigger place_dish_line before insert on public.escandallos

@@ -85,6 +85,10 @@ test('what is made in advance costs its lines at once, is not deleted from under
   await remove('escandallos', line.id)
   expect(await remove('recetas_componente', sauce.id)).toHaveLength(1)
   expect(await byHand(`select from receta_ingredientes where ingrediente_id = '${oil.id}'`)).toEqual([])
+  // a colleague has it on the screen still
+  await expect(
+    add('receta_ingredientes', { receta_id: sauce.id, ingrediente_id: oil.id, cantidad_necesaria: 1 }),
+  ).rejects.toThrow('ya no existe')
 })
 
 test('a recipe is scaled whole, once, from what the person saw; a price of a manager stays', async () => {

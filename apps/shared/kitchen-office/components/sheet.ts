@@ -8,11 +8,9 @@ import { once } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { costLine, ingredientSum, wasteTag } from '../cost-line.ts'
 import { costOfComponent, hasMoved, linesOfComponent, loadRecipes } from '../data.ts'
-import { emptyLine, ingredientOption, lineForm } from '../ingredient-picker.ts'
+import { ingredientOption, lineForm } from '../ingredient-picker.ts'
 import { type Component, office } from '../state.ts'
 
-/** The line that is being added, to whichever recipe is open. */
-const newLine = { ...emptyLine }
 const options = derived(
   () => [office.ingredients],
   ingredients => ingredients.map(ingredientOption),
@@ -52,7 +50,7 @@ export function componentSheet(component: Component) {
           </ul>`
         : html`<p class="py-4 opacity-80">Sin ingredientes todavía. Añádelos abajo.</p>`
     }
-    ${lineForm(newLine, component.id, options(), (...line) => addIngredienteToReceta(component.id, ...line))}
+    ${lineForm(component.id, options(), (...line) => addIngredienteToReceta(component.id, ...line))}
   </section>`
 }
 

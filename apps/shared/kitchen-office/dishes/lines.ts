@@ -8,11 +8,8 @@ import { derived } from '../../derived.ts'
 import { once } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { costsOfComponents, loadRecipes } from '../data.ts'
-import { emptyLine, ingredientOption, type Option } from '../ingredient-picker.ts'
+import { ingredientOption, type Option } from '../ingredient-picker.ts'
 import { type Dish, office } from '../state.ts'
-
-/** The line that is being added, to whichever dish is open. */
-export const newLine = { ...emptyLine }
 
 /** What was bought and is no ingredient yet becomes one when it is chosen. */
 export const buildEscIngOptions = derived(

@@ -7,12 +7,7 @@ import { costLine, ingredientSum, wasteTag } from '../cost-line.ts'
 import { type CostedLine, linesOfDish } from '../data.ts'
 import { lineForm } from '../ingredient-picker.ts'
 import { type Component, type Dish, office } from '../state.ts'
-import {
-  addIngredienteToEscandallo,
-  buildEscIngOptions,
-  newLine,
-  removeIngredienteFromEscandallo,
-} from './lines.ts'
+import { addIngredienteToEscandallo, buildEscIngOptions, removeIngredienteFromEscandallo } from './lines.ts'
 
 export function costingSheet(dish: Dish) {
   const lines = linesOfDish(dish.id)
@@ -23,7 +18,7 @@ export function costingSheet(dish: Dish) {
         ? html`<ul class="divide-y divide-base-300">${lines.map(entry)}</ul>`
         : html`<p class="py-4 opacity-80">${office.host?.words.noLines}</p>`
     }
-    ${lineForm(newLine, dish.id, buildEscIngOptions(), (...line) => addIngredienteToEscandallo(dish, ...line))}
+    ${lineForm(dish.id, buildEscIngOptions(), (...line) => addIngredienteToEscandallo(dish, ...line))}
   </section>`
 }
 
