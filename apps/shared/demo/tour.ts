@@ -1,5 +1,5 @@
 /** The guided tour of an app: dims the page, lets one element shine through and tells what it is for. */
-import { html, nothing, render } from 'lit-html'
+import { html, render } from 'lit-html'
 import { placeBubble } from './place-bubble.ts'
 import type { Step } from './steps.ts'
 
@@ -33,9 +33,10 @@ export function startTour(steps: Step[]) {
 
   function draw() {
     const { sel, title, body } = steps[place]
-    const target = sel ? shownElement(sel) : undefined
-    target?.scrollIntoView({ block: 'nearest' })
-    const box = target?.getBoundingClientRect() ?? null
+    // beneath an open dialog nothing can be found
+    overlay.close()
+    const box = (sel && shownElement(sel)?.getBoundingClientRect()) || null
+    overlay.showModal()
     render(
       html`${hole(box)}
         <section
@@ -48,7 +49,7 @@ export function startTour(steps: Step[]) {
           <p class="text-sm">${body}</p>
           <div class="flex items-center justify-between gap-2">
             <button class="btn btn-ghost -ml-3 px-3 font-normal" @click=${end}>Saltar tour</button>
-            <button class="btn btn-primary" autofocus @click=${next}>
+            <button class="btn btn-primary" @click=${next}>
               ${place === steps.length - 1 ? '¡Empezar! 🚀' : 'Siguiente →'}
             </button>
           </div>
@@ -62,13 +63,12 @@ export function startTour(steps: Step[]) {
       { width: innerWidth, height: innerHeight },
     )
     Object.assign(bubble.style, { left: `${left}px`, top: `${top}px` })
+    bubble.querySelector<HTMLElement>('.btn-primary')?.focus()
   }
 
   overlay.addEventListener('cancel', end)
   addEventListener('resize', draw)
-  overlay.showModal()
   draw()
-  overlay.querySelector<HTMLElement>('.btn-primary')?.focus()
 }
 
 /** The dim is the shadow of the hole, or with nothing to show a layer of its own. */
@@ -79,12 +79,16 @@ function hole(box: DOMRect | null) {
     data-hole
     class="pointer-events-none fixed rounded-xl shadow-[0_0_0_2px_rgb(19_127_236/.8),0_0_8px_2px_#137fec,0_0_0_200vmax_rgb(4_8_18/.78)]"
     style="left:${left - around}px;top:${top - around}px;width:${width + 2 * around}px;height:${height + 2 * around}px"
-  ></div>${nothing}`
+  ></div>`
 }
 
-/** The first one that can be seen: on a phone some stand in a menu that is closed. */
-const shownElement = (sel: string) =>
-  [...document.querySelectorAll<HTMLElement>(sel)].find(
-    element =>
-      element.checkVisibility({ visibilityProperty: true }) && element.getBoundingClientRect().width > 0,
-  )
+/** The first one that can be seen: on a phone some stand in a menu that is closed, or beneath a notice. */
+const shownElement = (sel: string) => [...document.querySelectorAll<HTMLElement>(sel)].find(isInSight)
+
+function isInSight(element: HTMLElement) {
+  if (!element.checkVisibility({ visibilityProperty: true })) return false
+  element.scrollIntoView({ block: 'nearest' })
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const onTop = document.elementFromPoint(left + width / 2, top + height / 2)
+  return width > 0 && element.contains(onTop)
+}
