@@ -34,6 +34,18 @@ test('the legal pages say who runs the service, and which settings are missing f
     expect(await read(path)).not.toContain('{{')
 })
 
+test('a service without demos offers none', async () => {
+  const closed = await testService({ pages: true, settings: { VISITOR_DEMOS: '0' } })
+  try {
+    for (const path of ['/', '/sitemap.xml']) {
+      expect(await read(path)).toContain('/demo')
+      expect(await (await fetch(closed.url + path)).text()).not.toContain('/demo')
+    }
+  } finally {
+    await closed.close()
+  }
+})
+
 test('scripts of the analytics provider run where there is a measurement id', async () => {
   const measured = await testService({ pages: true, settings: { ANALYTICS_ID: 'G-1' } })
   const rules = async (url: string) => (await fetch(url)).headers.get('content-security-policy')

@@ -38,14 +38,21 @@ export function nameAddress(page: string, reply: FastifyReply, { siteUrl }: Sett
   if (listed.includes(address)) reply.header('link', `<${encodeURI(siteUrl + address)}>; rel="canonical"`)
 }
 
-export const namesCompany = (page: string) => /^(privacidad|cookies|eliminar-cuenta)\.html$/.test(page)
+/** Pages that are not sent as they were built. */
+export const goesBySettings = (page: string, { visitorDemos }: Settings) =>
+  /^(privacidad|cookies|eliminar-cuenta)\.html$/.test(page) || (page === 'index.html' && !visitorDemos)
 
-/** Pages say `{{COMPANY_NAME}}`. Nobody shall read there of a company that does not exist. */
-export const withCompany = (text: string, { company }: Settings) =>
-  text.replace(/{{(\w+)}}/g, (_all, name: keyof typeof company) => {
+/**
+ * Pages say `{{COMPANY_NAME}}`; nobody shall read there of a company that does not exist. Where demos are closed no link
+ * leads to them.
+ */
+export function withSettings(text: string, { company, visitorDemos }: Settings) {
+  const offered = visitorDemos ? text : text.replace(/<a [^>]*href="\/demo"[^>]*>[^<]*<\/a>/g, '')
+  return offered.replace(/{{(\w+)}}/g, (_all, name: keyof typeof company) => {
     const value = escaped(company[name])
     if (!value) return `<mark>[falta el ajuste ${name}]</mark>`
     return name === 'COMPANY_EMAIL' ? `<a href="mailto:${value}">${value}</a>` : value
   })
+}
 
 const escaped = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`)

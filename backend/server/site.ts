@@ -8,7 +8,7 @@ import staticFiles from '@fastify/static'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Ground } from './ground.ts'
 import { addressForPhones } from './network.ts'
-import { nameAddress, namesCompany, tellSearchEngines, withCompany } from './public-pages.ts'
+import { goesBySettings, nameAddress, tellSearchEngines, withSettings } from './public-pages.ts'
 import type { Settings } from './settings.ts'
 
 const project = join(import.meta.dirname, '../..')
@@ -41,8 +41,8 @@ export default async function site(app: FastifyInstance, { ground, dev }: { grou
     if (source.has(page)) {
       await reply.helmet()
       nameAddress(page, reply, ground.settings)
-      if (!namesCompany(page)) return source.sendPage(page, reply)
-      const text = withCompany(await source.read(page), ground.settings)
+      if (!goesBySettings(page, ground.settings)) return source.sendPage(page, reply)
+      const text = withSettings(await source.read(page), ground.settings)
       reply.type('text/html').header('vary', 'accept-encoding')
       if (!request.headers['accept-encoding']?.includes('gzip')) return text
       return reply.header('content-encoding', 'gzip').send(gzipSync(text))
