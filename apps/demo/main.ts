@@ -7,7 +7,7 @@ import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import type { User } from '../shared/backend/kept-sign-in.ts'
 import { _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
 import { askForConsent } from '../shared/consent/index.ts'
-import { keepToTab, markDemoTab } from '../shared/demo/tab.ts'
+import { endDemo, keepToTab, markDemoTab } from '../shared/demo/tab.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
 import { manager, startSession } from '../shared/session.ts'
@@ -57,6 +57,8 @@ async function start(event: SubmitEvent) {
     telefono,
   })
   if (error) return show({ busy: false, error: error.message })
+  // one that was tried before
+  endDemo()
   keepToTab()
   const { auth } = await connectBackend(_zvAuthOpts())
   const signedIn = await auth.setSession({ refresh_token: data.entrada })

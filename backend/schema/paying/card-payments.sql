@@ -56,7 +56,10 @@ create policy "cashiers see that one waits" on public.pending_table_payments
 /** Whose order was made, or whose money comes back, since their last mail. */
 create function private.web_customers_to_tell() returns setof uuid language sql stable set search_path = '' as $$
   select id from public.pending_table_payments
-  where not avisado and pedido is not null and estado not in ('pendiente', 'caducado') order by creado_el limit 50
+  where not avisado and pedido is not null and estado not in ('pendiente', 'caducado')
+    -- they get no mails, and must not stand in the way of those who do
+    and not private.is_visitors_demo(local_id)
+  order by creado_el limit 50
 $$;
 
 create table private.checkout_keys (
