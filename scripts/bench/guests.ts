@@ -144,7 +144,8 @@ async function openStaff(url: string) {
     const auth = { accessToken: async () => token, renew: async () => ({ data: null, error: null }) }
     const read = oneAtATime(async () => {
       await pause(250)
-      await Promise.all(paths.map(path => ask(url, path, token)))
+      // what is asked of a service that has been stopped ends with the other measurements
+      await Promise.all(paths.map(path => ask(url, path, token))).catch(() => {})
     })
     setInterval(read, 5000)
     return new Promise<void>(joined =>
