@@ -44,7 +44,7 @@ async function add(ingredient: string, quantity: string) {
 
 async function save() {
   await press('Guardar')
-  await page.getByRole('button', { name: 'Guardar', exact: true }).waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: /^Guarda(r|ndo)/ }).waitFor({ state: 'detached' })
 }
 
 test('a chef costs a dish from what was bought, and scales it; what is typed on its card stays there', async () => {
