@@ -24,6 +24,14 @@ export const issuer = {
   emisor_direccion: address,
 }
 export const taxRate = 10
+export const fiscalSettings = {
+  serie: '001',
+  iva: taxRate,
+  impuesto_nombre: 'IVA',
+  moneda: 'EUR',
+  moneda_simbolo: '€',
+  moneda_decimales: 2,
+}
 
 const settings = {
   nombre: 'Bodega del Puerto',
@@ -55,12 +63,7 @@ const settings = {
     average_spend_target: 28,
   },
   config_fiscal: {
-    serie: '001',
-    iva: taxRate,
-    impuesto_nombre: 'IVA',
-    moneda: 'EUR',
-    moneda_simbolo: '€',
-    moneda_decimales: 2,
+    ...fiscalSettings,
     pie_ticket: '¡Gracias por venir al puerto!',
   },
 

@@ -8,7 +8,7 @@ import type { Rows } from '../../domain/rows.ts'
 import type { Database, Query } from '../server/database/index.ts'
 import { clockFrom } from './clock.ts'
 import { products as allProducts } from './menu.ts'
-import { everyDay, issuer, noBreak, taxRate } from './restaurant.ts'
+import { everyDay, fiscalSettings, issuer, noBreak } from './restaurant.ts'
 import { add } from './rows.ts'
 import {
   type Category,
@@ -33,14 +33,7 @@ export async function openVisitorsDemo(query: Query, { trialPrinters }: { trialP
     nombre: visitorsDemo,
     logo_url: null,
     color_primario: null,
-    config_fiscal: {
-      serie: '001',
-      iva: taxRate,
-      impuesto_nombre: 'IVA',
-      moneda: 'EUR',
-      moneda_simbolo: '€',
-      moneda_decimales: 2,
-    },
+    config_fiscal: fiscalSettings,
   }
   const open = everyDay({ abierto: true, inicio: '00:00', fin: '23:59', turno2: noBreak })
   await add(query, 'locales', [

@@ -1,6 +1,6 @@
 /** Reads a supplier's document in a picture of it. */
 import { expenseReading } from '../../domain/expense-reading.ts'
-import { checkPicture, notUnderstood } from '../outside/ai.ts'
+import { askDocument, notUnderstood } from '../outside/ai.ts'
 import { trialExpense } from '../outside/ai-trial.ts'
 import { httpFunction } from '../server/http-function.ts'
 
@@ -10,28 +10,16 @@ interface Known {
 }
 
 export default httpFunction('read-expense', async (asked, caller, { db, ai }) => {
-  const { local_id: restaurant, image, media_type: mediaType } = asked
   const [{ today, stored }] = await db.as(caller, async query => {
-    await query(`select access.must_work_for($1::text::uuid, 'Manager')`, [restaurant])
+    await query(`select access.must_work_for($1::text::uuid, 'Manager')`, [asked.local_id])
     return query<Known>(
       `select (now() at time zone zona_horaria)::date::text as today,
         (select count(*)::int from facturas_gastos where local_id = l.id and archivo_url is not null) as stored
        from locales l where id = $1::text::uuid`,
-      [restaurant],
+      [asked.local_id],
     )
   })
-  checkPicture(image, mediaType)
-  const { text, isTrial } = await ai.ask({
-    restaurant,
-    task,
-    talk: [],
-    picture: image,
-    mediaType,
-    model: 'google/gemini-2.0-flash-001',
-    creativity: 10,
-    longest: 8000,
-    trial: () => trialExpense(stored, today),
-  })
+  const { text, isTrial } = await askDocument(ai, asked, { task, trial: () => trialExpense(stored, today) })
   return { leida: expenseReading(objectIn(text), today), prueba: isTrial }
 })
 

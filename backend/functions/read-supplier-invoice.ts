@@ -1,25 +1,15 @@
 /** Reads what was bought, and for how much, in the picture of a supplier's invoice. */
 import { parseJsonIA } from '../../domain/ai-answer.ts'
 import { invoiceLines } from '../../domain/supplier-invoices.ts'
-import { checkPicture, notUnderstood } from '../outside/ai.ts'
+import { askDocument, notUnderstood } from '../outside/ai.ts'
 import { trialInvoice } from '../outside/ai-trial.ts'
 import { httpFunction } from '../server/http-function.ts'
 
 export default httpFunction('read-supplier-invoice', async (asked, caller, { db, ai }) => {
-  const { local_id: restaurant, image, media_type: mediaType } = asked
-  await db.as(caller, query => query(`select access.must_work_for($1::text::uuid, 'Cocina')`, [restaurant]))
-  checkPicture(image, mediaType)
-  const { text, isTrial } = await ai.ask({
-    restaurant,
-    task,
-    talk: [],
-    picture: image,
-    mediaType,
-    model: 'google/gemini-2.0-flash-001',
-    creativity: 10,
-    longest: 8000,
-    trial: trialInvoice,
-  })
+  await db.as(caller, query =>
+    query(`select access.must_work_for($1::text::uuid, 'Cocina')`, [asked.local_id]),
+  )
+  const { text, isTrial } = await askDocument(ai, asked, { task, trial: trialInvoice })
   const lineas = linesIn(text)
   if (!lineas) throw notUnderstood()
   return { lineas, prueba: isTrial }

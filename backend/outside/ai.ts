@@ -237,11 +237,37 @@ export const notUnderstood = refusals.notUnderstood
 const largestPicture = 5 * 1024 * 1024
 
 /** Stops what a page sends as the picture of a document, in Base64, and no model could read. */
-export function checkPicture(picture: string, mediaType: string) {
+function checkPicture(picture: string, mediaType: string) {
   if (!/^image\/(jpeg|png|webp|gif|hei[cf]|tiff)$/.test(mediaType) || !/^[\w+/]+=*$/.test(picture))
     throw new RequestError(400, 'no_picture', 'Solo se leen imágenes.')
   if ((picture.length * 3) / 4 > largestPicture)
     throw new RequestError(413, 'large_picture', 'La imagen es demasiado grande. Máximo 5MB.')
+}
+
+interface Document {
+  local_id: string
+  /** In Base64. */
+  image: string
+  media_type: string
+}
+
+/** Asks what stands in the picture of a document that a page sent. */
+export function askDocument(
+  ai: Ai,
+  { local_id: restaurant, image: picture, media_type: mediaType }: Document,
+  question: Pick<Question, 'task' | 'trial'>,
+) {
+  checkPicture(picture, mediaType)
+  return ai.ask({
+    ...question,
+    restaurant,
+    talk: [],
+    picture,
+    mediaType,
+    model: 'google/gemini-2.0-flash-001',
+    creativity: 10,
+    longest: 8000,
+  })
 }
 
 // ---------------------------------------------------------------- lists
