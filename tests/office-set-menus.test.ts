@@ -124,6 +124,9 @@ test('guests finish the menu that they have begun, while the office changes it',
   await course(office, 'Segundos').getByRole('button', { name: 'Elegir de la carta' }).click()
   await press(office, 'Merluza')
   await press(office, 'Añadir seleccionados (1)')
+  // a dialog that closes gives the focus back, also while something is being typed elsewhere
+  await office.getByRole('dialog', { name: 'Segundos', exact: true }).waitFor({ state: 'detached' })
+  await course(office, 'Segundos').getByRole('button', { name: 'Quitar Merluza' }).waitFor()
   await course(office, 'Segundos').getByLabel('Nombre del pase').fill('Principales')
   await course(office, 'Primeros').getByLabel('Nombre del pase').fill('Entrantes')
   await expect.poll(() => office.getByLabel('Recargo Extra de Entrantes').inputValue()).toBe('0.00')
