@@ -1,0 +1,1 @@
+-- The operators' console, the sales reps and the support chat.
