@@ -241,6 +241,30 @@ export interface Rows {
     listo: boolean
     ultima_conexion: string | null
   }
+  comercial_ventas: {
+    id: string
+    local_id: string
+    comercial_id: string
+    plan_vendido: string
+    periodo: string
+    precio_mensual: number
+    bonus_euros: number
+    bonus_anual: number
+    es_captacion: boolean
+    fecha_venta: string
+    es_renovacion: boolean
+  }
+  comerciales: {
+    id: string
+    nombre: string
+    email: string
+    telefono: string | null
+    activo: boolean
+    fecha_baja: string | null
+    objetivo_anual_ventas: number
+    objetivo_anual_premio: number
+    creado_el: string
+  }
   config_marketing: {
     local_id: string
     puntos_por_euro: number | null
@@ -670,6 +694,15 @@ export interface Rows {
     avisado: boolean
     devuelto: number
   }
+  planes: {
+    nombre: string
+    orden: number
+    tipo: string
+    precio_mensual: number
+    bonus_euros: number
+    bonus_anual: number
+    preferido: boolean
+  }
   productos: {
     id: string
     local_id: string
@@ -816,6 +849,7 @@ export interface Rows {
     id: string
     email: string
     nombre: string | null
+    de_ajustes: boolean
   }
   tareas_cocina: {
     id: string
@@ -997,6 +1031,8 @@ export interface NewRows {
     impresa?: boolean
   }
   comensales: Record<string, never>
+  comercial_ventas: Record<string, never>
+  comerciales: Record<string, never>
   config_marketing: {
     local_id: string
     puntos_por_euro?: number | null
@@ -1206,6 +1242,7 @@ export interface NewRows {
   pedidos_cocina: Record<string, never>
   pedidos_lineas: Record<string, never>
   pending_table_payments: Record<string, never>
+  planes: Record<string, never>
   productos: {
     id?: string
     local_id: string
@@ -1419,6 +1456,8 @@ export interface Changes {
     ultimo_pase_marchado_el?: string | null
   }
   comensales: Record<string, never>
+  comercial_ventas: Record<string, never>
+  comerciales: Record<string, never>
   config_marketing: {
     local_id?: string
     puntos_por_euro?: number | null
@@ -1654,6 +1693,7 @@ export interface Changes {
   pedidos_cocina: Record<string, never>
   pedidos_lineas: Record<string, never>
   pending_table_payments: Record<string, never>
+  planes: Record<string, never>
   productos: {
     id?: string
     local_id?: string
@@ -1822,6 +1862,16 @@ export interface Functions {
     }
     answer: Record<string, number>
   }
+  check_comercial: {
+    args: {
+      p_email: string | null
+    }
+    answer: {
+      id: string
+      email: string
+      nombre: string
+    }[]
+  }
   check_comercial_local: {
     args: {
       p_local_id: string | null
@@ -1830,7 +1880,11 @@ export interface Functions {
   }
   check_superadmin: {
     args: Record<string, never>
-    answer: Rows['superadmins'][]
+    answer: {
+      id: string
+      email: string
+      nombre: string
+    }[]
   }
   cierres_caja: {
     args: {
@@ -2805,6 +2859,46 @@ export interface Functions {
     }
     answer: Rows['clientes']
   }
+  superadmin_delete_local: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: null
+  }
+  superadmin_get_locales: {
+    args: Record<string, never>
+    answer: {
+      id: string
+      nombre: string
+      email: string
+      owner_email: string
+      ciudad: string
+      creado_en: string
+      suspendido: boolean
+      subscription_status: string
+      plan_suscripcion: string
+    }[]
+  }
+  superadmin_get_locales_eliminados_ids: {
+    args: Record<string, never>
+    answer: {
+      id: string
+    }[]
+  }
+  superadmin_get_locales_status: {
+    args: Record<string, never>
+    answer: {
+      id: string
+      subscription_status: string
+    }[]
+  }
+  superadmin_update_local: {
+    args: {
+      p_local_id: string | null
+      p_suspendido: boolean | null
+    }
+    answer: null
+  }
   ventas_cerradas: {
     args: {
       p_locales: string[] | null
@@ -2869,6 +2963,7 @@ export const schemaFiles = [
   'changes/022_office.sql',
   'changes/023_recipes.sql',
   'changes/024_sign_up.sql',
+  'changes/025_those_who_run_the_service.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',
@@ -2920,7 +3015,6 @@ export const schemaFiles = [
   'paying/taking-back-sales.sql',
   'people/accounts.sql',
   'people/employees.sql',
-  'people/operators.sql',
   'people/pins.sql',
   'restaurant/assistant.sql',
   'restaurant/first-steps.sql',
@@ -2933,6 +3027,9 @@ export const schemaFiles = [
   'sales/live-sales.sql',
   'sales/sales-figures.sql',
   'sales/sales-history.sql',
+  'service/operators.sql',
+  'service/price-list.sql',
+  'service/reps.sql',
   'takeaway/delivery.sql',
   'takeaway/entering-takeaway.sql',
   'takeaway/paying-takeaway.sql',

@@ -14,6 +14,7 @@ import { addRestaurant, asCashier, openDoors, owner, pins, restaurantId, shutDoo
 import { addSales } from './sales.ts'
 import { addSetMenus } from './set-menus.ts'
 import { addTasks } from './tasks.ts'
+import { hasTrialTeam, team } from './team.ts'
 import { addWeeks } from './weeks.ts'
 
 /** `weeks`: with what was sold before today. */
@@ -58,10 +59,8 @@ export function leaveDemo(db: Database, { remove = false } = {}) {
 }
 
 /** How to get into the demo restaurant, as its guest and as its staff, or how to be rid of it; nothing where there is none. */
-export async function aboutDemo(
-  db: Database,
-  { demo, siteUrl }: Settings,
-): Promise<[name: string, how: string][]> {
+export async function aboutDemo(db: Database, settings: Settings): Promise<[name: string, how: string][]> {
+  const { demo, siteUrl } = settings
   const [table] = await db.withAllRights(query =>
     query<{ number: string; token: string }>(
       `select numero_mesa as number, qr_code_data as token from public.mesas
@@ -82,5 +81,11 @@ export async function aboutDemo(
     ['Reservas', `${siteUrl}/reservar/?local=${restaurantId}`],
     ['Cuenta', `${owner.email}, contraseña ${owner.password} (restaurante de demostración)`],
     ['PIN', `${master} encargado · ${waiter} sala · ${kitchen} cocina · ${cashier} caja · ${rider} reparto`],
+    ...(hasTrialTeam(settings)
+      ? ([
+          ['Operadores', `${siteUrl}/superadmin-panel/ con ${team.operator}, contraseña ${team.password}`],
+          ['Comerciales', `${siteUrl}/comercial-panel/ con ${team.rep}, contraseña ${team.password}`],
+        ] satisfies [string, string][])
+      : []),
   ]
 }

@@ -20,6 +20,7 @@ import functions from './functions.ts'
 import { type Ground, inTurn } from './ground.ts'
 import health from './health.ts'
 import { readJson } from './json.ts'
+import { keepSettings } from './kept-settings.ts'
 import live from './live/index.ts'
 import rows from './rows/index.ts'
 import { type Settings, SettingsError } from './settings.ts'
@@ -41,6 +42,7 @@ const longestBody = 2 * 1024 * 1024
 /** `dev` serves the pages from their sources, so that a reload shows a change. */
 export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
   const db = await openDatabase(settings, dev)
+  await keepSettings(db, settings)
   await (settings.demo ? fillDemo(db) : leaveDemo(db, { remove: settings.removesDemo }))
   const terminal = openCardTerminal(settings)
   const cards = openCardDesk(db, terminal)

@@ -4,6 +4,7 @@
  */
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { type Plan, readPriceList } from '../../domain/price-list.ts'
 
 /** A setting or a data folder that the service cannot start with; its message is for the person who starts it. */
 export class SettingsError extends Error {}
@@ -77,6 +78,17 @@ export interface Settings {
    */
   company: Record<`COMPANY_${'NAME' | 'TAX_ID' | 'ADDRESS' | 'EMAIL'}`, string>
   /**
+   * OPERATORS: the e-mail addresses of those who run the service, with commas between them. Whoever has shown that such an
+   * address is theirs reaches every restaurant, at `/superadmin-panel/`.
+   */
+  operators: string[]
+  /**
+   * PRICE_LIST: what the service costs its restaurants in a month, and what a sales rep earns with each sale:
+   * `[{"nombre":"Gratis","precio":0},{"nombre":"Básico","precio":39,"bonus":40,"bonus_anual":20,"preferido":true}]`. A price of
+   * null is negotiated with each restaurant. Without it the demo has a list to try; elsewhere nothing is sold.
+   */
+  priceList: Plan[]
+  /**
    * ANALYTICS_ID: the measurement id of the public pages at the analytics provider, whose tag comes from ANALYTICS_URL.
    * Without it visitors are neither measured nor asked for cookies.
    */
@@ -118,6 +130,7 @@ export function readSettings(given: Record<string, string | undefined> = process
   const port = wholeNumber(given, 'PORT', 3000, 0, 65535)
   const siteUrl = webAddress(given, 'SITE_URL') ?? `http://localhost:${port}`
   const mailFrom = given.MAIL_FROM || 'Zantivo <no-reply@localhost>'
+  const demo = oneOf(given, 'DEMO', ['1', '0', 'remove']) === '1'
   return {
     port,
     listen: given.LISTEN || '0.0.0.0',
@@ -125,7 +138,7 @@ export function readSettings(given: Record<string, string | undefined> = process
     databaseUrl: address(given, 'DATABASE_URL', ['postgres:', 'postgresql:']),
     databaseConnections: wholeNumber(given, 'DATABASE_CONNECTIONS', 20, 4, 1000),
     proxies: wholeNumber(given, 'PROXIES', 0, 0, 10),
-    demo: oneOf(given, 'DEMO', ['1', '0', 'remove']) === '1',
+    demo,
     removesDemo: given.DEMO === 'remove',
     visitorDemos: oneOf(given, 'VISITOR_DEMOS', ['1', '0']) === '1',
     trialPrinters:
@@ -146,6 +159,8 @@ export function readSettings(given: Record<string, string | undefined> = process
       COMPANY_ADDRESS: given.COMPANY_ADDRESS || '',
       COMPANY_EMAIL: given.COMPANY_EMAIL || '',
     },
+    operators: operators(given),
+    priceList: priceList(given, demo),
     analytics: given.ANALYTICS_ID
       ? {
           id: given.ANALYTICS_ID,
@@ -224,9 +239,37 @@ function mapsBrowserKey(given: Given) {
   throw new SettingsError('MAPS_BROWSER_KEY: no es una clave del servicio de mapas, que tiene 39 caracteres.')
 }
 
+function operators(given: Given) {
+  const addresses = (given.OPERATORS ?? '')
+    .toLowerCase()
+    .split(/[\s,;]+/)
+    .filter(Boolean)
+  const wrong = addresses.find(address => !/^[^@]+@[^@]+$/.test(address))
+  if (wrong) throw new SettingsError(`OPERATORS: «${wrong}» no es un correo.`)
+  return addresses
+}
+
+/** For trying out what sales reps do. */
+const trialPrices = `[{"nombre":"Gratis","precio":0},
+  {"nombre":"Básico","precio":39,"bonus":40,"bonus_anual":20},
+  {"nombre":"Profesional","precio":79,"bonus":80,"bonus_anual":40,"preferido":true},
+  {"nombre":"A medida","precio":null,"bonus":150,"bonus_anual":75}]`
+
+function priceList(given: Given, demo: boolean) {
+  try {
+    return readPriceList(given.PRICE_LIST || (demo ? trialPrices : '[{"nombre":"Gratis","precio":0}]'))
+  } catch (error) {
+    throw new SettingsError(`PRICE_LIST: ${(error as Error).message}.`)
+  }
+}
+
+/** Only whoever sits at this machine reaches the site by such an address. */
+export const isOnThisMachine = (siteUrl: string) =>
+  ['localhost', '127.0.0.1'].includes(new URL(siteUrl).hostname)
+
 function googleStandIn(given: Given, siteUrl: string) {
   if (oneOf(given, 'GOOGLE_STAND_IN', ['0', '1']) === '0') return null
-  if (['localhost', '127.0.0.1'].includes(new URL(siteUrl).hostname)) return 'stand-in'
+  if (isOnThisMachine(siteUrl)) return 'stand-in'
   throw new SettingsError('GOOGLE_STAND_IN: deja entrar a cualquiera; solo vale con SITE_URL en localhost.')
 }
 

@@ -1,1 +1,49 @@
 -- The operators' console, the sales reps and the support chat.
+
+alter table public.superadmins add de_ajustes boolean not null default false;
+
+create table public.planes (
+  nombre text primary key,
+  orden integer not null,
+  tipo text not null check (tipo in ('gratis', 'fijo', 'negociado')),
+  precio_mensual numeric not null default 0,
+  bonus_euros numeric not null default 0,
+  bonus_anual numeric not null default 0,
+  preferido boolean not null default false
+);
+
+create table public.comerciales (
+  id uuid primary key default gen_random_uuid(),
+  nombre text not null check (trim(nombre) <> '' and nombre !~ '[][]'),
+  email text not null unique check (email = lower(trim(email)) and email <> ''),
+  telefono text,
+  activo boolean not null default true,
+  fecha_baja timestamptz,
+  objetivo_anual_ventas integer not null default 0 check (objetivo_anual_ventas >= 0),
+  objetivo_anual_premio numeric not null default 0 check (objetivo_anual_premio >= 0),
+  creado_el timestamptz not null default now(),
+  check (activo = (fecha_baja is null))
+);
+
+create table public.comercial_ventas (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  comercial_id uuid not null references public.comerciales on delete cascade,
+  plan_vendido text not null,
+  periodo text not null default 'mensual' check (periodo in ('mensual', 'anual')),
+  precio_mensual numeric not null check (precio_mensual >= 0),
+  bonus_euros numeric not null default 0,
+  bonus_anual numeric not null default 0,
+  es_captacion boolean not null default true,
+  fecha_venta timestamptz not null default now(),
+  es_renovacion boolean not null default false
+);
+create unique index one_rep on public.comercial_ventas (local_id) where not es_renovacion;
+create index on public.comercial_ventas (comercial_id);
+
+create table private.ended_sales (
+  like public.comercial_ventas,
+  ended_at timestamptz not null default now()
+);
+create index on private.ended_sales (comercial_id);
+create index on private.ended_sales (local_id);

@@ -57,7 +57,11 @@ begin
     where a.email_usuario = address or a.cuenta_id = here.account_id
     union all
     select l.id, array['Manager'], true from public.locales l
-    where exists (select from public.superadmins o where o.email = address);
+    where exists (select from public.superadmins o where o.email = address)
+    union all
+    select restaurant, array['Manager'], false
+    from public.comerciales c, private.restaurants_of_rep(c.id) restaurant
+    where c.email = address and c.activo;
 end $$;
 
 /** The restaurants the caller works for, in any role. */

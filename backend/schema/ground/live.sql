@@ -115,6 +115,13 @@ begin
       perform pg_notify('posts', s.id::text)
       from private.sign_ins s join private.accounts a on a.id = s.account_id
       where a.email = coalesce(new.email_usuario, old.email_usuario);
+    when 'comerciales' then
+      perform pg_notify('posts', s.id::text)
+      from private.sign_ins s join private.accounts a on a.id = s.account_id where a.email in (new.email, old.email);
+    when 'comercial_ventas' then
+      perform pg_notify('posts', s.id::text)
+      from public.comerciales c join private.accounts a on a.email = c.email join private.sign_ins s on s.account_id = a.id
+      where c.id in (new.comercial_id, old.comercial_id);
     else perform pg_notify('posts', '');
   end case;
   return null;
@@ -128,6 +135,10 @@ create trigger tell_posts after update on public.locales for each row
     is distinct from (new.eliminado_el, new.owner_email, new.auth_user_id))
   execute function private.tell_posts();
 create trigger tell_posts after insert or delete on public.locales_accesos
+  for each row execute function private.tell_posts();
+create trigger tell_posts after update of activo on public.comerciales
+  for each row execute function private.tell_posts();
+create trigger tell_posts after insert or update or delete on public.comercial_ventas
   for each row execute function private.tell_posts();
 
 /** As what the caller stands to a restaurant or a table: "staff", "diner" or null. */
