@@ -9,7 +9,7 @@ test('a button leads to its page, in its colour and with its text as it was type
   expect(element).toMatch(
     /^<a href="https:\/\/zantivo\.es\/llevar\/\?local=1" style="[^"]+" target="_blank">/,
   )
-  expect(element).toContain('background:#123456bf;')
+  expect(element).toContain('background:#123456bf;color:#ffffff;')
   expect(element).toContain('box-shadow:0 8px 32px #12345659,')
   expect(element).toMatch(/>🛍️ Pide &#38; &#60;ven&#62;<\/a>$/)
 })

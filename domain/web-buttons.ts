@@ -1,4 +1,5 @@
 /** The buttons with which a restaurant's own web site leads to its bookings and orders. */
+import { lettersOn, mixed, white } from './colours.ts'
 
 export const webButtons = {
   reservas: { sign: '📅', page: 'reservar', text: 'Reservar Mesa', color: '#3b82f6' },
@@ -37,7 +38,8 @@ export const buttonStyle = (color: string, isUnderPointer = false) =>
     'align-items:center',
     'gap:10px',
     `background:${color}bf`,
-    'color:white',
+    // on a white page the colour is as light as this
+    `color:${lettersOn(mixed(color, white, 0.75))}`,
     'padding:14px 28px',
     'border-radius:14px',
     'font-weight:800',

@@ -9,33 +9,22 @@ startSite({ demo: true })
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
-/** What comes in has arrived: it is as faint as it stays. */
-const stillness = (page: Page) =>
-  page.evaluate(async () => {
-    await new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))
-    const ending = document
-      .getAnimations()
-      .filter(({ effect }) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY)
-    await Promise.allSettled(ending.map(({ finished }) => finished))
-  })
-
 test.each(['#ffe600', '#ffffff', '#7fd6c2', '#e8590c'])('texts can be read in %s', async colour => {
   await sql('update locales set color_primario = $1', colour)
   const guest = await openDiner(browser, service, '7', 'Ana')
-  const faint: Record<string, string[]> = {}
-  const look = async (where: string) => {
-    await stillness(guest)
-    faint[where] = await hardToRead(guest)
+  /** What comes in is faint at first. */
+  const look = async (sign: string) => {
+    await guest.getByText(sign).first().waitFor()
+    await expect.poll(() => hardToRead(guest), { message: sign, timeout: 5000 }).toEqual([])
   }
-  await look('menu')
+  await look('Croquetas')
   await press(guest, /^Añadir Croquetas/)
   await press(guest, 'Mi Pedido')
-  await look('cart')
+  await look('Tu Pedido')
   await press(guest, 'La Cuenta')
-  await look('bill')
+  await look('PAGAR TODO')
   await press(guest, 'Cerrar')
   await press(guest, 'Volver a la carta')
   await press(guest, 'Menú Día')
-  await look('set menu')
-  expect(faint).toEqual({ menu: [], cart: [], bill: [], 'set menu': [] })
+  await look('Postre')
 })

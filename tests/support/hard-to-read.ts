@@ -18,8 +18,13 @@ export const hardToRead = (page: Page) =>
         .map(part => (part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4))
       return 0.2126 * red + 0.7152 * green + 0.0722 * blue
     }
+    /** How much of an element is seen, as it and what is around it shine through. */
+    const share = (element: Element | null): number =>
+      element ? Number(getComputedStyle(element).opacity) * share(element.parentElement) : 1
+    const paint = (element: Element, what: 'color' | 'backgroundColor') =>
+      `color-mix(in srgb, ${getComputedStyle(element)[what]} ${share(element) * 100}%, transparent)`
     const under = (element: Element | null): string[] =>
-      element ? [...under(element.parentElement), getComputedStyle(element).backgroundColor] : []
+      element ? [...under(element.parentElement), paint(element, 'backgroundColor')] : []
 
     return [...document.querySelectorAll('body *')].flatMap(element => {
       const text = [...element.childNodes]
@@ -28,10 +33,12 @@ export const hardToRead = (page: Page) =>
         .join('')
       if (!text || !element.checkVisibility() || element.closest(':disabled')) return []
       const ground = under(element)
-      const [darker, lighter] = [seen(ground), seen([...ground, getComputedStyle(element).color])].sort(
+      const [darker, lighter] = [seen(ground), seen([...ground, paint(element, 'color')])].sort(
         (a, b) => a - b,
       )
       const contrast = (lighter + 0.05) / (darker + 0.05)
-      return contrast < 4.5 ? [`${text}: ${contrast.toFixed(1)}`] : []
+      // a sign is larger than letters
+      const least = element.matches('.material-symbols-outlined') ? 3 : 4.5
+      return contrast < least ? [`${text}: ${contrast.toFixed(1)}`] : []
     })
   })

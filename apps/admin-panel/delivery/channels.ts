@@ -1,5 +1,6 @@
 /** The channels that orders come through: the restaurant's own, and platforms that take a share. */
 import { html } from 'lit-html'
+import { lettersOn } from '../../../domain/colours.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -55,8 +56,8 @@ const card = (channel: Channel) => html`
   <article class="card h-full gap-4 bg-base-100 p-4">
     <div class="flex items-center gap-3">
       <span
-        class="grid size-12 shrink-0 place-items-center rounded-box font-display text-xl font-bold text-white"
-        style="background: ${channel.color}"
+        class="grid size-12 shrink-0 place-items-center rounded-box font-display text-xl font-bold"
+        style="background: ${channel.color}; color: ${lettersOn(channel.color)}"
         aria-hidden="true"
       >${[...channel.nombre][0]?.toUpperCase() ?? '?'}</span>
       <div class="min-w-0 flex-1">

@@ -143,7 +143,7 @@ const logoField = () => html`
       ) => {
         brand.shrinking = chooseLogo(event)
       }} />
-      <span class="grid justify-items-center text-sm font-medium opacity-60">${icon('add_photo_alternate')} LOGO</span>
+      <span class="grid justify-items-center text-sm font-medium opacity-75">${icon('add_photo_alternate')} LOGO</span>
       ${shownLogo() ? photo(shownLogo()) : ''}
     </label>
     <span class="text-sm opacity-75">SVG o PNG (512x512px)</span>

@@ -4,6 +4,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { deleteRow, listView, once, storedSwitch } from '../../shared/kit/index.ts'
+import { tinted } from '../../shared/paint.ts'
 import { categories, type Station, stations } from '../catalogue.ts'
 import { heading } from '../heading.ts'
 import { changeRestaurant, loadRestaurant, restaurant } from '../restaurant.ts'
@@ -47,7 +48,7 @@ function card(station: Station) {
   const isDirect = modo_flujo === 'one_tap'
   return html`<article class="card h-full gap-4 bg-base-100 p-4 lg:p-5">
     <header class="flex items-center gap-3">
-      <span class="grid size-12 shrink-0 place-items-center rounded-box" style="color: ${color}; background: ${color}20">
+      <span class="grid size-12 shrink-0 place-items-center rounded-box" style=${tinted(color)}>
         ${icon(icono, 'text-2xl')}
       </span>
       <div class="min-w-0 flex-1">

@@ -2,7 +2,7 @@
 
 const looks: Record<string, [words: string, look: string]> = {
   sentada: ['SENTADA', 'badge-success'],
-  confirmada: ['CONFIRMADA', 'badge-primary'],
+  confirmada: ['CONFIRMADA', 'badge-info'],
   pendiente: ['PENDIENTE', 'badge-warning'],
   espera: ['EN ESPERA', 'badge-accent'],
   // the soft one of this kind is as dark as the page

@@ -1,5 +1,6 @@
 /** Who calls, where the order goes, and when. */
 import { html, nothing } from 'lit-html'
+import { lettersOn } from '../../../domain/colours.ts'
 import { shortOfFree, shortOfMinimum } from '../../../domain/delivery.ts'
 import { addressField } from '../../shared/addresses/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
@@ -44,7 +45,7 @@ function channels(entry: Entry) {
       const isChosen = channel.id === entry.channel
       return html`<button
         class="btn h-11 border-2 px-3"
-        style="border-color:${channel.color};${isChosen ? `background:${channel.color};color:white` : ''}"
+        style="border-color:${channel.color};${isChosen ? `background:${channel.color};color:${lettersOn(channel.color)}` : ''}"
         aria-pressed=${isChosen}
         @click=${() => _selectDeliveryChannel(entry, channel)}
       >${channel.nombre}${channel.comision_pct ? ` (${channel.comision_pct}%)` : ''}</button>`

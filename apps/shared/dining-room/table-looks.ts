@@ -10,8 +10,8 @@ export const tableLooks = {
     sign: 'notifications_active',
   },
   paying: {
-    box: 'border-primary bg-primary/15',
-    badge: 'badge-primary',
+    box: 'border-info bg-info/15',
+    badge: 'badge-info',
     mark: '€',
     words: 'espera para pagar',
     sign: 'receipt_long',

@@ -46,7 +46,7 @@ export const figureCards = (
     >
       <dt class="text-sm opacity-75">${title}</dt>
       <dd class="money leading-tight wrap-anywhere ${isMain ? 'text-5xl' : 'text-3xl'}">${value}</dd>
-      <dd class="text-sm opacity-75">${line}</dd>
+      <dd class="text-sm text-base-content/75">${line}</dd>
     </div>`,
   )}
 </dl>`
@@ -80,13 +80,13 @@ export const byHour = (
   )
 
 const allMethods = [
-  { label: 'Efectivo', key: 'efectivo', colour: '--color-primary' },
+  { label: 'Efectivo', key: 'efectivo', colour: '--color-success' },
   { label: 'Tarjeta/TPV', key: 'tarjeta', colour: '--color-info' },
   { label: 'Bizum', key: 'bizum', colour: '--color-neutral' },
   { label: 'Web y QR', key: 'web', colour: '--color-secondary' },
   { label: 'Plataformas', key: 'plataforma', colour: '--color-accent' },
-  { label: 'Tarjetas regalo', key: 'tarjeta_regalo', colour: '--color-success' },
-  { label: 'Otros', key: 'otros', colour: '--color-warning' },
+  { label: 'Tarjetas regalo', key: 'tarjeta_regalo', colour: '--color-warning' },
+  { label: 'Otros', key: 'otros', colour: '--color-base-300' },
 ] as const
 
 export function byMethod(sales: Sales | null, line: string) {

@@ -1,6 +1,7 @@
 /** The order-taking view of one table: its header, the courses, the categories, the products, and the cart below. */
 
 import { html, nothing } from 'lit-html'
+import { lettersOn } from '../../../domain/colours.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
 import { narrow } from '../../shared/dining-room/product-look.ts'
@@ -147,8 +148,8 @@ function columnButton(id: string, words: unknown, color?: string | null) {
   return html`<button
     id="category-${id}"
     class="${narrow} min-h-12 rounded-field
-      ${ground ? 'text-white' : 'bg-base-200'} ${shown ? 'outline-2 outline-offset-1 outline-base-content' : ''}"
-    style=${ground ? `background:${ground}` : ''}
+      ${ground ? '' : 'bg-base-200'} ${shown ? 'outline-2 outline-offset-1 outline-base-content' : ''}"
+    style=${ground ? `background:${ground};color:${lettersOn(ground)}` : ''}
     aria-current=${shown}
     @click=${() => switchCategory(id)}
   >

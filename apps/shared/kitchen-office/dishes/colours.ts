@@ -3,8 +3,7 @@ import { marginBand } from '../../../../domain/costing.ts'
 
 const colours = {
   good: 'text-success',
-  // the plain one cannot be read on white
-  fair: 'text-[color-mix(in_oklab,var(--color-warning),var(--color-base-content)_30%)]',
+  fair: 'text-warning',
   poor: 'text-error',
 }
 
