@@ -38,6 +38,8 @@ export const pages = [
   'procurement-panel/recipes',
   'registro',
   'rider-panel/index',
+  'superadmin-panel/index',
+  'superadmin-panel/login',
   'tarjeta/index',
   'waiter-handset/index',
   'waiter-panel/index',

@@ -1,0 +1,9 @@
+/** One number that matters, with what it counts. */
+import { html, nothing } from 'lit-html'
+
+export const figureCard = (name: string, figure: unknown, more = '') => html`
+  <div class="card min-w-0 bg-base-100 px-5 py-4">
+    <p class="text-sm font-medium">${name}</p>
+    <p class="money truncate text-3xl font-bold">${figure}</p>
+    ${more ? html`<p class="text-sm opacity-75">${more}</p>` : nothing}
+  </div>`

@@ -1,0 +1,2 @@
+/** How many sales reps have not signed their contract yet. */
+export const countPending = async () => {}

@@ -1,0 +1,5 @@
+/** The views of the console, in the order of the menu. */
+import type { ConsoleView } from '../shared/console/index.ts'
+import { dashboard } from './dashboard/index.ts'
+
+export const views: ConsoleView[] = [dashboard]
