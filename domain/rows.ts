@@ -2859,11 +2859,37 @@ export interface Functions {
     }
     answer: Rows['clientes']
   }
+  superadmin_assign_venta: {
+    args: {
+      p_local_id: string | null
+      p_comercial_id: string | null
+      p_plan: string | null
+      p_periodo: string | null
+      p_business_price?: number | null
+    }
+    answer: null
+  }
   superadmin_delete_local: {
     args: {
       p_local_id: string | null
     }
     answer: null
+  }
+  superadmin_get_comerciales: {
+    args: Record<string, never>
+    answer: {
+      id: string
+      nombre: string
+      email: string
+      telefono: string
+      nivel: string
+      activo: boolean
+      fecha_baja: string
+      objetivo_anual_ventas: number
+      objetivo_anual_premio: number
+      total_ventas: number
+      clientes_activos: number
+    }[]
   }
   superadmin_get_locales: {
     args: Record<string, never>
@@ -2891,6 +2917,12 @@ export interface Functions {
       id: string
       subscription_status: string
     }[]
+  }
+  superadmin_unassign_venta: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: null
   }
   superadmin_update_local: {
     args: {
