@@ -208,6 +208,8 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_menu_id') return some('menus')
   if (name === 'p_menu')
     return JSON.stringify({ id: await some('menus'), local_id: bodega, nombre: 'Robado', menu_pases: [] })
+  // what is not the restaurant's own is refused, whichever it is
+  if (/^(superadmin|crm|comercial)_/.test(called) && type === 'uuid') return randomUUID()
   if (type === 'uuid') throw new Error(`${called}: say here which thing of the restaurant ${name} means`)
   return (
     {
