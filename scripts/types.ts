@@ -21,7 +21,7 @@ const shapes: Record<string, string> = {
   'facturas_clientes.items': 'OrderLine[]',
   'facturas_clientes.emisor': 'Issuer',
   get_comanda_para_factura:
-    "Uninvoiced | { factura_existente: string } | { factura: Rows['facturas_clientes'] } | null",
+    "Uninvoiced | (({ factura_existente: string } | { factura: Rows['facturas_clientes'] }) & { local: IssuersFace }) | null",
   'menus.reglas_oro': 'GoldenRule[]',
   'menus.franjas_horarias': 'TimeBand[]',
   'menu_items.opciones_productos': 'ProductChoice[]',
@@ -100,6 +100,7 @@ const madeIn: Record<string, string> = {
   Member: './club.ts',
   Purchase: './club.ts',
   StoredQuarter: './quarter-books/books.ts',
+  IssuersFace: './invoices/issuer.ts',
   Uninvoiced: './invoices/issuer.ts',
   Issuer: './invoices/issuer.ts',
   TillSummary: './till.ts',

@@ -1,7 +1,9 @@
 /** Reads what the link leads to. */
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
+import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
+import { paint } from '../shared/paint.ts'
 import { page } from './state.ts'
 
 export async function loadSale() {
@@ -20,8 +22,16 @@ async function askForSale() {
   if (error && !isCutOff(error)) {
     page.error = `Error: ${error.message}`
     page.mayRetry = error.inDoubt === true
-  } else if (!data) page.error = 'Pedido no encontrado. El enlace puede haber caducado.'
-  else if ('comanda' in data) page.sold = data
+    return
+  }
+  if (!data) {
+    page.error = 'Pedido no encontrado. El enlace puede haber caducado.'
+    return
+  }
+  page.restaurant = data.local
+  paint(data.local.color_primario)
+  takeCurrencyOf(data.local.config_fiscal)
+  if ('comanda' in data) page.sold = data
   else if ('factura' in data) page.invoice = data.factura
   else page.existing = data.factura_existente
 }

@@ -1,8 +1,9 @@
 /** What the guest has paid, and whom the invoice is for. */
 
 import { html, nothing } from 'lit-html'
-import { amountWith, invoiceLines } from '../../domain/invoices/invoice.ts'
+import { invoiceLines } from '../../domain/invoices/invoice.ts'
 import type { Uninvoiced } from '../../domain/invoices/issuer.ts'
+import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { generarFactura } from './issue.ts'
 import { page } from './state.ts'
@@ -12,7 +13,7 @@ export const requestForm = (sold: Uninvoiced) => html`
     <h1 class="text-xl font-semibold">Solicitar Factura</h1>
     <p class="text-sm opacity-75">Introduce tus datos fiscales para generar la factura de tu pedido</p>
   </div>
-  ${restaurantBox(sold)} ${orderBox(sold)}
+  ${orderBox(sold)}
   <form
     class="grid gap-3"
     novalidate
@@ -75,20 +76,8 @@ export const errorBox = () =>
     ? html`<p class="rounded-box border border-error bg-error/10 p-3 text-error wrap-anywhere" role="alert">${page.error}</p>`
     : nothing
 
-function restaurantBox({ local }: Uninvoiced) {
-  const { nif, address } = local.datos_fiscales
-  return html`<div class="flex items-center gap-3">
-    ${local.logo_url ? html`<img class="size-12 shrink-0 rounded-field object-contain" src=${local.logo_url} alt="">` : nothing}
-    <div class="min-w-0">
-      <p class="font-semibold wrap-anywhere">${local.nombre || 'Restaurante'}</p>
-      <p class="text-sm opacity-75 wrap-anywhere">${[nif, address].filter(Boolean).join(' · ')}</p>
-    </div>
-  </div>`
-}
-
 function orderBox({ comanda, local }: Uninvoiced) {
   const { numero_ticket } = comanda.datos_cliente
-  const money = (amount: number) => amountWith(amount, local.datos_fiscales.currency_code)
   return html`<section class="rounded-box bg-base-200 p-4 text-sm" aria-label="Resumen del pedido">
     <h2 class="font-semibold">Resumen del pedido</h2>
     ${numero_ticket ? html`<p class="opacity-75">Ref. ticket: ${numero_ticket}</p>` : nothing}
@@ -96,12 +85,12 @@ function orderBox({ comanda, local }: Uninvoiced) {
       ${invoiceLines(comanda.items, local).map(
         ({ units, name, amount }) => html`<li class="flex justify-between gap-4">
           <span class="min-w-0 wrap-anywhere">${units}x ${name}</span>
-          <span class="whitespace-nowrap tabular-nums">${money(amount)}</span>
+          <span class="whitespace-nowrap tabular-nums">${formatPrice(amount)}</span>
         </li>`,
       )}
     </ul>
     <p class="flex justify-between gap-4 border-t border-base-300 pt-2 text-base font-semibold">
-      <span>TOTAL</span><span class="tabular-nums">${money(comanda.total)}</span>
+      <span>TOTAL</span><span class="tabular-nums">${formatPrice(comanda.total)}</span>
     </p>
   </section>`
 }

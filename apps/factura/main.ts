@@ -2,7 +2,6 @@
 import { html, nothing } from 'lit-html'
 import { startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
-import logo from '../shared/logo.svg'
 import { loadSale } from './data.ts'
 import { errorBox, requestForm, review } from './form.ts'
 import { generarFactura, givePdf } from './issue.ts'
@@ -12,11 +11,23 @@ publish({ generarFactura })
 
 const view = () => html`
   <main class="mx-auto grid max-w-lg gap-4 p-3 sm:py-10">
-    <p class="flex items-center justify-center gap-2 py-1 text-lg font-semibold text-neutral-content">
-      <img class="size-8" src=${logo} alt=""> Zantivo
-    </p>
+    ${head()}
     <div class="grid gap-4 rounded-box bg-base-100 p-4 sm:p-6">${content()}</div>
+    <p class="text-center text-xs opacity-75">Powered by Zantivo</p>
   </main>`
+
+/** Until the restaurant is known its place stays free. */
+function head() {
+  const { restaurant, sold } = page
+  const { nif, address } = sold?.local.datos_fiscales ?? {}
+  return html`<header class="flex min-h-12 items-center gap-3 px-1">
+    ${restaurant?.logo_url ? html`<img class="size-12 shrink-0 rounded-field object-contain" src=${restaurant.logo_url} alt="">` : nothing}
+    <div class="min-w-0">
+      <p class="text-lg leading-tight font-semibold wrap-anywhere">${restaurant?.nombre}</p>
+      <p class="text-sm opacity-75 wrap-anywhere">${[nif, address].filter(Boolean).join(' · ')}</p>
+    </div>
+  </header>`
+}
 
 function content() {
   if (page.isLoading)

@@ -1,6 +1,6 @@
 /** What the invoice page remembers. It is gone with the page. */
 import type { Invoice } from '../../domain/invoices/invoice.ts'
-import type { Uninvoiced } from '../../domain/invoices/issuer.ts'
+import type { IssuersFace, Uninvoiced } from '../../domain/invoices/issuer.ts'
 
 export const page = {
   /** What the receipt's code names. */
@@ -10,6 +10,8 @@ export const page = {
   error: '',
   /** No answer came: the same question may get one later. */
   mayRetry: false,
+  /** Whose ticket it is. */
+  restaurant: null as IssuersFace | null,
   /** What may be invoiced. */
   sold: null as Uninvoiced | null,
   /** The number of the invoice that was issued before. */

@@ -11,7 +11,7 @@ interface Issued {
 
 /**
  * Only who has issued the invoice knows its id. Nobody has confirmed the address that it holds: so the mail has no words
- * of the guest or the restaurant in it, and few are sent in a day.
+ * of the guest in it, and few are sent in a day.
  */
 export default httpFunction('send-invoice', async ({ id }, caller, ground) => {
   const { db, settings } = ground
@@ -28,8 +28,9 @@ export default httpFunction('send-invoice', async ({ id }, caller, ground) => {
     subject: `Tu factura ${numero_factura}`,
     text: `Hola:
 
-Aquí puedes descargar la factura que has pedido con el QR de tu ticket.
+Esta es la factura que has pedido con el QR de tu ticket.
 
+Descargar la factura:
 ${settings.siteUrl}/factura/?id=${id}`,
   }))
   return { enviado: settings.mailUrl !== null }

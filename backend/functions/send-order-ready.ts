@@ -13,7 +13,7 @@ interface Ready {
 
 /**
  * Only those who work with the order can send it, once, and only to the address that the order holds. The mail has
- * no names in it: whoever opens a restaurant or orders there would choose what strangers read.
+ * no words of the customer in it: whoever orders would choose what strangers read.
  */
 export default httpFunction('send-order-ready', async ({ comanda_id }, caller, ground) => {
   const { db, settings } = ground

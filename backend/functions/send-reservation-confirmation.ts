@@ -41,8 +41,7 @@ const words = (restaurant: string, { fecha, hora, pax, token }: Booking, site: s
 
 Tu mesa en ${restaurant} está reservada para el ${dayInWords(fecha)} a las ${hora}, ${partyOf(pax)}.
 
-Si no puedes venir, cancela la reserva aquí:
-
+Ver o cancelar la reserva:
 ${site}/confirmar-reserva?token=${token}
 
 ¡Te esperamos!`

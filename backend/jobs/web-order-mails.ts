@@ -50,7 +50,7 @@ export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): J
     try {
       const receipt =
         news.estado === 'registrado' && (await db.withAllRights(query => readReceipt(query, id)))
-      await sendForRestaurant({ db, mail }, wish, signature => {
+      await sendForRestaurant({ db, mail, settings }, wish, signature => {
         const words = wordsFor(news, signature)
         if (!receipt || !signature.isKnown) return words
         return { ...words, text: `${words.text}\n\n${details(receipt, news, settings.siteUrl)}` }
@@ -127,7 +127,7 @@ function details(
       .join('\n'),
     tipo !== 'Domicilio' && place && `Recógelo en: ${place}`,
     telephone && `Teléfono del restaurante: ${telephone.slice(0, 20)}`,
-    `Tu pedido, el ticket y la factura: ${siteUrl}/${page}/?local=${local_id}&pedido=${id}`,
+    `Tu pedido, el ticket y la factura:\n${siteUrl}/${page}/?local=${local_id}&pedido=${id}`,
   ]
     .filter(Boolean)
     .join('\n\n')

@@ -6,7 +6,8 @@ import { openMailer } from './mail.ts'
 const mail = {
   to: 'ana@casa.es',
   subject: 'Tu código',
-  text: 'Hola, <Ana>:\n\n123456\n\nhttps://zantivo.example/a?b=1&c=2',
+  text: 'Hola, <Ana>:\n\n123456\n\nVer tu pedido:\nhttps://zantivo.example/a?b=1&c=2',
+  face: { name: 'Casa «Paca» & hija', logo: 'https://zantivo.example/logo.png', color: '#ffe600' },
 }
 
 /** A mail server that takes one mail and keeps what it was sent. */
@@ -38,10 +39,17 @@ test('a mail goes to one address as text and as a page, with nothing of its text
   await send(mail)
   await expect(send({ ...mail, to: 'ana@casa.es, eva@casa.es' })).rejects.toThrow()
   server.close()
-  const html = server.heard().split('text/html')[1].replace(/=\r\n/g, '')
+  const html = server
+    .heard()
+    .split('text/html')[1]
+    .replace(/=\r\n(\.(?=\.))?/g, '')
   expect(html).toContain('Hola, &#60;Ana&#62;:')
   expect(html).toContain('>123456</strong>')
-  expect(html).toContain('https://zantivo.example/a?b=3D1&#38;c=3D2')
+  expect(html).toMatch(
+    /href=3D"https:\/\/zantivo.example\/a\?b=3D1&#38;c=3D2"[^>]*color:#000000[^>]*>Ver tu pedido</,
+  )
+  expect(html).toMatch(/<img src=3D"https:\/\/zantivo.example\/logo.png"/)
+  expect(html).toMatch(/&#38; hija/)
 })
 
 test('a mail server that refuses or is gone fails the mail at once', async () => {

@@ -2,13 +2,16 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
+import { asHtml, type Face } from '../../domain/mail-page.ts'
 import type { Settings } from '../server/settings.ts'
 
 export interface Mail {
   to: string
   subject: string
-  /** Paragraphs with an empty line between them. An address or a code that stands alone is made large. */
+  /** `asHtml` says how it looks. */
   text: string
+  /** The restaurant that writes to its guest. */
+  face?: Face
   /** The mail server gets it; the file of a mail that is not sent leaves it out. */
   attachments?: { filename: string; content: Buffer }[]
   /** What a restaurant writes to its customers: its own page, in its own name. */
@@ -37,12 +40,12 @@ export function openMailer({ mailUrl, mailFrom, campaignFrom, dataDir }: Setting
     async send(mail) {
       // one address: a list of them is refused
       const to = { name: '', address: mail.to }
-      const { campaign, ...rest } = mail
+      const { campaign, face, ...rest } = mail
       await server.sendMail({
         ...rest,
         from: senderOf(mail),
         to,
-        html: campaign?.html ?? asHtml(mail.text),
+        html: campaign?.html ?? asHtml(mail.text, face),
         headers: campaign?.wayOut
           ? {
               'List-Unsubscribe': `<${campaign.wayOut}>`,
@@ -89,19 +92,3 @@ interface SendingError {
   syscall?: string
   timeoutType?: string
 }
-
-function asHtml(text: string) {
-  const paragraphs = text.split(/\n{2,}/).map(paragraph => {
-    const safe = asText(paragraph).replaceAll('\n', '<br>')
-    if (/^https?:\S+$/.test(paragraph))
-      return `<a href="${safe}" style="display:inline-block;background:#0f6fd1;color:#fff;border-radius:8px;padding:12px 20px;text-decoration:none">Abrir el enlace</a>`
-    if (/^\d{4,8}$/.test(paragraph))
-      return `<strong style="font-size:32px;letter-spacing:6px">${safe}</strong>`
-    return safe.replace(/https?:\/\/[^\s<]+/g, address => `<a href="${address}">${address}</a>`)
-  })
-  return `<div style="font:16px/1.5 system-ui,sans-serif;color:#13203a;max-width:520px;margin:auto;padding:24px">
-${paragraphs.map(paragraph => `<p>${paragraph}</p>`).join('\n')}
-</div>`
-}
-
-const asText = (text: string) => text.replace(/[&<>"']/g, letter => `&#${letter.charCodeAt(0)};`)

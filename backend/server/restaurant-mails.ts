@@ -1,4 +1,5 @@
 /** The one way out for what restaurants write to people; campaigns, which wait in a line, ask the database in the same place. */
+import type { Face } from '../../domain/mail-page.ts'
 import { plainName } from '../../domain/plain-name.ts'
 import type { Mail } from '../outside/mail.ts'
 import { type Caller, turnOf } from './database/index.ts'
@@ -32,7 +33,7 @@ export interface Signature {
 
 /** Fails with a sentence that says what to do when the mail may not go out. */
 export async function sendForRestaurant(
-  { db, mail }: Pick<Ground, 'db' | 'mail'>,
+  { db, mail, settings }: Pick<Ground, 'db' | 'mail' | 'settings'>,
   { restaurant, kind, to, caller }: Wish,
   write: (signature: Signature) => Omit<Mail, 'to'> | Promise<Omit<Mail, 'to'>>,
 ) {
@@ -45,8 +46,12 @@ export async function sendForRestaurant(
     caller && turnOf(caller),
   )
   if (refusal) throw new RequestError(403, 'mail_refused', `${refusal} ${instead}`)
-  const words = await write({ name: plainName(signature), isKnown: signature !== null })
-  await mail.send({ to, ...words }).catch(async error => {
+  const isKnown = signature !== null
+  const name = plainName(signature)
+  const words = await write({ name, isKnown })
+  const face =
+    isKnown && toGuests.has(kind) ? await faceOf(db, restaurant, name, settings.siteUrl) : undefined
+  await mail.send({ to, face, ...words }).catch(async error => {
     // its words may hold the address
     console.error(`[correo] ${kind}:`, error.responseCode ?? error.code ?? '')
     // it may be tried again for a day
@@ -55,4 +60,18 @@ export async function sendForRestaurant(
     )
     throw new RequestError(502, 'not_sent', `El servidor de correo no lo ha aceptado. ${instead}`)
   })
+}
+
+const toGuests = new Set<Wish['kind']>(['order', 'booking', 'invoice'])
+
+async function faceOf(db: Ground['db'], restaurant: string, name: string, site: string): Promise<Face> {
+  const [{ logo, color }] = await db.withAllRights(query =>
+    query<Omit<Face, 'name'>>(
+      'select logo_url as logo, color_primario as color from public.locales where id = $1::text::uuid',
+      [restaurant],
+    ),
+  )
+  // mail programs show no drawings, and no pictures that come within the text
+  const isShown = logo && !/^data:|\.svg$/i.test(logo)
+  return { name, color, logo: isShown ? new URL(logo, site).href : null }
 }

@@ -20,6 +20,14 @@ export interface Issuer {
   }
 }
 
+/** The restaurant as its guests know it. */
+export interface IssuersFace {
+  nombre: string
+  logo_url: string | null
+  color_primario: string | null
+  config_fiscal: unknown
+}
+
 /** A sale that has no invoice yet. */
 export interface Uninvoiced {
   comanda: {
@@ -29,7 +37,7 @@ export interface Uninvoiced {
     total: number
     datos_cliente: { numero_ticket: string | null }
   }
-  local: Issuer & { logo_url: string | null }
+  local: Issuer & IssuersFace
 }
 
 export interface PaidTicket {

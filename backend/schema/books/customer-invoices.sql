@@ -214,10 +214,17 @@ create trigger take_invoices_back after update of estado on public.pagos
 
 -- ---------------------------------------------------------------- what the pages call
 
+/** What the guests' page wears of a restaurant, and how it writes their money. */
+create function private.face_of(restaurant uuid) returns jsonb language sql stable set search_path = '' as $$
+  select jsonb_build_object('nombre', nombre, 'logo_url', logo_url, 'color_primario', color_primario,
+    'config_fiscal', private.only_keys(config_fiscal, 'moneda', 'moneda_simbolo', 'moneda_decimales'))
+  from public.locales where id = restaurant
+$$;
+
 /**
- * What the holder of a receipt may have invoiced: {comanda, local}; {factura_existente} with the number when that has been
- * done; null when the link leads nowhere. Whoever has the receipt has the link, and nobody guesses one. The link that is mailed
- * to the customer names the invoice itself: {factura}.
+ * What the holder of a receipt may have invoiced: {comanda}; {factura_existente} with the number when that has been done; null
+ * when the link leads nowhere. Whoever has the receipt has the link, and nobody guesses one. The link that is mailed to the
+ * customer names the invoice itself: {factura}. Each comes with its restaurant: {local}.
  */
 create function public.get_comanda_para_factura(p_comanda_id uuid) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -226,18 +233,17 @@ declare
   number text := (private.standing_invoice(draft.venta_id)).numero_factura;
 begin
   if draft.venta_id is null then
-    return (select jsonb_build_object('factura', to_jsonb(f)) from public.facturas_clientes f
+    return (select jsonb_build_object('factura', to_jsonb(f), 'local', private.face_of(local_id)) from public.facturas_clientes f
       where id = p_comanda_id and rectifica_id is null);
   elsif draft.total_con_iva > 0 then
     return jsonb_build_object(
       'comanda', jsonb_build_object('id', p_comanda_id, 'local_id', draft.local_id, 'items', draft.items,
         'total', draft.total_con_iva, 'datos_cliente', jsonb_build_object('numero_ticket', draft.numero_ticket)),
-      'local', draft.emisor || jsonb_build_object(
-        'logo_url', (select logo_url from public.locales where id = draft.local_id)));
+      'local', draft.emisor || private.face_of(draft.local_id));
   elsif number is null then
     raise 'Este ticket está anulado o no tiene importe: no hay nada que facturar.';
   end if;
-  return jsonb_build_object('factura_existente', number);
+  return jsonb_build_object('factura_existente', number, 'local', private.face_of(draft.local_id));
 end $$;
 
 /** What a stranger has typed, without signs that turn a line around or break it. */

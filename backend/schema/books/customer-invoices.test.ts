@@ -104,7 +104,7 @@ test('a ticket has one invoice over the whole bill as it was paid, whichever of 
     numero_factura: `F-${year}-0001`,
     cliente_nif: 'B87654323',
   })
-  expect(await behind(orders[0])).toEqual({ factura_existente: `F-${year}-0001` })
+  expect(await behind(orders[0])).toMatchObject({ factura_existente: `F-${year}-0001` })
   expect(await stored()).toEqual([`F-${year}-0001 18.08 1.81 19.89`])
 })
 
