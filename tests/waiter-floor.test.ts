@@ -286,13 +286,19 @@ test('no table is opened while the till is closed, and at the bar nobody is aske
   await press('Volver')
 })
 
-test('without a network the page keeps what it showed, and catches up by itself', async () => {
+test('without a network the page keeps what it showed, soon says how old that is, and catches up by itself', async () => {
   await page.context().setOffline(true)
   await page.getByText('Reconectando…').waitFor()
   await order('6', [['Paella', 30]])
   await tile('6', 'libre').waitFor()
+  const notice = page.getByText('Sin conexión desde las')
+  expect(await notice.isVisible()).toBe(false)
+  await page.clock.setFixedTime(Date.now() + 20_000)
+  await notice.waitFor()
+  await page.clock.setSystemTime(Date.now())
   await page.context().setOffline(false)
   await tile('6', 'ocupada .*30.00€').waitFor()
+  await notice.waitFor({ state: 'detached' })
 })
 
 test('the map takes what others do from the feed, row by row, without reading the floor again', async () => {

@@ -12,7 +12,7 @@
  *   workflow.ts           taps, long presses, marching a course, "TODO LISTO"; undo.ts takes steps back
  *   pass-tickets.ts       the tickets that go with dishes to the pass
  *   table-strip.ts        the active tables under the board; quick-view.ts shows one whole
- *                         cut-off.ts stands there while no orders arrive
+ *                         (while no orders arrive, ../shared/cut-off.ts stands there)
  *   summary.ts            how many portions of each dish are to be made
  *   history.ts            today's finished orders, which can come back
  *   kitchen-module.ts     the kitchen's own affairs, over the page: recipes, costs, tasks (kitchen-office.ts, and what it

@@ -1,10 +1,11 @@
 /** The whole screen, drawn from the state. */
 import { html } from 'lit-html'
+import { cutOffNotice, isCutOff } from '../shared/cut-off.ts'
 import { board } from './board.ts'
 import { standOnBoard } from './cards-on-board.ts'
-import { cutOffNotice, isCutOff } from './cut-off.ts'
 import { footer } from './footer.ts'
 import { header } from './header.ts'
+import { page } from './state.ts'
 import { tableStrip } from './table-strip.ts'
 
 export function view() {
@@ -14,7 +15,12 @@ export function view() {
   return html`
     <div class="flex h-dvh flex-col overflow-hidden">
       ${header()} ${board(standing)}
-      <div class="shrink-0">${isCutOff() ? cutOffNotice() : tableStrip(cards)}</div>
+      <div class="shrink-0">${showsOldOrders() ? oldOrdersNotice() : tableStrip(cards)}</div>
       <div class="shrink-0">${footer(cards)}</div>
     </div>`
 }
+
+const showsOldOrders = () => page.start === 'running' && isCutOff(page.readAt)
+
+const oldOrdersNotice = () =>
+  cutOffNotice(page.readAt, 'no llegan pedidos. Lo que marques se guardará al volver.')

@@ -4,6 +4,7 @@ import { redraw } from '../draw.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 import { showToast } from '../toast.ts'
 import { orders, tables } from './live.ts'
+import { allIsRead, beginAsking, showsOldFigures } from './old-figures.ts'
 import { readCard } from './reads.ts'
 import { restaurant } from './restaurant.ts'
 
@@ -22,6 +23,7 @@ export const afterLoading = (work: () => unknown) => void followers.push(work)
 const card = { followed: false, changes: 1, read: 0 }
 
 async function load() {
+  beginAsking()
   const { changes } = card
   const wholeCard = !card.followed || card.read !== changes
   const reads = { ...(wholeCard && readCard()), mesas: tables.refresh(), comandas: orders.refresh() }
@@ -29,6 +31,7 @@ async function load() {
     const error = await reading
     if (error) return tellFailure(table, error.message)
   }
+  allIsRead()
   if (wholeCard) {
     card.read = changes
     if (!restaurant.categories.length || !restaurant.products.length) {
@@ -44,7 +47,8 @@ let toldFailure = false
 
 function tellFailure(table: string, message: string) {
   console.error(`[fetchData] ${table} falló, conservando datos previos:`, message)
-  if (toldFailure) return
+  redraw()
+  if (toldFailure || showsOldFigures()) return
   showToast('Reconectando…', 'note', 3000)
   toldFailure = true
   setTimeout(() => {

@@ -117,7 +117,7 @@ export async function editComanderoPax() {
 export function dinersScreen() {
   const table = selectedTable()
   const room = restaurant.rooms.find(known => known.id === table?.salon_id)
-  return html`<div class="mx-auto flex h-dvh max-w-md flex-col sideways:max-w-2xl">
+  return html`<div class="mx-auto flex h-full max-w-md flex-col sideways:max-w-2xl">
     <header class="flex items-center gap-1 bg-base-100 px-2 py-2 shadow-xs short:py-1">
       ${iconButton('arrow_back', 'Volver', closePaxView)}
       <div class="min-w-0 flex-1 leading-tight">

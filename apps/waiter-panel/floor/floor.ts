@@ -65,7 +65,7 @@ const swipe = onTurn(by => {
 // ---------------------------------------------------------------- the screen
 
 export const floorScreen = () => html`
-  <div class="mx-auto flex h-dvh max-w-2xl flex-col">
+  <div class="mx-auto flex h-full max-w-2xl flex-col">
     ${header()} ${page.start === 'none' ? noRestaurant : html`${roomStrip()} ${tableGrid()} ${passButton()}`}
   </div>`
 

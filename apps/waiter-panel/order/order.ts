@@ -43,7 +43,7 @@ const turnCategory = onTurn(by => {
 
 export function orderScreen() {
   const compact = restaurant.layout === 'compacto'
-  return html`<div class="mx-auto flex h-dvh max-w-2xl flex-col">
+  return html`<div class="mx-auto flex h-full max-w-2xl flex-col">
     <div class="bg-base-100 sideways:grid sideways:grid-cols-2 sideways:items-center">${header()} ${courseRow(compact)}</div>
     ${compact ? nothing : categoryTabs()}
     <div class="flex min-h-0 flex-1" @touchstart=${turnCategory.start} @touchend=${turnCategory.end}>
