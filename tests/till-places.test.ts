@@ -137,17 +137,17 @@ test('dishes are served from the list of the pass, each alone or a table at once
   const order = await sendOrder(service, '5', [
     dish('Gazpacho', { ...ready, estacion_id: stations.cold }),
     dish('Chuleta', ready),
-    dish('Chuletón', ready),
+    dish('Chuletón', { ...ready, cantidad: 2 }),
     dish('Flan', { precio_unitario: 5 }),
   ])
   await press(/Pase/)
   const list = till.getByRole('region', { name: 'Platos en el Pase' })
-  await list.getByText('3 platos').waitFor()
+  await list.getByText('4 platos').waitFor()
   await expect
     .poll(() => list.getByRole('heading', { level: 3 }).allInnerTexts())
     .toEqual(['Fríos', 'Plancha'])
   await press('Servido: Chuleta')
-  await list.getByText('2 platos').waitFor()
+  await list.getByText('3 platos').waitFor()
   await expect
     .poll(() => standingOf(service, order))
     .toBe('en_cocina: Gazpacho en_pase, Chuleta servido, Chuletón en_pase, Flan en_cocina')
@@ -156,7 +156,7 @@ test('dishes are served from the list of the pass, each alone or a table at once
   await till.route('**/rest/comandas?**', route => route.abort())
   await press('Todo')
   await till.getByText('No se pudo marcar como servido').waitFor()
-  await list.getByText('2 platos').waitFor()
+  await list.getByText('3 platos').waitFor()
   await till.unroute('**/rest/comandas?**')
   await press('Todo')
   await till.getByText('✅ Mesa 5 — todos los platos servidos').waitFor()

@@ -132,6 +132,27 @@ test('an order whose answer was lost is stored once and shown once, also when th
   await press('Volver')
 })
 
+test('where the network hardly reaches, the waiter hears that the order is still on its way', async () => {
+  await openTable('2')
+  await press('Añadir Flan')
+  await review()
+  let reach = () => {}
+  const reached = new Promise<void>(resolve => {
+    reach = resolve
+  })
+  await page.route('**/rest/comandas*', async route => {
+    if (route.request().method() === 'POST') await reached
+    await route.fallback()
+  })
+  await send()
+  const notice = page.getByText('Mesa 2: poca cobertura, el pedido se sigue enviando')
+  await notice.waitFor()
+  reach()
+  await page.getByText('Pedido enviado a cocina').waitFor()
+  expect(await notice.isVisible()).toBe(false)
+  await page.unrouteAll()
+})
+
 test('a tab that holds a cart which another has sent sends only what is new in it', async () => {
   await openTable('1')
   await press('Añadir Flan')

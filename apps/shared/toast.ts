@@ -33,11 +33,14 @@ export function showToast(message: string, kind: ToastKind = 'success', millisec
 }
 
 /** Says so when somebody has to wait for an answer, as on a poor network. */
-export async function patiently<Answer>(work: PromiseLike<Answer>): Promise<Answer> {
+export async function patiently<Answer>(
+  work: PromiseLike<Answer>,
+  { words = 'Un momento…', after = 400 } = {},
+): Promise<Answer> {
   let takeAway = () => {}
   const sign = setTimeout(() => {
-    takeAway = showToast('Un momento…', 'note', 20_000)
-  }, 400)
+    takeAway = showToast(words, 'note', 60_000)
+  }, after)
   try {
     return await work
   } finally {

@@ -1,6 +1,7 @@
 /** The dishes that wait at the pass in the whole restaurant, by the table or customer they are for. */
 import { groupBy } from '../group-by.ts'
 import type { CustomerBag, OrderLine } from './order-line.ts'
+import { quantityOf } from './prices.ts'
 import { dishListOf, isToBeChosen } from './readers.ts'
 import type { SeenLine } from './seen-line.ts'
 import { stateOf } from './states.ts'
@@ -37,6 +38,10 @@ export function dishesAtPass(orders: PassOrder[], tables: PassTable[]): WaitingD
       .map(seen => ({ ...seen, orderId: order.id, label }))
   })
 }
+
+/** How many plates are to be carried: a line may stand for several. */
+export const platesOf = (dishes: WaitingDish[]) =>
+  dishes.reduce((plates, { line }) => plates + quantityOf(line), 0)
 
 const seenDishes = (lines: OrderLine[]): SeenLine[] =>
   lines.flatMap<SeenLine>(

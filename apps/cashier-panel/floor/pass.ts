@@ -6,6 +6,7 @@ import { groupBy } from '../../../domain/group-by.ts'
 import {
   groupsAtPass,
   numbersFirst,
+  platesOf,
   type WaitingDish,
   type WaitingGroup,
 } from '../../../domain/orders/pass-list.ts'
@@ -61,7 +62,7 @@ const buttonWithList = (dishes: WaitingDish[]) => html`
   >
     <span class="relative">
       ${icon('room_service', dishes.length ? 'animate-pulse' : '')}
-      ${dishes.length ? html`<span class="badge badge-neutral badge-sm absolute -top-2 left-4 px-1.5">${dishes.length}</span>` : nothing}
+      ${dishes.length ? html`<span class="badge badge-neutral badge-sm absolute -top-2 left-4 px-1.5">${platesOf(dishes)}</span>` : nothing}
     </span>
     Pase
   </button>
@@ -72,7 +73,7 @@ const buttonWithList = (dishes: WaitingDish[]) => html`
     class="fixed inset-auto top-16 left-20 m-0 max-h-[calc(100dvh-5rem)] w-104 overflow-y-auto rounded-box border border-base-300 bg-base-100 text-base-content shadow-xl"
   >
     <h2 class="sticky top-0 z-1 flex items-center justify-between bg-base-100 px-4 py-3 text-lg font-bold">
-      Platos en el Pase <span class="badge badge-warning">${dishes.length}</span>
+      Platos en el Pase <span class="badge badge-warning">${platesOf(dishes)}</span>
     </h2>
     ${
       dishes.length
@@ -89,7 +90,7 @@ const waitingGroup = (group: WaitingGroup) => html`
         : html`${icon('shopping_bag')} <span class="min-w-0 truncate">${group.label}</span>`
     }
     <span class="flex-1 text-sm font-normal whitespace-nowrap opacity-70">
-      ${group.dishes.length} ${group.dishes.length === 1 ? 'plato' : 'platos'}
+      ${platesOf(group.dishes)} ${platesOf(group.dishes) === 1 ? 'plato' : 'platos'}
     </span>
     <button class="btn btn-success btn-soft btn-lg" @click=${() => cashierServirTodoMesa(group)}>Todo</button>
   </header>

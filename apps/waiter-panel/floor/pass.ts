@@ -2,7 +2,13 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { groupsAtPass, type WaitingDish, type WaitingGroup } from '../../../domain/orders/pass-list.ts'
+import {
+  groupsAtPass,
+  platesOf,
+  type WaitingDish,
+  type WaitingGroup,
+} from '../../../domain/orders/pass-list.ts'
+import { quantityOf } from '../../../domain/orders/prices.ts'
 import { courseOf } from '../../../domain/orders/readers.ts'
 import { haveBegunToWait, serveDishes, waitingDishes } from '../../shared/dining-room/pass.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -67,7 +73,7 @@ function beep() {
 export const passButton = () => guard([waitingDishes(), isOpen], () => buttonWithList(waitingDishes()))
 
 function buttonWithList(dishes: WaitingDish[]) {
-  const waiting = dishes.length
+  const waiting = platesOf(dishes)
   return html`<aside class="pointer-events-none fixed inset-x-0 bottom-0 mx-auto flex max-w-2xl flex-col items-end gap-3 p-4">
     ${passList(groupsAtPass(dishes), waiting)}
     <button
@@ -102,17 +108,20 @@ const readyGroup = ({ label, dishes }: WaitingGroup) => html`
         ? html`${icon('table_restaurant')} MESA ${label}`
         : html`${icon('shopping_bag')} <span class="truncate">${label}</span>`
     }
-    <span class="flex-1 font-normal opacity-70">${dishes.length} ${dishes.length === 1 ? 'plato' : 'platos'}</span>
+    <span class="flex-1 font-normal opacity-70">${inPlates(dishes)}</span>
     ${dishes.length > 1 ? html`<button class="btn btn-success btn-soft" @click=${() => servirTodoMesaWaiter(dishes)}>Todo</button>` : nothing}
   </header>
   <ul class="divide-y divide-base-200">
     ${dishes.map(waitingDish)}
   </ul>`
 
+const inPlates = (dishes: WaitingDish[]) =>
+  platesOf(dishes) === 1 ? '1 plato' : `${platesOf(dishes)} platos`
+
 const waitingDish = (dish: WaitingDish) => html`
   <li class="flex items-center gap-3 py-1 pr-2 pl-4">
     <span class="min-w-0 flex-1 leading-tight">
-      ${dish.line.nombre}
+      <span class="money">${quantityOf(dish.line)}x</span> ${dish.line.nombre}
       ${courseOf(dish.line) ? html`<br><small class="opacity-70">Pase ${courseOf(dish.line)}º</small>` : nothing}
     </span>
     <button class="btn btn-success btn-square" aria-label="Servido: ${dish.line.nombre}" @click=${() => marcarServidoDirecto(dish)}>

@@ -19,6 +19,7 @@ import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, isBusy, once, topDialog } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
+import { patiently } from '../../shared/toast.ts'
 import { readUnpaidOrders } from '../checkout/bill.ts'
 import { typedDiners } from '../floor/diners.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
@@ -58,10 +59,18 @@ export async function enviarComanda() {
 }
 
 async function mayBeSent(cart: Cart, table: Table) {
-  const [open, haveLeft] = await Promise.all([_waiterCheckCajaAbierta(), guestsHaveLeft(cart, table)])
+  const checks = Promise.all([_waiterCheckCajaAbierta(), guestsHaveLeft(cart, table)])
+  const [open, haveLeft] = await tellingOfPoorLine(checks, table)
   const soldOut = askForSoldOut(cart.lines)
   return open && (!haveLeft || confirm(askForNewGuests(table))) && (!soldOut || confirm(soldOut))
 }
+
+/** Where the network does not reach, the attempt goes on for a while, and so does the waiter. */
+const tellingOfPoorLine = <Answer>(attempt: Promise<Answer>, table: Table) =>
+  patiently(attempt, {
+    words: `📶 Mesa ${tableLabel(table)}: poca cobertura, el pedido se sigue enviando…`,
+    after: 4000,
+  })
 
 async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
   const order = {
@@ -71,7 +80,7 @@ async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
   const storing = storeCart(cart, order, { byCourse: page.sendMode === 'PASES' })
   // whatever becomes of the page: the cart is on its way
   putCartsBy()
-  const stored = await storing
+  const stored = await tellingOfPoorLine(storing, table)
   putCartsBy()
   if (stored.error) {
     console.error('Error fatal en enviarComanda:', stored.error)
