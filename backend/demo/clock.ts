@@ -52,3 +52,10 @@ export function clockFrom(now: number): Clock {
     },
   }
 }
+
+/** This day in an earlier month, at this hour; a month may end before its 29th. */
+export function monthsAgo(months: number) {
+  const day = new Date()
+  day.setUTCMonth(day.getUTCMonth() - months, Math.min(day.getUTCDate(), 28))
+  return day.toISOString()
+}

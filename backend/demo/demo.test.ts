@@ -14,7 +14,7 @@ startService()
 
 beforeAll(async () => {
   // as when several processes start on one empty database
-  await Promise.all([fillDemo(db), fillDemo(db)])
+  await Promise.all([fillDemo(db, { others: false }), fillDemo(db, { others: false })])
 })
 
 /** How the owner's sign-in is answered, and as what the PINs let people in. */

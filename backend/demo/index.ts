@@ -3,6 +3,7 @@ import type { Database } from '../server/database/index.ts'
 import type { Settings } from '../server/settings.ts'
 import { addBookings } from './bookings.ts'
 import { clockFrom } from './clock.ts'
+import { addConsole, removeConsole } from './console/index.ts'
 import { addCustomers } from './customers.ts'
 import { addDeliveries } from './deliveries.ts'
 import { addEvening } from './evening.ts'
@@ -17,8 +18,8 @@ import { addTasks } from './tasks.ts'
 import { hasTrialTeam, team } from './team.ts'
 import { addWeeks } from './weeks.ts'
 
-/** `weeks`: with what was sold before today. */
-export function fillDemo(db: Database, { weeks = true } = {}) {
+/** `weeks`: with what was sold before today. `others`: with the other restaurants, and those who run the service. */
+export function fillDemo(db: Database, { weeks = true, others = true } = {}) {
   return db.withAllRights(async query => {
     const isEmpty = async () =>
       (await query<{ empty: boolean }>('select not exists (select from public.locales) as empty'))[0].empty
@@ -43,18 +44,20 @@ export function fillDemo(db: Database, { weeks = true } = {}) {
       await addSales(query, clock)
       await addEvening(query, clock)
     })
+    if (others) await addConsole(query)
   })
 }
 
-/** Without the demo nobody gets in with what it printed; `remove` takes the whole restaurant away. */
+/** Without the demo nobody gets in with what it printed; `remove` takes all of it away. */
 export function leaveDemo(db: Database, { remove = false } = {}) {
   return db.withAllRights(async query => {
     await shutDoors(query)
-    if (remove)
-      await query(
-        'update public.locales set eliminado_el = now() where id = $1::text::uuid and eliminado_el is null',
-        [restaurantId],
-      )
+    if (!remove) return
+    await query(
+      'update public.locales set eliminado_el = now() where id = $1::text::uuid and eliminado_el is null',
+      [restaurantId],
+    )
+    await removeConsole(query)
   })
 }
 

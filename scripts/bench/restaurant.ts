@@ -55,7 +55,7 @@ async function make(fill: (query: Query) => Promise<void>, start?: string) {
   const folder = temporaryFolder()
   if (start) cpSync(start, folder, { recursive: true })
   const db = await openDatabase(readSettings({ DATA_DIR: folder }))
-  await fillDemo(db)
+  await fillDemo(db, { others: false })
   await db.withAllRights(fill)
   // the service's upkeep would have counted the rows by now
   await db.withAllRights(query => query('analyze'))

@@ -26,7 +26,7 @@ const orders = 12
 /** The demo restaurant comes first: its pages show what all of them read. */
 export async function fillStreet(databaseUrl: string, houses: number): Promise<House[]> {
   const db = await openDatabase(readSettings({ DATABASE_URL: databaseUrl }))
-  await fillDemo(db)
+  await fillDemo(db, { others: false })
   const { sign } = await openTokens(db)
   const found = await db.withAllRights(async query => {
     await addHouses(query, houses)

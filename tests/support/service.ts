@@ -58,8 +58,11 @@ export async function testData() {
 }
 
 export interface Options {
-  /** With the demo restaurant; its last weeks take a while, and come when asked for. */
-  demo?: boolean | 'weeks'
+  /**
+   * With the demo restaurant; its last weeks take a while, and come when asked for. So do the others of the service, with those
+   * who run it.
+   */
+  demo?: boolean | 'weeks' | 'others'
   /** With the pages, for a browser. */
   pages?: boolean
   settings?: Record<string, string>
@@ -76,7 +79,7 @@ export async function testService({
   // with printers, or every till would tell that the kitchen gets no tickets
   const given = { PORT: '0', DEMO: '0', TRIAL_PRINTERS: '1', ...data.settings, ...settings }
   const service = await startService(readSettings(given))
-  if (demo) await fillDemo(service.ground.db, { weeks: demo === 'weeks' })
+  if (demo) await fillDemo(service.ground.db, { weeks: demo === 'weeks', others: demo === 'others' })
   return {
     ...service,
     close: async () => {
