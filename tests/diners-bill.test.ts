@@ -106,7 +106,7 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
     ana.waitForEvent('popup'),
     ana.getByRole('link', { name: 'Solicitar Factura' }).click(),
   ])
-  await invoice.getByText('20.50 EUR').first().waitFor()
+  await invoice.getByText('20.50€').first().waitFor()
   await press(ana, 'Salir del Menú')
   await ana.getByText('No se ha detectado la mesa').waitFor()
 }, 120_000)
