@@ -241,6 +241,34 @@ export interface Rows {
     listo: boolean
     ultima_conexion: string | null
   }
+  comercial_liquidaciones: {
+    id: string
+    comercial_id: string
+    mes: string
+    nivel: string
+    ventas_mes: number
+    bonus: number
+    bonus_anual: number
+    recurrente: number
+    setups: number
+    premio: number
+    total: number
+    estado: string
+    pagado_el: string | null
+  }
+  comercial_setups: {
+    id: string
+    comercial_id: string
+    local_id: string
+    estado: string
+    fecha_asignado: string
+    fecha_completado: string | null
+    fecha_aprobado: string | null
+    precio_cobrado: number
+    pago_comercial: number
+    notas: string | null
+    motivo_rechazo: string | null
+  }
   comercial_ventas: {
     id: string
     local_id: string
@@ -1031,6 +1059,8 @@ export interface NewRows {
     impresa?: boolean
   }
   comensales: Record<string, never>
+  comercial_liquidaciones: Record<string, never>
+  comercial_setups: Record<string, never>
   comercial_ventas: Record<string, never>
   comerciales: Record<string, never>
   config_marketing: {
@@ -1456,6 +1486,8 @@ export interface Changes {
     ultimo_pase_marchado_el?: string | null
   }
   comensales: Record<string, never>
+  comercial_liquidaciones: Record<string, never>
+  comercial_setups: Record<string, never>
   comercial_ventas: Record<string, never>
   comerciales: Record<string, never>
   config_marketing: {
@@ -2010,6 +2042,72 @@ export interface Functions {
       direccion_lat: number
       direccion_lng: number
       direccion_normalizada: string
+    }[]
+  }
+  comercial_get_clientes: {
+    args: {
+      p_comercial_id: string | null
+    }
+    answer: {
+      local_id: string
+      nombre: string
+      plan_suscripcion: string
+      subscription_status: string
+      periodo: string
+      precio_mensual: number
+      bonus_euros: number
+      fecha_venta: string
+    }[]
+  }
+  comercial_get_liquidaciones: {
+    args: {
+      p_comercial_id: string | null
+    }
+    answer: {
+      id: string
+      mes: string
+      total_bonus: number
+      total_recurrente: number
+      total: number
+      estado: string
+      pagado_el: string
+    }[]
+  }
+  comercial_get_setups: {
+    args: {
+      p_comercial_id: string | null
+    }
+    answer: {
+      id: string
+      estado: string
+      fecha_asignado: string
+      local_nombre: string
+      notas: string
+      pago_comercial: number
+    }[]
+  }
+  comercial_mark_setup_completed: {
+    args: {
+      p_setup_id: string | null
+      p_comercial_id: string | null
+    }
+    answer: null
+  }
+  comercial_resumen: {
+    args: {
+      p_comercial_id: string | null
+    }
+    answer: {
+      ventas: number
+      activos: number
+      nivel: string
+      porcentaje: number
+      siguiente: string
+      siguiente_porcentaje: number
+      faltan: number
+      avance: number
+      recurrente: number
+      bonus: number
     }[]
   }
   compras_recurrentes: {
@@ -2862,6 +2960,12 @@ export interface Functions {
     }
     answer: Rows['clientes']
   }
+  superadmin_approve_setup: {
+    args: {
+      p_setup_id: string | null
+    }
+    answer: null
+  }
   superadmin_assign_venta: {
     args: {
       p_local_id: string | null
@@ -2872,11 +2976,52 @@ export interface Functions {
     }
     answer: null
   }
+  superadmin_create_comercial: {
+    args: {
+      p_email: string | null
+      p_nombre: string | null
+      p_telefono?: string | null
+    }
+    answer: null
+  }
+  superadmin_create_setup: {
+    args: {
+      p_comercial_id: string | null
+      p_local_id: string | null
+      p_precio_cobrado: number | null
+      p_pago_comercial: number | null
+      p_notas?: string | null
+    }
+    answer: null
+  }
+  superadmin_dar_baja_comercial: {
+    args: {
+      p_comercial_id: string | null
+    }
+    answer: null
+  }
   superadmin_delete_local: {
     args: {
       p_local_id: string | null
     }
     answer: null
+  }
+  superadmin_generate_liquidacion: {
+    args: {
+      p_mes: string | null
+    }
+    answer: {
+      out_comercial_id: string
+      out_comercial_nombre: string
+      out_nivel: string
+      out_ventas_mes: number
+      out_bonus: number
+      out_bonus_anual: number
+      out_recurrente: number
+      out_setups: number
+      out_premio: number
+      out_total: number
+    }[]
   }
   superadmin_get_comerciales: {
     args: Record<string, never>
@@ -2921,9 +3066,55 @@ export interface Functions {
       subscription_status: string
     }[]
   }
+  superadmin_get_setups: {
+    args: Record<string, never>
+    answer: {
+      id: string
+      comercial_id: string
+      comercial_nombre: string
+      local_id: string
+      local_nombre: string
+      estado: string
+      fecha_asignado: string
+      fecha_completado: string
+      precio_cobrado: number
+      pago_comercial: number
+      notas: string
+    }[]
+  }
+  superadmin_mark_liquidacion_paid: {
+    args: {
+      p_liquidacion_id: string | null
+    }
+    answer: null
+  }
+  superadmin_reject_setup: {
+    args: {
+      p_setup_id: string | null
+      p_motivo?: string | null
+    }
+    answer: null
+  }
+  superadmin_set_objetivo_anual: {
+    args: {
+      p_comercial_id: string | null
+      p_ventas: number | null
+      p_premio: number | null
+    }
+    answer: null
+  }
   superadmin_unassign_venta: {
     args: {
       p_local_id: string | null
+    }
+    answer: null
+  }
+  superadmin_update_comercial: {
+    args: {
+      p_id: string | null
+      p_nombre: string | null
+      p_telefono: string | null
+      p_activo: boolean | null
     }
     answer: null
   }
@@ -3064,7 +3255,10 @@ export const schemaFiles = [
   'sales/sales-history.sql',
   'service/operators.sql',
   'service/price-list.sql',
+  'service/rep-sales.sql',
   'service/reps.sql',
+  'service/set-up-jobs.sql',
+  'service/settlements.sql',
   'takeaway/delivery.sql',
   'takeaway/entering-takeaway.sql',
   'takeaway/paying-takeaway.sql',

@@ -47,3 +47,46 @@ create table private.ended_sales (
 );
 create index on private.ended_sales (comercial_id);
 create index on private.ended_sales (local_id);
+
+create table private.past_leaves (
+  comercial_id uuid not null references public.comerciales on delete cascade,
+  desde timestamptz not null,
+  hasta timestamptz not null default now()
+);
+create index on private.past_leaves (comercial_id);
+
+create table public.comercial_liquidaciones (
+  id uuid primary key default gen_random_uuid(),
+  comercial_id uuid not null references public.comerciales on delete cascade,
+  mes text not null,
+  nivel text not null,
+  ventas_mes integer not null,
+  bonus numeric not null,
+  bonus_anual numeric not null,
+  recurrente numeric not null,
+  setups numeric not null,
+  premio numeric not null,
+  total numeric not null generated always as (bonus + bonus_anual + recurrente + setups + premio) stored,
+  estado text not null default 'en_curso' check (estado in ('en_curso', 'pendiente', 'pagado')),
+  pagado_el timestamptz,
+  unique (comercial_id, mes),
+  check ((estado = 'pagado') = (pagado_el is not null))
+);
+create index on public.comercial_liquidaciones (mes);
+
+create table public.comercial_setups (
+  id uuid primary key default gen_random_uuid(),
+  comercial_id uuid not null references public.comerciales on delete cascade,
+  local_id uuid not null references public.locales on delete cascade,
+  estado text not null default 'pendiente' check (estado in ('pendiente', 'completado_por_comercial', 'aprobado', 'rechazado')),
+  fecha_asignado timestamptz not null default now(),
+  fecha_completado timestamptz,
+  fecha_aprobado timestamptz,
+  precio_cobrado numeric not null check (precio_cobrado >= 0),
+  pago_comercial numeric not null check (pago_comercial >= 0),
+  notas text,
+  motivo_rechazo text,
+  check ((estado = 'aprobado') = (fecha_aprobado is not null))
+);
+create index on public.comercial_setups (comercial_id);
+create index on public.comercial_setups (local_id);

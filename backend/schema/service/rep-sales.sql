@@ -1,0 +1,211 @@
+-- What the sales reps have sold, and what comes with it.
+
+create table public.comercial_ventas (
+  id uuid primary key default gen_random_uuid(),
+  local_id uuid not null references public.locales on delete cascade,
+  comercial_id uuid not null references public.comerciales on delete cascade,
+  plan_vendido text not null,
+  periodo text not null default 'mensual' check (periodo in ('mensual', 'anual')),
+  precio_mensual numeric not null check (precio_mensual >= 0),
+  -- what the rep earns once, and how much of it for the whole year
+  bonus_euros numeric not null default 0,
+  bonus_anual numeric not null default 0,
+  -- false where the restaurant only got another rep: it is no new customer
+  es_captacion boolean not null default true,
+  fecha_venta timestamptz not null default now(),
+  es_renovacion boolean not null default false
+);
+comment on table public.comercial_ventas is 'A restaurant''s first sale says who its rep is.';
+create unique index one_rep on public.comercial_ventas (local_id) where not es_renovacion;
+create index on public.comercial_ventas (comercial_id);
+alter table public.comercial_ventas enable row level security;
+grant select, delete on public.comercial_ventas to zantivo_account;
+create policy "operators see and end them" on public.comercial_ventas to zantivo_account
+  using ((select access.operates()));
+
+create table private.ended_sales (
+  like public.comercial_ventas,
+  ended_at timestamptz not null default now()
+);
+comment on table private.ended_sales is 'What a rep earned with a restaurant stays earned when somebody else takes care of it.';
+create index on private.ended_sales (comercial_id);
+create index on private.ended_sales (local_id);
+
+create function private.keep_ended_sale() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  insert into private.ended_sales select old.*, now();
+  return null;
+end $$;
+create trigger keep_ended_sale after delete on public.comercial_ventas
+  for each row execute function private.keep_ended_sale();
+
+/** "2027-01": the month to which a moment belongs where the service keeps its books. */
+create function private.month_of(moment timestamptz) returns text language sql stable set search_path = '' as $$
+  select to_char(moment at time zone 'Europe/Madrid', 'YYYY-MM')
+$$;
+
+/** Every sale that has brought a new restaurant, also where another rep takes care of it by now. */
+create view private.sales_made as
+  select comercial_id, local_id, fecha_venta, bonus_euros, bonus_anual from public.comercial_ventas where es_captacion and not es_renovacion
+  union all
+  select comercial_id, local_id, fecha_venta, bonus_euros, bonus_anual from private.ended_sales where es_captacion and not es_renovacion;
+
+-- ---------------------------------------------------------------- what they earn monthly
+
+/** From how many paying restaurants on a rep has a level, and which part of their monthly price comes with it. */
+create function private.rep_levels() returns table (nivel text, desde integer, porcentaje integer)
+  language sql immutable set search_path = '' as $$
+  values ('Bronce', 1, 10), ('Plata', 11, 15), ('Oro', 21, 20), ('Master', 100, 25)
+$$;
+
+/**
+ * The restaurants that were in the care of a rep as a month ended, or are so by now in the running one. Those that pay count for the
+ * level, and each month brings a part of the price in the list, or of the negotiated one; who has paid for a year brings nothing monthly.
+ */
+create function private.clients_of(rep uuid, mes text) returns table (
+  local_id uuid, nombre text, plan_suscripcion text, subscription_status text, periodo text, precio_mensual numeric,
+  bonus_euros numeric, fecha_venta timestamptz, is_paying boolean, monthly numeric)
+  language sql stable set search_path = '' as $$
+  select v.local_id, l.nombre, v.plan, l.subscription_status, v.periodo, v.precio_mensual, v.bonus_euros, v.fecha_venta, paying.yes,
+    case when paying.yes and v.periodo = 'mensual' then coalesce(nullif(p.precio_mensual, 0), v.precio_mensual) else 0 end
+  from (
+    select s.*, null::timestamptz as ended_at, l.plan_suscripcion as plan
+    from public.comercial_ventas s join public.locales l on l.id = s.local_id where s.comercial_id = rep
+    union all
+    select e.*, e.plan_vendido from private.ended_sales e where e.comercial_id = rep) v
+  join public.locales l on l.id = v.local_id
+  left join public.planes p on p.nombre = v.plan
+  cross join lateral (select p.tipo is distinct from 'gratis' and coalesce(l.subscription_status, 'active') = 'active' as yes) paying
+  where not v.es_renovacion and private.month_of(v.fecha_venta) <= mes
+    and (v.ended_at is null or private.month_of(v.ended_at) > mes)
+    and (l.eliminado_el is null or private.month_of(l.eliminado_el) > mes)
+$$;
+
+/** How a rep stood as a month ended: the restaurants, those of them that pay, the level, and what comes with it each month. */
+create function private.standing(rep uuid, mes text) returns table (
+  clientes integer, activos integer, nivel text, porcentaje integer, recurrente numeric)
+  language sql stable set search_path = '' as $$
+  select clients.all_of_them, clients.paying, level.nivel, level.porcentaje, round(clients.monthly * level.porcentaje / 100, 2)
+  from (
+    select count(*)::integer as all_of_them, count(*) filter (where is_paying)::integer as paying, coalesce(sum(monthly), 0) as monthly
+    from private.clients_of(rep, mes)) clients
+  cross join lateral (
+    select * from private.rep_levels() where desde <= greatest(clients.paying, 1) order by desde desc limit 1) level
+$$;
+
+-- ---------------------------------------------------------------- the rep's own panel
+
+create function public.comercial_get_clientes(p_comercial_id uuid) returns table (
+  local_id uuid, nombre text, plan_suscripcion text, subscription_status text, periodo text, precio_mensual numeric,
+  bonus_euros numeric, fecha_venta timestamptz)
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.must_be_rep(p_comercial_id);
+  return query
+    select c.local_id, c.nombre, c.plan_suscripcion, c.subscription_status, c.periodo, c.precio_mensual, c.bonus_euros, c.fecha_venta
+    from private.clients_of(p_comercial_id, private.month_of(now())) c order by c.fecha_venta desc;
+end $$;
+
+/**
+ * The figures of today. `avance` is how much of the way to the next level is done, in per cent; at the last one nothing is missing.
+ * The bonuses count as long as the restaurant has not left.
+ */
+create function public.comercial_resumen(p_comercial_id uuid) returns table (
+  ventas integer, activos integer, nivel text, porcentaje integer, siguiente text, siguiente_porcentaje integer, faltan integer,
+  avance integer, recurrente numeric, bonus numeric)
+  language plpgsql stable security definer set search_path = '' as $$
+declare this_month text := private.month_of(now());
+begin
+  perform private.must_be_rep(p_comercial_id);
+  return query
+    select s.clientes, s.activos, s.nivel, s.porcentaje, next.nivel, next.porcentaje, next.desde - s.activos,
+      case when next.desde is null then 100 when s.activos = 0 then 0
+        else (s.activos - level.desde + 1) * 100 / (next.desde - level.desde) end,
+      s.recurrente,
+      (select coalesce(sum(c.bonus_euros), 0) from private.clients_of(p_comercial_id, this_month) c
+        where coalesce(c.subscription_status, 'active') in ('active', 'past_due', 'trialing'))
+    from private.standing(p_comercial_id, this_month) s
+    join private.rep_levels() level on level.nivel = s.nivel
+    left join lateral (select * from private.rep_levels() l where l.desde > s.activos order by l.desde limit 1) next on true;
+end $$;
+
+grant execute on function public.comercial_get_clientes, public.comercial_resumen to zantivo_account;
+
+-- ---------------------------------------------------------------- the operators
+
+create function public.superadmin_get_comerciales() returns table (
+  id uuid, nombre text, email text, telefono text, nivel text, activo boolean, fecha_baja timestamptz,
+  objetivo_anual_ventas integer, objetivo_anual_premio numeric, total_ventas integer, clientes_activos integer)
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.must_operate();
+  return query
+    select c.id, c.nombre, c.email, c.telefono, standing.nivel, c.activo, c.fecha_baja, c.objetivo_anual_ventas,
+      c.objetivo_anual_premio,
+      (select count(*)::integer from private.sales_made s where s.comercial_id = c.id
+        and left(private.month_of(s.fecha_venta), 4) = left(private.month_of(now()), 4)),
+      standing.clientes
+    from public.comerciales c cross join lateral private.standing(c.id, private.month_of(now())) standing
+    order by c.nombre;
+end $$;
+
+/**
+ * Records the sale of a restaurant, which is in the care of this rep from then on and has the plan that was sold. The bonus is
+ * earned once for a restaurant, whoever takes care of it later. A rep chosen by mistake may be changed for a day, and the bonus
+ * follows what was sold, until the month is settled.
+ */
+create function public.superadmin_assign_venta(
+  p_local_id uuid, p_comercial_id uuid, p_plan text, p_periodo text, p_business_price numeric default null
+) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  plan public.planes;
+  price numeric;
+  before public.comercial_ventas;
+  sold_at timestamptz;
+  is_open boolean;
+begin
+  perform private.must_operate();
+  select * into plan from public.planes where nombre = p_plan;
+  if plan.nombre is null or plan.tipo = 'gratis' then raise 'Este plan no se vende.'; end if;
+  price := case plan.tipo when 'negociado' then round(p_business_price, 2) else plan.precio_mensual end;
+  if price is null or price <= 0 then raise 'Indica el precio mensual acordado.'; end if;
+  if not exists (select from public.comerciales where id = p_comercial_id and activo) then
+    raise 'Este comercial está de baja.';
+  end if;
+  -- two operators at the same restaurant come one after the other
+  perform from private.customers where id = p_local_id and eliminado_el is null;
+  if not found then raise no_data_found using message = 'Este restaurante ya no existe.'; end if;
+  update public.locales set plan_suscripcion = plan.nombre where id = p_local_id;
+  sold_at := private.turn_at_the_books();
+
+  select * into before from public.comercial_ventas where local_id = p_local_id and not es_renovacion;
+  is_open := not private.is_settled(private.month_of(before.fecha_venta));
+  if before.comercial_id = p_comercial_id or is_open and before.fecha_venta > now() - interval '1 day' then
+    update public.comercial_ventas set comercial_id = p_comercial_id, plan_vendido = plan.nombre, periodo = p_periodo,
+      precio_mensual = price
+    where id = before.id;
+    update public.comercial_ventas set bonus_anual = case periodo when 'anual' then plan.bonus_anual else 0 end,
+      bonus_euros = plan.bonus_euros + case periodo when 'anual' then plan.bonus_anual else 0 end
+    where id = before.id and es_captacion and is_open;
+    return;
+  end if;
+  delete from public.comercial_ventas where id = before.id;
+  insert into public.comercial_ventas (local_id, comercial_id, plan_vendido, periodo, precio_mensual, fecha_venta,
+    es_captacion, bonus_anual, bonus_euros)
+  select p_local_id, p_comercial_id, plan.nombre, p_periodo, price, sold_at, is_new,
+    case when is_new and p_periodo = 'anual' then plan.bonus_anual else 0 end,
+    case when is_new then plan.bonus_euros + case p_periodo when 'anual' then plan.bonus_anual else 0 end else 0 end
+  from (select not exists (select from private.sales_made where local_id = p_local_id) as is_new) sale;
+end $$;
+
+/** Nobody takes care of the restaurant any more. */
+create function public.superadmin_unassign_venta(p_local_id uuid) returns void
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.must_operate();
+  delete from public.comercial_ventas where local_id = p_local_id and not es_renovacion;
+end $$;
+
+grant execute on function public.superadmin_get_comerciales, public.superadmin_assign_venta, public.superadmin_unassign_venta
+  to zantivo_account;

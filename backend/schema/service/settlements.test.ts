@@ -1,0 +1,287 @@
+/** What the reps earn. The months lie in the past; the second argument of `settle` is the day on which somebody presses the button. */
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { account, aRestaurant, callFunction } from '../../../tests/support/callers.ts'
+import { db, sql, startService } from '../../../tests/support/site.ts'
+import type { Caller } from '../../server/database/index.ts'
+
+const prices = [
+  { nombre: 'Gratis', precio: 0 },
+  { nombre: 'Básico', precio: 39.9, bonus: 50, bonus_anual: 30 },
+  { nombre: 'Cadena', precio: null, bonus: 200 },
+]
+startService({ settings: { OPERATORS: 'operadora@zantivo.test', PRICE_LIST: JSON.stringify(prices) } })
+
+let operator: Caller
+beforeAll(async () => {
+  operator = await account(db, 'operadora@zantivo.test')
+})
+beforeEach(() => sql('delete from comerciales'))
+
+const asOperator = <Answer>(name: string, given: object) =>
+  callFunction<Answer>(db, operator, `superadmin_${name}`, given)
+
+async function aRep(name: string, since = '2026-01-01') {
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into comerciales (nombre, email, creado_el) values ($1, lower($1) || '@zantivo.test', $2::text::timestamptz) returning id::text`,
+    name,
+    since,
+  )
+  return id
+}
+
+/** A restaurant sold on a day, through the operators' own function. */
+async function sold(
+  rep: string,
+  day: string,
+  { plan = 'Básico', periodo = 'mensual', price = null as number | null } = {},
+) {
+  const restaurant = await aRestaurant(db)
+  await assign(restaurant, rep, { plan, periodo, price })
+  await sql(
+    'update comercial_ventas set fecha_venta = $2::text::timestamptz where local_id = $1::text::uuid',
+    restaurant,
+    `${day} 12:00+01`,
+  )
+  return restaurant
+}
+
+const assign = (
+  restaurant: string,
+  rep: string,
+  { plan = 'Básico', periodo = 'mensual', price = null as number | null } = {},
+) =>
+  asOperator('assign_venta', {
+    p_local_id: restaurant,
+    p_comercial_id: rep,
+    p_plan: plan,
+    p_periodo: periodo,
+    p_business_price: price,
+  })
+
+/** Gives a restaurant to another rep, or to nobody, on a day. */
+async function ended(restaurant: string, day: string, next?: string) {
+  if (next) await assign(restaurant, next)
+  else await asOperator('unassign_venta', { p_local_id: restaurant })
+  await sql(
+    'update private.ended_sales set ended_at = $2::text::timestamptz where local_id = $1::text::uuid',
+    restaurant,
+    day,
+  )
+  await sql(
+    'update comercial_ventas set fecha_venta = $2::text::timestamptz where local_id = $1::text::uuid',
+    restaurant,
+    day,
+  )
+}
+
+const settle = (month: string, today: string) =>
+  sql('select private.settle($1, $2::text::timestamptz)', month, today)
+
+/** "Berta Bronce 2: 100 + 30 + 7.98 + 0 + 0 = 137.98 pendiente" */
+const amounts = async (month: string) =>
+  (
+    await sql<{ line: string }>(
+      `select format('%s %s %s: %s + %s + %s + %s + %s = %s %s', c.nombre, nivel, ventas_mes, bonus::float, bonus_anual::float,
+         recurrente::float, setups::float, premio::float, total::float, estado) as line
+       from comercial_liquidaciones l join comerciales c on c.id = comercial_id where mes = $1 order by c.nombre`,
+      month,
+    )
+  ).map(({ line }) => line)
+
+test('three months: new sales, a higher level, another price, another rep, a restaurant that left', async () => {
+  const [ana, berta] = [await aRep('Ana'), await aRep('Berta', '2026-02-10')]
+  const first = await sold(ana, '2026-01-31')
+  await sold(ana, '2026-01-10', { periodo: 'anual' })
+  const chain = await sold(ana, '2026-01-12', { plan: 'Cadena', price: 333.33 })
+  await settle('2026-01', '2026-02-01')
+  // 10 % of 39.90 and 333.33; who paid for a year brings nothing monthly
+  const january = ['Ana Bronce 3: 300 + 30 + 37.32 + 0 + 0 = 367.32 pendiente']
+  expect(await amounts('2026-01')).toEqual(january)
+
+  for (let sale = 0; sale < 9; sale++) await sold(ana, '2026-02-11')
+  await ended(first, '2026-02-15', berta)
+  const gone = await sold(berta, '2026-02-16')
+  await ended(gone, '2026-02-20')
+  await settle('2026-02', '2026-03-02')
+  const february = [
+    // eleven pay: 15 % of nine at 39.90 and one at 333.33
+    'Ana Plata 9: 450 + 0 + 103.86 + 0 + 0 = 553.86 pendiente',
+    // the bonus of the restaurant that Ana had brought is not earned again; of the one that left it stays
+    'Berta Bronce 1: 50 + 0 + 3.99 + 0 + 0 = 53.99 pendiente',
+  ]
+  expect(await amounts('2026-02')).toEqual(february)
+
+  await sql(`update planes set precio_mensual = 50 where nombre = 'Básico'`)
+  await sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, chain)
+  await settle('2026-03', '2026-04-01')
+  expect(await amounts('2026-03')).toEqual([
+    'Ana Bronce 0: 0 + 0 + 45 + 0 + 0 = 45 pendiente',
+    'Berta Bronce 0: 0 + 0 + 5 + 0 + 0 = 5 pendiente',
+  ])
+  await settle('2026-01', '2026-04-01')
+  await settle('2026-02', '2026-04-01')
+  expect([await amounts('2026-01'), await amounts('2026-02')]).toEqual([january, february])
+  await sql(`update planes set precio_mensual = 39.9 where nombre = 'Básico'`)
+})
+
+test('a month follows what happens while it runs, and is fixed by the first press after its end', async () => {
+  const ana = await aRep('Ana')
+  await settle('2026-05', '2026-05-10')
+  expect(await amounts('2026-05')).toEqual(['Ana Bronce 0: 0 + 0 + 0 + 0 + 0 = 0 en_curso'])
+  await sold(ana, '2026-05-20')
+  await sold(ana, '2026-06-01')
+  await settle('2026-05', '2026-06-03')
+  const may = ['Ana Bronce 1: 50 + 0 + 3.99 + 0 + 0 = 53.99 pendiente']
+  expect(await amounts('2026-05')).toEqual(may)
+  await aRep('Eva')
+  await settle('2026-05', '2026-06-04')
+  expect(await amounts('2026-05')).toEqual(may)
+  await expect(settle('2026-07', '2026-06-30')).rejects.toThrow('todavía no ha empezado')
+  await expect(asOperator('generate_liquidacion', { p_mes: 'mayo' })).rejects.toThrow('Elige un mes')
+})
+
+test('months end at midnight where the service keeps its books', async () => {
+  const ana = await aRep('Ana')
+  const restaurant = await sold(ana, '2026-07-31')
+  const at = (moment: string) =>
+    sql(
+      'update comercial_ventas set fecha_venta = $2::text::timestamptz where local_id = $1::text::uuid',
+      restaurant,
+      moment,
+    )
+  await at('2026-07-31 22:30Z')
+  await settle('2026-07', '2026-07-31 21:59Z')
+  expect(await amounts('2026-07')).toEqual(['Ana Bronce 0: 0 + 0 + 0 + 0 + 0 = 0 en_curso'])
+  await at('2026-07-31 21:30Z')
+  await settle('2026-07', '2026-07-31 22:00Z')
+  expect(await amounts('2026-07')).toEqual(['Ana Bronce 1: 50 + 0 + 3.99 + 0 + 0 = 53.99 pendiente'])
+})
+
+test('who leaves keeps what was earned once, and earns nothing monthly until the return', async () => {
+  const ana = await aRep('Ana')
+  await sold(ana, '2026-01-10')
+  await asOperator('dar_baja_comercial', { p_comercial_id: ana })
+  await sql(`update comerciales set fecha_baja = '2026-01-20'`)
+  await settle('2026-01', '2026-02-01')
+  expect(await amounts('2026-01')).toEqual(['Ana Bronce 1: 50 + 0 + 0 + 0 + 0 = 50 pendiente'])
+  await asOperator('update_comercial', {
+    p_id: ana,
+    p_nombre: 'Ana',
+    p_telefono: null,
+    p_activo: true,
+  })
+  await sql(`update private.past_leaves set hasta = '2026-04-10'`)
+  for (const month of ['2026-02', '2026-03', '2026-04']) await settle(month, '2026-05-01')
+  expect([await amounts('2026-02'), await amounts('2026-03'), await amounts('2026-04')]).toEqual([
+    [],
+    [],
+    ['Ana Bronce 0: 0 + 0 + 3.99 + 0 + 0 = 3.99 pendiente'],
+  ])
+})
+
+test('the prize of a year comes once, in the month that reaches the target', async () => {
+  const ana = await aRep('Ana')
+  const target = (p_ventas: number) =>
+    asOperator('set_objetivo_anual', { p_comercial_id: ana, p_ventas, p_premio: 500 })
+  const prize = async (month: string, today: string) => {
+    await settle(month, today)
+    const [{ premio }] = await sql<{ premio: string }>(
+      'select premio::text from comercial_liquidaciones where mes = $1',
+      month,
+    )
+    return Number(premio)
+  }
+  for (const day of ['2025-12-30', '2026-01-10', '2026-02-10', '2026-02-11', '2026-03-10'])
+    await sold(ana, day)
+  await target(3)
+  expect(await prize('2026-01', '2026-02-01')).toBe(0)
+  // March is looked at before February has been settled
+  expect(await prize('2026-03', '2026-03-11')).toBe(0)
+  expect(await prize('2026-02', '2026-03-12')).toBe(500)
+  await target(4)
+  expect(await prize('2026-03', '2026-04-01')).toBe(0)
+
+  // the target comes down after the month in which it would have been reached
+  await sql('delete from comercial_liquidaciones')
+  await target(5)
+  for (const month of ['2026-01', '2026-02', '2026-03']) expect(await prize(month, '2026-04-01')).toBe(0)
+  await target(4)
+  expect(await prize('2026-04', '2026-05-01')).toBe(500)
+  expect(await prize('2026-05', '2026-06-01')).toBe(0)
+})
+
+test('a set-up is paid in the month of its approval, and only what the rep has done', async () => {
+  const ana = await aRep('Ana')
+  const caller = await account(db, 'ana@zantivo.test')
+  const restaurant = await aRestaurant(db)
+  await asOperator('create_setup', {
+    p_comercial_id: ana,
+    p_local_id: restaurant,
+    p_precio_cobrado: 0,
+    p_pago_comercial: 99.99,
+  })
+  const [{ id }] = await sql<{ id: string }>('select id::text from comercial_setups')
+  const approve = () => asOperator('approve_setup', { p_setup_id: id })
+  await expect(approve()).rejects.toThrow('ya no espera aprobación')
+  const done = { p_setup_id: id, p_comercial_id: ana }
+  await callFunction(db, caller, 'comercial_mark_setup_completed', done)
+  await expect(callFunction(db, caller, 'comercial_mark_setup_completed', done)).rejects.toThrow('pendiente')
+  await approve()
+  await expect(approve()).rejects.toThrow('ya no espera aprobación')
+  await expect(asOperator('reject_setup', { p_setup_id: id })).rejects.toThrow('ya no espera aprobación')
+  await sql(`update comercial_setups set fecha_aprobado = '2026-03-05'`)
+  for (const month of ['2026-02', '2026-03']) await settle(month, '2026-04-01')
+  expect([await amounts('2026-02'), await amounts('2026-03')]).toEqual([
+    ['Ana Bronce 0: 0 + 0 + 0 + 0 + 0 = 0 pendiente'],
+    ['Ana Bronce 0: 0 + 0 + 0 + 99.99 + 0 = 99.99 pendiente'],
+  ])
+})
+
+test('a settlement is paid once, when its month is over, and then stays as it is', async () => {
+  const ana = await aRep('Ana')
+  await sold(ana, '2026-01-10')
+  const pay = async () => {
+    const [{ id }] = await sql<{ id: string }>('select id::text from comercial_liquidaciones')
+    await asOperator('mark_liquidacion_paid', { p_liquidacion_id: id })
+  }
+  await settle('2026-01', '2026-01-31')
+  await expect(pay()).rejects.toThrow('cuando ha terminado')
+  // two operators settle at once, and both pay
+  await Promise.all([1, 2].map(() => asOperator('generate_liquidacion', { p_mes: '2026-01' })))
+  const outcomes = await Promise.allSettled([pay(), pay()])
+  expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  await settle('2026-01', '2026-02-02')
+  expect(await amounts('2026-01')).toEqual(['Ana Bronce 1: 50 + 0 + 3.99 + 0 + 0 = 53.99 pagado'])
+})
+
+test('the panel shows what the settlement of the month will be, and how far the next level is', async () => {
+  const ana = await aRep('Ana')
+  const caller = await account(db, 'panel@zantivo.test')
+  await sql(`update comerciales set email = 'panel@zantivo.test'`)
+  const figures = () => callFunction(db, caller, 'comercial_resumen', { p_comercial_id: ana })
+  expect(await figures()).toMatchObject({
+    ventas: 0,
+    nivel: 'Bronce',
+    siguiente: 'Bronce',
+    faltan: 1,
+    avance: 0,
+  })
+  const restaurants: string[] = []
+  for (let sale = 0; sale < 11; sale++) restaurants.push(await sold(ana, '2026-01-10'))
+  await sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, restaurants[0])
+  expect(await figures()).toEqual({
+    ventas: 11,
+    activos: 10,
+    nivel: 'Bronce',
+    porcentaje: 10,
+    siguiente: 'Plata',
+    siguiente_porcentaje: 15,
+    faltan: 1,
+    avance: 100,
+    recurrente: 39.9,
+    bonus: 550,
+  })
+  const [{ month }] = await sql<{ month: string }>('select private.month_of(now()) as month')
+  await asOperator('generate_liquidacion', { p_mes: month })
+  expect(await amounts(month)).toEqual([expect.stringContaining('0 + 0 + 39.9 + 0 + 0 = 39.9 en_curso')])
+})
