@@ -2535,6 +2535,7 @@ export interface Functions {
       p_terminal?: string | null
       p_device?: string | null
       p_socio_id?: string | null
+      p_descuento?: number | null
     }
     answer: { pago: Rows['pagos']; liberada: boolean }
   }

@@ -155,6 +155,24 @@ test('a table is free once all that is left on its bill has been paid', async ()
   await panel.getByText('La mesa ha quedado libre').waitFor()
 })
 
+test('dishes that are paid apart take their share of the discount along', async () => {
+  await order(
+    { nombre: 'Paella', precio_unitario: 20, estado_item: 'servido' },
+    { nombre: 'Tarta', precio_unitario: 6, estado_item: 'servido' },
+  )
+  await sql(
+    `update mesas set descuento_aplicado = true, valor_descuento_actual = '-10%' where numero_mesa = '${table}'`,
+  )
+  const { press, amount } = await open(one)
+  await amount('23.40€')
+  await press(/Tarta 6/)
+  await amount('5.40€')
+  await payByCard(one, press)
+  await amount('18.00€')
+  await payByCard(one, press)
+  await one.getByRole('button', { name: `Mesa ${table}, libre` }).waitFor()
+})
+
 test('a unit on the house stays on the bill without a price, and in the kitchen as it was', async () => {
   const id = await order({ nombre: 'Flan', precio_unitario: 4, cantidad: 2, estado_item: 'en_pase' })
   const { press, amount, panel } = await open(one)

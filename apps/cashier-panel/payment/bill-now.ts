@@ -1,6 +1,7 @@
 /** What a checkout comes to by now: other devices may have changed the table since it was put on the screen. */
-import { roundMoney, sumMoney } from '../../../domain/money.ts'
-import { linesToPay, pickedNow } from '../../../domain/orders/bill-lines.ts'
+import { roundMoney } from '../../../domain/money.ts'
+import { type BillLine, linesToPay, pickedNow } from '../../../domain/orders/bill-lines.ts'
+import { priceOfLines } from '../../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
 import type { Checkout } from './checkout.ts'
@@ -10,12 +11,8 @@ export function asOwedNow(checkout: Checkout, bill: TableBill): Checkout | null 
   const { seating, pays } = checkout
   if (bill.sesion_id !== seating || !bill.comandas.length) return null
   if (pays.kind === 'lines') {
-    const { decimals } = currency()
-    const lines = pickedNow(pays.lines, bill.comandas, decimals)
-    const amounts = lines.map(line => line.amount)
-    return lines.length
-      ? { ...checkout, amount: sumMoney(amounts, decimals), pays: { ...pays, lines: linesToPay(lines) } }
-      : null
+    const lines = pickedNow(pays.lines, bill.comandas, currency().decimals)
+    return lines.length ? { ...checkout, ...someLines(bill, lines) } : null
   }
   if (pays.kind === 'part') {
     const part = bill.division?.id === pays.division && bill.division.partes[pays.part - 1]
@@ -23,6 +20,12 @@ export function asOwedNow(checkout: Checkout, bill: TableBill): Checkout | null 
   }
   if (pays.onAccount) return bill.pendiente >= checkout.amount ? checkout : null
   return { ...checkout, ...wholeBill(bill, pays.discount, pays.tip) }
+}
+
+/** Some lines of the bill, each less its share of the table's discount. */
+export function someLines(bill: TableBill, lines: BillLine[]) {
+  const { amount, discount } = priceOfLines(bill, lines, currency().decimals)
+  return { amount, pays: { kind: 'lines' as const, lines: linesToPay(lines), discount } }
 }
 
 /** All that the table owes, less a discount in per cent and with a tip. */

@@ -27,6 +27,8 @@ interface WholeBill {
 interface PickedLines {
   kind: 'lines'
   lines: ReturnType<typeof import('../../../domain/orders/bill-lines.ts').linesToPay>
+  /** Their share of the table's discount. It is off the amount already. */
+  discount: number
 }
 
 interface OnePart {

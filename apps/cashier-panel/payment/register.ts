@@ -21,7 +21,8 @@ export function chargeOf({ checkout, method, key }: PaymentOf<Checkout | CardSal
     p_device: device.id,
     p_socio_id: member,
   }
-  if (pays.kind === 'lines') return { rpc_cobrar_lineas: { ...bill, p_lineas: pays.lines } }
+  if (pays.kind === 'lines')
+    return { rpc_cobrar_lineas: { ...bill, p_lineas: pays.lines, p_descuento: pays.discount } }
   if (pays.kind === 'part')
     return { rpc_cobrar_parte: { ...bill, p_division: pays.division, p_parte: pays.part } }
   return {

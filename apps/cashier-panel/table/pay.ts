@@ -1,7 +1,7 @@
 /** The ways of paying at the table, and the amount that the guest is asked for. */
 import { html, nothing } from 'lit-html'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
-import { currency, formatPrice } from '../../shared/currency.ts'
+import { formatPrice } from '../../shared/currency.ts'
 import { pointsFor } from '../../shared/dining-room/points-for.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
@@ -12,9 +12,10 @@ import { openRegaloRedeemModal } from '../gift-cards/redeem.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import type { Checkout } from '../payment/checkout.ts'
 import { openMyPOSPayment, openSimplePayModal } from '../payment/index.ts'
+import { netAndTax } from '../payment/tax.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { selectedTable } from '../table-at-hand.ts'
-import { dueNow, taxOf } from './amounts.ts'
+import { dueNow } from './amounts.ts'
 import { visit } from './bill.ts'
 import { mayBeLetGo } from './letting-go.ts'
 
@@ -31,15 +32,10 @@ const isEmpty = (bill: TableBill | null) => !bill?.comandas.length
 export function figures(isFree: boolean) {
   const bill = visit?.bill ?? null
   const due = dueNow(bill ?? (emptyBill as TableBill))
-  const { net, tax } = taxOf(due.amount - due.tip)
-  const { taxName, taxPct } = currency()
   return html`
     ${bill && (bill.pagado || bill.division) ? paidSummary(bill) : nothing}
     <div class="flex items-end justify-between gap-3">
-      <dl class="grid grid-cols-[auto_auto] gap-x-3 text-sm opacity-75">
-        <dt>Subtotal Neto</dt><dd class="money text-right">${formatPrice(net)}</dd>
-        <dt>${taxName} (${taxPct}%)</dt><dd class="money text-right">${formatPrice(tax)}</dd>
-      </dl>
+      ${netAndTax(due.amount - due.tip)}
       <p class="text-right leading-none" aria-live="polite">
         <span class="text-sm font-medium">${labelOf(due, bill)}</span>
         <output class="money block text-5xl">
@@ -52,7 +48,8 @@ export function figures(isFree: boolean) {
 
 function labelOf({ pays }: Pick<Checkout, 'pays'>, bill: TableBill | null) {
   if (pays.kind === 'part') return `PARTE ${pays.part}/${pays.of}`
-  if (pays.kind === 'lines') return 'SELECCIÓN'
+  if (pays.kind === 'lines')
+    return pays.discount ? `SELECCIÓN, dto. -${formatPrice(pays.discount)}` : 'SELECCIÓN'
   return bill?.pagado ? 'TOTAL PENDIENTE' : 'TOTAL'
 }
 

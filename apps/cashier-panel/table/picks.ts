@@ -1,5 +1,4 @@
 /** What the cashier has picked on the bill, to be charged or deleted apart from the rest. */
-import { sumMoney } from '../../../domain/money.ts'
 import { billLines } from '../../../domain/orders/bill-lines.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
@@ -22,12 +21,6 @@ export const pickedOf = ({ key }: Pick<BillRow, 'key'>) => picked.get(key)?.leng
 
 export const pickedLines = () =>
   billRows().flatMap(row => row.units.filter((_, i) => picked.get(row.key)?.includes(row.places[i])))
-
-export const pickedAmount = () =>
-  sumMoney(
-    pickedLines().map(line => line.amount),
-    currency().decimals,
-  )
 
 export function clearPicks() {
   picked.clear()

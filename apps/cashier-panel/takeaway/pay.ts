@@ -1,9 +1,8 @@
 /** "Cobrar Para Llevar": what is to be paid for an order, and the ways of paying it. */
 
 import { html, nothing } from 'lit-html'
-import { roundMoney } from '../../../domain/money.ts'
 import type { Rows } from '../../../domain/rows.ts'
-import { currency, formatPrice } from '../../shared/currency.ts'
+import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { amountIn, type Form, newForm, openDialog, percentageIn } from '../../shared/kit/index.ts'
 import { paymentMethods } from '../../shared/payment-methods.ts'
@@ -11,6 +10,7 @@ import { openRegaloRedeemModal } from '../gift-cards/redeem.ts'
 import type { OutsideOrder } from '../payment/checkout.ts'
 import { openSimplePayModal } from '../payment/index.ts'
 import { dueFor } from '../payment/outside-orders.ts'
+import { netAndTax } from '../payment/tax.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import type { Entry } from './entry.ts'
 import { type Extras, extrasFields } from './extras.ts'
@@ -104,17 +104,13 @@ function choosePayment({ title, form, amount, checkout }: Sale) {
         class="btn btn-xl h-auto min-h-16 py-2 text-base wrap-anywhere"
         @click=${choose(sale => openSimplePayModal(method, sale))}
       >${icon(sign)} ${words}</button>`
-    const net = roundMoney(amount() / 1.1, currency().decimals)
     return {
       title: 'Cobrar Para Llevar',
       close,
       body: html`
         <p class="opacity-75">${title}</p>
         <div class="flex items-end justify-between gap-4 py-4">
-          <dl class="grid grid-cols-[auto_auto] gap-x-3 text-sm opacity-75">
-            <dt>Subtotal Neto</dt><dd class="money text-right">${formatPrice(net)}</dd>
-            <dt>${currency().taxName} (10%)</dt><dd class="money text-right">${formatPrice(amount() - net)}</dd>
-          </dl>
+          ${netAndTax(amount() - amountIn(form.values.propina))}
           <p class="text-right leading-none" aria-live="polite">
             <span class="text-sm font-medium">TOTAL</span>
             <output class="money block text-5xl">${formatPrice(amount())}</output>

@@ -204,6 +204,7 @@ async function openEvening(seed: number, decimals: number) {
       const bill = await read(id)
       const { division, part, amount } = openPart(bill)
       const picked = owed(bill).filter(() => often(0.4))
+      const price = priceOfLines(bill, picked, decimals)
       const [name, more] = one<[string, object]>([
         [
           'rpc_cobrar_mesa',
@@ -213,7 +214,11 @@ async function openEvening(seed: number, decimals: number) {
           ? ['rpc_cobrar_parte', { p_division: division, p_parte: part, p_importe: amount }]
           : [
               'rpc_cobrar_lineas',
-              { p_lineas: linesToPay(picked), p_importe: picked.reduce((sum, line) => sum + line.amount, 0) },
+              {
+                p_lineas: linesToPay(picked),
+                p_importe: price.amount,
+                p_descuento: price.discount,
+              },
             ],
       ])
       const given = {

@@ -245,13 +245,14 @@ end $$;
 
 create function public.rpc_cobrar_lineas(
   p_mesa_id uuid, p_sesion_id uuid, p_lineas jsonb, p_importe numeric, p_metodo_pago text, p_idempotency_key text,
-  p_terminal text default null, p_device text default null, p_socio_id uuid default null
+  p_terminal text default null, p_device text default null, p_socio_id uuid default null,
+  p_descuento numeric default null
 ) returns jsonb language plpgsql security definer set search_path = '' as $$
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
   perform private.must_be_taken_by_hand(p_metodo_pago, p_idempotency_key);
   return private.charge_lines(p_mesa_id, p_sesion_id, p_lineas, p_importe, p_metodo_pago, p_idempotency_key,
-    p_terminal, p_device, p_socio_id => p_socio_id);
+    p_terminal, p_device, p_descuento, p_socio_id);
 end $$;
 
 create function public.rpc_cobrar_parte(
