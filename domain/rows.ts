@@ -873,6 +873,27 @@ export interface Rows {
     ultimo_numero: number
     activa: boolean
   }
+  soporte_chats: {
+    id: string
+    local_id: string | null
+    estado: string
+    numero_ticket: number | null
+    tipo: string | null
+    prioridad: number | null
+    ultimo_mensaje: string | null
+    creado_el: string
+    actualizado_el: string
+  }
+  soporte_mensajes: {
+    id: string
+    chat_id: string
+    local_id: string | null
+    autor: string
+    contenido: string
+    adjunto_url: string | null
+    creado_el: string
+    responde_a: string | null
+  }
   superadmins: {
     id: string
     email: string
@@ -1371,6 +1392,8 @@ export interface NewRows {
     orden?: number | null
   }
   series_fiscales: Record<string, never>
+  soporte_chats: Record<string, never>
+  soporte_mensajes: Record<string, never>
   superadmins: Record<string, never>
   tareas_cocina: {
     id?: string
@@ -1814,6 +1837,8 @@ export interface Changes {
     orden?: number | null
   }
   series_fiscales: Record<string, never>
+  soporte_chats: Record<string, never>
+  soporte_mensajes: Record<string, never>
   superadmins: Record<string, never>
   tareas_cocina: {
     id?: string
@@ -2044,6 +2069,15 @@ export interface Functions {
       direccion_normalizada: string
     }[]
   }
+  client_send_image_message: {
+    args: {
+      p_chat_id: string | null
+      p_local_id: string | null
+      p_id: string | null
+      p_foto: string | null
+    }
+    answer: null
+  }
   comercial_get_clientes: {
     args: {
       p_comercial_id: string | null
@@ -2073,6 +2107,19 @@ export interface Functions {
       pagado_el: string
     }[]
   }
+  comercial_get_mensajes: {
+    args: {
+      p_chat_id: string | null
+      p_comercial_id: string | null
+    }
+    answer: {
+      id: string
+      autor: string
+      contenido: string
+      adjunto_url: string
+      creado_el: string
+    }[]
+  }
   comercial_get_setups: {
     args: {
       p_comercial_id: string | null
@@ -2084,6 +2131,21 @@ export interface Functions {
       local_nombre: string
       notas: string
       pago_comercial: number
+    }[]
+  }
+  comercial_get_tickets: {
+    args: {
+      p_comercial_id: string | null
+    }
+    answer: {
+      id: string
+      estado: string
+      numero_ticket: number
+      tipo: string
+      local_id: string
+      local_nombre: string
+      ultimo_mensaje: string
+      actualizado_el: string
     }[]
   }
   comercial_mark_setup_completed: {
@@ -2109,6 +2171,15 @@ export interface Functions {
       recurrente: number
       bonus: number
     }[]
+  }
+  comercial_send_message: {
+    args: {
+      p_chat_id: string | null
+      p_contenido: string | null
+      p_comercial_id: string | null
+      p_id?: string | null
+    }
+    answer: null
   }
   compras_recurrentes: {
     args: {
@@ -2952,6 +3023,19 @@ export interface Functions {
       total: number
     }[]
   }
+  soporte_get_mensajes: {
+    args: {
+      p_chat_id: string | null
+    }
+    answer: {
+      id: string
+      autor: string
+      contenido: string
+      adjunto_url: string
+      creado_el: string
+      numero_ticket: number
+    }[]
+  }
   sumar_saldo_cliente: {
     args: {
       p_cliente_id: string | null
@@ -3024,6 +3108,22 @@ export interface Functions {
       out_total: number
     }[]
   }
+  superadmin_get_chats: {
+    args: {
+      p_chat_id?: string | null
+    }
+    answer: {
+      id: string
+      estado: string
+      numero_ticket: number
+      tipo: string
+      prioridad: number
+      local_id: string
+      local_nombre: string
+      ultimo_mensaje: string
+      actualizado_el: string
+    }[]
+  }
   superadmin_get_comerciales: {
     args: Record<string, never>
     answer: {
@@ -3067,6 +3167,18 @@ export interface Functions {
       subscription_status: string
     }[]
   }
+  superadmin_get_mensajes: {
+    args: {
+      p_chat_id: string | null
+    }
+    answer: {
+      id: string
+      autor: string
+      contenido: string
+      adjunto_url: string
+      creado_el: string
+    }[]
+  }
   superadmin_get_setups: {
     args: Record<string, never>
     answer: {
@@ -3093,6 +3205,29 @@ export interface Functions {
     args: {
       p_setup_id: string | null
       p_motivo?: string | null
+    }
+    answer: null
+  }
+  superadmin_resolve_chat: {
+    args: {
+      p_chat_id: string | null
+    }
+    answer: null
+  }
+  superadmin_send_message: {
+    args: {
+      p_chat_id: string | null
+      p_contenido: string | null
+      p_id?: string | null
+    }
+    answer: null
+  }
+  superadmin_send_message_v2: {
+    args: {
+      p_chat_id: string | null
+      p_contenido: string | null
+      p_foto: string | null
+      p_id?: string | null
     }
     answer: null
   }
@@ -3260,6 +3395,7 @@ export const schemaFiles = [
   'service/reps.sql',
   'service/set-up-jobs.sql',
   'service/settlements.sql',
+  'service/support.sql',
   'takeaway/delivery.sql',
   'takeaway/entering-takeaway.sql',
   'takeaway/paying-takeaway.sql',

@@ -2,10 +2,12 @@
 import type { Query } from '../../server/database/index.ts'
 import { addReps, reps } from './reps.ts'
 import { addCustomers, customerId, customers } from './restaurants.ts'
+import { addSupportChats } from './support.ts'
 
 export async function addConsole(query: Query) {
   await addCustomers(query)
   await addReps(query)
+  await addSupportChats(query)
 }
 
 /** The restaurants go as any that an operator deletes: somebody may have tried them out, and their books stay. */

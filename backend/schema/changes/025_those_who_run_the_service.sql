@@ -90,3 +90,33 @@ create table public.comercial_setups (
 );
 create index on public.comercial_setups (comercial_id);
 create index on public.comercial_setups (local_id);
+
+create sequence private.ticket_numbers;
+
+create table public.soporte_chats (
+  id uuid primary key,
+  local_id uuid references public.locales on delete cascade,
+  estado text not null default 'activo' check (estado in ('pendiente_humano', 'activo', 'resuelto')),
+  numero_ticket integer unique,
+  tipo text check (tipo in ('averia', 'duda', 'otro')),
+  prioridad integer,
+  ultimo_mensaje text,
+  creado_el timestamptz not null default now(),
+  actualizado_el timestamptz not null default now()
+);
+create index on public.soporte_chats (local_id, actualizado_el);
+create index on public.soporte_chats (estado, actualizado_el);
+
+create table public.soporte_mensajes (
+  id uuid primary key default gen_random_uuid(),
+  chat_id uuid not null references public.soporte_chats on delete cascade,
+  local_id uuid,
+  autor text not null check (autor in ('cliente', 'ia', 'humano')),
+  contenido text not null check (length(contenido) <= 4000),
+  adjunto_url text,
+  creado_el timestamptz not null default clock_timestamp(),
+  responde_a uuid unique references public.soporte_mensajes on delete cascade
+);
+create index on public.soporte_mensajes (chat_id, creado_el);
+
+insert into private.buckets (name, most_bytes, media_types) values ('chat_adjuntos', 150000, '{image/jpeg}');

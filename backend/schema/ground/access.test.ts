@@ -19,6 +19,11 @@ startService({ demo: true })
 
 beforeAll(async () => {
   await db.withAllRights(async query => {
+    await query(`insert into soporte_chats (id, local_id) values (gen_random_uuid(), $1::text::uuid)`, [
+      bodega,
+    ])
+    await query(`insert into soporte_mensajes (chat_id, local_id, autor, contenido)
+      select id, local_id, 'cliente', 'Ayuda' from soporte_chats`)
     await fillEmptyTables(query, bodega)
     await query('update pedidos_lineas set es_recurrente = true')
     await query(
@@ -182,6 +187,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
       where id = (select id from public.comandas where local_id = $1::text::uuid and estado = 'en_cocina' limit 1)
       returning id::text`)
   if (name === 'p_producto_id') return some('productos')
+  if (name === 'p_chat_id' && !called.startsWith('superadmin')) return some('soporte_chats')
   if (name === 'p_pedido_id') return some('pedidos_cocina')
   if (name === 'p_receta') return JSON.stringify({ id: randomUUID(), local_id: bodega, nombre: 'Robada' })
   if (name === 'p_lineas' && called !== 'rpc_cobrar_lineas')
