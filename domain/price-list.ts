@@ -14,7 +14,8 @@ export interface Plan {
 }
 
 /** Those that reps sell. */
-export const sellable = (plans: Plan[]) => plans.filter(({ tipo }) => tipo !== 'gratis')
+export const sellable = <Listed extends { tipo: string }>(plans: Listed[]) =>
+  plans.filter(({ tipo }) => tipo !== 'gratis')
 
 /** Fails with what is wrong with it, in words for whoever runs the service. */
 export function readPriceList(text: string): Plan[] {

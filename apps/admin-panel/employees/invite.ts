@@ -1,10 +1,10 @@
 /** The link with which an employee ties the own phone to the restaurant, to sign in there with the PIN. */
 import { html } from 'lit-html'
+import { copyField } from '../../shared/copy-field.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
 import { whatsApp } from '../../shared/whatsapp.ts'
-import { copyField } from '../copy-field.ts'
 import { page } from '../state.ts'
 
 export async function shareEmpInvite(name: string, phone: string) {

@@ -1,5 +1,6 @@
 /** The settings of a table, and the QR code that leads to it. What is typed is stored by itself. */
 import { html } from 'lit-html'
+import { copyBeside, isCopied } from '../../shared/copy-field.ts'
 import { download } from '../../shared/download.ts'
 import { redraw } from '../../shared/draw.ts'
 import {
@@ -22,7 +23,6 @@ import { icon } from '../../shared/icon.ts'
 import { busyLabel, choices, openDialog, text } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { pngOf } from '../code-picture.ts'
-import { copyBeside, isCopied } from '../copy-field.ts'
 import { deleteTable } from './delete.ts'
 import { dinerLink, pictureName, qrPicture } from './qr.ts'
 

@@ -10,6 +10,7 @@ import {
   usualButtons,
   type WebButton,
 } from '../../../domain/web-buttons.ts'
+import { copyField } from '../../shared/copy-field.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { newForm, text } from '../../shared/kit/index.ts'
@@ -17,7 +18,6 @@ import { whenRead } from '../../shared/kit/one-row.ts'
 import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { colourField } from '../colour-field.ts'
-import { copyField } from '../copy-field.ts'
 import { heading } from '../heading.ts'
 import { changeRestaurant, loadRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'

@@ -1,7 +1,7 @@
 /** A text to pass on, with a button that puts it on the clipboard. */
 import { html } from 'lit-html'
-import { redraw } from '../shared/draw.ts'
-import { showToast } from '../shared/toast.ts'
+import { redraw } from './draw.ts'
+import { showToast } from './toast.ts'
 
 /** What has been copied just now; its button says so. */
 let copied = ''
@@ -24,15 +24,21 @@ export const copyField = (label: string, text: string) => html`
   </label>`
 
 /** For a button that stands right behind the field with the text. */
-export async function copyBeside({ currentTarget }: Event) {
-  const field = (currentTarget as Element).previousElementSibling as HTMLInputElement
+export const copyBeside = ({ currentTarget }: Event) =>
+  copyFrom((currentTarget as Element).previousElementSibling as HTMLInputElement)
+
+/** Answers whether the text is on the clipboard; else it is marked, and the person has been told. */
+export async function copyFrom(field: HTMLInputElement) {
   const { value } = field
   field.select()
   try {
     await navigator.clipboard.writeText(value)
   } catch {
     // only pages opened over HTTPS reach the clipboard that way
-    if (!document.execCommand('copy')) return showToast('Copia el texto marcado.', 'info')
+    if (!document.execCommand('copy')) {
+      showToast('Copia el texto marcado.', 'info')
+      return false
+    }
   }
   copied = value
   redraw()
@@ -40,4 +46,5 @@ export async function copyBeside({ currentTarget }: Event) {
     if (copied === value) copied = ''
     redraw()
   }, 1500)
+  return true
 }
