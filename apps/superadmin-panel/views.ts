@@ -1,5 +1,6 @@
 /** The views of the console, in the order of the menu. */
 import type { ConsoleView } from '../shared/console/index.ts'
+import { supportChats } from './chats/index.ts'
 import { dashboard } from './dashboard/index.ts'
 
-export const views: ConsoleView[] = [dashboard]
+export const views: ConsoleView[] = [dashboard, supportChats]

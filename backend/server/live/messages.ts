@@ -10,6 +10,8 @@ interface Kind {
   name: RegExp
   /** The guests at a table send nothing here: what they do is told by the functions with which they do it. */
   dinersHear: boolean
+  /** It belongs to no restaurant: operators of the service hear it, and send nothing either. */
+  isForOperators?: boolean
 }
 
 const kinds: Kind[] = [
@@ -18,6 +20,7 @@ const kinds: Kind[] = [
   { name: /^mesa_presencia:(.+)$/, dinersHear: true },
   // whoever has a table open at work
   { name: /^mesa_eventos:(.+)$/, dinersHear: false },
+  { name: /^soporte-chats-global$/, dinersHear: false, isForOperators: true },
 ]
 
 export interface Membership {
@@ -63,13 +66,15 @@ export async function openMessages(db: Database): Promise<Messages> {
     async join(listener, channel, name) {
       const kind = kinds.find(kind => kind.name.test(name))
       if (!kind) return null
-      const standing = await standingAt(db, listener.caller, kind.name.exec(name)?.[1] ?? '')
+      const standing = kind.isForOperators
+        ? await asOperator(db, listener.caller)
+        : await standingAt(db, listener.caller, kind.name.exec(name)?.[1] ?? '')
       if (!standing || (standing === 'diner' && !kind.dinersHear))
         throw new RequestError(403, '42501', 'No tienes acceso a este canal.')
       return {
         withPeople: name.startsWith('mesa_presencia:'),
         async send(event, payload) {
-          if (standing === 'diner')
+          if (standing !== 'staff')
             throw new RequestError(403, '42501', `No puedes enviar «${event}» en este canal.`)
           const message: Message = { name, from: listener.id, event, payload }
           await db.withAllRights(query => query('select private.send_message($1)', [JSON.stringify(message)]))
@@ -88,6 +93,13 @@ async function standingAt(db: Database, caller: Caller, place: string) {
     ]),
   )
   return found.standing
+}
+
+async function asOperator(db: Database, caller: Caller) {
+  const [{ operates }] = await db.as(caller, query =>
+    query<{ operates: boolean }>('select access.operates() as operates'),
+  )
+  return operates ? 'operator' : null
 }
 
 async function readLong(db: Database, id: string) {

@@ -1,0 +1,191 @@
+/** The open chat: what was said, and the operator's answer in writing or with a photo. */
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { backendClient } from '../../shared/backend/index.ts'
+import { icon, iconButton } from '../../shared/icon.ts'
+import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { busyLabel, chosenFile, isBusy, once } from '../../shared/kit/index.ts'
+import { notRead } from '../../shared/kit/notice.ts'
+import { smallPhoto } from '../../shared/support-chat/photo.ts'
+import { ticketName, withLinks } from '../../shared/support-chat/words.ts'
+import { showToast } from '../../shared/toast.ts'
+import { chats, type Message, open, openedChat, readMessages, refresh, show } from './inbox.ts'
+
+/** What is typed belongs to its chat: it must not go to another restaurant. */
+const drafts = new Map<string, { text: string; id: string }>()
+
+export const conversation = () => html`
+  <section
+    class="flex min-h-0 flex-col bg-base-100 max-md:fixed max-md:inset-0 max-md:z-20 md:card ${open.id ? '' : 'max-md:hidden'}"
+    aria-label="Conversación"
+  >
+    ${open.id ? [heading(), messages(), answerRow(open.id)] : nobody()}
+  </section>`
+
+const nobody = () => html`
+  <div class="m-auto grid justify-items-center gap-3 p-6 text-center">
+    ${icon('forum', 'text-5xl opacity-50')}
+    <p class="text-lg font-medium">Selecciona una conversación</p>
+  </div>`
+
+export const kinds: Record<string, string> = { averia: '🔧 Avería', duda: '❓ Duda' }
+const states: Record<string, string> = {
+  pendiente_humano: 'Pendiente',
+  activo: 'Activo',
+  resuelto: 'Resuelto',
+}
+
+function heading() {
+  const chat = openedChat()
+  return html`<header class="flex items-center gap-2 border-b border-base-300 py-2 pr-3 pl-2 md:pl-5">
+    ${iconButton('arrow_back', 'Volver', closeMobileChat, 'md:hidden')}
+    <div class="min-w-0 flex-1">
+      <h2 class="line-clamp-2 leading-tight font-bold md:text-lg">
+        ${chat?.local_nombre || 'Restaurante'}${chat?.numero_ticket ? ` · Ticket ${ticketName(chat.numero_ticket)}` : ''}
+      </h2>
+      <p class="text-sm opacity-75">${[kinds[chat?.tipo ?? ''], states[chat?.estado ?? '']].filter(Boolean).join(' · ')}</p>
+    </div>
+    <button class="btn" ?disabled=${chat?.estado === 'resuelto'} @click=${resolveChat}>
+      ${busyLabel('resolve', '✓ Resolver', 'Resolviendo…')}
+    </button>
+  </header>`
+}
+
+// ---------------------------------------------------------------- what was said
+
+/** Turned over, the box stays at its end while messages and pictures come in, unless somebody reads further up. */
+const messages = () => html`
+  <div class="flex min-h-0 flex-1 flex-col-reverse overflow-y-auto overscroll-contain px-4 md:px-5" tabindex="0" role="log">
+    <div class="mb-auto flex flex-col gap-3 py-4">
+      ${notRead('No se han podido leer los mensajes.', open.failure, readMessages)}
+      ${open.messages ? nothing : html`<div class="skeleton h-16 w-2/3" aria-busy="true"></div>`}
+      ${open.messages?.length === 0 ? html`<p class="text-center opacity-75">Sin mensajes aún</p>` : nothing}
+      ${repeat(open.messages ?? [], ({ id }) => id, message)}
+      ${isBusy('photo') ? bubble('humano', 'Subiendo foto... ⏳') : nothing}
+    </div>
+  </div>`
+
+const message = ({ id, autor, contenido, adjunto_url, creado_el }: Message) =>
+  bubble(
+    autor,
+    withLinks(contenido),
+    html`${
+      adjunto_url
+        ? html`<a class="mt-2 block" href=${adjunto_url} target="_blank" rel="noopener">
+            <img class="max-h-72 max-w-full rounded-field bg-base-100" src=${adjunto_url} alt="Foto adjunta" />
+          </a>`
+        : nothing
+    }
+    <time class="mt-1 block text-right text-xs opacity-80" datetime=${creado_el}>${timeOf(creado_el)}</time>`,
+    `msg-${id}`,
+  )
+
+const looks: Record<string, [side: string, author: string]> = {
+  cliente: ['self-start rounded-es-sm bg-base-200', '👤 Cliente'],
+  ia: ['self-start rounded-es-sm bg-primary/10', '🤖 IA — Zantivo'],
+  humano: ['self-end rounded-ee-sm bg-primary text-primary-content', '👨‍💼 Soporte'],
+}
+
+const bubble = (author: string, words: unknown, more: unknown = nothing, id = '') => html`
+  <div id=${id || nothing} class="max-w-[85%] rounded-box px-4 py-2.5 ${looks[author][0]}">
+    <p class="text-xs font-semibold">${looks[author][1]}</p>
+    <p class="whitespace-pre-line wrap-anywhere">${words}</p>
+    ${more}
+  </div>`
+
+/** "09:05"; of another day with its date. */
+export function timeOf(moment: string) {
+  const at = new Date(moment)
+  const isToday = at.toDateString() === new Date().toDateString()
+  return at.toLocaleString('es-ES', {
+    ...(!isToday && { day: 'numeric', month: 'short' }),
+    hour: '2-digit',
+    minute: '2-digit',
+  })
+}
+
+// ---------------------------------------------------------------- answering
+
+const answerRow = (chat: string) => html`
+  <form
+    class="flex items-end gap-2 border-t border-base-300 p-3 pb-[max(.75rem,env(safe-area-inset-bottom))]"
+    @submit=${(event: Event) => {
+      event.preventDefault()
+      sendHumanMessage()
+    }}
+  >
+    <label class="btn btn-ghost btn-square has-focus-visible:outline-2" title="Tomar foto o adjuntar">
+      <input class="sr-only" type="file" accept="image/*" aria-label="Tomar foto o adjuntar" @change=${sendPhoto} />
+      ${icon('photo_camera')}
+    </label>
+    <textarea
+      class="textarea field-sizing-content max-h-40 min-h-11 min-w-0 flex-1 resize-none text-base"
+      rows="1"
+      placeholder="Escribe tu respuesta..."
+      aria-label="Escribe tu respuesta..."
+      maxlength="3500"
+      ?readonly=${isBusy('answer')}
+      .value=${live(drafts.get(chat)?.text ?? '')}
+      @input=${({ target }: Event) => {
+        // other words are another message
+        drafts.set(chat, { text: (target as HTMLTextAreaElement).value, id: idempotencyKey() })
+      }}
+      @keydown=${handleChatKey}
+    ></textarea>
+    <button class="btn btn-primary btn-square" aria-label="Enviar">${icon('send')}</button>
+  </form>`
+
+export function handleChatKey(event: KeyboardEvent) {
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
+  event.preventDefault()
+  sendHumanMessage()
+}
+
+/** The words stay in their box until they are stored. */
+export const sendHumanMessage = () =>
+  once('answer', async () => {
+    const chat = open.id
+    const draft = drafts.get(chat ?? '')
+    if (!chat || !draft?.text.trim()) return
+    const { error } = await backendClient.rpc('superadmin_send_message', {
+      p_chat_id: chat,
+      p_contenido: draft.text.trim(),
+      p_id: draft.id,
+    })
+    if (error) return showToast('Error al enviar mensaje', 'error')
+    drafts.delete(chat)
+    await readMessages()
+  })
+
+const sendPhoto = (event: Event) => {
+  const file = chosenFile(event)
+  const chat = open.id
+  if (!file || !chat) return
+  return once('photo', async () => {
+    const photo = file.type.startsWith('image/') ? await smallPhoto(file) : null
+    if (!photo) return showToast('Solo permitidas imágenes', 'error')
+    const { error } = await backendClient.rpc('superadmin_send_message_v2', {
+      p_chat_id: chat,
+      p_contenido: '📸 Fotografía enviada',
+      p_foto: photo,
+    })
+    if (error) return showToast('Error al subir imagen', 'error')
+    await readMessages()
+  })
+}
+
+export const resolveChat = () =>
+  once('resolve', async () => {
+    const chat = openedChat()
+    if (!chat) return
+    const { error } = await backendClient.rpc('superadmin_resolve_chat', { p_chat_id: chat.id })
+    if (error) return showToast(`Error: ${error.message}`, 'error')
+    chats.rows = (chats.rows ?? []).map(one => (one.id === chat.id ? { ...one, estado: 'resuelto' } : one))
+    if (open.id === chat.id) show(null)
+    showToast('Chat marcado como resuelto ✓')
+    await refresh()
+  })
+
+/** On a phone the conversation lies over the list. */
+export const closeMobileChat = () => show(null)
