@@ -241,6 +241,21 @@ export interface Rows {
     listo: boolean
     ultima_conexion: string | null
   }
+  comercial_contratos: {
+    id: string
+    comercial_id: string
+    contenido_html: string | null
+    hash_documento: string | null
+    firmado_el: string | null
+    nombre_completo: string | null
+    nif_dni: string | null
+    direccion: string | null
+    telefono: string | null
+    iban: string | null
+    firma_imagen_base64: string | null
+    firma_ip: string | null
+    firma_user_agent: string | null
+  }
   comercial_liquidaciones: {
     id: string
     comercial_id: string
@@ -1080,6 +1095,7 @@ export interface NewRows {
     impresa?: boolean
   }
   comensales: Record<string, never>
+  comercial_contratos: Record<string, never>
   comercial_liquidaciones: Record<string, never>
   comercial_setups: Record<string, never>
   comercial_ventas: Record<string, never>
@@ -1509,6 +1525,7 @@ export interface Changes {
     ultimo_pase_marchado_el?: string | null
   }
   comensales: Record<string, never>
+  comercial_contratos: Record<string, never>
   comercial_liquidaciones: Record<string, never>
   comercial_setups: Record<string, never>
   comercial_ventas: Record<string, never>
@@ -2078,6 +2095,10 @@ export interface Functions {
     }
     answer: null
   }
+  comercial_can_cobrar_comisiones: {
+    args: Record<string, never>
+    answer: boolean
+  }
   comercial_get_clientes: {
     args: {
       p_comercial_id: string | null
@@ -2119,6 +2140,10 @@ export interface Functions {
       adjunto_url: string
       creado_el: string
     }[]
+  }
+  comercial_get_my_contrato: {
+    args: Record<string, never>
+    answer: Rows['comercial_contratos']
   }
   comercial_get_setups: {
     args: {
@@ -2180,6 +2205,19 @@ export interface Functions {
       p_id?: string | null
     }
     answer: null
+  }
+  comercial_sign_contrato: {
+    args: {
+      p_firma_b64: string | null
+      p_nombre: string | null
+      p_nif: string | null
+      p_direccion: string | null
+      p_iban: string | null
+      p_telefono: string | null
+      p_user_agent: string | null
+      p_hash_documento: string | null
+    }
+    answer: Rows['comercial_contratos']
   }
   compras_recurrentes: {
     args: {
@@ -3140,6 +3178,23 @@ export interface Functions {
       clientes_activos: number
     }[]
   }
+  superadmin_get_contrato_full: {
+    args: {
+      p_contrato_id: string | null
+    }
+    answer: Rows['comercial_contratos']
+  }
+  superadmin_get_contratos: {
+    args: Record<string, never>
+    answer: {
+      contrato_id: string
+      comercial_nombre: string
+      comercial_email: string
+      firmado_el: string
+      nif_dni: string
+      iban: string
+    }[]
+  }
   superadmin_get_locales: {
     args: Record<string, never>
     answer: {
@@ -3389,6 +3444,7 @@ export const schemaFiles = [
   'sales/live-sales.sql',
   'sales/sales-figures.sql',
   'sales/sales-history.sql',
+  'service/contracts.sql',
   'service/operators.sql',
   'service/price-list.sql',
   'service/rep-sales.sql',

@@ -1,17 +1,25 @@
-/** Tells the database the settings that its own functions go by: who runs the service, and what it costs. */
+/** Tells the database the settings that its own functions go by: who runs the service, what it costs, what its reps sign. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { hasTrialTeam, keepTrialTeam, team } from '../demo/team.ts'
 import type { Database } from './database/index.ts'
+import { nameCompany } from './public-pages.ts'
 import type { Settings } from './settings.ts'
 
-export function keepSettings(db: Database, settings: Settings) {
+export async function keepSettings(db: Database, settings: Settings) {
   const isTried = hasTrialTeam(settings)
   const operators = [...settings.operators, ...(isTried ? [team.operator] : [])]
+  const contract = await readFile(join(import.meta.dirname, 'rep-contract.html'), 'utf8')
   return db.withAllRights(async query => {
     await keepTrialTeam(query, isTried)
     await query(
       `select private.keep_operators(array(select jsonb_array_elements_text($1::text::jsonb))),
-         private.keep_price_list($2::text::jsonb)`,
-      [JSON.stringify(operators), JSON.stringify(settings.priceList)],
+         private.keep_price_list($2::text::jsonb), private.keep_template('contrato comercial', $3)`,
+      [
+        JSON.stringify(operators),
+        JSON.stringify(settings.priceList),
+        nameCompany(contract, settings.company),
+      ],
     )
   })
 }

@@ -47,12 +47,17 @@ export const goesBySettings = (page: string, { visitorDemos }: Settings) =>
  * leads to them.
  */
 export function withSettings(text: string, { company, visitorDemos }: Settings) {
-  const offered = visitorDemos ? text : text.replace(/<a [^>]*href="\/demo"[^>]*>[^<]*<\/a>/g, '')
-  return offered.replace(/{{(\w+)}}/g, (_all, name: keyof typeof company) => {
+  return nameCompany(
+    visitorDemos ? text : text.replace(/<a [^>]*href="\/demo"[^>]*>[^<]*<\/a>/g, ''),
+    company,
+  )
+}
+
+export const nameCompany = (text: string, company: Settings['company']) =>
+  text.replace(/{{(COMPANY_\w+)}}/g, (_all, name: keyof typeof company) => {
     const value = escaped(company[name])
     if (!value) return `<mark>[falta el ajuste ${name}]</mark>`
     return name === 'COMPANY_EMAIL' ? `<a href="mailto:${value}">${value}</a>` : value
   })
-}
 
 const escaped = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`)

@@ -120,3 +120,21 @@ create table public.soporte_mensajes (
 create index on public.soporte_mensajes (chat_id, creado_el);
 
 insert into private.buckets (name, most_bytes, media_types) values ('chat_adjuntos', 150000, '{image/jpeg}');
+
+create table public.comercial_contratos (
+  id uuid primary key default gen_random_uuid(),
+  comercial_id uuid not null unique references public.comerciales on delete cascade,
+  contenido_html text,
+  hash_documento text,
+  firmado_el timestamptz,
+  nombre_completo text,
+  nif_dni text,
+  direccion text,
+  telefono text,
+  iban text,
+  firma_imagen_base64 text,
+  firma_ip text,
+  firma_user_agent text
+);
+
+create table private.templates (name text primary key, content text not null);

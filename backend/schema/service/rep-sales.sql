@@ -34,7 +34,8 @@ create index on private.ended_sales (local_id);
 create function private.keep_ended_sale() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  insert into private.ended_sales select old.*, now();
+  insert into private.ended_sales
+  select * from jsonb_populate_record(null::private.ended_sales, to_jsonb(old) || jsonb_build_object('ended_at', now()));
   return null;
 end $$;
 create trigger keep_ended_sale after delete on public.comercial_ventas
