@@ -1,6 +1,7 @@
 /** What answers in place of an AI model where the trial printers stand, for restaurants without a key. It says that it is one. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { fold } from '../../domain/fold.ts'
 import { roundMoney, sumMoney } from '../../domain/money.ts'
 import { examples } from '../../domain/recipe-assistant.ts'
 
@@ -42,6 +43,22 @@ export function trialChat(question: string, dishes: string[], favoured: string[]
     ? ` Te recomendaría ${chosen.map(dish => `[[${dish}]]`).join(' o ')}.`
     : ' Todavía no hay platos en la carta.'
   return `Soy una respuesta de prueba: sin la llave de la IA no puedo pensar.${advice}`
+}
+
+/** Answers with the part of the guide that has most words of the question in it. */
+export function trialSupport(question: string, guide: string) {
+  const words = fold(question).match(/\p{L}{4,}/gu) ?? []
+  // what stands in the title too counts twice
+  const known = (part: string[]) =>
+    part.flatMap(text => words.filter(word => fold(text).includes(word.slice(0, 6)))).length
+  const [best] = guide
+    .split(/^# /m)
+    .map(part => part.trim().split('\n\n'))
+    .toSorted((one, other) => known(other) - known(one))
+  const answer = known(best)
+    ? `Esto dice la guía: ${best[1]}`
+    : 'En la guía no encuentro nada sobre eso. Pulsa «Hablar con soporte humano» y te contestará una persona.'
+  return `Soy una respuesta de prueba: sin la llave de la IA no puedo pensar. ${answer}`
 }
 
 /** The delivery of a greengrocer: the next one, when some have been stored. Then tomatoes have become dearer, and the oil has another name. */

@@ -20,7 +20,7 @@ const keys = (key?: string, may = true) =>
 const open = (key?: string, trialPrinters = false) => {
   const { port } = server.address() as AddressInfo
   return openAi(
-    { ai: { url: `http://127.0.0.1:${port}/v1`, model: 'casa/uno:free' }, trialPrinters },
+    { ai: { url: `http://127.0.0.1:${port}/v1`, model: 'casa/uno:free', key: null }, trialPrinters },
     keys(key),
     500,
   )

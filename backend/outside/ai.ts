@@ -7,7 +7,8 @@ import { RequestError } from '../server/errors.ts'
 import type { AiService, Settings } from '../server/settings.ts'
 
 export interface Question {
-  restaurant: string
+  /** Null for what the service itself asks, with its own key. */
+  restaurant: string | null
   /** A diner asks: they have a share of their own. */
   isGuest?: boolean
   /** What the model is, and how it is to answer. */
@@ -51,6 +52,7 @@ const longestAnswer = 400_000
 export function openAi(settings: Pick<Settings, 'ai' | 'trialPrinters'>, db: Database, wait = patience): Ai {
   /** The restaurant's key, if it may ask once more: it pays for each question. */
   async function keyFor({ restaurant, isGuest }: Question) {
+    if (!restaurant) return settings.ai.key
     const [{ may, key }] = await db.withAllRights(query =>
       query<{ may: boolean; key: string | null }>(
         `select private.may_try($2, $1, 60, '1 minute') as may,

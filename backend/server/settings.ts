@@ -63,7 +63,8 @@ export interface Settings {
   /**
    * AI_URL: the service whose models read and write for the restaurants, each with its own key: any that answers
    * `<AI_URL>/chat/completions` in the usual form. AI_MODEL: its model for whoever has chosen none; it sees pictures too.
-   * Beside the trial printers a stand-in answers whoever has no key.
+   * Beside the trial printers a stand-in answers whoever has no key. AI_KEY: our own key there, with which the support chat's
+   * assistant answers; without it people do.
    */
   ai: AiService
   /** WHATSAPP_URL: where a conversation on WhatsApp opens, with the phone after it. Without it https://wa.me. */
@@ -119,6 +120,7 @@ export interface CardService {
 export interface AiService {
   url: string
   model: string
+  key: string | null
 }
 
 export interface GoogleClient {
@@ -149,6 +151,7 @@ export function readSettings(given: Record<string, string | undefined> = process
     ai: {
       url: webAddress(given, 'AI_URL') ?? 'https://openrouter.ai/api/v1',
       model: given.AI_MODEL || 'google/gemma-3-27b-it:free',
+      key: given.AI_KEY || null,
     },
     whatsAppUrl: webAddress(given, 'WHATSAPP_URL'),
     recipePhotoUrl: webAddress(given, 'RECIPE_PHOTO_URL'),

@@ -8,8 +8,16 @@ import { guestsAtTable } from './guests-at-table.ts'
 import { guestsFromHome } from './guests-from-home.ts'
 import { office } from './office.ts'
 import { staff } from './staff.ts'
+import { support } from './support.ts'
 
-export const httpFunctions = { ...guestsAtTable, ...guestsFromHome, ...staff, ...office, ...campaigns }
+export const httpFunctions = {
+  ...guestsAtTable,
+  ...guestsFromHome,
+  ...staff,
+  ...office,
+  ...campaigns,
+  ...support,
+}
 
 type HttpFunctions = typeof httpFunctions
 export type HttpFunctionName = keyof HttpFunctions

@@ -1,11 +1,6 @@
-/** How the words of a support chat stand on every page that shows them. */
+/** The text of a chat as it was written, with its web addresses as links. */
 import { html } from 'lit-html'
 
-/** 42 is "#0042". */
-export const ticketName = (number: number | null) =>
-  number === null ? '' : `#${String(number).padStart(4, '0')}`
-
-/** The text as it was written, with its web addresses as links. */
 export const withLinks = (text: string) =>
   text
     .split(/(https?:\/\/\S+)/)

@@ -1,14 +1,16 @@
 /** The open chat: what was said, and the operator's answer in writing or with a photo. */
+
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { busyLabel, chosenFile, isBusy, once } from '../../shared/kit/index.ts'
 import { notRead } from '../../shared/kit/notice.ts'
 import { smallPhoto } from '../../shared/support-chat/photo.ts'
-import { ticketName, withLinks } from '../../shared/support-chat/words.ts'
+import { withLinks } from '../../shared/support-chat/words.ts'
 import { showToast } from '../../shared/toast.ts'
 import { chats, type Message, open, openedChat, readMessages, refresh, show } from './inbox.ts'
 

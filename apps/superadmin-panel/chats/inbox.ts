@@ -1,10 +1,11 @@
 /** The support chats of all restaurants and visitors as they stand now, the open one with what was said in it. */
+
 import type { Functions } from '../../../domain/rows.ts'
+import { ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { newList } from '../../shared/kit/index.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
-import { ticketName } from '../../shared/support-chat/words.ts'
 
 export type Chat = Functions['superadmin_get_chats']['answer'][number]
 export type Message = Functions['superadmin_get_mensajes']['answer'][number]

@@ -1,10 +1,11 @@
 /** The support inbox: every chat of restaurants and visitors, answered and settled here. */
+
 import { html, nothing } from 'lit-html'
+import { ticketName } from '../../../domain/support-chat.ts'
 import { type ConsoleView, showView } from '../../shared/console/index.ts'
 import { publish } from '../../shared/handlers.ts'
 import { listView, searchField } from '../../shared/kit/index.ts'
 import { turn } from '../../shared/kit/list.ts'
-import { ticketName } from '../../shared/support-chat/words.ts'
 import {
   closeMobileChat,
   conversation,

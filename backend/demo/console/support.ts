@@ -24,14 +24,11 @@ const chats: Chat[] = [
     ago: 4300,
     said: [
       ['cliente', '¿Puedo cambiar un ticket que ya está cobrado?'],
-      [
-        'ia',
-        'Un ticket cobrado no se cambia: se anula con uno rectificativo desde la caja, y se cobra de nuevo.',
-      ],
+      ['ia', 'Un ticket cobrado no se cambia: se rectifica desde el historial, y se cobra de nuevo.'],
       ['cliente', 'No encuentro dónde.'],
       [
         'humano',
-        'Hola, Rafael. En la caja, abre el historial de ventas, toca el ticket y elige la devolución.',
+        'Hola, Rafael. En el Dashboard, baja a «Historial de Comandas», abre el ticket y pulsa «Rectificar».',
       ],
       ['cliente', '¡Hecho! Muchas gracias.'],
     ],
@@ -62,7 +59,10 @@ const chats: Chat[] = [
     ago: 12,
     said: [
       ['cliente', 'La impresora de cocina no saca nada desde las ocho'],
-      ['ia', '¿Está encendida y en la misma red que la caja? En «Impresoras» puedes enviarle una prueba.'],
+      [
+        'ia',
+        '¿Está encendida y en la misma red que la caja? En «Impresoras», el botón «Probar» le envía una prueba.',
+      ],
       ['cliente', 'Sí, y la prueba tampoco sale. Tenemos el local lleno, ayuda por favor'],
     ],
   },
