@@ -14,9 +14,9 @@ import { service, startService } from '../../tests/support/site.ts'
 
 startService()
 
-test('every function has its file, and every file is one that can be called', () => {
+test('every function has its file, and every script there is one that can be called', () => {
   const files = readdirSync(join(import.meta.dirname, '../functions')).filter(
-    file => !file.includes('.test.'),
+    file => file.endsWith('.ts') && !file.includes('.test.'),
   )
   expect(files.sort()).toEqual(
     Object.keys(httpFunctions)
