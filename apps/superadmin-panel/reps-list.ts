@@ -4,6 +4,7 @@ import { newList } from '../shared/kit/index.ts'
 
 export const reps = newList({
   read: () => backendClient.rpc('superadmin_get_comerciales'),
+  perPage: 12,
   words: ({ nombre, email }) => [nombre, email],
 })
 

@@ -2,5 +2,6 @@
 import type { ConsoleView } from '../shared/console/index.ts'
 import { supportChats } from './chats/index.ts'
 import { dashboard } from './dashboard/index.ts'
+import { comerciales } from './reps/index.ts'
 
-export const views: ConsoleView[] = [dashboard, supportChats]
+export const views: ConsoleView[] = [dashboard, supportChats, comerciales]

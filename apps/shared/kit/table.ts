@@ -79,6 +79,7 @@ const looks = {
     head: '@max-2xl:sr-only @2xl:grid @2xl:grid-cols-(--columns)',
     row: '@2xl:grid @2xl:grid-cols-(--columns) @2xl:items-center @2xl:py-2',
     cell: '@2xl:order-none @2xl:self-center',
+    left: '@2xl:text-left',
     right: '@2xl:text-right',
     onPhone: '@2xl:hidden',
     hidden: '@max-2xl:hidden',
@@ -87,6 +88,7 @@ const looks = {
     head: '@max-4xl:sr-only @4xl:grid @4xl:grid-cols-(--columns)',
     row: '@4xl:grid @4xl:grid-cols-(--columns) @4xl:items-center @4xl:py-2',
     cell: '@4xl:order-none @4xl:self-center',
+    left: '@4xl:text-left',
     right: '@4xl:text-right',
     onPhone: '@4xl:hidden',
     hidden: '@max-4xl:hidden',
@@ -161,7 +163,7 @@ function cell<Row>(name: string, { phone, kind, draw }: Column<Row>, look: Look,
   const place = phone ?? (kind === 'buttons' ? kind : 'named')
   const where = place === 'hidden' ? look.hidden : place === 'title' ? '' : places[place]
   return html`<td
-    class="min-w-0 wrap-anywhere ${where} ${look.cell} ${kind ? `${kinds[kind]} ${look.right}` : ''}"
+    class="min-w-0 wrap-anywhere ${where} ${look.cell} ${kind ? `${kinds[kind]} ${look.right}` : look.left}"
     role="cell"
   >
     ${

@@ -1,5 +1,6 @@
 /** What those who run the service see beside the demo restaurant: its other customers, and who sells to them. */
 import type { Query } from '../../server/database/index.ts'
+import { addPay } from './pay.ts'
 import { addReps, reps } from './reps.ts'
 import { addCustomers, customerId, customers } from './restaurants.ts'
 import { addSupportChats } from './support.ts'
@@ -7,6 +8,7 @@ import { addSupportChats } from './support.ts'
 export async function addConsole(query: Query) {
   await addCustomers(query)
   await addReps(query)
+  await addPay(query)
   await addSupportChats(query)
 }
 
