@@ -39,10 +39,13 @@ const looks = {
   drawer: ['modal-end', 'h-dvh w-full sm:w-[26rem]'],
 }
 
+/** With large letters, or on a phone held sideways, little remains between title and buttons: then all of it scrolls. */
+const leastRoom = '[@container_(max-height:36rem)]:min-h-40'
+
 export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
   const [place, box] = looks[size]
   return dialogBox(
-    { title, close, look: `modal ${place}` },
+    { title, close, look: `modal [container-type:size] ${place}` },
     html`<div class="modal-box flex flex-col gap-4 p-0 ${box}">
       <header class="flex items-center gap-2 px-5 pt-4">
         <h2 class="min-w-0 flex-1 text-xl font-bold wrap-break-word">${title}</h2>
@@ -54,7 +57,7 @@ export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
             : nothing
         }
       </header>
-      <div class="min-h-0 flex-1 overflow-y-auto px-5 py-1">
+      <div class="min-h-0 flex-1 overflow-y-auto px-5 py-1 ${leastRoom}">
         ${body}
         ${moreFollows('-bottom-1 -mx-5')}
       </div>
