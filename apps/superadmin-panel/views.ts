@@ -2,6 +2,7 @@
 import type { ConsoleView } from '../shared/console/index.ts'
 import { supportChats } from './chats/index.ts'
 import { dashboard } from './dashboard/index.ts'
+import { notices } from './notices/index.ts'
 import { comerciales } from './reps/index.ts'
 
-export const views: ConsoleView[] = [dashboard, supportChats, comerciales]
+export const views: ConsoleView[] = [dashboard, supportChats, comerciales, notices]
