@@ -15,6 +15,8 @@ export const pages = [
   'cashier-panel/index',
   'cashier-panel/reservas',
   'club/index',
+  'comercial-panel/index',
+  'comercial-panel/login',
   'confirmar-reserva',
   'cookies',
   'customer-app/index',

@@ -667,18 +667,6 @@ export interface Rows {
     tipo: string
     opciones: ModifierOption[]
   }
-  notificaciones: {
-    id: string
-    titulo: string
-    mensaje: string
-    target: string
-    creado_el: string
-  }
-  notificaciones_vistas: {
-    local_id: string
-    notificacion_id: string
-    visto_el: string
-  }
   pagos: {
     id: string
     local_id: string
@@ -1317,8 +1305,6 @@ export interface NewRows {
     tipo?: string
     opciones?: ModifierOption[]
   }
-  notificaciones: Record<string, never>
-  notificaciones_vistas: Record<string, never>
   pagos: Record<string, never>
   pedidos_cocina: Record<string, never>
   pedidos_lineas: Record<string, never>
@@ -1775,8 +1761,6 @@ export interface Changes {
     tipo?: string
     opciones?: ModifierOption[]
   }
-  notificaciones: Record<string, never>
-  notificaciones_vistas: Record<string, never>
   pagos: Record<string, never>
   pedidos_cocina: Record<string, never>
   pedidos_lineas: Record<string, never>
@@ -1960,6 +1944,8 @@ export interface Functions {
       id: string
       email: string
       nombre: string
+      nivel: string
+      activo: boolean
     }[]
   }
   check_comercial_local: {
@@ -2371,17 +2357,6 @@ export interface Functions {
       salones: string[]
     }[]
   }
-  get_unread_notifications: {
-    args: {
-      p_local_id: string | null
-    }
-    answer: {
-      id: string
-      titulo: string
-      mensaje: string
-      creado_el: string
-    }[]
-  }
   guardar_ajustes: {
     args: {
       p_local_id: string | null
@@ -2423,13 +2398,6 @@ export interface Functions {
       p_hasta: string | null
     }
     answer: StoredQuarter
-  }
-  mark_notification_as_read: {
-    args: {
-      p_notif_id: string | null
-      p_local_id: string | null
-    }
-    answer: null
   }
   primeras_campanas: {
     args: {
@@ -3268,19 +3236,6 @@ export interface Functions {
       creado_el: string
     }[]
   }
-  superadmin_get_notifications: {
-    args: {
-      p_limit?: number | null
-    }
-    answer: {
-      id: string
-      titulo: string
-      mensaje: string
-      target: string
-      creado_el: string
-      vistas: number
-    }[]
-  }
   superadmin_get_setups: {
     args: Record<string, never>
     answer: {
@@ -3330,14 +3285,6 @@ export interface Functions {
       p_contenido: string | null
       p_foto: string | null
       p_id?: string | null
-    }
-    answer: null
-  }
-  superadmin_send_notification: {
-    args: {
-      p_target: string | null
-      p_titulo: string | null
-      p_mensaje: string | null
     }
     answer: null
   }
@@ -3500,7 +3447,6 @@ export const schemaFiles = [
   'sales/sales-figures.sql',
   'sales/sales-history.sql',
   'service/contracts.sql',
-  'service/notices.sql',
   'service/operators.sql',
   'service/price-list.sql',
   'service/rep-sales.sql',

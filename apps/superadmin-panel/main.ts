@@ -9,9 +9,8 @@ import '../shared/confirm.ts'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { __zvInstallAuthSync } from '../shared/backend/tab-sign-in.ts'
 import { showView, startConsole } from '../shared/console/index.ts'
-import { redraw } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
-import { countPending } from './contracts/pending.ts'
+import { loadContratos } from './contracts/index.ts'
 import { loadOperatorDashboard } from './dashboard/index.ts'
 import { doLogout, operator } from './session.ts'
 import { views } from './views.ts'
@@ -25,7 +24,7 @@ async function start(person: NonNullable<ReturnType<typeof operator>>) {
   __zvInstallAuthSync(backendClient)
   startConsole({ label: 'Admin', views, person, leave: doLogout })
   publish({ showView, doLogout })
-  countPending().then(redraw)
+  loadContratos()
   const { data: signIn } = await backendClient.auth.getSession()
   if (!signIn) {
     console.warn('[ZV Superadmin] sin sesión')

@@ -21,9 +21,12 @@ export async function readRestaurants(email: string, open = ''): Promise<Answer<
     .or([`owner_email.eq.${quoted(email)}`, ...(ids.length ? [`id.in.(${ids})`] : [])].join())
     .order('creado_el')
   if (!data) return { data, ...answer } as Answer<Restaurant[]>
+  // a sales rep manages the restaurants in the own care, and owns none of them
+  const isReps =
+    open && (await backendClient.rpc('check_comercial_local', { p_local_id: open })).data === true
   const restaurants = data.map(({ owner_email, ...restaurant }) => ({
     ...restaurant,
-    isOwn: owner_email === email || !granted.includes(restaurant.id),
+    isOwn: owner_email === email || !(granted.includes(restaurant.id) || isReps),
   }))
   return { data: restaurants.toSorted((one, other) => +other.isOwn - +one.isOwn), error: null, count: null }
 }

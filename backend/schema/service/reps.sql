@@ -52,16 +52,17 @@ $$;
 /**
  * The rep with this address. Before a sign-in a page only hears whether it is listed; who it is hears nobody else.
  */
-create function public.check_comercial(p_email text) returns table (id uuid, email text, nombre text)
+create function public.check_comercial(p_email text) returns table (id uuid, email text, nombre text, nivel text, activo boolean)
   language plpgsql security definer set search_path = '' as $$
 declare address text := lower(trim(p_email));
 begin
   if address = access.email() then
-    return query select c.id, c.email, c.nombre from public.comerciales c where c.email = address;
+    return query select c.id, c.email, c.nombre, s.nivel, c.activo
+      from public.comerciales c cross join lateral private.standing(c.id, private.month_of(now())) s where c.email = address;
   elsif not private.may_try('comercial', private.source(), 30, '1 hour') then
     raise program_limit_exceeded using message = 'Demasiados intentos seguidos. Espera un rato.';
   else
-    return query select null::uuid, c.email, null::text from public.comerciales c where c.email = address;
+    return query select null::uuid, c.email, null::text, null::text, null::boolean from public.comerciales c where c.email = address;
   end if;
 end $$;
 grant execute on function public.check_comercial to zantivo_anon, zantivo_account, zantivo_staff;

@@ -25,7 +25,8 @@ const notOurs = () =>
   new RequestError(400, 'invalid_return_address', 'La dirección de vuelta no es de este sitio.')
 
 /** Where people ask for mails about signing in. */
-const signInPages = /^\/(admin-panel\/(login|reset-password)|llevar|domicilio)\/?(index\.html)?$/
+const signInPages =
+  /^\/(admin-panel\/(login|reset-password)|comercial-panel\/login|llevar|domicilio)\/?(index\.html)?$/
 
 /**
  * The same for a link in a mail. That goes to whatever address somebody has typed: so it holds the page and its restaurant, and no

@@ -1,0 +1,69 @@
+/** The restaurants in the care of the rep, with the way into their back office. */
+import { html } from 'lit-html'
+import { backendClient } from '../shared/backend/index.ts'
+import type { ConsoleView } from '../shared/console/index.ts'
+import { dayOf, euros } from '../shared/console/written.ts'
+import { iconButton } from '../shared/icon.ts'
+import { newList } from '../shared/kit/index.ts'
+import { tableView } from '../shared/kit/table.ts'
+import { rep } from './session.ts'
+
+const assigned = newList({
+  read: async () => {
+    const answer = await backendClient.rpc('comercial_get_clientes', { p_comercial_id: rep()?.id ?? null })
+    if (answer.error) return answer
+    return { ...answer, data: answer.data.map(client => ({ ...client, id: client.local_id })) }
+  },
+})
+
+/** What the card provider calls a subscription, in words for a person. */
+const states: Record<string, [label: string, look: string]> = {
+  active: ['Activo', 'badge-success'],
+  canceled: ['Cancelado', 'badge-error'],
+  past_due: ['Impago', 'badge-warning'],
+  incomplete: ['Pago pendiente', 'badge-warning'],
+  incomplete_expired: ['Pago expirado', 'badge-error'],
+  unpaid: ['Sin pagar', 'badge-error'],
+  trialing: ['Periodo prueba', 'badge-primary'],
+}
+
+function stateOf(status: string | null) {
+  const known = status || 'active'
+  const [label, look] = states[known] ?? [known, '']
+  return html`<span class="badge badge-soft ${look} text-base-content">${label}</span>`
+}
+
+/** The tab takes this one's sign-in along; the backend decides whether it opens there. */
+export const impersonate = (id: string, name: string) =>
+  open(`../admin-panel/?${new URLSearchParams({ impersonate_local_id: id, impersonate_local_name: name })}`)
+
+export const clients: ConsoleView = {
+  key: 'clientes',
+  label: 'Mis Clientes',
+  short: 'Clientes',
+  title: 'Mis Clientes',
+  sign: 'storefront',
+  open: assigned.load,
+  draw: () => html`
+    <h2 class="mb-3 text-xl font-bold">Mis Clientes Asignados</h2>
+    ${tableView(assigned, {
+      columns: {
+        Restaurante: { draw: ({ nombre }) => nombre || '—' },
+        Plan: {
+          width: '9rem',
+          draw: ({ plan_suscripcion }) => html`<span class="badge">${plan_suscripcion || '—'}</span>`,
+        },
+        Estado: { width: '9rem', draw: ({ subscription_status }) => stateOf(subscription_status) },
+        Bonus: { width: '6rem', kind: 'amount', draw: ({ bonus_euros }) => euros(bonus_euros, 0) },
+        'Fecha venta': { width: '7rem', kind: 'number', draw: ({ fecha_venta }) => dayOf(fecha_venta) },
+        '': {
+          width: '4rem',
+          kind: 'buttons',
+          draw: ({ local_id, nombre }) =>
+            iconButton('login', 'Entrar al panel del cliente', () => impersonate(local_id, nombre)),
+        },
+      },
+      empty: 'Aun no tienes clientes asignados',
+      sign: 'storefront',
+    })}`,
+}

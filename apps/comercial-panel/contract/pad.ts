@@ -1,0 +1,72 @@
+/** The white field on which the rep signs, with a finger or the mouse. */
+import { html } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { redraw } from '../../shared/draw.ts'
+
+const pad = { canvas: null as HTMLCanvasElement | null, isDrawn: false, isDrawing: false }
+
+export const isSigned = () => pad.isDrawn
+
+export const signatureField = () => html`
+  <canvas
+    id="firma-canvas"
+    class="h-50 w-full max-w-150 touch-none rounded-field border-2 border-base-300 bg-white"
+    aria-label="Dibuja tu firma aquí"
+    role="img"
+    ${ref(prepare)}
+    @pointerdown=${begin}
+    @pointermove=${go}
+    @pointerup=${end}
+    @pointercancel=${end}
+  ></canvas>`
+
+/** Drawn as finely as the screen can show it. */
+function prepare(element?: Element) {
+  if (!element || element === pad.canvas) return
+  Object.assign(pad, { canvas: element, isDrawn: false, isDrawing: false })
+  requestAnimationFrame(fillField)
+}
+
+function fillField() {
+  const { canvas } = pad
+  const pen = canvas?.getContext('2d')
+  if (!canvas || !pen) return
+  const fine = devicePixelRatio || 1
+  canvas.width = canvas.clientWidth * fine
+  canvas.height = canvas.clientHeight * fine
+  pen.scale(fine, fine)
+  Object.assign(pen, { lineWidth: 2.5, lineCap: 'round', lineJoin: 'round', strokeStyle: '#000' })
+}
+
+function begin(event: PointerEvent) {
+  const canvas = event.currentTarget as HTMLCanvasElement
+  // the finger may leave the field on its way
+  canvas.setPointerCapture(event.pointerId)
+  pad.isDrawing = true
+  const pen = canvas.getContext('2d')
+  pen?.beginPath()
+  pen?.moveTo(event.offsetX, event.offsetY)
+}
+
+function go(event: PointerEvent) {
+  if (!pad.isDrawing) return
+  const pen = (event.currentTarget as HTMLCanvasElement).getContext('2d')
+  pen?.lineTo(event.offsetX, event.offsetY)
+  pen?.stroke()
+  if (pad.isDrawn) return
+  pad.isDrawn = true
+  redraw()
+}
+
+function end() {
+  pad.isDrawing = false
+}
+
+export function limpiarFirma() {
+  pad.isDrawn = false
+  // a new size empties it
+  fillField()
+  redraw()
+}
+
+export const drawnSignature = () => pad.canvas?.toDataURL('image/png') ?? ''

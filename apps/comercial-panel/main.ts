@@ -1,0 +1,43 @@
+/**
+ * The sales reps' own panel: their restaurants, these restaurants' support tickets, set-up jobs, settlements and the
+ * contract. One on leave keeps the settlements and the contract.
+ */
+import '../shared/confirm.ts'
+import { backendClient, connectBackend } from '../shared/backend/index.ts'
+import { __zvInstallAuthSync, _zvAuthOpts } from '../shared/backend/tab-sign-in.ts'
+import { showView, startConsole } from '../shared/console/index.ts'
+import { publish } from '../shared/handlers.ts'
+import { clients, impersonate } from './clients.ts'
+import { commissions } from './commissions.ts'
+import { banner, contractView, readContract } from './contract/index.ts'
+import { dashboard } from './dashboard.ts'
+import { doLogout, rep } from './session.ts'
+import { loadSetups, setups } from './setups.ts'
+import { followTickets, tickets } from './tickets.ts'
+
+const person = rep()
+if (person) start(person)
+else location.replace('login')
+
+async function start(person: NonNullable<ReturnType<typeof rep>>) {
+  Object.assign(globalThis, { backendClient: await connectBackend(_zvAuthOpts()) })
+  __zvInstallAuthSync(backendClient)
+  publish({ showView, doLogout, impersonate })
+  const { data: signIn } = await backendClient.auth.getSession()
+  if (!signIn) return doLogout()
+  const { data } = await backendClient.rpc('check_comercial', { p_email: person.email })
+  const isOnLeave = data?.[0]?.activo === false
+  const own = [commissions, contractView]
+  startConsole({
+    label: 'Comercial',
+    views: isOnLeave ? own : [dashboard, clients, tickets, setups, ...own],
+    person,
+    leave: doLogout,
+    notice: banner,
+  })
+  readContract()
+  if (isOnLeave) return showView(commissions.key)
+  showView(dashboard.key)
+  loadSetups()
+  followTickets()
+}

@@ -1,0 +1,207 @@
+/** The support tickets of the rep's restaurants: what was said, and the rep's own answer. */
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import type { Functions } from '../../domain/rows.ts'
+import { ticketName } from '../../domain/support-chat.ts'
+import { backendClient } from '../shared/backend/index.ts'
+import type { ConsoleView } from '../shared/console/index.ts'
+import { redraw } from '../shared/draw.ts'
+import { publish } from '../shared/handlers.ts'
+import { icon, iconButton } from '../shared/icon.ts'
+import { idempotencyKey } from '../shared/idempotency-key.ts'
+import { isBusy, listView, newList, once, submits } from '../shared/kit/index.ts'
+import { notRead } from '../shared/kit/notice.ts'
+import { oneAtATime } from '../shared/one-at-a-time.ts'
+import { withLinks } from '../shared/support-chat/words.ts'
+import { showToast } from '../shared/toast.ts'
+import { rep } from './session.ts'
+
+type Message = Functions['comercial_get_mensajes']['answer'][number]
+
+const me = () => rep()?.id ?? null
+const list = newList({ read: () => backendClient.rpc('comercial_get_tickets', { p_comercial_id: me() }) })
+
+/** `messages` is null until they have been read. */
+const open = { id: '', name: '', messages: null as Message[] | null, failure: '', draft: '', key: '' }
+
+function openTicket(id: string, name: string) {
+  // what was begun belongs to the other restaurant
+  if (id !== open.id) Object.assign(open, { id, name, messages: null, failure: '', draft: '' })
+  return readMessages()
+}
+
+const readMessages = oneAtATime(async () => {
+  const { id } = open
+  if (!id) return
+  redraw()
+  const { data, error } = await backendClient.rpc('comercial_get_mensajes', {
+    p_chat_id: id,
+    p_comercial_id: me(),
+  })
+  if (open.id !== id) return
+  if (data) open.messages = data
+  open.failure = error?.message ?? ''
+  redraw()
+})
+
+/** It stays in its field until it is stored. */
+const sendTicketMessage = () =>
+  once('answer', async () => {
+    const { id, draft, key } = open
+    if (!id || !draft.trim()) return
+    const { error } = await backendClient.rpc('comercial_send_message', {
+      p_chat_id: id,
+      p_contenido: draft.trim(),
+      p_comercial_id: me(),
+      p_id: key,
+    })
+    if (error) return showToast(`Error al enviar: ${error.message || 'desconocido'}`, 'error')
+    if (open.id === id) open.draft = ''
+    await readMessages()
+  })
+
+/** Messages of the own restaurants are all that this account hears of. */
+export function followTickets() {
+  const look = () => Promise.all([list.load(), readMessages()])
+  backendClient
+    .channel('comercial-tickets')
+    .onChange({ table: 'soporte_mensajes', event: 'INSERT' }, look)
+    .join(status => status === 'SUBSCRIBED' && look())
+}
+
+publish({ openTicket, sendTicketMessage })
+
+export const tickets: ConsoleView = {
+  key: 'tickets',
+  label: 'Tickets',
+  short: 'Tickets',
+  title: 'Tickets',
+  sign: 'support_agent',
+  waiting: () => list.rows?.filter(({ estado }) => estado === 'pendiente_humano').length ?? 0,
+  open: list.load,
+  draw: () => html`
+    <div class="grid gap-4 md:h-[calc(100dvh-7rem)] md:grid-cols-[20rem_minmax(0,1fr)] md:grid-rows-1">
+      <section class="flex min-h-0 flex-col gap-3">
+        <h2 class="text-xl font-bold">Tickets de mis clientes</h2>
+        <div class="min-h-0 flex-1 md:overflow-y-auto">
+          ${listView(list, { draw: entry, look: 'grid gap-2', empty: 'Sin tickets', sign: 'support_agent' })}
+        </div>
+      </section>
+      ${conversation()}
+    </div>`,
+}
+
+const kinds: Record<string, string> = { averia: '🔧', duda: '❓' }
+const dots: Record<string, [look: string, words: string]> = {
+  pendiente_humano: ['status-warning', 'Pendiente'],
+  activo: ['status-success', 'Activo'],
+}
+
+function entry(ticket: Functions['comercial_get_tickets']['answer'][number]) {
+  const [look, words] = dots[ticket.estado] ?? ['', 'Resuelto']
+  const isOpen = ticket.id === open.id
+  return html`<button
+    class="grid w-full gap-1 rounded-box px-4 py-3 text-left ${isOpen ? 'bg-primary/10 ring-1 ring-primary ring-inset' : 'bg-base-100'}"
+    aria-current=${isOpen ? 'true' : nothing}
+    @click=${() => openTicket(ticket.id, ticket.local_nombre)}
+  >
+    <span class="flex items-center gap-2">
+      <span aria-hidden="true">${kinds[ticket.tipo ?? ''] ?? '📌'}</span>
+      <b class="min-w-0 flex-1 truncate">${ticket.local_nombre || '—'}</b>
+      <span class="text-sm">${ticketName(ticket.numero_ticket ?? 0)}</span>
+      <span class="status ${look}" role="img" aria-label=${words}></span>
+    </span>
+    <span class="truncate text-sm opacity-75">${ticket.ultimo_mensaje || 'Sin mensajes'}</span>
+  </button>`
+}
+
+// ---------------------------------------------------------------- the conversation
+
+const conversation = () => html`
+  <section
+    class="flex min-h-0 flex-col bg-base-100 max-md:fixed max-md:inset-0 max-md:z-20 md:card ${open.id ? '' : 'max-md:hidden'}"
+    aria-label="Conversación"
+  >
+    ${
+      open.id
+        ? [heading(), messages(), answerRow()]
+        : html`<p class="m-auto p-6 text-center text-lg font-medium">Selecciona un ticket</p>`
+    }
+  </section>`
+
+const heading = () => html`
+  <header class="flex min-h-14 items-center gap-2 border-b border-base-300 px-3 md:px-5">
+    ${iconButton(
+      'arrow_back',
+      'Volver',
+      () => {
+        open.id = ''
+        redraw()
+      },
+      'md:hidden',
+    )}
+    ${icon('forum', 'opacity-60')}
+    <h2 class="min-w-0 flex-1 truncate text-lg font-bold">${open.name}</h2>
+  </header>`
+
+/** Turned over, the box stays at its end while messages come in, unless somebody reads further up. */
+const messages = () => html`
+  <div class="flex min-h-0 flex-1 flex-col-reverse overflow-y-auto overscroll-contain px-4 md:px-5" tabindex="0" role="log">
+    <div class="mb-auto flex flex-col gap-3 py-4">
+      ${notRead('Error:', open.failure, readMessages)}
+      ${open.messages || open.failure ? nothing : html`<p>Cargando mensajes...</p>`}
+      ${
+        open.messages?.length === 0
+          ? html`<p class="text-center opacity-75">Sin mensajes aún. Escribe algo para empezar la conversación.</p>`
+          : nothing
+      }
+      ${repeat(open.messages ?? [], ({ id }) => id, message)}
+    </div>
+  </div>`
+
+/** A rep's name stands in brackets before the words; a customer may type the same. */
+export function whoSaid({ autor, contenido }: Pick<Message, 'autor' | 'contenido'>) {
+  if (autor === 'cliente') return { author: '', words: contenido }
+  const [, name, words] = /^\[COMERCIAL:([^\]]+)\]\s*([\s\S]*)$/.exec(contenido) ?? []
+  if (name) return { author: `🤝 ${name}`, words }
+  return { author: autor === 'ia' ? 'TarvoBot' : 'Soporte', words: contenido }
+}
+
+function message(one: Message) {
+  const { author, words } = whoSaid(one)
+  return html`<div
+    class="max-w-[85%] rounded-box px-4 py-2.5 ${author ? 'self-end rounded-ee-sm bg-primary/10' : 'self-start rounded-es-sm bg-base-200'}"
+  >
+    ${author ? html`<p class="text-xs font-semibold">${author}</p>` : nothing}
+    <p class="whitespace-pre-line wrap-anywhere">${withLinks(words)}</p>
+    ${
+      one.adjunto_url
+        ? html`<a class="mt-2 block" href=${one.adjunto_url} target="_blank" rel="noopener">
+            <img class="max-w-50 rounded-field" src=${one.adjunto_url} alt="Foto adjunta" />
+          </a>`
+        : nothing
+    }
+  </div>`
+}
+
+const answerRow = () => html`
+  <form
+    class="flex items-end gap-2 border-t border-base-300 p-3 pb-[max(.75rem,env(safe-area-inset-bottom))]"
+    @submit=${submits(sendTicketMessage)}
+  >
+    <textarea
+      class="textarea field-sizing-content max-h-40 min-h-11 min-w-0 flex-1 resize-none text-base"
+      rows="1"
+      placeholder="Escribe un mensaje..."
+      aria-label="Escribe un mensaje..."
+      maxlength="3500"
+      ?readonly=${isBusy('answer')}
+      .value=${live(open.draft)}
+      @input=${({ target }: Event) => {
+        // other words are another message
+        Object.assign(open, { draft: (target as HTMLTextAreaElement).value, key: idempotencyKey() })
+      }}
+    ></textarea>
+    <button class="btn btn-primary" ?disabled=${isBusy('answer')}>${icon('send')} Enviar</button>
+  </form>`
