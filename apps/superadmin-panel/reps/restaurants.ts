@@ -30,10 +30,10 @@ export function openComercialRestaurantesModal(id: string) {
         </p>
         ${
           sales.length
-            ? table(
+            ? html`<div class="-mx-4">${table(
                 sales.map(sale => ({ ...sale, id: sale.local_id })),
                 { columns, isInCard: true },
-              )
+              )}</div>`
             : html`<p class="py-8 text-center">Sin restaurantes activos. Asigna uno desde la sección Restaurantes.</p>`
         }`,
       actions: html`<button class="btn btn-lg" @click=${() => close()}>Cerrar</button>`,

@@ -55,6 +55,8 @@ export async function addPay(query: Query) {
       motivo_rechazo,
     })),
   )
+  // each has paid, or not, since its sale
+  await query('delete from private.past_subscriptions')
   // month after month, as operators do it; the last one waits to be paid
   for (let ago = 13; ago >= 0; ago--)
     await query('select private.settle(private.month_of($1::text::timestamptz), now())', [monthsAgo(ago)])

@@ -138,3 +138,28 @@ create table public.comercial_contratos (
 );
 
 create table private.templates (name text primary key, content text not null);
+
+
+create table public.notificaciones (
+  id uuid primary key default gen_random_uuid(),
+  titulo text not null check (trim(titulo) <> '' and length(titulo) <= 200),
+  mensaje text not null check (trim(mensaje) <> '' and length(mensaje) <= 2000),
+  target text not null default 'todos' check (target = 'todos'),
+  creado_el timestamptz not null default now()
+);
+create index on public.notificaciones (creado_el);
+
+create table public.notificaciones_vistas (
+  local_id uuid references public.locales on delete cascade,
+  notificacion_id uuid references public.notificaciones on delete cascade,
+  visto_el timestamptz not null default now(),
+  primary key (local_id, notificacion_id)
+);
+create index on public.notificaciones_vistas (notificacion_id);
+
+create table private.past_subscriptions (
+  local_id uuid not null references public.locales on delete cascade,
+  subscription_status text,
+  hasta timestamptz not null default now()
+);
+create index on private.past_subscriptions (local_id);

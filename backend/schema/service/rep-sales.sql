@@ -41,6 +41,23 @@ end $$;
 create trigger keep_ended_sale after delete on public.comercial_ventas
   for each row execute function private.keep_ended_sale();
 
+create table private.past_subscriptions (
+  local_id uuid not null references public.locales on delete cascade,
+  subscription_status text,
+  hasta timestamptz not null default now()
+);
+comment on table private.past_subscriptions is 'How it was until then: a card that fails on the first of a month takes nothing from the month before.';
+create index on private.past_subscriptions (local_id);
+
+create function private.keep_past_subscription() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  insert into private.past_subscriptions values (old.id, old.subscription_status);
+  return null;
+end $$;
+create trigger keep_past_subscription after update on public.locales for each row
+  when (old.subscription_status is distinct from new.subscription_status) execute function private.keep_past_subscription();
+
 /** "2027-01": the month to which a moment belongs where the service keeps its books. */
 create function private.month_of(moment timestamptz) returns text language sql stable set search_path = '' as $$
   select to_char(moment at time zone 'Europe/Madrid', 'YYYY-MM')
@@ -68,7 +85,7 @@ create function private.clients_of(rep uuid, mes text) returns table (
   local_id uuid, nombre text, plan_suscripcion text, subscription_status text, periodo text, precio_mensual numeric,
   bonus_euros numeric, fecha_venta timestamptz, is_paying boolean, monthly numeric)
   language sql stable set search_path = '' as $$
-  select v.local_id, l.nombre, v.plan, l.subscription_status, v.periodo, v.precio_mensual, v.bonus_euros, v.fecha_venta, paying.yes,
+  select v.local_id, l.nombre, v.plan, state.then, v.periodo, v.precio_mensual, v.bonus_euros, v.fecha_venta, paying.yes,
     case when paying.yes and v.periodo = 'mensual' then coalesce(nullif(p.precio_mensual, 0), v.precio_mensual) else 0 end
   from (
     select s.*, null::timestamptz as ended_at, l.plan_suscripcion as plan
@@ -77,7 +94,11 @@ create function private.clients_of(rep uuid, mes text) returns table (
     select e.*, e.plan_vendido from private.ended_sales e where e.comercial_id = rep) v
   join public.locales l on l.id = v.local_id
   left join public.planes p on p.nombre = v.plan
-  cross join lateral (select p.tipo is distinct from 'gratis' and coalesce(l.subscription_status, 'active') = 'active' as yes) paying
+  cross join lateral (
+    select coalesce((
+      select coalesce(s.subscription_status, 'active') from private.past_subscriptions s
+      where s.local_id = l.id and private.month_of(s.hasta) > mes order by s.hasta limit 1), l.subscription_status) as then) state
+  cross join lateral (select p.tipo is distinct from 'gratis' and coalesce(state.then, 'active') = 'active' as yes) paying
   where not v.es_renovacion and private.month_of(v.fecha_venta) <= mes
     and (v.ended_at is null or private.month_of(v.ended_at) > mes)
     and (l.eliminado_el is null or private.month_of(l.eliminado_el) > mes)

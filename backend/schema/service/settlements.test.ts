@@ -113,6 +113,9 @@ test('three months: new sales, a higher level, another price, another rep, a res
 
   await sql(`update planes set precio_mensual = 50 where nombre = 'Básico'`)
   await sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, chain)
+  await sql(`update private.past_subscriptions set hasta = '2026-03-20'`)
+  // this card fails when the month is over
+  await sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, first)
   await settle('2026-03', '2026-04-01')
   expect(await amounts('2026-03')).toEqual([
     'Ana Bronce 0: 0 + 0 + 45 + 0 + 0 = 45 pendiente',
