@@ -667,6 +667,18 @@ export interface Rows {
     tipo: string
     opciones: ModifierOption[]
   }
+  notificaciones: {
+    id: string
+    titulo: string
+    mensaje: string
+    target: string
+    creado_el: string
+  }
+  notificaciones_vistas: {
+    local_id: string
+    notificacion_id: string
+    visto_el: string
+  }
   pagos: {
     id: string
     local_id: string
@@ -1305,6 +1317,8 @@ export interface NewRows {
     tipo?: string
     opciones?: ModifierOption[]
   }
+  notificaciones: Record<string, never>
+  notificaciones_vistas: Record<string, never>
   pagos: Record<string, never>
   pedidos_cocina: Record<string, never>
   pedidos_lineas: Record<string, never>
@@ -1761,6 +1775,8 @@ export interface Changes {
     tipo?: string
     opciones?: ModifierOption[]
   }
+  notificaciones: Record<string, never>
+  notificaciones_vistas: Record<string, never>
   pagos: Record<string, never>
   pedidos_cocina: Record<string, never>
   pedidos_lineas: Record<string, never>
@@ -2357,6 +2373,17 @@ export interface Functions {
       salones: string[]
     }[]
   }
+  get_unread_notifications: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      id: string
+      titulo: string
+      mensaje: string
+      creado_el: string
+    }[]
+  }
   guardar_ajustes: {
     args: {
       p_local_id: string | null
@@ -2398,6 +2425,13 @@ export interface Functions {
       p_hasta: string | null
     }
     answer: StoredQuarter
+  }
+  mark_notification_as_read: {
+    args: {
+      p_notif_id: string | null
+      p_local_id: string | null
+    }
+    answer: null
   }
   primeras_campanas: {
     args: {
@@ -3236,6 +3270,19 @@ export interface Functions {
       creado_el: string
     }[]
   }
+  superadmin_get_notifications: {
+    args: {
+      p_limit?: number | null
+    }
+    answer: {
+      id: string
+      titulo: string
+      mensaje: string
+      target: string
+      creado_el: string
+      vistas: number
+    }[]
+  }
   superadmin_get_setups: {
     args: Record<string, never>
     answer: {
@@ -3285,6 +3332,14 @@ export interface Functions {
       p_contenido: string | null
       p_foto: string | null
       p_id?: string | null
+    }
+    answer: null
+  }
+  superadmin_send_notification: {
+    args: {
+      p_target: string | null
+      p_titulo: string | null
+      p_mensaje: string | null
     }
     answer: null
   }
@@ -3447,6 +3502,7 @@ export const schemaFiles = [
   'sales/sales-figures.sql',
   'sales/sales-history.sql',
   'service/contracts.sql',
+  'service/notices.sql',
   'service/operators.sql',
   'service/price-list.sql',
   'service/rep-sales.sql',

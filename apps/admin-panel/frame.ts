@@ -81,7 +81,8 @@ const link = (entry: ViewEntry, classes: string, words: unknown, leave = () => {
   }}
 >${icon(entry.sign)} ${words}</a>`
 
-const line = 'flex min-h-11 items-center gap-3 rounded-field px-3'
+/** Lower where a mouse points: the parts of the open view then have room too. */
+const line = 'flex min-h-11 pointer-fine:min-h-9 items-center gap-3 rounded-field px-3'
 
 const navigation = (leave = () => {}) => html`
   <nav class="grid" aria-label="Secciones">
@@ -105,7 +106,7 @@ function partsOf(entry: ViewEntry, leave: () => void) {
     ${Object.entries(entry.parts).map(([part, label]) => {
       const isShown = part === page.tab
       return html`<a
-        class="flex min-h-10 items-center rounded-field px-3 ${isShown ? 'font-semibold text-primary' : 'hover:bg-base-200'}"
+        class="flex min-h-10 items-center rounded-field pointer-fine:min-h-8 px-3 ${isShown ? 'font-semibold text-primary' : 'hover:bg-base-200'}"
         href="#${entry.key}/${part}"
         aria-current=${isShown ? 'true' : nothing}
         @click=${leave}
@@ -114,9 +115,11 @@ function partsOf(entry: ViewEntry, leave: () => void) {
   </div>`
 }
 
-/** The menu may be longer than the window. */
+/** The menu may be longer than the window. Under the hand that has just tapped in it, it stays where it is. */
 const showWhole = (parts?: Element) =>
-  requestAnimationFrame(() => parts?.scrollIntoView({ block: 'nearest' }))
+  requestAnimationFrame(() => {
+    if (!page.cameFrom || parts?.closest('dialog')) parts?.scrollIntoView({ block: 'nearest' })
+  })
 
 function waiting(entry: ViewEntry) {
   const count = entry.waiting?.()
@@ -147,10 +150,19 @@ function openView() {
   if (!hasSomethingHere(entry)) return oneByOne(entry)
   if (view === 'failed')
     return message('cloud_off', 'No se ha podido abrir esta sección. Comprueba la conexión.')
-  if (view === 'loading' || start === 'loading')
-    return html`<div class="skeleton h-24" aria-busy="true"></div>`
+  if (view === 'loading' || start === 'loading') return shape
   return html`<div id="${entry.key}-view">${keyed(entry.key, view.draw(tab))}</div>`
 }
+
+/** Of most views, while they come. */
+const shape = html`<div class="grid gap-4" role="status" aria-label="Cargando...">
+  <div class="skeleton h-9 w-72 max-w-full"></div>
+  <div class="skeleton mb-2 h-5 w-96 max-w-full"></div>
+  <div class="grid grid-cols-2 gap-4 lg:grid-cols-4">
+    ${Array.from({ length: 4 }, () => html`<div class="skeleton h-28"></div>`)}
+  </div>
+  <div class="skeleton h-80"></div>
+</div>`
 
 const message = (sign: string, words: string) => html`
   <div class="grid justify-items-center gap-4 py-24 text-center">

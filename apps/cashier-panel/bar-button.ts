@@ -13,7 +13,7 @@ interface BarButton {
 }
 
 export const barButton = ({ sign, label, use, badge = 0, isOn, look = '', title }: BarButton) => html`<button
-  class="bar-button ${isOn ? 'bg-primary text-primary-content' : `hover:bg-white/10 ${look}`}"
+  class="bar-button ${isOn ? 'bg-base-100 text-base-content' : `hover:bg-white/10 ${look}`}"
   aria-current=${isOn ? 'page' : nothing}
   title=${title ?? nothing}
   @click=${() => use()}

@@ -12,6 +12,7 @@ import { directive, type ElementPart } from 'lit-html/directive.js'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { afterDrawing, redraw } from './draw.ts'
 import { icon } from './icon.ts'
+import { moreFollows } from './more-follows.ts'
 
 export interface Modal {
   title: string
@@ -38,10 +39,13 @@ const looks = {
   drawer: ['modal-end', 'h-dvh w-full sm:w-[26rem]'],
 }
 
+/** With large letters, or on a phone held sideways, little remains between title and buttons: then all of it scrolls. */
+const leastRoom = '[@container_(max-height:36rem)]:min-h-40'
+
 export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
   const [place, box] = looks[size]
   return dialogBox(
-    { title, close, look: `modal ${place}` },
+    { title, close, look: `modal [container-type:size] ${place}` },
     html`<div class="modal-box flex flex-col gap-4 p-0 ${box}">
       <header class="flex items-center gap-2 px-5 pt-4">
         <h2 class="min-w-0 flex-1 text-xl font-bold wrap-break-word">${title}</h2>
@@ -53,13 +57,9 @@ export function modal({ title, body, actions, close, size = 'medium' }: Modal) {
             : nothing
         }
       </header>
-      <div class="min-h-0 flex-1 overflow-y-auto px-5 py-1">
+      <div class="min-h-0 flex-1 overflow-y-auto px-5 py-1 ${leastRoom}">
         ${body}
-        <i class="peer block" ${outOfSight()}></i>
-        <div
-          class="pointer-events-none sticky -bottom-1 z-1 -mx-5 -mt-8 h-8 border-b border-base-content/20 bg-linear-to-t from-base-content/15
-            opacity-0 transition-opacity peer-data-hidden:opacity-100"
-        ></div>
+        ${moreFollows('-bottom-1 -mx-5')}
       </div>
       ${actions ? html`<footer class="flex flex-wrap justify-end gap-2 px-5 pb-5">${actions}</footer>` : nothing}
     </div>`,
@@ -179,26 +179,3 @@ class Opened extends AsyncDirective {
   }
 }
 export const opened = directive(Opened)
-
-/** Marks an element with `data-hidden` while one has to scroll down to it. */
-class OutOfSight extends AsyncDirective {
-  private watch?: IntersectionObserver
-
-  render() {
-    return noChange
-  }
-
-  override update({ element }: ElementPart) {
-    if (this.watch) return noChange
-    this.watch = new IntersectionObserver(([{ isIntersecting }]) =>
-      element.toggleAttribute('data-hidden', !isIntersecting),
-    )
-    this.watch.observe(element)
-    return noChange
-  }
-
-  override disconnected() {
-    this.watch?.disconnect()
-  }
-}
-const outOfSight = directive(OutOfSight)

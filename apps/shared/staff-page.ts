@@ -12,6 +12,7 @@ import { wearBrand } from './brand.ts'
 import { followCurrency } from './currency-news.ts'
 import { endDemo, isDemoTab } from './demo/tab.ts'
 import { impersonate, impersonationWanted } from './impersonation.ts'
+import { followNotices } from './notices.ts'
 import { rememberRestaurant, type StaffSession, session } from './session.ts'
 import { showSessionPill } from './session-pill.ts'
 
@@ -32,6 +33,7 @@ export async function openStaffPage({ branded = true } = {}): Promise<StaffSessi
   showSessionPill(now)
   if (branded) wearBrand()
   if (now.local_id) followCurrency(now.local_id)
+  if (now.local_id && !now.impersonating && !isDemoTab()) followNotices(now.local_id)
   leaveWhenSignedOut()
   if (isDemoTab()) import('./demo/bar.ts').then(({ showDemoBar }) => showDemoBar())
   return now

@@ -3,6 +3,7 @@ import type { ConsoleView } from '../shared/console/index.ts'
 import { supportChats } from './chats/index.ts'
 import { contractsView } from './contracts/index.ts'
 import { dashboard } from './dashboard/index.ts'
+import { notices } from './notices/index.ts'
 import { comerciales } from './reps/index.ts'
 
-export const views: ConsoleView[] = [dashboard, supportChats, comerciales, contractsView]
+export const views: ConsoleView[] = [dashboard, supportChats, comerciales, contractsView, notices]

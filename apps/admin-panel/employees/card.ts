@@ -29,7 +29,7 @@ export const employeeCard = (employee: Employee) => html`
       ${state(stateOf(employee))} ${line('schedule', shiftOf(employee))} ${line('call', employee.telefono)}
       ${isRider(employee) ? [line('two_wheeler', vehicleOf(employee)), state(riderStateOf(employee))] : nothing}
     </ul>
-    <footer class="relative flex gap-2">
+    <footer class="relative flex flex-wrap gap-2">
       <button class="btn flex-1" @click=${() => openEmpModal(employee.id)}>${icon('edit')} Editar</button>
       <button
         class="btn flex-auto px-3 whitespace-nowrap"

@@ -85,7 +85,7 @@ async function pay(open: (checkout: Checkout) => unknown, { orNothing = false } 
 
 const looks: Record<string, [sign: string, look: string]> = {
   efectivo: ['payments', 'btn-success'],
-  tarjeta: ['credit_card', 'btn-primary'],
+  tarjeta: ['credit_card', 'btn-info'],
 }
 
 /** "Transferencia" */

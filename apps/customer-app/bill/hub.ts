@@ -154,7 +154,7 @@ function actionBar(bill: TableBill) {
   if (isUnsettled()) return html`<div class="w-full">${unsettledPayment()}</div>`
   if (!bill.comandas.length) return html`<p>No hay platos pendientes de cobro.</p>`
   const { words, button, charge, discount } = barOf(bill)
-  return html`<div class="grid w-full gap-2 border-t border-base-300 pt-3">
+  return html`<div class="grid w-full gap-2">
     <div class="flex items-center justify-between gap-3">
       <p class="min-w-0">${words}${discount ? html`<span class="block text-sm text-success">${discount}</span>` : nothing}</p>
       <p class="text-2xl font-bold tabular-nums">${formatPrice(charge.amount)}</p>

@@ -53,7 +53,8 @@ const content = (bill: TableBill) => html`
         </p>`
       : nothing
   }
-  ${ownTickets()} ${billRows(bill)} ${discountBox(bill)} ${bill.division ? groupPayments(bill.division) : nothing}`
+  ${ownTickets()} ${billRows(bill)} ${discountBox(bill)} ${bill.division ? groupPayments(bill.division) : nothing}
+  <p class="text-center text-xs opacity-75">Pago seguro con Stripe · Apple Pay · Google Pay</p>`
 
 const viewButton = (view: typeof billView, label: string) => html`<button
   class="btn ${billView === view ? 'btn-primary' : 'btn-soft'}"
@@ -109,7 +110,7 @@ function discountBox(bill: TableBill) {
 
 function footer(bill: TableBill, close: () => void) {
   const total = billView === 'all' ? bill.pendiente : myLines(bill).amount
-  return html`<div class="grid w-full grid-cols-1 gap-2 border-t border-base-300 pt-3">
+  return html`<div class="grid w-full grid-cols-1 gap-2">
     <p class="flex items-baseline justify-between text-lg font-bold">
       <span>Total</span><span id="bill-total-amount" class="text-2xl tabular-nums">${formatPrice(total)}</span>
     </p>
@@ -159,6 +160,5 @@ function ways(bill: TableBill, close: () => void) {
             <button class="btn btn-ghost h-auto min-h-10 flex-1 px-1" type="button" @click=${chooseDishes}>Elegir platos</button>
             <button class="btn btn-ghost h-auto min-h-10 flex-1 px-1" type="button" @click=${chooseDivision}>Dividir la cuenta</button>
           </div>`
-    }
-    <p class="text-center text-xs opacity-70">Pago seguro con Stripe · Apple Pay · Google Pay</p>`
+    }`
 }

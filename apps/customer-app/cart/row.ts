@@ -18,7 +18,7 @@ export function cartRow(row: CartRow) {
     <div class="flex items-start gap-3">
       ${linePicture(line)}
       <div class="min-w-0 flex-1">
-        <p class="leading-snug font-semibold wrap-anywhere" dir="auto">${nameOf(line)}</p>
+        <p class="leading-snug font-semibold hyphens-auto wrap-anywhere" dir="auto">${nameOf(line)}</p>
         ${options ? html`<p class="text-sm wrap-anywhere opacity-75">${options}</p>` : nothing}
         ${isOwn(row) ? nothing : html`<p class="text-sm opacity-75">x${row.cantidad}</p>`}
       </div>

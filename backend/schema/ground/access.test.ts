@@ -209,6 +209,8 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_recurrente_id') return some('gastos_recurrentes')
   if (name === 'p_pedido')
     return JSON.stringify({ local_id: bodega, tipo: 'Para Llevar', items: [{ nombre: 'Robado' }] })
+  if (name === 'p_notif_id')
+    return one('select id::text from public.notificaciones where $1::text is not null limit 1')
   if (name === 'p_match_id') return some('factura_linea_matches_pendientes')
   if (name === 'p_producto_id') return some('productos_catalogo')
   if (name === 'p_menu_id') return some('menus')
@@ -417,5 +419,7 @@ describe.each([
   test('changes what the work needs', async () =>
     expect(await changeable(callers[role])).toEqual(changes.sort()))
   test('calls what the work needs', async () =>
-    expect(await callable(callers[role])).toEqual([...publicCalls, ...calls].sort()))
+    expect(await callable(callers[role])).toEqual(
+      [...publicCalls, 'mark_notification_as_read', ...calls].sort(),
+    ))
 })
