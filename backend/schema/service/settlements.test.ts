@@ -143,6 +143,26 @@ test('a month follows what happens while it runs, and is fixed by the first pres
   await expect(asOperator('generate_liquidacion', { p_mes: 'mayo' })).rejects.toThrow('Elige un mes')
 })
 
+test('a rep chosen by mistake is changed with the bonus, but not once it has been settled', async () => {
+  const [ana, berta] = [await aRep('Ana'), await aRep('Berta')]
+  const restaurant = await aRestaurant(db)
+  const [{ month }] = await sql<{ month: string }>('select private.month_of(now()) as month')
+  const bonuses = async () => {
+    await settle(month, '2099-01-01')
+    return (
+      await sql<{ bonus: number }>(
+        'select bonus::integer from comercial_liquidaciones l join comerciales c on c.id = comercial_id order by nombre',
+      )
+    ).map(({ bonus }) => bonus)
+  }
+  await assign(restaurant, berta)
+  await assign(restaurant, ana)
+  expect(await bonuses()).toEqual([50, 0])
+  await assign(restaurant, berta)
+  await sql('delete from comercial_liquidaciones')
+  expect(await bonuses()).toEqual([50, 0])
+})
+
 test('months end at midnight where the service keeps its books', async () => {
   const ana = await aRep('Ana')
   const restaurant = await sold(ana, '2026-07-31')
