@@ -32,6 +32,7 @@ export const pages = [
   'kitchen-panel/index',
   'llevar/index',
   'onboarding-wizard/index',
+  'pago-recibido',
   'privacidad',
   'reservar/index',
   'procurement-panel/inventory',

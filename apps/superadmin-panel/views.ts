@@ -5,5 +5,6 @@ import { contractsView } from './contracts/index.ts'
 import { dashboard } from './dashboard/index.ts'
 import { notices } from './notices/index.ts'
 import { comerciales } from './reps/index.ts'
+import { directory } from './restaurants/index.ts'
 
-export const views: ConsoleView[] = [dashboard, supportChats, comerciales, contractsView, notices]
+export const views: ConsoleView[] = [dashboard, directory, supportChats, comerciales, contractsView, notices]

@@ -13,6 +13,9 @@ export interface Checkout {
   cancelledUrl: string
 }
 
+/** What is paid by a link that somebody is sent. */
+export type LinkPayment = Omit<Checkout, 'reference' | 'cancelledUrl'>
+
 export interface CheckoutState {
   /** "over": nobody can pay it any more. */
   state: 'open' | 'paid' | 'over'
@@ -22,6 +25,8 @@ export interface CheckoutState {
 
 export interface CardAccount {
   open(checkout: Checkout): Promise<{ id: string; url: string }>
+  /** An address at which it can be paid once. It stays good for days, until somebody has. */
+  link(payment: LinkPayment): Promise<string>
   stateOf(id: string): Promise<CheckoutState>
   /** From then on nobody can pay it. Fails when somebody just has. */
   close(id: string): Promise<void>

@@ -26,6 +26,10 @@ export function trialCardPage() {
       if (checkouts.size > mostCheckouts) checkouts.delete([...checkouts.keys()][0])
       return { id, url: `${new URL(paidUrl).origin}/tarjeta/?pago=${id}` }
     },
+    async link(payment) {
+      const cancelledUrl = new URL('/', payment.paidUrl).href
+      return (await account.open({ ...payment, reference: randomUUID(), cancelledUrl })).url
+    },
     stateOf: async id => ({ state: checkouts.get(id)?.state ?? 'over', transaction: id }),
     async close(id) {
       const checkout = checkouts.get(id)

@@ -6,7 +6,7 @@ import type { FastifyInstance } from 'fastify'
 import Stripe from 'stripe'
 import { addressForPhones } from '../server/network.ts'
 import type { Settings } from '../server/settings.ts'
-import type { CardAccount } from './card-account.ts'
+import type { CardAccount, Checkout } from './card-account.ts'
 import { trialCardPage } from './card-payments-trial.ts'
 
 export interface CardPayments {
@@ -57,16 +57,7 @@ function overStripe(stripe: Stripe): CardAccount {
           mode: 'payment',
           // others would leave open for days whether they pay
           allowed_payment_method_types: ['card'],
-          line_items: [
-            {
-              quantity: 1,
-              price_data: {
-                currency: currency.toLowerCase(),
-                unit_amount: inSmallestUnits(amount, currency),
-                product_data: { name: title },
-              },
-            },
-          ],
+          line_items: onlyLine({ amount, currency, title }),
           client_reference_id: reference,
           locale: 'auto',
           success_url: paidUrl,
@@ -75,6 +66,16 @@ function overStripe(stripe: Stripe): CardAccount {
         { idempotencyKey: reference },
       )
       return { id, url: url as string }
+    },
+    async link({ paidUrl, ...payment }) {
+      const { url } = await stripe.paymentLinks.create({
+        payment_method_types: ['card'],
+        line_items: onlyLine(payment),
+        restrictions: { completed_sessions: { limit: 1 } },
+        inactive_message: 'Ya está pagado. Gracias.',
+        after_completion: { type: 'redirect', redirect: { url: paidUrl } },
+      })
+      return url
     },
     async stateOf(id) {
       const { status, payment_status, payment_intent } = await stripe.checkout.sessions.retrieve(id)
@@ -105,6 +106,17 @@ function overStripe(stripe: Stripe): CardAccount {
     },
   }
 }
+
+const onlyLine = ({ amount, currency, title }: Pick<Checkout, 'amount' | 'currency' | 'title'>) => [
+  {
+    quantity: 1,
+    price_data: {
+      currency: currency.toLowerCase(),
+      unit_amount: inSmallestUnits(amount, currency),
+      product_data: { name: title },
+    },
+  },
+]
 
 /** Asking again would not help: the key is no longer good, or the provider refuses. */
 const isRefusal = (error: unknown) =>

@@ -55,6 +55,11 @@ export interface Settings {
    */
   stripeUrl: string | null
   /**
+   * STRIPE_KEY: the service's own key there, for what restaurants pay to be set up. Without it the trial card page takes its place
+   * beside the trial printers.
+   */
+  stripeKey: string | null
+  /**
    * MAPS_BROWSER_KEY: our key at the maps service, with which pages find streets while somebody types, and the service asks
    * where a chosen one lies; anybody can read it, so limit it there to the site's address (SITE_URL), and to maps and places.
    * Without it some trial streets stand beside the trial printers.
@@ -147,6 +152,7 @@ export function readSettings(given: Record<string, string | undefined> = process
       (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
     cardService: cardService(given),
     stripeUrl: webAddress(given, 'STRIPE_URL'),
+    stripeKey: given.STRIPE_KEY || null,
     mapsBrowserKey: mapsBrowserKey(given),
     ai: {
       url: webAddress(given, 'AI_URL') ?? 'https://openrouter.ai/api/v1',

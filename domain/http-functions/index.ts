@@ -7,6 +7,7 @@ import type { Contract } from './contract.ts'
 import { guestsAtTable } from './guests-at-table.ts'
 import { guestsFromHome } from './guests-from-home.ts'
 import { office } from './office.ts'
+import { service } from './service.ts'
 import { staff } from './staff.ts'
 import { support } from './support.ts'
 
@@ -17,6 +18,7 @@ export const httpFunctions = {
   ...office,
   ...campaigns,
   ...support,
+  ...service,
 }
 
 type HttpFunctions = typeof httpFunctions

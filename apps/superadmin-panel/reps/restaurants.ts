@@ -5,6 +5,7 @@ import { publish } from '../../shared/handlers.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { table } from '../../shared/kit/table.ts'
 import { reps } from '../reps-list.ts'
+import { openRestaurantDetail } from '../restaurants/detail.ts'
 import { salesFigures } from './data.ts'
 import type { Sale } from './figures.ts'
 
@@ -61,6 +62,12 @@ const columns: Parameters<typeof table<Sale & { id: string }>>[1]['columns'] = {
     width: '8rem',
     draw: ({ subscription_status: state }) =>
       html`<span class=${looks[state ?? ''] ?? 'opacity-75'}>${state ?? '—'}</span>`,
+  },
+  Ficha: {
+    width: '5rem',
+    kind: 'buttons',
+    draw: ({ id, nombre }) =>
+      html`<button class="btn btn-ghost px-2" @click=${() => openRestaurantDetail(id, nombre ?? '')}>Ficha</button>`,
   },
 }
 

@@ -39,6 +39,7 @@ const provider: CardAccount = {
     if (!cards.has(id)) cards.set(id, { amount, state: 'open', isReturned: false })
     return { id, url: paidUrl }
   },
+  link: async ({ paidUrl }) => paidUrl,
   stateOf: async id => ({ state: card(id).state, transaction: id }),
   async close(id) {
     if (card(id).state === 'paid') throw new Error('It has been paid')

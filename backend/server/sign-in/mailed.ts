@@ -161,7 +161,7 @@ export async function askToConfirm(
   }
 }
 
-async function newLink(query: Query, account: string, purpose: string, lasts: string) {
+export async function newLink(query: Query, account: string, purpose: string, lasts: string) {
   const [{ token }] = await query<{ token: string }>('select private.new_secret() as token')
   await query(
     `insert into private.codes (hash, account_id, purpose, expires_at)
@@ -175,7 +175,7 @@ async function newLink(query: Query, account: string, purpose: string, lasts: st
 const inMailbox = ({ settings }: Ground) => ({ enviado: settings.mailUrl !== null, ya_estaba: true })
 
 /** For a mail that the person waits for. Without a mail server it is only kept, and the page must not promise it. */
-async function mustSend({ db, mail, settings }: Ground, message: Mail, kind: string, counted: string) {
+export async function mustSend({ db, mail, settings }: Ground, message: Mail, kind: string, counted: string) {
   try {
     await mail.send(message)
     return { enviado: settings.mailUrl !== null }

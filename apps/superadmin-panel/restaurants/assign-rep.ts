@@ -1,0 +1,94 @@
+/** Gives a restaurant its sales rep with what was agreed, or takes it out of a rep's care. */
+import { html } from 'lit-html'
+import { levelLook } from '../../../domain/rep-levels.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
+import { icon } from '../../shared/icon.ts'
+import { confirmDelete, newForm, openForm, searchField } from '../../shared/kit/index.ts'
+import { found } from '../../shared/kit/list.ts'
+import { showToast } from '../../shared/toast.ts'
+import { levelBadge } from '../level-badge.ts'
+import { isOnLeave, type Rep, reps } from '../reps-list.ts'
+import { freshTerms, plans, recordSale, termFields } from '../sale-terms.ts'
+import { loadRestaurantDirectory, restaurantOf } from './data.ts'
+
+export async function quickAssignComercial(id: string, name: string) {
+  await Promise.all([plans.load(), reps.rows?.length ? null : reps.load()])
+  if (!reps.rows?.length)
+    return showToast('No hay comerciales creados. Crea uno primero en la sección Comerciales.', 'error')
+  if (reps.rows.every(isOnLeave)) return showToast('No hay comerciales activos', 'error')
+  const current = restaurantOf(id)?.rep
+  const form = newForm('assign-rep', freshTerms())
+  const list = { ...reps, search: '' }
+  let chosen: Rep | null = null
+  const choose = (rep: Rep | null) => {
+    chosen = rep
+    list.search = ''
+    redraw()
+  }
+
+  const stored = await openForm(form, {
+    title: '🤝 Asignar Comercial',
+    quick: true,
+    button: 'Asignar',
+    doing: 'Asignando…',
+    fields: () => html`
+      <p class="wrap-anywhere">
+        ${current ? `Cambiar comercial de "${name}" (actual: ${current.nombre})` : `Asignar "${name}" a un comercial`}
+      </p>
+      ${chosen ? chosenRep(chosen, () => choose(null)) : repList(list, choose)} ${termFields(form)}`,
+    async save() {
+      if (chosen) return (await recordSale(id, chosen.id, form.values)) ? { error: null } : null
+      showToast('Selecciona un comercial de la lista', 'error')
+      return null
+    },
+  })
+  if (!stored || !chosen) return
+  showToast(`Asignado a ${(chosen as Rep).nombre} ✓`)
+  loadRestaurantDirectory()
+}
+
+const level = ({ nivel }: Rep) => levelBadge(nivel, `${nivel} · ${levelLook(nivel).porcentaje}%`)
+
+const chosenRep = (rep: Rep, clear: () => void) => html`
+  <div class="flex min-h-14 items-center gap-3 rounded-box border border-primary bg-primary/10 px-4">
+    <b class="min-w-0 flex-1 wrap-anywhere">✓ ${rep.nombre}</b> ${level(rep)}
+    <button class="btn btn-ghost btn-square -mr-3" type="button" aria-label="Elegir otro" @click=${clear}>${icon('close')}</button>
+  </div>`
+
+function repList(list: typeof reps, choose: (rep: Rep) => void) {
+  const active = found(list, rep => !isOnLeave(rep))
+  return html`<div class="grid gap-2">
+    ${searchField(list, 'Buscar comercial por nombre...', { look: 'w-full' })}
+    <ul class="max-h-56 overflow-y-auto rounded-box border border-base-300">
+      ${active.length ? active.map(rep => html`<li>${entry(rep, () => choose(rep))}</li>`) : html`<li class="p-4">Sin resultados</li>`}
+    </ul>
+  </div>`
+}
+
+const entry = (rep: Rep, choose: () => void) => html`
+  <button class="flex w-full items-center gap-3 px-4 py-2 text-left hover:bg-base-200" type="button" @click=${choose}>
+    <span class="min-w-0 flex-1 wrap-anywhere">
+      <b class="font-medium">${rep.nombre}</b>
+      <span class="block text-sm opacity-75">${rep.email} · ${rep.clientes_activos} clientes</span>
+    </span>
+    ${level(rep)}
+  </button>`
+
+export async function quickUnassignComercial(id: string, name: string) {
+  const rep = restaurantOf(id)?.rep?.nombre ?? 'el comercial actual'
+  const agreed = await confirmDelete(
+    `¿Quitar a "${rep}" como comercial de "${name}"?
+
+El restaurante quedará sin comercial asignado. Las comisiones futuras no irán a nadie hasta que asignes otro.
+
+¿Continuar?`,
+    '🤝',
+    'Quitar',
+  )
+  if (!agreed) return
+  const { error } = await backendClient.rpc('superadmin_unassign_venta', { p_local_id: id })
+  if (error) return showToast(`Error al quitar comercial: ${error.message}`, 'error')
+  showToast(`"${name}" ya no tiene comercial asignado`)
+  loadRestaurantDirectory()
+}
