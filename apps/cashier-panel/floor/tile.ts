@@ -34,7 +34,7 @@ export function tableTile(tile: Tile & { isOpen: boolean }, { look = '', box = '
   }[state]
   return html`<button
     id="mesa-${id}"
-    class="table-tile border-2 ${colours} ${state === 'calling' ? 'table-calls' : ''} ${tile.isOpen ? 'outline-4 outline-offset-2 outline-primary/40' : ''} ${look}"
+    class="table-tile border-2 ${colours} ${state === 'calling' ? 'table-calls' : ''} ${tile.isOpen ? 'outline-4 outline-offset-2 outline-base-content/40' : ''} ${look}"
     style=${box}
     aria-label="Mesa ${label}, ${stateInWords}${state === 'free' ? '' : `, ${amount}`}"
     aria-pressed=${tile.isOpen}
