@@ -3,15 +3,14 @@
  * `private.club_segments`: the best are a share of all members.
  */
 export const segments = {
-  vip: { label: 'VIP', sign: '👑', line: 'Los mejores clientes', colour: '#fbbf24', ink: '#1f2937' },
-  frecuente: { label: 'Frecuente', sign: '⭐', line: 'Vienen a menudo', colour: '#34d399', ink: '#1f2937' },
-  ocasional: { label: 'Ocasional', sign: '🔵', line: 'De vez en cuando', colour: '#3b82f6', ink: '#fff' },
+  vip: { label: 'VIP', sign: '👑', line: 'Los mejores clientes', colour: '#fbbf24' },
+  frecuente: { label: 'Frecuente', sign: '⭐', line: 'Vienen a menudo', colour: '#34d399' },
+  ocasional: { label: 'Ocasional', sign: '🔵', line: 'De vez en cuando', colour: '#3b82f6' },
   inactivo: {
     label: 'Inactivo',
     sign: '💤',
     line: 'Hace tiempo que no vienen',
     colour: '#ef4444',
-    ink: '#fff',
   },
 }
 export type Segment = keyof typeof segments

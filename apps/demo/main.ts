@@ -134,7 +134,7 @@ const form = () => html`<form class="flex flex-col gap-4" novalidate @submit=${s
     autocomplete: 'organization',
     required: true,
   })}
-  <div class="grid grid-cols-2 gap-3">
+  <div class="grid gap-4 sm:grid-cols-2 sm:gap-3">
     ${field({
       name: 'localidad',
       label: 'Localidad / Ciudad',

@@ -27,6 +27,9 @@ export function paint(color: string | null) {
   for (const [name, value] of Object.entries(styles)) document.documentElement.style.setProperty(name, value)
 }
 
+/** The style of letters on a colour of their own. */
+export const filled = (color: string) => `background: ${color}; color: ${lettersOn(color)}`
+
 /** The style of a sign in a colour of its own, on a breath of the same colour. */
 export const tinted = (color: string) =>
   `color: ${readableOn([mixed(color, ground, 0.125)], color)}; background: ${color}20`

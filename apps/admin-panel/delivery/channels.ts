@@ -1,11 +1,11 @@
 /** The channels that orders come through: the restaurant's own, and platforms that take a share. */
 import { html } from 'lit-html'
-import { lettersOn } from '../../../domain/colours.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { deleteRow, listView, newList, once, storedSwitch } from '../../shared/kit/index.ts'
+import { filled } from '../../shared/paint.ts'
 import { showToast } from '../../shared/toast.ts'
 import { page } from '../state.ts'
 import { openChannel } from './channel-form.ts'
@@ -57,7 +57,7 @@ const card = (channel: Channel) => html`
     <div class="flex items-center gap-3">
       <span
         class="grid size-12 shrink-0 place-items-center rounded-box font-display text-xl font-bold"
-        style="background: ${channel.color}; color: ${lettersOn(channel.color)}"
+        style=${filled(channel.color)}
         aria-hidden="true"
       >${[...channel.nombre][0]?.toUpperCase() ?? '?'}</span>
       <div class="min-w-0 flex-1">

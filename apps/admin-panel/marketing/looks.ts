@@ -1,6 +1,7 @@
 /** How members look wherever they are shown. */
 import { html } from 'lit-html'
 import { type Segment, segments } from '../../../domain/segments.ts'
+import { filled } from '../../shared/paint.ts'
 import type { Member } from './members.ts'
 
 const colours = ['#4f46e5', '#0f766e', '#b45309', '#be185d', '#1d4ed8', '#15803d']
@@ -14,7 +15,7 @@ export const avatar = ({ nombre, puesto }: Member, size = 'size-10 text-lg') => 
 
 export const segmentBadge = (segment: Segment, words: unknown = segments[segment].label) => html`<span
   class="badge border-0 font-medium"
-  style="background: ${segments[segment].colour}; color: ${segments[segment].ink}"
+  style=${filled(segments[segment].colour)}
 >${words}</span>`
 
 export const nameOf = ({ nombre }: Member) => nombre || 'Sin nombre'

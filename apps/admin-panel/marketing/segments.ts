@@ -5,6 +5,7 @@ import { newForm, numberField, numberIn } from '../../shared/kit/index.ts'
 import { notRead } from '../../shared/kit/notice.ts'
 import { whenRead } from '../../shared/kit/one-row.ts'
 import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
+import { filled } from '../../shared/paint.ts'
 import { settingsRow } from '../settings-row.ts'
 import type { View } from '../view.ts'
 import { club, loadClub } from './club.ts'
@@ -96,7 +97,7 @@ function distribution() {
       ${keys.filter(share).map(
         segment => html`<span
             class="grid place-items-center overflow-hidden text-sm font-medium whitespace-nowrap"
-            style="width: ${share(segment)}%; background: ${segments[segment].colour}; color: ${segments[segment].ink}"
+            style="width: ${share(segment)}%; ${filled(segments[segment].colour)}"
           >${share(segment) > 9 ? segments[segment].label : ''}</span>`,
       )}
     </div>

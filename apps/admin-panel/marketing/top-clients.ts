@@ -1,8 +1,8 @@
 /** The members of the club: the first three on a podium, the others below each other, and any of them by a search. */
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
-import { icon } from '../../shared/icon.ts'
 import { notRead, panel } from '../../shared/kit/notice.ts'
+import { searchBox } from '../../shared/kit/search-box.ts'
 import { table } from '../../shared/kit/table.ts'
 import type { View } from '../view.ts'
 import { openClientCard } from './card.ts'
@@ -24,18 +24,13 @@ export const topClients: View = {
     ${ranking.members ? list(ranking.members) : ranking.failure ? nothing : html`<div class="skeleton h-96" aria-busy="true"></div>`}`,
 }
 
-const search = () => html`
-  <label class="input w-full text-base sm:w-80">
-    ${icon('search', 'opacity-60')}
-    <input
-      type="search"
-      placeholder="Buscar por email o nombre..."
-      aria-label="Buscar por email o nombre"
-      autocomplete="off"
-      .value=${ranking.search}
-      @input=${({ target }: Event) => rank({ search: (target as HTMLInputElement).value })}
-    />
-  </label>`
+const search = () =>
+  searchBox({
+    search: ranking.search,
+    placeholder: 'Buscar por email o nombre...',
+    find: search => rank({ search }),
+    look: 'w-full sm:w-80',
+  })
 
 const order = () => html`
   <div class="tabs tabs-box w-full flex-nowrap bg-base-300/60 sm:w-fit" role="group" aria-label="Ordenar por">

@@ -1,12 +1,12 @@
 /** Who calls, where the order goes, and when. */
 import { html, nothing } from 'lit-html'
-import { lettersOn } from '../../../domain/colours.ts'
 import { shortOfFree, shortOfMinimum } from '../../../domain/delivery.ts'
 import { addressField } from '../../shared/addresses/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { text } from '../../shared/kit/index.ts'
+import { filled } from '../../shared/paint.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { requiredOf } from './checks.ts'
 import {
@@ -45,7 +45,7 @@ function channels(entry: Entry) {
       const isChosen = channel.id === entry.channel
       return html`<button
         class="btn h-11 border-2 px-3"
-        style="border-color:${channel.color};${isChosen ? `background:${channel.color};color:${lettersOn(channel.color)}` : ''}"
+        style="border-color:${channel.color};${isChosen ? filled(channel.color) : ''}"
         aria-pressed=${isChosen}
         @click=${() => _selectDeliveryChannel(entry, channel)}
       >${channel.nombre}${channel.comision_pct ? ` (${channel.comision_pct}%)` : ''}</button>`

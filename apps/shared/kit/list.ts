@@ -7,6 +7,7 @@ import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 import { notRead, panel } from './notice.ts'
+import { searchBox } from './search-box.ts'
 
 export type Order<Row> = ((one: Row, other: Row) => number) | null
 
@@ -93,19 +94,15 @@ export const searchField = (
   list: Searched,
   placeholder: string,
   { id = '', look = 'flex-1 sm:max-w-72' } = {},
-) => html`
-  <label class="input min-w-0 text-base ${look}">
-    ${icon('search', 'opacity-60 max-sm:hidden')}
-    <input
-      id=${id || nothing}
-      type="search"
-      placeholder=${placeholder}
-      aria-label=${placeholder}
-      autocomplete="off"
-      .value=${list.search}
-      @input=${({ target }: Event) => turn(list, { search: (target as HTMLInputElement).value })}
-    />
-  </label>`
+) =>
+  searchBox({
+    search: list.search,
+    placeholder,
+    find: search => turn(list, { search }),
+    id,
+    look: `min-w-0 ${look}`,
+    sign: icon('search', 'opacity-60 max-sm:hidden'),
+  })
 
 export const orderChoice = <Row>(list: List<Row>) => html`
   <select

@@ -6,10 +6,10 @@ import { groupBy } from '../../../domain/group-by.ts'
 import { typedQuantity } from '../../../domain/typed-number.ts'
 import { currency } from '../currency.ts'
 import { redraw } from '../draw.ts'
-import { icon } from '../icon.ts'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { busyLabel, once, submits } from '../kit/index.ts'
 import { numberInput } from '../kit/number-field.ts'
+import { searchBox } from '../kit/search-box.ts'
 import { showToast } from '../toast.ts'
 import type { Ingredient } from './state.ts'
 
@@ -78,17 +78,12 @@ export function lineForm(
   }
   return html`<form class="grid gap-2 rounded-box bg-base-200 p-3" novalidate @submit=${submits(send)}>
     <h3 class="font-semibold">Añadir ingrediente</h3>
-    <label class="input h-12 w-full text-base">
-      ${icon('search', 'opacity-60')}
-      <input
-        type="search"
-        placeholder="Buscar ingrediente..."
-        aria-label="Buscar ingrediente..."
-        autocomplete="off"
-        .value=${form.search}
-        @input=${({ target }: Event) => search(form, options, (target as HTMLInputElement).value)}
-      />
-    </label>
+    ${searchBox({
+      search: form.search,
+      placeholder: 'Buscar ingrediente...',
+      find: typed => search(form, options, typed),
+      look: 'h-12 w-full',
+    })}
     <select
       class="select h-12 w-full text-base"
       aria-label="Ingrediente"

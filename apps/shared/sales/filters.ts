@@ -1,6 +1,7 @@
 /** What somebody looks for among the sales: one of a few kinds, or some words. */
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { icon } from '../icon.ts'
+import { searchBox } from '../kit/search-box.ts'
 
 export const saleTypes = { '': 'Todos', Mesa: 'Mesa', 'Para Llevar': 'Llevar', Domicilio: 'Delivery' }
 
@@ -36,20 +37,17 @@ let typing = 0
 export const salesSearch = (
   wish: { search: string },
   { id, label, placeholder, sign = 'search', look = 'sm:w-72', find }: Search,
-) => html`
-  <label class="input w-full text-base ${look}">
-    ${icon(sign, 'opacity-60')}
-    <input
-      id=${id ?? nothing}
-      type="search"
-      placeholder=${placeholder}
-      aria-label=${label}
-      autocomplete="off"
-      .value=${wish.search}
-      @input=${({ target }: Event) => {
-        wish.search = (target as HTMLInputElement).value
-        clearTimeout(typing)
-        typing = window.setTimeout(find, 350)
-      }}
-    />
-  </label>`
+) =>
+  searchBox({
+    search: wish.search,
+    placeholder,
+    label,
+    find(typed) {
+      wish.search = typed
+      clearTimeout(typing)
+      typing = window.setTimeout(find, 350)
+    },
+    id,
+    look: `w-full ${look}`,
+    sign: icon(sign, 'opacity-60'),
+  })

@@ -1,9 +1,9 @@
 /** One sales rep: the level, what the restaurants bring, and how far the year's target is. */
 import { html, nothing } from 'lit-html'
-import { lettersOn } from '../../../domain/colours.ts'
 import { levelLook } from '../../../domain/rep-levels.ts'
 import { dayOf, euros } from '../../shared/console/written.ts'
 import { busyLabel } from '../../shared/kit/index.ts'
+import { filled } from '../../shared/paint.ts'
 import { levelBadge } from '../level-badge.ts'
 import { isOnLeave, type Rep } from '../reps-list.ts'
 import { salesFigures } from './data.ts'
@@ -21,7 +21,7 @@ export function repCard(rep: Rep) {
     <header class="flex items-center gap-3">
       <span
         class="grid size-11 shrink-0 place-content-center rounded-full text-lg font-bold ${isAway ? 'grayscale' : ''}"
-        style="background: ${colour}; color: ${lettersOn(colour)}"
+        style=${filled(colour)}
         aria-hidden="true"
       >${(nombre.trim()[0] ?? '?').toUpperCase()}</span>
       <div class="min-w-0 flex-1">

@@ -1,7 +1,6 @@
 /** The order-taking view of one table: its header, the courses, the categories, the products, and the cart below. */
 
 import { html, nothing } from 'lit-html'
-import { lettersOn } from '../../../domain/colours.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
 import { narrow } from '../../shared/dining-room/product-look.ts'
@@ -9,6 +8,7 @@ import type { Category } from '../../shared/dining-room/records.ts'
 import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
+import { filled } from '../../shared/paint.ts'
 import { onTurn } from '../../shared/swipe.ts'
 import { reenviarComandaCamarero } from '../checkout/printing.ts'
 import { editComanderoPax } from '../floor/diners.ts'
@@ -149,7 +149,7 @@ function columnButton(id: string, words: unknown, color?: string | null) {
     id="category-${id}"
     class="${narrow} min-h-12 rounded-field
       ${ground ? '' : 'bg-base-200'} ${shown ? 'outline-2 outline-offset-1 outline-base-content' : ''}"
-    style=${ground ? `background:${ground};color:${lettersOn(ground)}` : ''}
+    style=${ground ? filled(ground) : ''}
     aria-current=${shown}
     @click=${() => switchCategory(id)}
   >

@@ -5,6 +5,7 @@ import { groupBy } from '../../../../domain/group-by.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
 import { openDialog } from '../../../shared/kit/index.ts'
+import { searchBox } from '../../../shared/kit/search-box.ts'
 import { categories, type Product, products } from '../../catalogue.ts'
 
 interface Question {
@@ -43,22 +44,16 @@ export function chooseProducts({ title, without = [], onlyOne }: Question) {
       title,
       close,
       body: html`
-        <label class="input sticky top-0 z-10 w-full text-base">
-          ${icon('search', 'opacity-60')}
-          <input
-            type="search"
-            placeholder="Buscar en la carta..."
-            aria-label="Buscar en la carta"
-            autocomplete="off"
-            autofocus
-            .value=${search}
-            @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
-            @input=${({ target }: Event) => {
-              search = (target as HTMLInputElement).value
-              redraw()
-            }}
-          />
-        </label>
+        ${searchBox({
+          search,
+          placeholder: 'Buscar en la carta...',
+          find(typed) {
+            search = typed
+            redraw()
+          },
+          look: 'sticky top-0 z-10 w-full',
+          isFirst: true,
+        })}
         <div class="min-h-80 pt-2">
           ${grouped(offered).map(group => groupList(group, found, line))}
           ${found.size ? nothing : html`<p class="py-10 text-center opacity-75">${whyNone(offered)}</p>`}

@@ -69,7 +69,7 @@ const card = (zone: Zone) => html`
     </div>
     <div class="mt-auto flex items-center justify-between gap-4">
       <p>
-        <b class="money text-2xl ${zone.recargo_pct > 0 ? 'rounded-field bg-warning/20 px-2' : 'opacity-60'}">+${zone.recargo_pct}%</b>
+        <b class="money text-2xl ${zone.recargo_pct > 0 ? 'rounded-field bg-warning/20 px-2' : 'opacity-75'}">+${zone.recargo_pct}%</b>
         <span class="block text-sm opacity-75">recargo sobre precio base</span>
       </p>
       <label class="flex min-h-11 items-center gap-2">
