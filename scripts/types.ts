@@ -87,6 +87,7 @@ const shapes: Record<string, string> = {
   rpc_mi_tarjeta_club: 'Member | null',
   rpc_mis_compras: '{ total: number; compras: Purchase[] }',
   rpc_guardar_pedido: "{ comanda: Rows['comandas']; diferencia: number }",
+  rpc_novedades: '{ marca: string; filas: Record<string, Record<string, number | null>> | null } | null',
 }
 const madeIn: Record<string, string> = {
   OrderLine: './orders/order-line.ts',

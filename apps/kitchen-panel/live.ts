@@ -18,6 +18,7 @@ import { page } from './state.ts'
 
 /** An order names its table only by the id. */
 export const tables = liveRows<'mesas', Table>('mesas', {
+  restaurant: () => page.restaurantId,
   read: () =>
     backendClient.from('mesas').select('id, numero_mesa, version').eq('local_id', page.restaurantId),
   inOrder: byNumber,
@@ -26,6 +27,7 @@ export const tables = liveRows<'mesas', Table>('mesas', {
 
 /** As they are stored. What the kitchen makes of them is `liveOrders`. */
 export const orders = liveRows<'comandas', Rows['comandas']>('comandas', {
+  restaurant: () => page.restaurantId,
   read: () =>
     backendClient
       .from('comandas')

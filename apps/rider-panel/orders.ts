@@ -12,6 +12,7 @@ export const isUnderWay = ({ tipo, estado }: Pick<Order, 'tipo' | 'estado'>) =>
   tipo === 'Domicilio' && underWay.includes(estado)
 
 export const orders = liveRows<'comandas', Order>('comandas', {
+  restaurant: () => page.restaurantId,
   read: () => {
     const here = backendClient
       .from('comandas')

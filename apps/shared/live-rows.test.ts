@@ -12,6 +12,7 @@ let service: Awaited<ReturnType<typeof testService>>
 let local_id: string
 let tables: ReturnType<typeof followTables>
 const told: string[] = []
+const asked: string[] = []
 
 beforeAll(async () => {
   service = await testService()
@@ -21,6 +22,8 @@ beforeAll(async () => {
   const signIn = JSON.stringify({ access_token, expires_at: Date.now() / 1000 + 3600 })
   const direct = fetch
   const send = async (path: string, options: RequestInit) => {
+    asked.push(path.replace(/\?.*/, ''))
+    if (path.startsWith('/rest/mesas')) await beforeRead()
     const answer = await direct(new URL(path, service.url), options)
     if (options.method === 'PATCH') await beforeAnswer()
     return answer
@@ -37,6 +40,7 @@ let fewestSeats = 3
 /** The tables with more than two seats. */
 function followTables() {
   const followed = liveRows('mesas', {
+    restaurant: () => local_id,
     read: () => readTables(),
     isFollowed: (table: Table) => (table.capacidad ?? 0) >= fewestSeats,
     inOrder: (one, other) => Number(one.numero_mesa) - Number(other.numero_mesa),
@@ -51,6 +55,9 @@ let readTables = read
 
 /** What happens while the answer to a write is on its way. */
 let beforeAnswer = async () => {}
+
+/** What happens to a request for rows on its way. */
+let beforeRead = async () => {}
 
 const elsewhere = async (id: string, changes: Partial<Table>) => {
   const columns = Object.entries(changes).map(([name, value]) => `${name} = ${value}`)
@@ -163,4 +170,39 @@ test('what is followed may depend on the hour: a row leaves and returns with a r
   fewestSeats = 3
   await tables.refresh()
   expect(shown()).toEqual(['1: -'])
+})
+
+test('a look reads only what was missed: nothing when there is nothing, or when the feed has told it', async () => {
+  const [first, second] = [await addTable('1'), await addTable('2')]
+  await tables.refresh()
+  await tables.refresh()
+  const look = async () => {
+    asked.length = 0
+    await tables.refresh()
+    return asked
+  }
+  expect(await look()).toEqual(['/rest/rpc/rpc_novedades'])
+  await elsewhere(first.id, { pax: 2 })
+  const { data } = await read().eq('id', first.id).single()
+  tables.hear({ table: 'mesas', event: 'UPDATE', new: data as Table, old: first })
+  expect(await look()).toEqual(['/rest/rpc/rpc_novedades'])
+
+  await elsewhere(second.id, { pax: 5 })
+  await elsewhere(first.id, { capacidad: 2 })
+  expect(await look()).toEqual(['/rest/rpc/rpc_novedades', '/rest/mesas'])
+  expect(shown()).toEqual(['2: 5'])
+})
+
+test('changed rows that could not be read are read with the next look', async () => {
+  const { id } = await addTable('1')
+  await tables.refresh()
+  await tables.refresh()
+  await elsewhere(id, { pax: 5 })
+  beforeRead = async () => {
+    beforeRead = async () => {}
+    throw new Error('The line is cut')
+  }
+  expect(await tables.refresh()).toMatchObject({ code: 'network' })
+  expect(await tables.refresh()).toBeNull()
+  expect(shown()).toEqual(['1: 5'])
 })

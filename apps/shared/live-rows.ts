@@ -2,7 +2,7 @@
  * Rows that every device of a restaurant changes all evening, its orders and tables, as they stand now. They come from
  * reads, from the change feed and from this page's own steps, in any order: the newest version stands.
  *
- *   export const orders = liveRows('comandas', { read, isFollowed: order => !isClosed(order), inOrder, changed: redraw })
+ *   export const orders = liveRows('comandas', { restaurant, read, isFollowed: order => !isClosed(order), inOrder, changed: redraw })
  *   orders.refresh()                    at the start, after an interruption, and now and then: repairs what was missed
  *   channel.onChange({ table: 'comandas', event: '*', filter }, orders.hear)
  *   orders.onNews((before, now) => …)   what others did to a row
@@ -14,6 +14,7 @@ import { changeRow, type Versioned } from './backend/change-row.ts'
 import type { Change } from './backend/channel.ts'
 import { backendClient } from './backend/index.ts'
 import type { Answer } from './backend/rows.ts'
+import { newsOf } from './news.ts'
 import { oneAtATime } from './one-at-a-time.ts'
 
 interface LiveRow {
@@ -22,6 +23,8 @@ interface LiveRow {
 }
 
 interface Options<Row> {
+  /** Whose rows they are. */
+  restaurant: () => string
   /** Reads all rows that the page follows, with as many columns as it needs. */
   read: () => PromiseLike<Answer<Row[]>>
   /** Whether a row belongs to them; one that does not any more leaves the list. */
@@ -47,12 +50,15 @@ type Listener<Row> = (before: Row | undefined, now: Row | undefined) => void
 /** Rows that have left the list are remembered for a while: a late answer cannot bring them back. */
 const keptLeft = 50
 
+/** More changed rows than these come sooner with the whole list. */
+const mostSingle = 50
+
 /** Milliseconds after which a step is sent again while there is no network. */
 const patience = 2000
 
 export function liveRows<Name extends Versioned, Row extends LiveRow>(
   table: Name,
-  { read, isFollowed = () => true, inOrder, workedOut = () => ({}), changed }: Options<Row>,
+  { restaurant, read, isFollowed = () => true, inOrder, workedOut = () => ({}), changed }: Options<Row>,
 ) {
   type Step = (row: Row) => Changes[Name] | null
 
@@ -137,14 +143,16 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
 
   // ---------------------------------------------------------------- reading
 
-  /** Reads all rows again, and asks what has become of those that are not among them. Answers why it could not. */
+  /** The restaurant whose rows have all been read, and what stands for them when news are asked for. */
+  let known: { restaurant: string; mark?: string } | undefined
+  /** Changed rows that the page has still to read, with their versions; null for those that are gone. */
+  const unread = new Map<string, number | null>()
+
+  /** Brings the rows up to date: whatever was missed is there after it. Answers why it could not. */
   const refresh = oneAtATime(async () => {
-    const asked = moment
-    const { data, error } = await read()
-    if (!data) return error
-    const missing = missingFrom(data, asked)
-    for (const row of data) keep(row)
-    if (missing.length) await lookFor(missing)
+    const here = restaurant()
+    const error = known?.restaurant === here ? await readNews(known) : await readAll({ restaurant: here })
+    if (error) return error
     // time alone may take a row out of the list, and a device's clock that is put right brings it back
     if (list && !(list.every(isFollowed) && list.length === followed().length)) spread()
     const left = [...stored.values()].filter(({ row, deleted }) => deleted || !isFollowed(row))
@@ -152,24 +160,61 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
     return null
   })
 
+  /** Reads what has changed since, but for what the feed has told already. */
+  async function readNews({ restaurant, mark }: NonNullable<typeof known>) {
+    const news = await newsOf(restaurant, mark)
+    if (news.error) return news.error
+    if (!mark || !news.rows) return readAll({ restaurant, mark: news.mark })
+    known = { restaurant, mark: news.mark }
+    for (const [id, version] of Object.entries(news.rows[table] ?? {})) unread.set(id, version)
+    for (const [id, version] of unread) if (isThere(id, version)) unread.delete(id)
+    if (unread.size > mostSingle) return readAll(known)
+    if (!unread.size) return null
+    const ids = [...unread.keys()]
+    const error = await lookFor(ids)
+    if (!error) for (const id of ids) unread.delete(id)
+    return error
+  }
+
+  function isThere(id: string, version: number | null) {
+    const last = stored.get(id)
+    return version === null ? !last || last.deleted : last !== undefined && last.row.version >= version
+  }
+
+  /** Reads all rows again, and asks what has become of those that are not among them. */
+  async function readAll(reading: NonNullable<typeof known>) {
+    const asked = moment
+    const { data, error } = await read()
+    if (!data) return error
+    const missing = missingFrom(data, asked)
+    for (const row of data) keep(row)
+    // without an answer they stay, and the next read looks again: no change may get lost
+    const failure = missing.length ? await lookFor(missing) : null
+    known = failure ? undefined : reading
+    if (!failure) unread.clear()
+    return null
+  }
+
   /** Followed rows that an answer does not hold, and of which nothing was heard since it was asked for. */
   function missingFrom(answer: Row[], asked: number) {
     const ids = new Set(answer.map(({ id }) => id))
     return [...stored.values()].flatMap(({ row, heard, deleted }) =>
-      deleted || ids.has(row.id) || heard > asked || !isFollowed(row) ? [] : row,
+      deleted || ids.has(row.id) || heard > asked || !isFollowed(row) ? [] : row.id,
     )
   }
 
-  /** Without an answer they stay, and the next read looks again: no change may get lost. */
-  async function lookFor(missing: Row[]) {
-    const ids = missing.map(({ id }) => id)
-    const { data } = await backendClient
+  async function lookFor(ids: string[]) {
+    const { data, error } = await backendClient
       .from(table as 'comandas')
       .select()
       .in('id', ids)
-    if (!data) return
+    if (!data) return error
     for (const row of data as unknown as Row[]) keep(row)
-    for (const row of missing) if (!data.some(({ id }) => id === row.id)) drop(row)
+    for (const id of ids) {
+      const last = stored.get(id)
+      if (last && !last.deleted && !data.some(row => row.id === id)) drop(last.row)
+    }
+    return null
   }
 
   // ---------------------------------------------------------------- this page's own steps

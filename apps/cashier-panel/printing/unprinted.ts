@@ -44,6 +44,7 @@ const isYoung = ({ creado_el, en_cocina_el, impresa_hasta }: Unprinted) =>
 const cameSince = (age: number) => `creado_el.gte.${youngerThan(age)},en_cocina_el.gte.${youngerThan(age)}`
 
 const unprinted = liveRows<'comandas', Unprinted>('comandas', {
+  restaurant: () => restaurant.id,
   read: () =>
     backendClient
       .from('comandas')

@@ -49,6 +49,7 @@ export const bookableTables = () => pieces().filter(table => !isWall(table))
 
 function openDay(fecha: string) {
   const rows = liveRows<'reservas', Booking>('reservas', {
+    restaurant: () => restaurant.id,
     read: () =>
       backendClient
         .from('reservas')

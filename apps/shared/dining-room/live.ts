@@ -13,6 +13,7 @@ import { restaurant } from './restaurant.ts'
 
 /** All tables, by number. */
 export const tables = liveRows<'mesas', Table>('mesas', {
+  restaurant: () => restaurant.id,
   read: () =>
     backendClient
       .from('mesas')
@@ -58,6 +59,7 @@ const lately = () => {
  * paid nor cancelled, and those of guests who have paid and wait for a dish.
  */
 export const orders = liveRows<'comandas', Order>('comandas', {
+  restaurant: () => restaurant.id,
   read: () =>
     backendClient
       .from('comandas')

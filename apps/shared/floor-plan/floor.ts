@@ -32,6 +32,7 @@ export const floor = {
 }
 
 const rows = liveRows('mesas', {
+  restaurant: () => floor.restaurant,
   read: () =>
     backendClient
       .from('mesas')

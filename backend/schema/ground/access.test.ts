@@ -420,6 +420,6 @@ describe.each([
     expect(await changeable(callers[role])).toEqual(changes.sort()))
   test('calls what the work needs', async () =>
     expect(await callable(callers[role])).toEqual(
-      [...publicCalls, 'mark_notification_as_read', ...calls].sort(),
+      [...publicCalls, 'mark_notification_as_read', 'rpc_novedades', ...calls].sort(),
     ))
 })

@@ -68,7 +68,7 @@ create unlogged table private.changes (
   old_row jsonb,
   new_row jsonb
 );
-create index on private.changes (transaction_id, id);
+create index on private.changes (place, transaction_id, id);
 
 create function private.tell_change() returns trigger
   language plpgsql security definer set search_path = '' as $$

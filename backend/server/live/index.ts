@@ -1,6 +1,7 @@
 /** Live channels: change feeds, messages between pages, and who is present, over one WebSocket a page. */
 import websocket from '@fastify/websocket'
 import type { FastifyInstance } from 'fastify'
+import type { Query } from '../database/index.ts'
 import { asTold } from '../errors.ts'
 import { type Ground, sourceOf } from '../ground.ts'
 import { Connection, type Live } from './connection.ts'
@@ -25,6 +26,7 @@ export default async function live(app: FastifyInstance, { ground }: { ground: G
     messages: await openMessages(ground.db),
     people: await openPeople(ground.db),
   }
+  await ground.db.withAllRights(startKeeping)
   await ground.db.listen('posts', signIn => {
     for (const connection of connections) connection.recheck(signIn)
   })
@@ -52,7 +54,12 @@ export default async function live(app: FastifyInstance, { ground }: { ground: G
 async function keepUp({ ground, people }: Live, connections: Connection[]) {
   await people.refresh(connections.map(connection => connection.id))
   await ground.db.withAllRights(async query => {
+    await startKeeping(query)
     await query(`delete from private.changes where at < now() - interval '3 minutes'`)
     await query(`delete from private.long_messages where at < now() - interval '3 minutes'`)
   })
 }
+
+/** At first, and after the database has lost the changes that it kept. */
+const startKeeping = (query: Query) =>
+  query('insert into private.changes_kept select where not exists (select from private.changes_kept)')

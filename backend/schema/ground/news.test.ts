@@ -1,0 +1,92 @@
+/** What a device is told that asks again and again for its lists. */
+import { beforeEach, expect, test } from 'vitest'
+import type { Functions } from '../../../domain/rows.ts'
+import { aRestaurant, callFunction, staff } from '../../../tests/support/callers.ts'
+import { db, sql, startService } from '../../../tests/support/site.ts'
+import type { Caller } from '../../server/database/index.ts'
+
+type News = Functions['rpc_novedades']['answer']
+
+startService()
+
+let restaurant: string
+let waiter: Caller
+let table: string
+let mark: string
+
+const ask = (...p_marcas: string[]) =>
+  callFunction<News>(db, waiter, 'rpc_novedades', {
+    p_local_id: restaurant,
+    p_marcas: `{${p_marcas.map(mark => `"${mark}"`)}}`,
+  })
+
+const addTable = async () =>
+  (
+    await sql<{ id: string }>('insert into mesas (local_id) values ($1::text::uuid) returning id', restaurant)
+  )[0].id
+
+const seat = (id: string) => sql('update mesas set pax = 4 where id = $1::text::uuid', id)
+
+beforeEach(async () => {
+  restaurant = await aRestaurant(db)
+  waiter = await staff(db, restaurant, 'Camarero')
+  table = await addTable()
+  mark = (await ask())?.marca as string
+})
+
+test('nothing, or the rows that have changed, each with its version', async () => {
+  expect(await ask(mark)).toBeNull()
+  await seat(table)
+  await seat(table)
+  const gone = await addTable()
+  await sql('delete from mesas where id = $1::text::uuid', gone)
+  // what happens next door is no news here
+  await sql('insert into mesas (local_id) values ($1::text::uuid)', await aRestaurant(db))
+  const news = await ask(mark)
+  expect(news?.filas).toEqual({ mesas: { [table]: 2, [gone]: null } })
+  expect(await ask(news?.marca as string)).toBeNull()
+  // lists that were read at different moments ask together
+  expect((await ask(mark, news?.marca as string))?.filas).toEqual(news?.filas)
+})
+
+test('everything has to be read again by whoever has other rights, slept, or cannot be told any more', async () => {
+  const isAllNew = async (then: () => Promise<unknown>) => {
+    mark = (await ask())?.marca as string
+    expect(await ask(mark)).toBeNull()
+    await then()
+    expect(await ask(mark)).toMatchObject({ filas: null })
+  }
+  await isAllNew(async () => {
+    waiter = await staff(db, restaurant, 'Cocina')
+  })
+  await isAllNew(async () => {
+    const [seconds, ...others] = mark.split(' ')
+    mark = [Number(seconds) - 130, ...others].join(' ')
+  })
+  // after a breakdown the database has lost what it kept
+  await isAllNew(() => sql('truncate private.changes, private.changes_kept'))
+  await sql('insert into private.changes_kept default values')
+  await isAllNew(() => sql('update private.schema_version set made_on = now()'))
+})
+
+test('whoever does not work there learns nothing', async () => {
+  waiter = await staff(db, await aRestaurant(db), 'Manager')
+  await expect(ask(mark)).rejects.toMatchObject({ code: '42501' })
+})
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'what began before others and is stored after them is told all the same',
+  async () => {
+    const other = await addTable()
+    let between = ''
+    await db.withAllRights(async query => {
+      await query('update mesas set pax = 2 where id = $1::text::uuid', [table])
+      await seat(other)
+      const news = await ask(mark)
+      expect(news?.filas).toEqual({ mesas: { [other]: 1 } })
+      between = news?.marca as string
+      expect(await ask(between)).toBeNull()
+    })
+    expect((await ask(between))?.filas).toEqual({ mesas: { [table]: 1 } })
+  },
+)
