@@ -2919,6 +2919,13 @@ export interface Functions {
     }
     answer: { total: number; compras: Purchase[] }
   }
+  rpc_novedades: {
+    args: {
+      p_local_id: string | null
+      p_marcas?: string[] | null
+    }
+    answer: { marca: string; filas: Record<string, Record<string, number | null>> | null } | null
+  }
   rpc_pasar_pedido: {
     args: {
       p_comanda_id: string | null
@@ -3438,6 +3445,7 @@ export const schemaFiles = [
   'changes/023_recipes.sql',
   'changes/024_sign_up.sql',
   'changes/025_those_who_run_the_service.sql',
+  'changes/026_news.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',
@@ -3461,6 +3469,7 @@ export const schemaFiles = [
   'ground/files.sql',
   'ground/jobs.sql',
   'ground/live.sql',
+  'ground/news.sql',
   'ground/partly-shown.sql',
   'kitchen/printing.sql',
   'kitchen/purchasing.sql',

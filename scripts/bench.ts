@@ -8,6 +8,7 @@ import { measureFirstLoad } from './bench/first-load.ts'
 import { measureGuests } from './bench/guests.ts'
 import { measureHandset } from './bench/handset.ts'
 import { measureKitchen } from './bench/kitchen.ts'
+import { measureLoad } from './bench/load.ts'
 import { measurePoll } from './bench/poll.ts'
 import { measureProducts } from './bench/products.ts'
 import { measureRecipes } from './bench/recipes.ts'
@@ -31,6 +32,7 @@ const groups: Record<string, () => Promise<Figure[]>> = {
   products: measureProducts,
   recipes: measureRecipes,
   sales: measureSales,
+  load: measureLoad,
   evening: measureEvening,
 }
 

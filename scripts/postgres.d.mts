@@ -5,6 +5,7 @@ export function startPostgres(
   settings?: Record<string, string | number>,
 ): Promise<{
   url: string
+  pid(): number
   goAway(signal: 'SIGINT' | 'SIGQUIT' | 'SIGKILL'): Promise<void>
   comeBack(): Promise<void>
   stop(): Promise<void>

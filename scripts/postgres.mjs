@@ -46,6 +46,7 @@ export async function startPostgres(programs, settings = forTests) {
 
   return {
     url: `postgres://zantivo@127.0.0.1:${port}`,
+    pid: () => Number(server.pid),
     goAway,
     comeBack: () =>
       listening(port, () => {

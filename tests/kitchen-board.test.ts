@@ -84,21 +84,21 @@ test('only what the kitchen still had to do is cancelled for it; a card says wha
 })
 
 test('what a lost message would have told is found by the poll', async () => {
-  const order = await sendOrder(service, '3', [salad])
-  await card('3').waitFor()
-  const silently = async (work: () => Promise<unknown>) => {
-    await sql('alter table comandas disable trigger tell_change')
-    await work()
-    await sql('alter table comandas enable trigger tell_change')
-  }
-  // the read that follows every message is over
-  await page.waitForTimeout(500)
-  await silently(async () => {
-    await sendOrder(service, '4', [steak])
-    await sql('delete from comandas where id = $1::text::uuid', order)
+  let areLost = false
+  await page.routeWebSocket('**/live', feed => {
+    feed.connectToServer().onMessage(message => {
+      if (!areLost || !String(message).includes('"type":"change"')) feed.send(message)
+    })
   })
+  await page.reload()
+  const order = await sendOrder(service, '3', [salad])
+  await card('3').getByText('ENSALADILLA').waitFor()
+  areLost = true
+  await sendOrder(service, '4', [steak])
+  await sql('delete from comandas where id = $1::text::uuid', order)
   await card('4').waitFor()
   await page.getByText('MESA 3 — ANULADA').waitFor()
+  areLost = false
   await press('ENTENDIDO')
 })
 

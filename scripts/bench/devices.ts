@@ -3,7 +3,8 @@
  * restaurant sends an order to its kitchen and serves the oldest one.
  */
 import { randomUUID } from 'node:crypto'
-import { Agent, request } from 'node:http'
+import { Agent, type IncomingHttpHeaders, request } from 'node:http'
+import type { Socket } from 'node:net'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as pause } from 'node:timers/promises'
 import { gunzipSync } from 'node:zlib'
@@ -12,6 +13,7 @@ import { openChannels } from '../../apps/shared/backend/channel.ts'
 import { oneAtATime } from '../../apps/shared/one-at-a-time.ts'
 import { dice } from '../../backend/demo/dice.ts'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
+import type { Functions, Rows } from '../../domain/rows.ts'
 import { fiveDishes } from './restaurant.ts'
 import type { House } from './street.ts'
 
@@ -20,6 +22,8 @@ export interface Reads {
   menu: string[]
   floor: string[]
   kitchen: string[]
+  /** The service is of an earlier version: the devices read all their lists each time. */
+  asBefore?: boolean
 }
 
 /** What the devices are told. They answer when they are open, and when they have measured. */
@@ -41,6 +45,8 @@ export interface Measured {
   failed: number
   /** When devices opened a line, since the measurement began. */
   lines: number[]
+  /** What a handset has received on average. */
+  handsetBytes: number
   /** How late the devices themselves were, 99 of 100 times. */
   late: number
 }
@@ -55,6 +61,8 @@ const orders = new Map<string, { house: string; sent: number; took?: number }>()
 let lists: number[] = []
 let lines: number[] = []
 let failed = 0
+/** The connections of all handsets, and the lines of all devices: each hears the same. */
+const received = { handsets: 0, asked: new Set<Socket>(), lines: new Set<Socket>() }
 const delay = monitorEventLoopDelay({ resolution: 10 })
 
 /** A restaurant's devices share an address; the load balancer passes it on. */
@@ -64,12 +72,13 @@ class Line extends WebSocket {
   constructor(url: URL) {
     super(url, { headers: address() })
     this.on('open', () => lines.push(performance.now()))
+    this.on('upgrade', ({ socket }) => received.lines.add(socket))
     this.on('error', () => {})
   }
 }
 Object.assign(globalThis, { WebSocket: Line })
 
-function openDevice({ token }: House['staff'][number], urls: string[]) {
+function openDevice({ token, role }: House['staff'][number], urls: string[]) {
   const agent = new Agent({ keepAlive: true })
   const headers = {
     ...address(),
@@ -80,6 +89,8 @@ function openDevice({ token }: House['staff'][number], urls: string[]) {
   const first = roll(urls.length)
   /** The process to which the load balancer leads. */
   const url = () => [...urls.slice(first), ...urls].find(each => !gone.has(each)) as string
+  /** As browsers do it, lists that have not changed are not sent again. */
+  const known = new Map<string, { mark: string; body: Buffer }>()
   const auth = { accessToken: async () => token, renew: async () => ({ data: null, error: null }) }
   const settings = {
     backendAnonKey: '',
@@ -93,15 +104,20 @@ function openDevice({ token }: House['staff'][number], urls: string[]) {
     ask: (path: string, body?: object, method = body ? 'POST' : 'GET') =>
       new Promise<{ status: number; body: Buffer }>(resolve => {
         const pieces: Buffer[] = []
-        const tell = (status = 0) => {
+        const last = method === 'GET' ? known.get(path) : undefined
+        const tell = (status = 0, { etag = '' }: IncomingHttpHeaders = {}) => {
           if (!status || status >= 400) failed++
-          resolve({ status, body: Buffer.concat(pieces) })
+          const body = status === 304 && last ? last.body : Buffer.concat(pieces)
+          if (etag) known.set(path, { mark: etag, body })
+          resolve({ status, body })
         }
-        request(url() + path, { agent, headers, method }, answer => {
+        const conditions = last && { 'if-none-match': last.mark }
+        request(url() + path, { agent, headers: { ...headers, ...conditions }, method }, answer => {
+          if (role === 'Camarero') received.asked.add(answer.socket)
           answer
             .on('data', piece => pieces.push(piece))
             .on('error', () => {})
-            .once('close', () => tell(answer.complete ? answer.statusCode : 0))
+            .once('close', () => (answer.complete ? tell(answer.statusCode, answer.headers) : tell()))
         })
           .once('error', () => tell())
           .end(body && JSON.stringify(body))
@@ -111,32 +127,70 @@ function openDevice({ token }: House['staff'][number], urls: string[]) {
 
 type Device = ReturnType<typeof openDevice>
 
+const readable = (body: Buffer) => String(body[0] === 0x1f ? gunzipSync(body) : body)
+
 /** Reads every few seconds, and at once when it is asked to. */
-function reader({ ask }: Device, paths: string[], every: number, take: (body: Buffer) => void) {
-  const read = oneAtATime(async () => {
+function reader(read: () => Promise<unknown>, every: number) {
+  const timed = oneAtATime(async () => {
     const from = performance.now()
-    const answers = await Promise.all(paths.map(path => ask(path)))
+    await read()
     lists.push(performance.now() - from)
-    for (const { body } of answers) take(body)
   })
-  const poll = () => read().finally(() => setTimeout(poll, every))
+  const poll = () => timed().finally(() => setTimeout(poll, every))
   setTimeout(poll, every * Math.random())
-  return read
+  return timed
 }
 
-/** Hears of every order and table. A page that comes back after an interruption reads all that it shows. */
+/** What a device knows of its orders and tables: it reads those that have changed without its having heard of it. */
+function keepUp({ ask }: Device, p_local_id: string, paths: string[], take: (list: string) => void) {
+  const versions = new Map<string, number>()
+  let mark: string | undefined
+  const hear = ({ id, version }: { id?: string; version?: number }) => id && versions.set(id, version ?? 0)
+
+  async function readRows(path: string) {
+    const list = readable((await ask(path)).body)
+    take(list)
+    for (const row of JSON.parse(list || '[]')) hear(row)
+  }
+
+  async function read() {
+    const asked = { p_local_id, p_marcas: mark ? [mark] : [] }
+    const { status, body } = await ask('/rest/rpc/rpc_novedades', asked)
+    if (status !== 200) return
+    const news = JSON.parse(readable(body)) as Functions['rpc_novedades']['answer']
+    if (!news) return
+    mark = news.marca
+    if (!news.filas) return Promise.all(paths.map(readRows))
+    for (const [table, rows] of Object.entries(news.filas)) {
+      const unread = Object.entries(rows).filter(
+        ([id, version]) => (versions.get(id) ?? -1) < (version ?? -1),
+      )
+      if (unread.length) await readRows(`/rest/${table}?select=*&id=in.(${unread.map(([id]) => id)})`)
+    }
+  }
+  return { read, hear }
+}
+
+/** Hears of every order and table. A page that comes back after an interruption reads what it has missed. */
 async function openPage(house: House, person: House['staff'][number], urls: string[], reads: Reads) {
   const device = openDevice(person, urls)
   const here = (paths: string[]) => paths.map(path => path.replaceAll(restaurantId, house.id))
   const isKitchen = person.role === 'Cocina'
-  const read = isKitchen
-    ? reader(device, here(reads.kitchen), 3000, body => lookFor(house, body))
-    : reader(device, here(reads.floor), 5000, () => {})
+  const live = here(isKitchen ? reads.kitchen : reads.floor)
+  const take = (list: string) => isKitchen && lookFor(house, list)
+  const { read: readNews, hear } = keepUp(device, house.id, live, take)
+  const readAll = async () => {
+    for (const { body } of await Promise.all(live.map(path => device.ask(path)))) take(readable(body))
+  }
+  const read = reader(reads.asBefore ? readAll : readNews, isKitchen ? 3000 : 5000)
   const filter = `local_id=eq.${house.id}`
   const channel = device.channels
     .channel('changes')
-    .onChange({ table: 'mesas', filter }, () => {})
-    .onChange({ table: 'comandas', filter }, ({ new: { id } }) => isKitchen && id && arrive(id))
+    .onChange({ table: 'mesas', filter }, ({ new: table }) => hear(table))
+    .onChange({ table: 'comandas', filter }, ({ new: order }) => {
+      hear(order)
+      if (isKitchen && order.id) arrive(order.id)
+    })
   let isBack = false
   await new Promise<void>(joined =>
     channel.join(status => {
@@ -153,6 +207,7 @@ async function openPage(house: House, person: House['staff'][number], urls: stri
 }
 
 async function openHouse(house: House, urls: string[], reads: Reads) {
+  received.handsets += house.staff.filter(({ role }) => role === 'Camarero').length
   const [waiter] = await Promise.all(house.staff.map(person => openPage(house, person, urls, reads)))
   void serveGuests(waiter, house)
 }
@@ -163,17 +218,15 @@ function arrive(id: string) {
 }
 
 /** Of what is stored while the kitchen's line is cut it learns from its list. */
-function lookFor({ id: house }: House, body: Buffer) {
-  const awaited = [...orders].filter(([, order]) => order.house === house && order.took === undefined)
-  if (!awaited.length) return
-  const isPacked = body[0] === 0x1f
-  const list = String(isPacked ? gunzipSync(body) : body)
-  for (const [id] of awaited) if (list.includes(id)) arrive(id)
+function lookFor({ id: house }: House, list: string) {
+  for (const [id, order] of orders)
+    if (order.house === house && order.took === undefined && list.includes(id)) arrive(id)
 }
 
 async function serveGuests({ ask }: Device, { id: local_id, tables, orders: unserved }: House) {
   await pause(minute * Math.random())
-  for (let round = 0; ; round++) {
+  // at the first free one
+  for (let round = unserved.length; ; round++) {
     const id = randomUUID()
     orders.set(id, { house: local_id, sent: performance.now() })
     const order = { id, local_id, mesa_id: tables[round % tables.length], items: fiveDishes(roll) }
@@ -181,10 +234,29 @@ async function serveGuests({ ask }: Device, { id: local_id, tables, orders: unse
     while (![201, 409].includes((await ask('/rest/comandas', order)).status)) await pause(500)
     unserved.push(id)
     await pause(minute / 2)
-    const items = fiveDishes(roll).map(dish => ({ ...dish, estado_item: 'servido' }))
-    await ask(`/rest/comandas?id=eq.${unserved.shift()}`, { items }, 'PATCH')
+    await serveAndCharge(ask, unserved.shift() as string)
     await pause(minute / 2)
   }
+}
+
+const bytesOf = (sockets: Set<Socket>) => [...sockets].reduce((sum, { bytesRead }) => sum + bytesRead, 0)
+
+const handsetBytes = () =>
+  bytesOf(received.asked) / received.handsets + bytesOf(received.lines) / received.lines.size
+
+async function serveAndCharge(ask: Device['ask'], id: string) {
+  const address = `/rest/comandas?id=eq.${id}`
+  const [order] = JSON.parse(readable((await ask(address)).body)) as Rows['comandas'][]
+  const items = order.items.map(dish => ({ ...dish, estado_item: 'servido' }))
+  await ask(address, { items }, 'PATCH')
+  await ask('/rest/rpc/rpc_cobrar_mesa', {
+    p_mesa_id: order.mesa_id,
+    p_sesion_id: order.sesion_id,
+    p_comandas: [id],
+    p_importe: order.total,
+    p_metodo_pago: 'Efectivo',
+    p_idempotency_key: id,
+  })
 }
 
 async function measure(seconds: number): Promise<Measured> {
@@ -193,10 +265,12 @@ async function measure(seconds: number): Promise<Measured> {
   lists = []
   lines = []
   failed = 0
+  const bytes = handsetBytes()
   delay.enable()
   delay.reset()
   await pause(seconds * 1000)
   delay.disable()
+  const receivedBytes = handsetBytes() - bytes
   const late = delay.percentile(99) / 1e6
   const sent = [...orders.values()]
   await pause(patience)
@@ -205,6 +279,7 @@ async function measure(seconds: number): Promise<Measured> {
     lists,
     failed,
     lines: lines.map(at => at - from),
+    handsetBytes: receivedBytes,
     late,
   }
 }

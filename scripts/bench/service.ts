@@ -14,6 +14,7 @@ export interface Service {
   memory(): number
   /** How long its database has worked so far. */
   databaseSeconds(): number
+  pid: number
   /** In order, or as a crash does it. */
   stop(signal?: 'SIGTERM' | 'SIGKILL'): Promise<void>
 }
@@ -31,12 +32,18 @@ export function temporaryFolder() {
   return folder
 }
 
-/** Starts on a copy of this data folder, or without one on an empty folder. */
-export async function startService(data?: string, settings: Record<string, string> = {}): Promise<Service> {
+const thisVersion = join(import.meta.dirname, '../..')
+
+/** Starts on a copy of this data folder, or without one on an empty folder. `version` is where its files are. */
+export async function startService(
+  data?: string,
+  settings: Record<string, string> = {},
+  version = thisVersion,
+): Promise<Service> {
   const folder = temporaryFolder()
   if (data) cpSync(data, folder, { recursive: true })
   const started = performance.now()
-  const process_ = spawn(process.execPath, [join(import.meta.dirname, '../start.mjs')], {
+  const process_ = spawn(process.execPath, [join(version, 'scripts/start.mjs')], {
     env: { ...process.env, PORT: '0', DATA_DIR: folder, SITE_URL: '', DATABASE_URL: '', ...settings },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
@@ -46,13 +53,14 @@ export async function startService(data?: string, settings: Record<string, strin
   // pages that had to be built first say nothing about the start
   if (said.includes('Preparando las páginas')) {
     await stop(process_, folder)
-    return startService(data, settings)
+    return startService(data, settings, version)
   }
   return {
     url: /http:\/\/localhost:\d+/.exec(said)?.[0] as string,
     startedIn,
     memory: () => memoryOf(process_),
     databaseSeconds: () => databaseSecondsOf(process_),
+    pid: Number(process_.pid),
     stop: signal => stop(process_, folder, signal),
   }
 }

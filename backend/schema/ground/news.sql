@@ -1,34 +1,39 @@
 -- What has changed since somebody last looked: who asks again and again learns the little that is new, or that nothing is.
 --
 -- Whoever has read something gets a mark: the transactions whose changes were in it. One that began earlier and is stored
--- later is not among them, so nothing is passed over.
+-- later is not among them, so nothing is passed over. All of it is plpgsql, which keeps its plans: it is asked all day.
 
 -- Lost with the changes when the database breaks down. Since this moment all of them are kept.
 create unlogged table private.changes_kept (since timestamptz not null default now());
 
 /** For one who has now read what `reader` may see. It holds while that word is the same. */
-create function private.new_mark(reader text) returns text language sql stable set search_path = '' as $$
-  select concat_ws(' ', extract(epoch from now()), md5(reader), pg_current_snapshot())
-$$;
+create function private.new_mark(reader text) returns text language plpgsql stable set search_path = '' as $$
+begin
+  return concat_ws(' ', extract(epoch from now()), md5(reader), pg_current_snapshot());
+end $$;
 
 /** How old a mark is. Null when nobody can tell any more what has changed since, and all has to be read again. */
-create function private.age_of(mark text, reader text) returns interval language sql stable set search_path = '' as $$
-  select now() - given from to_timestamp(split_part(mark, ' ', 1)::double precision) given
-  where split_part(mark, ' ', 2) = md5(reader)
-    -- they are kept for three minutes from the start of their transaction
+create function private.age_of(mark text, reader text) returns interval language plpgsql stable set search_path = '' as $$
+declare given timestamptz := to_timestamp(split_part(mark, ' ', 1)::double precision);
+begin
+  return case when split_part(mark, ' ', 2) = md5(reader)
+    -- changes are kept for three minutes from the start of their transaction
     and given > now() - interval '2 minutes'
     and given > (select max(since) from private.changes_kept)
-    -- a new version's changes of the data are not told
+    -- what a new version has changed in the data is not told
     and given > (select made_on from private.schema_version)
-$$;
+    then now() - given end;
+end $$;
 
 /** A restaurant's changes that are not in that mark. */
 create function private.changes_since(mark text, restaurant uuid) returns setof private.changes
-  language sql stable set search_path = '' as $$
-  select c.* from private.changes c, cast(split_part(mark, ' ', 3) as pg_snapshot) seen
+  language plpgsql stable set search_path = '' as $$
+declare seen pg_snapshot := split_part(mark, ' ', 3);
+begin
+  return query select * from private.changes
   where place = restaurant::text and transaction_id >= pg_snapshot_xmin(seen)
-    and not pg_visible_in_snapshot(transaction_id, seen)
-$$;
+    and not pg_visible_in_snapshot(transaction_id, seen);
+end $$;
 
 /**
  * Which orders, tables and bookings have changed since the caller's lists were read, each with its version, or null when it is
@@ -38,27 +43,34 @@ $$;
 create function public.rpc_novedades(p_local_id uuid, p_marcas text[] default '{}') returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
 declare
-  reader text := (select string_agg(concat_ws(' ', access.employee(), roles, owns), ',') from private.posts()
+  reader text := (select string_agg(concat_ws(' ', access.claims() ->> 'session', roles, owns), ',') from private.posts()
     where local_id = p_local_id);
+  mark text;
+  age interval;
   oldest interval;
   changed jsonb;
 begin
   if reader is null then
     perform access.must_work_for(p_local_id);
   end if;
-  select case when count(*) = count(age) then max(age) end into oldest
-  from unnest(p_marcas) mark, private.age_of(mark, reader) age;
-  if oldest is null then
+  foreach mark in array p_marcas loop
+    age := private.age_of(mark, reader);
+    exit when age is null;
+    oldest := greatest(oldest, age);
+  end loop;
+  if age is null then
     return jsonb_build_object('marca', private.new_mark(reader), 'filas', null);
   end if;
-  select jsonb_object_agg(table_name, versions) into changed from (
-    select table_name, jsonb_object_agg(id, version) as versions from (
-      select distinct on (table_name, coalesce(new_row, old_row) ->> 'id')
-        table_name, coalesce(new_row, old_row) ->> 'id' as id, new_row -> 'version' as version
-      from unnest(p_marcas) mark, private.changes_since(mark, p_local_id) c
-      where table_name in ('comandas', 'mesas', 'reservas')
-      order by table_name, coalesce(new_row, old_row) ->> 'id', c.id desc) latest
-    group by table_name) of_tables;
+  if exists (select from unnest(p_marcas) each, private.changes_since(each, p_local_id)) then
+    select jsonb_object_agg(table_name, versions) into changed from (
+      select table_name, jsonb_object_agg(id, version) as versions from (
+        select distinct on (table_name, row_id) table_name, row_id as id, new_row -> 'version' as version
+        from unnest(p_marcas) each, private.changes_since(each, p_local_id) c,
+          lateral (select coalesce(new_row, old_row) ->> 'id') named (row_id)
+        where table_name in ('comandas', 'mesas', 'reservas')
+        order by table_name, row_id, c.id desc) latest
+      group by table_name) of_tables;
+  end if;
   if changed is null and oldest < interval '1 minute' then
     return null;
   end if;

@@ -46,6 +46,8 @@ export interface DatabaseFunction {
   /** The table whose rows it returns. */
   returnsRow: string | null
   returnsSet: boolean
+  /** It changes nothing: the database would not let it. */
+  onlyReads: boolean
 }
 
 export interface Catalogue {
@@ -112,7 +114,8 @@ const everything = `select json_build_object(
         from unnest(f.proallargtypes) with ordinality arg (type, place) where f.proargmodes[place] in ('t', 'o')),
       'returns', format_type(f.prorettype, null),
       'returnsRow', (select r.relname from pg_class r where r.reltype = f.prorettype),
-      'returnsSet', f.proretset) order by f.proname, f.oid), '[]')
+      'returnsSet', f.proretset,
+      'onlyReads', f.provolatile <> 'v') order by f.proname, f.oid), '[]')
     from pg_proc f
     where f.pronamespace = 'public'::regnamespace and f.prokind = 'f' and f.prorettype <> 'trigger'::regtype)
 )::text as found`

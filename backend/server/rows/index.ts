@@ -142,7 +142,10 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     const caller = await callerOf(request, ground)
     const statement = new Statement(caller.role)
     const sql = callSql(statement, fn, args, catalogue.tables.get(fn.returnsRow ?? ''))
-    const [found] = await untilStored(caller, query => query<{ body: string | null }>(sql, statement.values))
+    const { values } = statement
+    const [found] = fn.onlyReads
+      ? await ground.db.list<{ body: string | null }>(caller, () => ({ sql, values, prepared: true }))
+      : await untilStored(caller, query => query<{ body: string | null }>(sql, values))
     return sendJson(reply, found.body || 'null')
   })
 }
