@@ -86,6 +86,7 @@ const shapes: Record<string, string> = {
   rpc_entrar_club: 'Member | null',
   rpc_mi_tarjeta_club: 'Member | null',
   rpc_mis_compras: '{ total: number; compras: Purchase[] }',
+  soporte_get_chat: 'SupportChat | null',
   rpc_guardar_pedido: "{ comanda: Rows['comandas']; diferencia: number }",
   rpc_novedades: '{ marca: string; filas: Record<string, Record<string, number | null>> | null } | null',
 }
@@ -101,6 +102,7 @@ const madeIn: Record<string, string> = {
   Member: './club.ts',
   Purchase: './club.ts',
   StoredQuarter: './quarter-books/books.ts',
+  SupportChat: './support-chat.ts',
   IssuersFace: './invoices/issuer.ts',
   Uninvoiced: './invoices/issuer.ts',
   Issuer: './invoices/issuer.ts',

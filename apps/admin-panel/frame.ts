@@ -51,7 +51,7 @@ const office = () => html`
         </button>
         <div id="zv-topbar-slot"></div>
       </header>
-      <main class="flex-1 px-4 pt-2 pb-28 outline-none lg:px-8 lg:pb-10" tabindex="-1">${openView()}</main>
+      <main class="flex-1 px-4 pt-2 pb-36 outline-none lg:px-8 lg:pb-24" tabindex="-1">${openView()}</main>
     </div>
   </div>
   ${bottomBar()}`

@@ -22,6 +22,7 @@ import { showLocalSelector } from './restaurants/pickers.ts'
 import { resolveAdminLocal } from './restaurants/resolve.ts'
 import { _switchLocal } from './restaurants/switch.ts'
 import { page } from './state.ts'
+import { offerSupport } from './support.ts'
 
 startDrawing(frame)
 followAddress(openAdminView)
@@ -41,4 +42,5 @@ async function adminBoot() {
   reopen()
   // its count stands in the sidebar, whichever view is open
   if (page.start === 'running') gdRefreshAlerts()
+  offerSupport()
 }

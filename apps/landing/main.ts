@@ -3,6 +3,7 @@ import { askForConsent } from '../shared/consent/index.ts'
 import { fillScreenAtFirstTouch } from './full-screen.ts'
 import { greetRestaurant } from './known-restaurant.ts'
 import { showWhenReached } from './reading-on.ts'
+import { offerSupport } from './support.ts'
 
 const login = '/admin-panel/login'
 
@@ -14,4 +15,5 @@ else {
   fillScreenAtFirstTouch()
   showWhenReached()
   askForConsent()
+  offerSupport()
 }

@@ -40,9 +40,11 @@ export interface SessionRestaurant {
 
 export const manager: Person = { id: null, nombre: 'Manager', rol: 'Manager' }
 
+/** A visitor of the public site has a record without a restaurant there, which is no session. */
 export function session(): StaffSession | null {
   try {
-    return JSON.parse(sessionStorage.getItem('zv_session') ?? 'null')
+    const kept = JSON.parse(sessionStorage.getItem('zv_session') ?? 'null')
+    return kept?.local_id ? kept : null
   } catch {
     return null
   }

@@ -34,6 +34,8 @@ function showBanner(isShown: boolean) {
   const { banner } = parts()
   banner.hidden = !isShown
   document.body.style.paddingBottom = isShown ? `${banner.offsetHeight}px` : ''
+  // the support button stands above it
+  document.body.style.setProperty('--zv-foot', isShown ? `${banner.offsetHeight}px` : '')
 }
 
 const switchOf = (category: keyof Consent) => document.getElementById(`zv-cm-${category}`) as HTMLInputElement

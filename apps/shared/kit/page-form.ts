@@ -123,6 +123,7 @@ export function pageForm<Values extends object>(
   <form class=${look} novalidate @submit=${submits(save)}>
     ${fields()}
     <div
+      ?data-at-foot=${waits}
       class="-m-2 flex items-center justify-end gap-3 rounded-box p-2
         ${waits ? 'sticky bottom-16 z-5 bg-base-100 shadow-lg lg:bottom-3' : ''}"
     >

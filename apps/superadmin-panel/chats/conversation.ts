@@ -3,7 +3,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { ticketName } from '../../../domain/support-chat.ts'
+import { incidents, ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
@@ -31,7 +31,7 @@ const nobody = () => html`
     <p class="text-lg font-medium">Selecciona una conversación</p>
   </div>`
 
-export const kinds: Record<string, string> = { averia: '🔧 Avería', duda: '❓ Duda' }
+export const kinds: Record<string, string> = incidents
 const states: Record<string, string> = {
   pendiente_humano: 'Pendiente',
   activo: 'Activo',

@@ -178,16 +178,15 @@ begin
   return asked.numero_ticket;
 end $$;
 
-/** The last 50 messages of the caller's own chat, oldest first. Nothing for a chat of somebody else. */
-create function public.soporte_get_mensajes(p_chat_id uuid) returns table (
-  id uuid, autor text, contenido text, adjunto_url text, creado_el timestamptz, numero_ticket integer)
+/** The caller's own chat with its last 50 messages, oldest first; null for one of somebody else, or that has not begun. */
+create function public.soporte_get_chat(p_chat_id uuid) returns jsonb
   language sql stable security definer set search_path = '' as $$
-  select * from (
-    select m.id, m.autor, m.contenido, m.adjunto_url, m.creado_el, c.numero_ticket
-    from public.soporte_chats c join public.soporte_mensajes m on m.chat_id = c.id
-    where c.id = p_chat_id and (c.local_id is null or c.local_id in (select access.managed()))
-    order by m.creado_el desc limit 50) last
-  order by creado_el
+  select jsonb_build_object('estado', c.estado, 'numero_ticket', c.numero_ticket, 'tipo', c.tipo, 'mensajes', coalesce((
+    select jsonb_agg(to_jsonb(last) order by last.creado_el) from (
+      select id, autor, contenido, adjunto_url, creado_el from public.soporte_mensajes
+      where chat_id = c.id order by creado_el desc limit 50) last), '[]'))
+  from public.soporte_chats c
+  where c.id = p_chat_id and (c.local_id is null or c.local_id in (select access.managed()))
 $$;
 
 /** `p_foto` is a JPEG in Base64, `p_id` that of the message. */
@@ -201,7 +200,7 @@ begin
     private.keep_support_photo(p_chat_id, p_id, p_foto));
 end $$;
 
-grant execute on function access.ask_support, access.ask_for_person, public.soporte_get_mensajes,
+grant execute on function access.ask_support, access.ask_for_person, public.soporte_get_chat,
   public.client_send_image_message to zantivo_anon, zantivo_account, zantivo_staff;
 
 /** Visitors' chats are forgotten when nobody has written there for three months. True while there may be more. */

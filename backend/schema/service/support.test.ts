@@ -1,6 +1,7 @@
 /** Who takes part in which support chat, and what they may leave there. */
 import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, test } from 'vitest'
+import type { SupportChat } from '../../../domain/support-chat.ts'
 import { account, aRestaurant, callFunction, nobody, staff } from '../../../tests/support/callers.ts'
 import { db, service, sql, startService } from '../../../tests/support/site.ts'
 import soporteIa from '../../functions/soporte-ia.ts'
@@ -22,13 +23,8 @@ const ask = (caller: Caller, body: object, ground = service.ground) =>
     ground,
   )
 
-const read = (caller: Caller, id = chat) =>
-  db.as(caller, query =>
-    query<{ id: string; autor: string; contenido: string }>(
-      'select id::text, autor, contenido from public.soporte_get_mensajes($1::text::uuid)',
-      [id],
-    ),
-  )
+const read = async (caller: Caller, id = chat) =>
+  (await callFunction<SupportChat | null>(db, caller, 'soporte_get_chat', { p_chat_id: id }))?.mensajes ?? []
 
 const isDone = (work: Promise<unknown>) =>
   work.then(

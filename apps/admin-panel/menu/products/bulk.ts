@@ -17,6 +17,7 @@ export function bulkBar() {
       text-neutral-content shadow-lg lg:bottom-4"
     role="region"
     aria-label="Items Seleccionados"
+    data-at-foot
   >
     <p class="flex-1 whitespace-nowrap"><b class="money text-xl">${count}</b> Items Seleccionados</p>
     <button class="btn btn-ghost btn-square order-1 text-neutral-content hover:text-base-content sm:order-3" aria-label="Quitar la selección" @click=${clearSelection}>
