@@ -17,6 +17,7 @@ import type {
   PrinterSettings,
   ServiceSettings,
 } from './settings.ts'
+import type { SupportChat } from './support-chat.ts'
 import type { TillSummary } from './till.ts'
 import type { WeekHours } from './week-hours.ts'
 
@@ -3104,18 +3105,11 @@ export interface Functions {
       total: number
     }[]
   }
-  soporte_get_mensajes: {
+  soporte_get_chat: {
     args: {
       p_chat_id: string | null
     }
-    answer: {
-      id: string
-      autor: string
-      contenido: string
-      adjunto_url: string
-      creado_el: string
-      numero_ticket: number
-    }[]
+    answer: SupportChat | null
   }
   sumar_saldo_cliente: {
     args: {

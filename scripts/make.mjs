@@ -58,7 +58,9 @@ export async function buildPages() {
     async work(folder) {
       const vite = join(root, 'node_modules/vite/bin/vite.js')
       const output = ['--outDir', join(folder, 'dist'), '--logLevel', 'error']
-      const status = await run(process.execPath, [vite, 'build', ...output], { cwd: root })
+      // also when a test is the first to need them
+      const env = { ...process.env, NODE_ENV: 'production' }
+      const status = await run(process.execPath, [vite, 'build', ...output], { cwd: root, env })
       if (status === 0)
         writeFileSync(join(folder, 'dist/.made-from'), [source, ...filesIn('dist', folder)].join('\n'))
       return status

@@ -35,12 +35,20 @@ function withStyles(page: string, bundle: Rolldown.OutputBundle) {
   })
 }
 
-/** Vite's help for old browsers lies in one file with what the guests' pages share, which these have no use for. */
+/**
+ * Vite's helps for old browsers, and for what is loaded later, lie in one file with what the guests' pages share, which these
+ * have no use for. The support chat, which they load later, does without.
+ */
 const noPreloading: Plugin = {
   name: 'public-pages-preloading',
   apply: 'build',
   enforce: 'pre',
-  resolveId: (id, page) =>
-    id === 'vite/modulepreload-polyfill' && page && isPublic(readFileSync(page, 'utf8')) ? '\0nothing' : null,
-  load: id => (id === '\0nothing' ? '' : null),
+  resolveId(id, asking) {
+    if (id === 'vite/modulepreload-polyfill' && asking && isPublic(readFileSync(asking, 'utf8')))
+      return '\0nothing'
+    return id.endsWith('vite/preload-helper.js') && asking?.includes('/support-chat/bubble')
+      ? '\0plainly'
+      : null
+  },
+  load: id => ({ '\0nothing': '', '\0plainly': 'export const __vitePreload = load => load()' })[id] ?? null,
 }

@@ -8,7 +8,6 @@ import { _zvAuthOpts } from '../backend/tab-sign-in.ts'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 import { keep, kept, restaurantHere } from './device.ts'
-import { smallPhoto } from './photo.ts'
 
 interface Unsent {
   id: string
@@ -138,6 +137,7 @@ export async function callPerson(ticketTipo: Incident) {
 
 /** False for what is no picture. */
 export async function showPhoto(file: File) {
+  const { smallPhoto } = await import('./photo.ts')
   const content = file.type.startsWith('image/') ? await smallPhoto(file) : null
   if (!content) return false
   talk.photo = { id: idempotencyKey(), content, failure: '' }
