@@ -1,7 +1,9 @@
 /** Leaves the back office, and gives up the restaurant that this device has worked for. */
 import { backendClient } from '../shared/backend/index.ts'
 import { confirmDelete } from '../shared/confirm.ts'
+import { stopLooking } from '../shared/impersonation.ts'
 import { mayLeave } from '../shared/kit/index.ts'
+import { session } from '../shared/session.ts'
 
 export async function adminLogout() {
   const agreed = await confirmDelete(
@@ -10,6 +12,7 @@ export async function adminLogout() {
     'Cerrar sesión',
   )
   if (!agreed || !(await mayLeave())) return
+  if (session()?.impersonating) return stopLooking()
   await leaveDevice()
   location.replace('/admin-panel/login')
 }

@@ -23,6 +23,17 @@ export async function impersonate() {
   readCurrency()
 }
 
+/** Whoever looked in is back in the own console, whose sign-in this tab has not touched. */
+export async function stopLooking() {
+  sessionStorage.removeItem('zv_session')
+  for (const key of ['current_local_id', 'admin_local_id', 'admin_local_name', 'zv_role'])
+    localStorage.removeItem(key)
+  close()
+  // a tab that nobody opened from there stays
+  const { data: operators } = await backendClient.rpc('check_superadmin')
+  location.replace(operators?.length ? '/superadmin-panel/#restaurantes' : '/comercial-panel/')
+}
+
 async function mayLookInto(id: string) {
   const { data: operators } = await backendClient.rpc('check_superadmin')
   if (operators?.length) return true

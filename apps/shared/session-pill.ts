@@ -2,9 +2,10 @@
 import { html, nothing, render } from 'lit-html'
 import { backendClient } from './backend/index.ts'
 import { afterDrawing } from './draw.ts'
+import { stopLooking } from './impersonation.ts'
 import { mayLeave } from './kit/leaving.ts'
 import { addressOf, panelsFor } from './panels.ts'
-import type { StaffSession } from './session.ts'
+import { type StaffSession, session } from './session.ts'
 
 const colours = ['#137fec', '#8b5cf6', '#10b981', '#f59e0b', '#ef4444', '#06b6d4', '#ec4899', '#f97316']
 const menuWidth = 220
@@ -107,6 +108,7 @@ function placeMenu(event: ToggleEvent) {
 /** The device stays with its restaurant: the login page shows its PIN pad. */
 async function logOut() {
   if (!(await mayLeave())) return
+  if (session()?.impersonating) return stopLooking()
   sessionStorage.removeItem('zv_session')
   backendClient.auth.signOut()
   location.replace('/admin-panel/login')
