@@ -24,6 +24,12 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
       const counted = await takeMail(ground, request, 'link by mail', email)
       if (!counted) return inMailbox(ground)
       const token = await db.withAllRights(async query => {
+        // operators are named in the settings, and get their account here
+        await query(
+          `insert into private.accounts (email) select email from public.superadmins where email = $1
+           on conflict do nothing`,
+          [email],
+        )
         const [account] = await query<{ id: string }>('select id from private.accounts where email = $1', [
           email,
         ])

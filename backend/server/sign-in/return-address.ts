@@ -26,7 +26,7 @@ const notOurs = () =>
 
 /** Where people ask for mails about signing in. */
 const signInPages =
-  /^\/(admin-panel\/(login|reset-password)|comercial-panel\/login|llevar|domicilio)\/?(index\.html)?$/
+  /^\/(admin-panel\/(login|reset-password)|(comercial|superadmin)-panel\/login|llevar|domicilio)\/?(index\.html)?$/
 
 /**
  * The same for a link in a mail. That goes to whatever address somebody has typed: so it holds the page and its restaurant, and no

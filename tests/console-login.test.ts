@@ -1,0 +1,53 @@
+/** The door of the operators' console. */
+import { expect, test } from 'vitest'
+import { operator } from './support/console.ts'
+import { mails } from './support/mail.ts'
+import { newAccount, password } from './support/office.ts'
+import { browser, service, startSite } from './support/site.ts'
+
+startSite({ settings: { OPERATORS: operator } })
+
+test('the first operator comes in by a mailed link, sets a password, and is led to the view of the address', async () => {
+  const page = await browser.newPage()
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await page.goto(`${service.url}/superadmin-panel/#notificaciones`)
+  await page.waitForURL('**/superadmin-panel/login#notificaciones')
+  await press('¿No tienes contraseña o la has olvidado?')
+  await page.getByText('Introduce tu email arriba para poder enviarte el enlace.').waitFor()
+  await page.getByLabel('Email').fill(operator)
+  await press('¿No tienes contraseña o la has olvidado?')
+  await page.getByText('Recuperación enviada').waitFor()
+
+  const link = (await mails(service)).at(-1)?.match(/http\S+recovery\S+/)?.[0] ?? ''
+  await page.goto(link)
+  await page.getByLabel('Nueva contraseña', { exact: false }).first().fill(password)
+  await page.getByLabel('Repetir nueva contraseña').fill(password)
+  await press('Guardar y entrar')
+  await page.getByRole('heading', { name: 'Dashboard' }).waitFor()
+  await press('Cerrar sesión')
+
+  await page.goto(`${service.url}/superadmin-panel/login#notificaciones`)
+  await page.getByLabel('Email').fill(operator)
+  await page.getByLabel('Contraseña').fill('otra')
+  await page.getByLabel('Contraseña').press('Enter')
+  await page.getByText('Email o contraseña incorrectos.').waitFor()
+  await page.getByLabel('Contraseña').fill(password)
+  await page.getByLabel('Contraseña').press('Enter')
+  await page.getByRole('heading', { name: 'Notificaciones', exact: true }).waitFor()
+  // the link was good once
+  await page.goto(link)
+  await page.getByText('Este enlace ya no vale').waitFor()
+})
+
+test('whoever is no operator is told so, and signed out again', async () => {
+  const page = await browser.newPage()
+  await newAccount(service, 'duena@casa.es')
+  await page.goto(`${service.url}/superadmin-panel/login`)
+  await page.getByLabel('Email').fill('duena@casa.es')
+  await page.getByLabel('Contraseña').fill(password)
+  await page.getByRole('button', { name: 'Entrar al Panel' }).click()
+  await page.getByText('Acceso denegado: este email no está registrado como Super Admin.').waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('zantivo-auth-token'))).toBeNull()
+  await page.goto(`${service.url}/superadmin-panel/`)
+  await page.waitForURL('**/superadmin-panel/login')
+})
