@@ -16,7 +16,7 @@ test('the first operator comes in by a mailed link, sets a password, and is led 
   await page.getByText('Introduce tu email arriba para poder enviarte el enlace.').waitFor()
   await page.getByLabel('Email').fill(operator)
   await press('¿No tienes contraseña o la has olvidado?')
-  await page.getByText('Recuperación enviada').waitFor()
+  await page.getByText('El enlace está hecho').waitFor()
 
   const link = (await mails(service)).at(-1)?.match(/http\S+recovery\S+/)?.[0] ?? ''
   await page.goto(link)

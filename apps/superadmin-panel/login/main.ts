@@ -33,12 +33,13 @@ function login() {
 }
 
 function sent() {
+  const { sendsMail } = backendClient.settings
   return html`<div class="flex flex-col gap-4 text-center" role="status">
     <p class="text-5xl" aria-hidden="true">📧</p>
-    <h2 class="text-xl font-bold">Recuperación enviada</h2>
+    <h2 class="text-xl font-bold">${sendsMail ? 'Recuperación enviada' : 'El enlace está hecho'}</h2>
     <p class="wrap-anywhere">
       ${
-        backendClient.settings.sendsMail
+        sendsMail
           ? html`Te hemos enviado un enlace a <b>${page.email}</b>. Úsalo para acceder y cambiar tu contraseña.`
           : keptMail
       }
