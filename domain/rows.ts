@@ -1,6 +1,7 @@
 /** The rows and functions of the database. Written by `npm run types`; change `backend/schema` instead. */
 import type { ClosedDay } from './closed-days.ts'
 import type { Member, Purchase } from './club.ts'
+import type { Stage } from './deals.ts'
 import type { ClubRules, Farewell, Moved, OfferedMenu, TableNow } from './diners.ts'
 import type { Issuer, IssuersFace, Uninvoiced } from './invoices/issuer.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
@@ -327,6 +328,45 @@ export interface Rows {
     frecuente_min_puntos: number | null
     ocasional_max_dias: number | null
     inactivo_min_dias: number | null
+  }
+  crm_deal_eventos: {
+    id: string
+    deal_id: string
+    tipo: string
+    titulo: string
+    detalle: string | null
+    payload: unknown
+    ocurrido_el: string
+  }
+  crm_deals: {
+    id: string
+    stage_id: string
+    nombre_cuenta: string
+    valor_mrr: number
+    plan_objetivo: string | null
+    contacto_nombre: string | null
+    contacto_email: string | null
+    contacto_telefono: string | null
+    origen: string | null
+    notas: string | null
+    fecha_cierre_estimada: string | null
+    creado_el: string
+    en_etapa_desde: string
+  }
+  crm_pipelines: {
+    id: string
+    nombre: string
+    orden: number
+  }
+  crm_stages: {
+    id: string
+    pipeline_id: string
+    nombre: string
+    orden: number
+    color: string
+    probabilidad: number
+    es_ganado: boolean
+    es_perdido: boolean
   }
   demo_leads: {
     id: string
@@ -1132,6 +1172,10 @@ export interface NewRows {
     ocasional_max_dias?: number | null
     inactivo_min_dias?: number | null
   }
+  crm_deal_eventos: Record<string, never>
+  crm_deals: Record<string, never>
+  crm_pipelines: Record<string, never>
+  crm_stages: Record<string, never>
   demo_leads: Record<string, never>
   employees: {
     id?: string
@@ -1564,6 +1608,10 @@ export interface Changes {
     ocasional_max_dias?: number | null
     inactivo_min_dias?: number | null
   }
+  crm_deal_eventos: Record<string, never>
+  crm_deals: Record<string, never>
+  crm_pipelines: Record<string, never>
+  crm_stages: Record<string, never>
   demo_leads: Record<string, never>
   employees: {
     nombre?: string
@@ -2269,6 +2317,76 @@ export interface Functions {
       p_cliente_email?: string | null
     }
     answer: Rows['facturas_clientes']
+  }
+  crm_add_deal_event: {
+    args: {
+      p_deal_id: string | null
+      p_tipo: string | null
+      p_titulo: string | null
+      p_detalle?: string | null
+      p_payload?: unknown
+    }
+    answer: null
+  }
+  crm_create_deal: {
+    args: {
+      p_pipeline_id: string | null
+      p_nombre_cuenta: string | null
+      p_valor_mrr?: number | null
+      p_plan_objetivo?: string | null
+      p_contacto_nombre?: string | null
+      p_contacto_email?: string | null
+      p_contacto_telefono?: string | null
+      p_origen?: string | null
+      p_notas?: string | null
+    }
+    answer: string
+  }
+  crm_get_local_timeline: {
+    args: {
+      p_local_id: string | null
+      p_limit?: number | null
+    }
+    answer: { eventos: { ts: string; fuente: string; titulo: string; detalle: string | null }[] }
+  }
+  crm_get_pipeline: {
+    args: {
+      p_pipeline_id: string | null
+    }
+    answer: { stages: Stage[] }
+  }
+  crm_health_scores_all: {
+    args: Record<string, never>
+    answer: {
+      local_id: string
+      nombre: string
+      owner_email: string
+      ciudad: string
+      score: number
+      estado: string
+      metricas: {
+        dias_sin_actividad: number | null
+        comandas_7d: number
+        comandas_30d: number
+        pagos_30d_total: number
+        simbolo: string
+      }
+      razones: string[]
+    }[]
+  }
+  crm_list_pipelines: {
+    args: Record<string, never>
+    answer: {
+      id: string
+      nombre: string
+    }[]
+  }
+  crm_move_deal: {
+    args: {
+      p_deal_id: string | null
+      p_new_stage_id: string | null
+    }
+    answer: { new_stage?: string; error?: string }
   }
   cuenta_suspendida: {
     args: Record<string, never>
@@ -3505,8 +3623,10 @@ export const schemaFiles = [
   'sales/sales-figures.sql',
   'sales/sales-history.sql',
   'service/contracts.sql',
+  'service/health.sql',
   'service/notices.sql',
   'service/operators.sql',
+  'service/pipeline.sql',
   'service/price-list.sql',
   'service/rep-sales.sql',
   'service/reps.sql',

@@ -7,6 +7,7 @@ import { type Figure, isMet } from './bench/figures.ts'
 import { measureFirstLoad } from './bench/first-load.ts'
 import { measureGuests } from './bench/guests.ts'
 import { measureHandset } from './bench/handset.ts'
+import { measureHealth } from './bench/health.ts'
 import { measureKitchen } from './bench/kitchen.ts'
 import { measureLoad } from './bench/load.ts'
 import { measurePoll } from './bench/poll.ts'
@@ -33,6 +34,7 @@ const groups: Record<string, () => Promise<Figure[]>> = {
   recipes: measureRecipes,
   sales: measureSales,
   load: measureLoad,
+  health: measureHealth,
   evening: measureEvening,
 }
 

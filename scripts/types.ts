@@ -87,6 +87,17 @@ const shapes: Record<string, string> = {
   rpc_mi_tarjeta_club: 'Member | null',
   rpc_mis_compras: '{ total: number; compras: Purchase[] }',
   soporte_get_chat: 'SupportChat | null',
+  'crm_health_scores_all.metricas': `{
+      dias_sin_actividad: number | null
+      comandas_7d: number
+      comandas_30d: number
+      pagos_30d_total: number
+      simbolo: string
+    }`,
+  crm_get_local_timeline:
+    '{ eventos: { ts: string; fuente: string; titulo: string; detalle: string | null }[] }',
+  crm_get_pipeline: '{ stages: Stage[] }',
+  crm_move_deal: '{ new_stage?: string; error?: string }',
   rpc_guardar_pedido: "{ comanda: Rows['comandas']; diferencia: number }",
   rpc_novedades: '{ marca: string; filas: Record<string, Record<string, number | null>> | null } | null',
 }
@@ -109,6 +120,7 @@ const madeIn: Record<string, string> = {
   TillSummary: './till.ts',
   Sale: './sales/history.ts',
   SalesPage: './sales/history.ts',
+  Stage: './deals.ts',
   GoldenRule: './set-menus/menu.ts',
   TimeBand: './set-menus/menu.ts',
   ProductChoice: './set-menus/menu.ts',

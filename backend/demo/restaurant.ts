@@ -1,6 +1,7 @@
 /** The restaurant itself: its owner, its settings and the people who work there. */
 import type { Query } from '../server/database/index.ts'
 import { hashOf, isPassword } from '../server/sign-in/passwords.ts'
+import { monthsAgo } from './clock.ts'
 import { add, idOf } from './rows.ts'
 
 export const restaurantId = '11111111-1111-4111-8111-111111111111'
@@ -139,7 +140,13 @@ export async function addRestaurant(query: Query) {
     [owner.email],
   )
   await add(query, 'locales', [
-    { id: restaurantId, owner_email: owner.email, auth_user_id: account.id, ...settings },
+    {
+      id: restaurantId,
+      owner_email: owner.email,
+      auth_user_id: account.id,
+      creado_el: monthsAgo(16),
+      ...settings,
+    },
   ])
   await add(
     query,

@@ -3,6 +3,7 @@ import type { Ground } from '../server/ground.ts'
 import { automaticCampaigns } from './automatic-campaigns.ts'
 import { campaignMails } from './campaign-mails.ts'
 import { forgottenTables } from './forgotten-tables.ts'
+import { healthScores } from './health-scores.ts'
 import { ordersForLater } from './orders-for-later.ts'
 import { paidTables } from './paid-tables.ts'
 import { recurringExpenses } from './recurring-expenses.ts'
@@ -26,6 +27,7 @@ export const startJobs = ({ db, mail, settings, cards, checkouts }: Omit<Ground,
     recurringExpenses,
     unmadeWebOrders,
     forgottenTables,
+    healthScores,
     visitorsDemos,
     tidying(db),
   ])

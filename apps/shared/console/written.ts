@@ -20,3 +20,7 @@ export const euros = (amount: number, decimals = 2) =>
     maximumFractionDigits: decimals,
     useGrouping: 'always',
   })}€`
+
+/** "1.250 €": an estimate, or what is too much for cents. */
+export const wholeEuros = (amount: number, symbol = '€') =>
+  `${amount.toLocaleString('es-ES', { maximumFractionDigits: 0, useGrouping: 'always' })} ${symbol}`

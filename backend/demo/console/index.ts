@@ -1,5 +1,6 @@
 /** What those who run the service see beside the demo restaurant: its other customers, and who sells to them. */
 import type { Query } from '../../server/database/index.ts'
+import { addDeals, dealId, dealNames } from './deals.ts'
 import { addPay } from './pay.ts'
 import { addReps, reps } from './reps.ts'
 import { addCustomers, customerId, customers } from './restaurants.ts'
@@ -10,6 +11,10 @@ export async function addConsole(query: Query) {
   await addReps(query)
   await addPay(query)
   await addSupportChats(query)
+  await addDeals(query)
+  // what was stored past its triggers
+  await query(`insert into private.days_to_count select id, now() - interval '31 days' from public.locales`)
+  await query('select private.count_days(id) from public.locales')
 }
 
 /** The restaurants go as any that an operator deletes: somebody may have tried them out, and their books stay. */
@@ -23,5 +28,9 @@ export async function removeConsole(query: Query) {
   await query(
     `delete from public.comerciales where email in (select jsonb_array_elements_text($1::text::jsonb))`,
     list(Object.values(reps).map(({ email }) => email)),
+  )
+  await query(
+    `delete from public.crm_deals where id in (select jsonb_array_elements_text($1::text::jsonb)::uuid)`,
+    list(dealNames.map(dealId)),
   )
 }

@@ -46,7 +46,7 @@ export const customers: Customer[] = [
     since: 10,
     orders: 5,
     idle: 0,
-    lately: 0.3,
+    lately: 0.2,
     leavesTillOpen: true,
   },
   {
@@ -60,7 +60,7 @@ export const customers: Customer[] = [
     leavesTillOpen: true,
   },
   { nombre: 'Casa Remedios', ciudad: 'Granada', owner: 'remedios', since: 8, orders: 3, idle: 5 },
-  { nombre: 'El Rincón Vegano', ciudad: 'Bilbao', owner: 'ane', since: 2, orders: 3, idle: 4, lately: 0.6 },
+  { nombre: 'El Rincón Vegano', ciudad: 'Bilbao', owner: 'ane', since: 2, orders: 3, idle: 5, lately: 0.6 },
   { nombre: 'Cervecería Lúpulo', ciudad: 'Valladolid', owner: 'sergio', since: 6, orders: 4, idle: 7 },
   { nombre: 'Sushi Nami', ciudad: 'Barcelona', owner: 'laia', since: 7, orders: 4, idle: 8 },
   { nombre: 'Venta El Cruce', ciudad: 'Ciudad Real', owner: 'julian', since: 12, orders: 3, idle: 12 },
@@ -130,7 +130,7 @@ export async function addCustomers(query: Query) {
   await addWork(query)
 }
 
-const emailOf = ({ owner, nombre }: Customer) => `${owner}@${domainOf(nombre)}`
+export const emailOf = ({ owner, nombre }: Customer) => `${owner}@${domainOf(nombre)}`
 
 /** What the last weeks have left behind. It is stored as it ended: nobody follows it. */
 async function addWork(query: Query) {

@@ -163,3 +163,80 @@ create table private.past_subscriptions (
   hasta timestamptz not null default now()
 );
 create index on private.past_subscriptions (local_id);
+
+create table private.days_of_work (
+  local_id uuid not null references public.locales on delete cascade,
+  day date not null,
+  orders integer not null,
+  paid numeric not null,
+  payments integer not null,
+  closings integer not null,
+  primary key (local_id, day)
+);
+create index on private.days_of_work (day);
+create table private.days_to_count (
+  local_id uuid not null,
+  at timestamptz not null
+);
+create index on private.days_to_count (local_id);
+-- when a restaurant worked last counts too, however long ago
+insert into private.days_to_count
+select l.id, least(now() - interval '31 days', (select max(creado_el) from public.comandas where local_id = l.id))
+from public.locales l;
+
+create table public.crm_pipelines (
+  id uuid primary key default gen_random_uuid(),
+  nombre text not null check (trim(nombre) <> ''),
+  orden integer not null default 0
+);
+create table public.crm_stages (
+  id uuid primary key default gen_random_uuid(),
+  pipeline_id uuid not null references public.crm_pipelines on delete cascade,
+  nombre text not null check (trim(nombre) <> ''),
+  orden integer not null default 0,
+  color text not null default '#64748b' check (color ~ '^#[0-9a-f]{6}$'),
+  probabilidad integer not null default 0 check (probabilidad between 0 and 100),
+  es_ganado boolean not null default false,
+  es_perdido boolean not null default false check (not (es_ganado and es_perdido))
+);
+create index on public.crm_stages (pipeline_id, orden);
+create table public.crm_deals (
+  id uuid primary key default gen_random_uuid(),
+  stage_id uuid not null references public.crm_stages,
+  nombre_cuenta text not null check (trim(nombre_cuenta) <> '' and length(nombre_cuenta) <= 200),
+  valor_mrr numeric not null default 0 check (valor_mrr >= 0),
+  plan_objetivo text,
+  contacto_nombre text,
+  contacto_email text check (contacto_email = lower(trim(contacto_email))),
+  contacto_telefono text,
+  origen text check (origen in ('inbound', 'outbound', 'recomendacion', 'evento', 'otro')),
+  notas text check (length(notas) <= 10000),
+  fecha_cierre_estimada date,
+  creado_el timestamptz not null default now(),
+  en_etapa_desde timestamptz not null default now()
+);
+create index on public.crm_deals (stage_id);
+create index on public.crm_deals (contacto_email);
+create table public.crm_deal_eventos (
+  id uuid primary key default gen_random_uuid(),
+  deal_id uuid not null references public.crm_deals on delete cascade,
+  tipo text not null default 'nota' check (tipo in ('creado', 'cambio_stage', 'nota', 'llamada', 'email_saliente',
+    'email_entrante', 'reunion', 'propuesta_enviada', 'ganado', 'perdido')),
+  titulo text not null check (length(titulo) <= 300),
+  detalle text check (length(detalle) <= 10000),
+  payload jsonb not null default '{}',
+  ocurrido_el timestamptz not null default now()
+);
+create index on public.crm_deal_eventos (deal_id, ocurrido_el desc);
+
+insert into public.crm_pipelines (id, nombre) values ('5a1e5000-0000-4000-8000-000000000000', 'Ventas');
+insert into public.crm_stages (id, pipeline_id, orden, nombre, color, probabilidad, es_ganado, es_perdido)
+select ('5a1e5000-0000-4000-8000-00000000000' || orden)::uuid, '5a1e5000-0000-4000-8000-000000000000', stage.*
+from (values
+  (1, 'Nuevo', '#64748b', 10, false, false),
+  (2, 'Contactado', '#0284c7', 20, false, false),
+  (3, 'Demo', '#7c3aed', 40, false, false),
+  (4, 'Propuesta', '#d97706', 60, false, false),
+  (5, 'Negociación', '#ea580c', 80, false, false),
+  (6, 'Ganado', '#16a34a', 100, true, false),
+  (7, 'Perdido', '#dc2626', 0, false, true)) stage (orden);

@@ -52,7 +52,7 @@ create index on private.past_subscriptions (local_id);
 create function private.keep_past_subscription() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  insert into private.past_subscriptions values (old.id, old.subscription_status);
+  insert into private.past_subscriptions (local_id, subscription_status) values (old.id, old.subscription_status);
   return null;
 end $$;
 create trigger keep_past_subscription after update on public.locales for each row

@@ -1,0 +1,42 @@
+/** The restaurants with their scores, and how a score looks. */
+import { html } from 'lit-html'
+import type { Functions } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { publish } from '../../shared/handlers.ts'
+import { newList } from '../../shared/kit/index.ts'
+
+export type Health = Functions['crm_health_scores_all']['answer'][number] & { id: string }
+
+export const scores = newList<Health>({
+  async read() {
+    const answer = await backendClient.rpc('crm_health_scores_all')
+    return answer.data ? { ...answer, data: answer.data.map(row => ({ ...row, id: row.local_id })) } : answer
+  },
+  words: ({ nombre, owner_email, ciudad }) => [nombre, owner_email, ciudad],
+})
+
+export const loadHealthScores = () => scores.load()
+publish({ loadHealthScores })
+
+export const states = {
+  sano: { label: '🟢 Sano', all: '🟢 Sanos', from: 'Score 75+', badge: 'badge-success' },
+  regular: { label: '🟡 Regular', all: '🟡 Regulares', from: 'Score 50-74', badge: 'badge-warning' },
+  en_riesgo: { label: '🟠 En riesgo', all: '🟠 En riesgo', from: 'Score 25-49', badge: 'badge-accent' },
+  critico: { label: '🔴 Crítico', all: '🔴 Críticos', from: 'Score 0-24', badge: 'badge-error' },
+}
+export type State = keyof typeof states
+
+export const countOf = (state: State) => scores.rows?.filter(({ estado }) => estado === state).length ?? 0
+
+export const scoreMark = (score: number) => html`<span
+  class="money grid size-11 place-content-center rounded-full border-3 text-base font-bold ${colourOf(score)}"
+>${score}</span>`
+
+const colourOf = (score: number) =>
+  score >= 75
+    ? 'border-success text-success'
+    : score >= 50
+      ? 'border-warning text-warning'
+      : score >= 25
+        ? 'border-accent text-accent'
+        : 'border-error text-error'

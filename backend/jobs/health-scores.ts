@@ -1,0 +1,9 @@
+/** What the restaurants have done on each day is counted, for whoever looks after them. */
+import type { DatabaseJob } from './run.ts'
+
+export const healthScores: DatabaseJob = {
+  name: 'salud de los restaurantes',
+  every: 300_000,
+  due: 'private.restaurants_with_days_to_count()',
+  task: 'private.count_days',
+}
