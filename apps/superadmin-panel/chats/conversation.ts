@@ -172,7 +172,8 @@ const sendPhoto = (event: Event) => {
       p_contenido: '📸 Fotografía enviada',
       p_foto: photo,
     })
-    if (error) return showToast('Error al subir imagen', 'error')
+    if (error) showToast('Error al subir imagen', 'error')
+    // it may have arrived all the same
     await readMessages()
   })
 }

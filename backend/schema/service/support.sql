@@ -103,12 +103,15 @@ end $$;
 
 -- ---------------------------------------------------------------- those who ask
 
-/** The caller's own chat, made when it is new. A restaurant's belongs to those who manage it, a visitor's to whoever knows its id. */
+/**
+ * The caller's own chat, made when it is new. A restaurant's belongs to those who manage it, a visitor's to whoever knows its id.
+ * Whoever tries out a demo is a visitor.
+ */
 create function private.own_support_chat(chat uuid, restaurant uuid) returns public.soporte_chats
   language plpgsql set search_path = '' as $$
 declare found_chat public.soporte_chats;
 begin
-  if restaurant is null or restaurant in (select access.managed()) then
+  if restaurant is null or restaurant in (select access.managed()) and not private.is_visitors_demo(restaurant) then
     insert into public.soporte_chats (id, local_id) values (chat, restaurant) on conflict do nothing;
     select * into found_chat from public.soporte_chats where id = chat and local_id is not distinct from restaurant for update;
   end if;
@@ -214,10 +217,7 @@ $$;
 
 -- ---------------------------------------------------------------- operators
 
-/**
- * Of each state the chats in which something happened last, and the one with this id, however old it is. Visitors' demos have
- * none that concerns anybody.
- */
+/** Of each state the chats in which something happened last, and the one with this id, however old it is. */
 create function public.superadmin_get_chats(p_chat_id uuid default null) returns table (
   id uuid, estado text, numero_ticket integer, tipo text, prioridad integer, local_id uuid, local_nombre text,
   ultimo_mensaje text, actualizado_el timestamptz)
@@ -232,7 +232,6 @@ begin
         select * from public.soporte_chats s where s.estado = state order by s.actualizado_el desc limit 200) last
       union select * from public.soporte_chats s where s.id = p_chat_id
     ) c left join public.locales l on l.id = c.local_id
-    where not exists (select from private.demos d where d.local_id = c.local_id)
     order by c.actualizado_el desc;
 end $$;
 
