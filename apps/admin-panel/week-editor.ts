@@ -67,7 +67,7 @@ function dayRow(form: Form<AnyWeek>, name: Timetable, day: Weekday, { second: bo
     </label>
     ${
       isShown
-        ? html`<div class="flex items-center gap-2 max-sm:gap-1 ${dimmed}">
+        ? html`<div class="flex flex-wrap items-center gap-2 max-sm:gap-1 ${dimmed}">
               ${time('from', 'desde')} a ${time('to', 'hasta')}
             </div>
             <label class="flex min-h-11 items-center gap-2 max-sm:-order-1">
@@ -77,7 +77,7 @@ function dayRow(form: Form<AnyWeek>, name: Timetable, day: Weekday, { second: bo
     }
     ${
       isShown && (now.second || keeps === 'second')
-        ? html`<div class="flex items-center gap-2 ${now.second ? dimmed : 'opacity-60 max-sm:hidden'}">
+        ? html`<div class="flex flex-wrap items-center gap-2 ${now.second ? dimmed : 'opacity-60 max-sm:hidden'}">
             ${time('from2', 'turno 2 desde', !now.second)} a ${time('to2', 'turno 2 hasta', !now.second)}
           </div>`
         : nothing

@@ -5,6 +5,7 @@ import { dayInWords } from '../../domain/calendar.ts'
 import type { GuestBooking } from '../../domain/http-functions/guests-from-home.ts'
 import type { AnswerOf } from '../../domain/http-functions/index.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
+import { paint } from '../shared/paint.ts'
 import { card, detail } from './card.ts'
 
 type Action = 'confirm' | 'cancel'
@@ -40,6 +41,7 @@ async function init() {
     const { error, reserva } = await ask()
     if (error !== undefined) return fail(error)
     document.title = `Confirmar Reserva - ${reserva.restaurant}`
+    paint(reserva.color_primario)
     if (isOff(reserva))
       return showResult({
         emoji: '😔',

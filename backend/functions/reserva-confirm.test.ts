@@ -36,7 +36,14 @@ test.each([
 ])('%s, asked to "%s", is %s', async (estado, action, after) => {
   const { reserva, stored } = await answerTo(estado, action)
   expect([reserva.estado, stored]).toEqual([after, after])
-  expect(Object.keys(reserva).sort()).toEqual(['estado', 'fecha', 'hora', 'pax', 'restaurant'])
+  expect(Object.keys(reserva).sort()).toEqual([
+    'color_primario',
+    'estado',
+    'fecha',
+    'hora',
+    'pax',
+    'restaurant',
+  ])
 })
 
 test.each([

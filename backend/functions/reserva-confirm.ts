@@ -29,7 +29,7 @@ export default httpFunction('reserva-confirm', async ({ token, action }, _caller
         [token, wanted],
       )
     return query<Booking>(
-      `select l.nombre as restaurant, b.fecha::text, b.hora, b.pax, b.estado,
+      `select l.nombre as restaurant, l.color_primario, b.fecha::text, b.hora, b.pax, b.estado,
          b.fecha < (now() at time zone l.zona_horaria)::date as is_over
        from public.reservas b join public.locales l on l.id = b.local_id
        where b.confirmation_token = $1 and l.eliminado_el is null`,

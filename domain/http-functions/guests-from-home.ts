@@ -18,6 +18,7 @@ import {
 
 export interface GuestBooking {
   restaurant: string
+  color_primario: string | null
   fecha: string
   hora: string
   pax: number

@@ -36,7 +36,7 @@ const order = () => html`
   <div class="tabs tabs-box w-full flex-nowrap bg-base-300/60 sm:w-fit" role="group" aria-label="Ordenar por">
     ${Object.entries(metrics).map(
       ([metric, { label }]) => html`<button
-        class="tab flex-1 px-3 text-base-content ${metric === ranking.metric ? 'tab-active font-semibold' : ''}"
+        class="tab flex-1 px-2 text-base-content sm:px-3 ${metric === ranking.metric ? 'tab-active font-semibold' : ''}"
         aria-pressed=${metric === ranking.metric}
         @click=${() => rank({ metric: metric as keyof typeof metrics })}
       >${label}</button>`,

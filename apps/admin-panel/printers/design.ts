@@ -55,7 +55,7 @@ export function ticketDesign() {
       <h2 class="text-lg font-semibold">Diseno de Tickets</h2>
       <p class="text-sm opacity-75">Personaliza la apariencia de tus facturas y comandas</p>
     </div>
-    <div class="grid gap-6 lg:grid-cols-[minmax(0,1fr)_auto] lg:gap-10">
+    <div class="grid grid-cols-[minmax(0,1fr)] gap-6 lg:grid-cols-[minmax(0,1fr)_auto] lg:gap-10">
       <form
         class="grid content-start gap-4"
         novalidate
@@ -96,7 +96,7 @@ function renderTicketPreview() {
   const logo = restaurant.row?.logo_url
   const footer = footerOf(design, restaurant.row?.config_fiscal ?? {})
   const sample = sampleReceipt({ ...design, footer }, currency(), `${siteAddress()}/factura/`)
-  return html`<aside class="min-w-0 justify-self-center">
+  return html`<aside class="max-w-full min-w-0 justify-self-center">
     <p class="mb-2 text-center text-sm opacity-75">Vista Previa (Papel 80mm)</p>
     <div class="w-fit max-w-full overflow-x-auto border border-base-300 bg-white px-2.5 py-5 text-black shadow-md">
       ${design.show_logo === false ? '' : logoBlock(logo)} ${until(ticketOnPage(sample, ''))}

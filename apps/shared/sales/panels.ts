@@ -117,7 +117,7 @@ export function byMethod(sales: Sales | null, line: string) {
               <span class="size-3 rounded-full" style="background: var(${colour})"></span>
               <span class="flex-1">${label}</span>
               <span class="money">${amountIn(money, amounts[place])}</span>
-              <span class="w-14 text-right text-sm tabular-nums opacity-75">
+              <span class="w-12 text-right text-sm tabular-nums opacity-75">
                 (${((shares[place] / (sum || 1)) * 100).toFixed(0)}%)
               </span>
             </li>`,

@@ -35,7 +35,7 @@ export const campaignCard = (campaign: Campaign) => html`
       <p class="mt-2 flex flex-wrap gap-1.5">${chips(campaign)}</p>
     </div>
     ${outcome(campaign)}
-    <footer class="flex gap-2">
+    <footer class="flex flex-wrap gap-2">
       <button class="btn flex-1" @click=${() => openCampaignEditor(campaign)}>${icon('edit')} Editar</button>
       ${stateButton(campaign)}
       <button

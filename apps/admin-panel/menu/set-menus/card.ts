@@ -31,7 +31,7 @@ export const menuCard = (menu: StoredMenu, canMove: boolean) => html`
     <ul class="flex flex-1 flex-wrap content-start gap-1.5 ${menu.activo ? '' : 'opacity-60'}">
       ${menu.menu_pases.map(({ nombre }) => html`<li class="badge badge-soft h-auto max-w-full wrap-break-word">${nombre || '—'}</li>`)}
     </ul>
-    <footer class="flex items-center gap-1">
+    <footer class="flex flex-wrap items-center gap-1">
       <button class="btn flex-1" @click=${() => editDynamicMenu(menu.id)}>
         ${busyLabel(menu.id, html`${icon('tune')} Configurar`, 'Un momento…')}
       </button>
