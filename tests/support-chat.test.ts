@@ -80,7 +80,8 @@ test('what is written while answers get lost arrives once, also after a reload',
   })
   await write(office, '¿Cómo abro la caja?')
   await panel.getByText('No hay conexión').waitFor()
-  await write(office, '¿Y cómo la cierro?')
+  // by another script of the page
+  await office.evaluate(() => Reflect.get(globalThis, '__zvChat').openWithMessage('¿Y cómo la cierro?'))
   await office.reload()
   await office.unroute('**/functions/soporte-ia')
   await openChat(office)

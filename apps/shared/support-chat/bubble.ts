@@ -1,4 +1,5 @@
 /** The support button in the corner of a page. The chat itself is loaded when somebody wants it. */
+import type { Incident } from '../../../domain/support-chat.ts'
 import styles from './bubble.css?inline'
 
 export const supportPanel = () => import('./panel.ts')
@@ -11,7 +12,15 @@ const markup = `<button id="zv-chat-bubble" type="button" title="Abrir soporte" 
   <span id="zv-chat-badge" hidden>!</span>
 </button>`
 
+/** For whatever else on the page leads to support. */
+const __zvChat = {
+  openWithMessage: async (text: string) => (await supportPanel()).openWithMessage(text),
+  requestHuman: async () => (await supportPanel()).requestHuman(),
+  _doHandoff: async (kind: Incident) => (await supportPanel())._doHandoff(kind),
+}
+
 export function showSupportBubble() {
+  Object.assign(globalThis, { __zvChat })
   document.head.append(Object.assign(document.createElement('style'), { textContent: styles }))
   document.body.insertAdjacentHTML('beforeend', markup)
   document.getElementById('zv-chat-bubble')?.addEventListener('click', async () => {
