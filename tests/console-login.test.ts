@@ -25,8 +25,9 @@ test('the first operator comes in by a mailed link, sets a password, and is led 
   await press('Guardar y entrar')
   await page.getByRole('heading', { name: 'Dashboard' }).waitFor()
   await press('Cerrar sesión')
+  await page.waitForURL('**/superadmin-panel/login')
 
-  await page.goto(`${service.url}/superadmin-panel/login#notificaciones`)
+  await page.goto(`${service.url}/superadmin-panel/#notificaciones`)
   await page.getByLabel('Email').fill(operator)
   await page.getByLabel('Contraseña').fill('otra')
   await page.getByLabel('Contraseña').press('Enter')

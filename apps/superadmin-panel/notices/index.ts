@@ -3,6 +3,7 @@ import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { ConsoleView } from '../../shared/console/index.ts'
 import { dayOf } from '../../shared/console/written.ts'
+import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import {
   busyLabel,
@@ -23,7 +24,7 @@ const notice = newForm('notice', { target: 'todos', titulo: '', mensaje: '' })
 const sent = newList({ read: () => backendClient.rpc('superadmin_get_notifications', { p_limit: 20 }) })
 type Sent = NonNullable<typeof sent.rows>[number]
 
-export const loadNotificationHistory = sent.load
+const loadNotificationHistory = sent.load
 
 export const notices: ConsoleView = {
   key: 'notificaciones',
@@ -73,7 +74,7 @@ const card = ({ titulo, mensaje, target, creado_el, vistas }: Sent) => html`
     <p class="whitespace-pre-line">${mensaje}</p>
   </article>`
 
-export const sendNotification = () =>
+const sendNotification = () =>
   once(notice, async () => {
     const { target, titulo, mensaje } = notice.values
     if (!titulo.trim() || !mensaje.trim()) return showToast('Completa el título y el mensaje', 'error')
@@ -87,3 +88,5 @@ export const sendNotification = () =>
     showToast('Notificación enviada ✓')
     loadNotificationHistory()
   })
+
+publish({ sendNotification, loadNotificationHistory })
