@@ -9,6 +9,8 @@ export default defineConfig({
     hookTimeout: 120_000,
     // one slow moment of a shared machine stops no delivery; here at once it is seen
     retry: process.env.CI ? 1 : 0,
+    // files that a worker tests one after another share what they import, and the browser
+    isolate: false,
     // what has not changed since the last run is not compiled again
     experimental: { fsModuleCache: true },
     expect: { poll: { timeout: 20_000 } },

@@ -15,13 +15,16 @@ export function startService(options: Options = {}) {
   afterAll(() => service?.close())
 }
 
-/** The same with the pages, and a browser that opens them. */
+/** The same with the pages, and a browser that opens them. It stays open for the files that come after this one. */
 export function startSite(options: Options = {}) {
   beforeAll(async () => {
     const { openBrowser } = await import('./browser.ts')
-    ;[browser] = await Promise.all([openBrowser(), start({ pages: true, ...options })])
+    const known = browser?.isConnected() ? browser : openBrowser()
+    ;[browser] = await Promise.all([known, start({ pages: true, ...options })])
   })
-  afterAll(() => Promise.all([browser?.close(), service?.close()]))
+  afterAll(() =>
+    Promise.all([...(browser?.contexts().map(context => context.close()) ?? []), service?.close()]),
+  )
 }
 
 async function start(options: Options) {
