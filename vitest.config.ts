@@ -11,6 +11,7 @@ export default defineConfig({
     retry: process.env.CI ? 1 : 0,
     // files that a worker tests one after another share what they import, and the browser
     isolate: false,
+    setupFiles: './tests/support/after-each-file.ts',
     // what has not changed since the last run is not compiled again
     experimental: { fsModuleCache: true },
     expect: { poll: { timeout: 20_000 } },

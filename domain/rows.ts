@@ -3,7 +3,7 @@ import type { ClosedDay } from './closed-days.ts'
 import type { Member, Purchase } from './club.ts'
 import type { Stage } from './deals.ts'
 import type { ClubRules, Farewell, Moved, OfferedMenu, TableNow } from './diners.ts'
-import type { Issuer, IssuersFace, Uninvoiced } from './invoices/issuer.ts'
+import type { Invoiced, Issuer, Uninvoiced } from './invoices/issuer.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
 import type { StoredQuarter } from './quarter-books/books.ts'
@@ -2396,10 +2396,7 @@ export interface Functions {
     args: {
       p_comanda_id: string | null
     }
-    answer:
-      | Uninvoiced
-      | (({ factura_existente: string } | { factura: Rows['facturas_clientes'] }) & { local: IssuersFace })
-      | null
+    answer: Uninvoiced | Invoiced<Rows['facturas_clientes']> | null
   }
   get_delivery_config: {
     args: {

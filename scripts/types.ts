@@ -20,8 +20,7 @@ const shapes: Record<string, string> = {
   'pagos.items': 'OrderLine[]',
   'facturas_clientes.items': 'OrderLine[]',
   'facturas_clientes.emisor': 'Issuer',
-  get_comanda_para_factura:
-    "Uninvoiced | (({ factura_existente: string } | { factura: Rows['facturas_clientes'] }) & { local: IssuersFace }) | null",
+  get_comanda_para_factura: "Uninvoiced | Invoiced<Rows['facturas_clientes']> | null",
   'menus.reglas_oro': 'GoldenRule[]',
   'menus.franjas_horarias': 'TimeBand[]',
   'menu_items.opciones_productos': 'ProductChoice[]',
@@ -114,7 +113,7 @@ const madeIn: Record<string, string> = {
   Purchase: './club.ts',
   StoredQuarter: './quarter-books/books.ts',
   SupportChat: './support-chat.ts',
-  IssuersFace: './invoices/issuer.ts',
+  Invoiced: './invoices/issuer.ts',
   Uninvoiced: './invoices/issuer.ts',
   Issuer: './invoices/issuer.ts',
   TillSummary: './till.ts',

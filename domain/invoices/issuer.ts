@@ -40,6 +40,11 @@ export interface Uninvoiced {
   local: Issuer & IssuersFace
 }
 
+/** One that has its invoice; only whoever asked for it gets more than its number. */
+export type Invoiced<Invoice> = ({ factura_existente: string } | { factura: Invoice }) & {
+  local: IssuersFace
+}
+
 export interface PaidTicket {
   numero_ticket: string
   importe: number
