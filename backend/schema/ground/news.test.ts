@@ -2,7 +2,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Functions } from '../../../domain/rows.ts'
 import { aRestaurant, callFunction, staff } from '../../../tests/support/callers.ts'
-import { db, sql, startService } from '../../../tests/support/site.ts'
+import { db, service, sql, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
 
 type News = Functions['rpc_novedades']['answer']
@@ -72,6 +72,35 @@ test('everything has to be read again by whoever has other rights, slept, or can
 test('whoever does not work there learns nothing', async () => {
   waiter = await staff(db, await aRestaurant(db), 'Manager')
   await expect(ask(mark)).rejects.toMatchObject({ code: '42501' })
+})
+
+test('devices that ask at the same moment each get their own answer', async () => {
+  const other = await aRestaurant(db)
+  const colleague = await staff(db, other, 'Cocina')
+  const gone = await staff(db, restaurant, 'Camarero')
+  await sql('delete from private.sign_ins where id = $1::text::uuid', String(gone.claims.session))
+  const look = async ({ claims }: Caller, p_local_id: string) => {
+    const token = await service.ground.tokens.sign('staff', { ...claims, local_id: p_local_id })
+    const answer = await fetch(`${service.url}/rest/rpc/rpc_novedades`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ p_local_id, p_marcas: [mark] }),
+    })
+    return [answer.status, await answer.json()]
+  }
+  await seat(table)
+  const answers = await Promise.all([
+    look(waiter, restaurant),
+    look(gone, restaurant),
+    look(colleague, other),
+    look(colleague, restaurant),
+  ])
+  expect(answers).toMatchObject([
+    [200, { filas: { mesas: { [table]: 1 } } }],
+    [401, {}],
+    [200, { filas: null }],
+    [403, {}],
+  ])
 })
 
 test.runIf(process.env.TEST_DATABASE_URL)(

@@ -38,6 +38,8 @@ export interface Turn extends Place {
   seconds: number
   /** After as many seconds it is stopped if it holds others up, and done again later. */
   slice?: number
+  /** Devices ask it all day, and it is over in no time: it may wait a moment for others like it. */
+  isSmall?: boolean
 }
 
 /**
@@ -97,7 +99,11 @@ export interface Database {
   /** One transaction under the caller's own role: the access rules decide what it sees and changes. */
   as<Result>(caller: Caller, work: Work<Result>): Promise<Result>
   /** One question under the caller's own role, for lists: orders go first. It is asked for when its turn has come. */
-  list<Row = Record<string, unknown>>(caller: Caller, question: () => Question): Promise<Row[]>
+  list<Row = Record<string, unknown>>(
+    caller: Caller,
+    question: () => Question,
+    how?: Pick<Turn, 'isSmall'>,
+  ): Promise<Row[]>
   /** One transaction past all access rules, for what no caller may do itself. `as` and `list` are for everything else. */
   withAllRights<Result>(work: Work<Result>, turn?: Turn): Promise<Result>
   /**

@@ -42,7 +42,8 @@ export async function openDatabase(settings: Settings, dev = false): Promise<Dat
         if (done.status === 'rejected') throw done.reason
         return done.value
       }, turnOf(caller)),
-    list: (caller, question) => driver.ask(() => [takeOnRole(caller), question()], turnOf(caller, true)),
+    list: (caller, question, how) =>
+      driver.ask(() => [takeOnRole(caller), question()], { ...turnOf(caller, true), ...how }),
   }
 }
 

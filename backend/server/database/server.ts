@@ -33,10 +33,13 @@ export async function openServer(
   // in their way, and a connection that has stored orders before does it in a tenth of the time.
   const forOrders = Math.ceil((connections - 1) / 3)
   const orders = openLines(url, forOrders, unhurried.seconds)
-  const lists = openLines(url, connections - 1 - forOrders, usualList.seconds)
+  const lists = openLines(url, connections - 2 - forOrders, usualList.seconds)
+  // small questions go out together: the database need not wake up for each of them
+  const small = openLines(url, 1, usualList.seconds, smallAtOnce)
+  const departure = takeTogether(smallEvery)
   const linesFor = ({ rank }: Turn) => (rank ? lists : orders)
   const close = async (timeout: number) => {
-    await Promise.all([orders, lists].map(({ server }) => server.end({ timeout })))
+    await Promise.all([orders, lists, small].map(({ server }) => server.end({ timeout })))
   }
   await refuseUnfit(orders.server, patience).catch(async error => {
     await close(0)
@@ -64,8 +67,9 @@ export async function openServer(
       })
     },
     ask: (questions, turn = unhurried) => {
-      const { server, turns, asTexts, limit } = linesFor(turn)
+      const { server, turns, asTexts, limit } = turn.isSmall ? small : linesFor(turn)
       return turns.take(turn, async () => {
+        if (turn.isSmall) await departure()
         const asked = [...limit(turn), ...questions()].map(({ sql, values = [], prepared = false }) =>
           server.unsafe(sql, asTexts(values), { prepare: prepared }),
         )
@@ -113,7 +117,7 @@ const silenceSeconds = 5
  * Connections to the server, and whose turn it is to use them. Work has `seconds`, unless its turn says otherwise; with 0
  * it has no end.
  */
-function openLines(url: string, most: number, seconds: number) {
+function openLines(url: string, most: number, seconds: number, atOnce = most) {
   const server = postgres(url, {
     max: most,
     onnotice: () => {},
@@ -140,7 +144,21 @@ function openLines(url: string, most: number, seconds: number) {
     turn.seconds === seconds
       ? []
       : [{ sql: `select set_config('statement_timeout', $1, true)`, values: [`${turn.seconds}s`] }]
-  return { server, turns: takeTurns(most), asTexts, limit }
+  return { server, turns: takeTurns(atOnce), asTexts, limit }
+}
+
+const smallAtOnce = 200
+const smallEvery = 20
+
+/** Whoever asks within so many milliseconds goes on at the same moment. */
+function takeTogether(milliseconds: number) {
+  let next: Promise<void> | undefined
+  return () => {
+    next ??= setTimeout(milliseconds).then(() => {
+      next = undefined
+    })
+    return next
+  }
 }
 
 interface Problem {

@@ -1,7 +1,7 @@
 /** Calls of the database's functions: `POST /rest/rpc/<function>` with the arguments by name. */
 import { RequestError } from '../errors.ts'
 import type { DatabaseFunction, Table } from './catalogue.ts'
-import { literal, quote, type Statement } from './sql.ts'
+import { literal, quote } from './sql.ts'
 
 /** The function of that name that takes these arguments; some functions exist in several forms. */
 export function findFunction(functions: DatabaseFunction[], name: string, given: string[]) {
@@ -17,18 +17,11 @@ export function findFunction(functions: DatabaseFunction[], name: string, given:
   throw new RequestError(404, 'PGRST202', message)
 }
 
-/** `table` is the one whose rows the function answers with, if any. */
-export function callSql(
-  statement: Statement,
-  fn: DatabaseFunction,
-  args: Record<string, unknown>,
-  table?: Table,
-) {
-  const given = fn.args.filter(arg => Object.hasOwn(args, arg.name))
+/** The call with these arguments, which come as one JSON object. `table` is the one whose rows it answers with, if any. */
+export function callSql(fn: DatabaseFunction, names: string[], table?: Table) {
+  const given = fn.args.filter(arg => names.includes(arg.name))
   const types = given.map(arg => `${quote(arg.name)} ${arg.type}`).join(', ')
-  const from = given.length
-    ? `jsonb_to_record(${statement.value(JSON.stringify(args))}::jsonb) as _given (${types})`
-    : ''
+  const from = given.length ? `jsonb_to_record($1::text::jsonb) as _given (${types})` : ''
   const passed = given.map(arg => `${quote(arg.name)} => _given.${quote(arg.name)}`).join(', ')
   const call = `public.${quote(fn.name)}(${passed})`
   const rowsOf = `from ${from && `${from}, `}${call} _row`

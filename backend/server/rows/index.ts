@@ -3,12 +3,12 @@ import { createHash } from 'node:crypto'
 import { promisify } from 'node:util'
 import { gzip, gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import type { Caller, Query, Value } from '../database/index.ts'
+import { type Caller, type Query, standingOf, type Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground } from '../ground.ts'
 import { type Condition, one, readOrder, readSelection, type Search, unreadable } from './address.ts'
 import { callSql, findFunction } from './calls.ts'
-import { readCatalogue } from './catalogue.ts'
+import { type DatabaseFunction, readCatalogue } from './catalogue.ts'
 import { Statement } from './sql.ts'
 import {
   changeSql,
@@ -28,7 +28,9 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
   app.addHook('onSend', leaveOutKnown)
   app.addHook('onSend', compress)
 
+  // pages ask the same again and again
   const built = latest<{ sql: string; values: Value[] }>(500)
+  const calls = latest<{ fn: DatabaseFunction; sql: string }>(500)
 
   app.addHook('onRequest', async request => {
     // the database's texts hold none, and a statement would end there
@@ -74,7 +76,6 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
   app.get('/:table', { exposeHeadRoute: false }, async (request: RowsRequest, reply) => {
     const caller = await callerOf(request, ground)
     const { count, single } = preferences(request)
-    // pages ask the same again and again
     const { sql, values } = built(`${caller.role} ${count} ${request.url}`, () => {
       const asked = read(request, caller.role)
       return {
@@ -138,13 +139,17 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
 
   app.post<{ Params: { name: string } }>('/rpc/:name', async (request, reply) => {
     const args = asObject(request.body ?? {})
-    const fn = findFunction(catalogue.functions, request.params.name, Object.keys(args))
+    const names = Object.keys(args)
+    const { fn, sql } = calls(JSON.stringify([request.params.name, names]), () => {
+      const fn = findFunction(catalogue.functions, request.params.name, names)
+      return { fn, sql: callSql(fn, names, catalogue.tables.get(fn.returnsRow ?? '')) }
+    })
+    const values = names.length ? [JSON.stringify(args)] : []
     const caller = await callerOf(request, ground)
-    const statement = new Statement(caller.role)
-    const sql = callSql(statement, fn, args, catalogue.tables.get(fn.returnsRow ?? ''))
-    const { values } = statement
     const [found] = fn.onlyReads
-      ? await ground.db.list<{ body: string | null }>(caller, () => ({ sql, values, prepared: true }))
+      ? await ground.db.list<{ body: string | null }>(caller, () => ({ sql, values, prepared: true }), {
+          isSmall: fn.name === 'rpc_novedades' && standingOf(caller) === 'staff',
+        })
       : await untilStored(caller, query => query<{ body: string | null }>(sql, values))
     return sendJson(reply, found.body || 'null')
   })
