@@ -73,7 +73,7 @@ const column = (stage: Stage) => {
   const { id, nombre, color, deals } = stage
   return html`
   <section
-    class="flex w-[min(15.5rem,80vw)] shrink-0 snap-start flex-col rounded-box bg-base-300/50"
+    class="flex w-[min(20rem,80vw)] lg:w-62 shrink-0 snap-start flex-col rounded-box bg-base-300/50"
     aria-label=${nombre}
   >
     <header class="px-4 pt-3 pb-2">

@@ -155,8 +155,8 @@ const daysAgo = (days: number) => {
   return whole ? dayBefore(Date.now(), whole).at(10 * 60 + ((days * 97) % 420)) : new Date().toISOString()
 }
 
-export const dealId = (name: string) => idOf('deal', name)
-export const dealNames = deals.map(({ name }) => name)
+const dealId = (name: string) => idOf('deal', name)
+export const dealIds = deals.map(({ name }) => dealId(name))
 
 export async function addDeals(query: Query) {
   const known = await query<{ id: string; nombre: string }>('select id, nombre from public.crm_stages')

@@ -77,9 +77,11 @@ const chats: Chat[] = [
   },
 ]
 
+const idOfChat = ({ ago }: Chat) => idOf('support chat', `${ago}`)
+export const chatIds = chats.map(idOfChat)
+
 export async function addSupportChats(query: Query) {
   const clock = clockFrom(Date.now())
-  const idOfChat = ({ ago }: Chat) => idOf('support chat', `${ago}`)
   const sentAt = ({ ago, said }: Chat, place: number) => clock.ago(ago + 3 * (said.length - 1 - place))
   await add(
     query,

@@ -20,7 +20,7 @@ create table private.days_to_count (
   at timestamptz not null
 );
 comment on table private.days_to_count is
-  'From when on the days of a restaurant have to be counted anew. It only grows until a job does it: so no order waits for another.';
+  'From when on the days of a restaurant are to be counted anew. Orders only add to it, so none waits for another.';
 create index on private.days_to_count (local_id);
 
 create function private.count_day_anew() returns trigger
@@ -125,8 +125,9 @@ begin
       (now() at time zone c.zona_horaria)::date as today
     from private.customers c where c.eliminado_el is null
   ), lately as (
-    select here.id, max(day) as last_day, sum(orders) as month, sum(paid) as paid, sum(orders) filter (where day > today - 7) as week,
-      sum(payments) filter (where day > today - 7) as payments, sum(closings) filter (where day > today - 7) as closings
+    select here.id, max(day) as last_day, sum(orders) as month, sum(paid) as paid,
+      sum(orders) filter (where day > today - 7) as week, sum(payments) filter (where day > today - 7) as payments,
+      sum(closings) filter (where day > today - 7) as closings
     from private.days_of_work w join here on here.id = w.local_id
     -- no clock is a day away from the database's
     where day > current_date - 32 and day > today - 30
@@ -141,7 +142,8 @@ begin
   from here left join lately using (id)
   cross join lateral (
     select today - coalesce(last_day, (select max(day) from private.days_of_work w where w.local_id = here.id)) as idle) last
-  cross join lateral private.health(idle, coalesce(week, 0), coalesce(month, 0), coalesce(payments, 0), coalesce(closings, 0)) health
+  cross join lateral private.health(idle, coalesce(week, 0), coalesce(month, 0), coalesce(payments, 0),
+    coalesce(closings, 0)) health
   order by health.score, here.nombre;
 end $$;
 grant execute on function public.crm_health_scores_all to zantivo_account;
@@ -149,7 +151,8 @@ grant execute on function public.crm_health_scores_all to zantivo_account;
 -- ---------------------------------------------------------------- what has happened there
 
 /** "1.250,00 €" */
-create function private.written_amount(amount numeric, symbol text) returns text language sql immutable set search_path = '' as $$
+create function private.written_amount(amount numeric, symbol text) returns text
+  language sql immutable set search_path = '' as $$
   select translate(to_char(amount, 'FM999,999,999,990.00'), ',.', '.,') || ' ' || symbol
 $$;
 
@@ -167,36 +170,37 @@ begin
   return jsonb_build_object('eventos', (
     select coalesce(jsonb_agg(to_jsonb(event) order by ts desc), '[]') from (
       (select o.creado_el as ts, 'comanda' as fuente,
-        case tipo when 'Mesa' then 'Comanda' || coalesce(' de la mesa ' || numero_mesa, '') when 'Domicilio' then 'Pedido a domicilio'
-          else 'Pedido para llevar' end as titulo,
+        case tipo when 'Mesa' then 'Comanda' || coalesce(' de la mesa ' || numero_mesa, '')
+          when 'Domicilio' then 'Pedido a domicilio' else 'Pedido para llevar' end as titulo,
         private.written_amount(total, symbol) || case o.estado when 'cancelada' then ' · cancelada' else '' end as detalle
       from public.comandas o left join public.mesas m on m.id = mesa_id
-      where o.local_id = p_local_id order by o.creado_el desc limit most)
+      where o.local_id = here.id order by o.creado_el desc limit most)
       union all
       (select creado_el, 'pago', 'Cobro de ' || private.written_amount(importe, symbol),
         metodo_pago || case estado when 'anulado' then ' · devuelto' else '' end
-      from public.pagos where local_id = p_local_id order by creado_el desc limit most)
+      from public.pagos where local_id = here.id order by creado_el desc limit most)
       union all
       (select cerrado_el, 'caja', 'Cierre de caja', concat_ws(' · ', terminal_id, cajero_nombre,
         'ventas ' || private.written_amount(total_ventas, symbol),
         'descuadre ' || private.written_amount(nullif(diferencia, 0), symbol))
-      from public.cierre_caja where local_id = p_local_id order by cerrado_el desc limit most)
+      from public.cierre_caja where local_id = here.id order by cerrado_el desc limit most)
       union all
       select here.creado_el, 'crm_evento', 'Alta en Zantivo', here.owner_email where here.id is not null
       union all
-      select fecha_venta, 'crm_evento', case when es_captacion then 'Venta del plan ' || plan_vendido else 'Cambio de comercial' end,
+      select fecha_venta, 'crm_evento',
+        case when es_captacion then 'Venta del plan ' || plan_vendido else 'Cambio de comercial' end,
         concat_ws(' · ', c.nombre, periodo, private.written_amount(precio_mensual, '€') || ' al mes')
       from (
         select comercial_id, fecha_venta, es_captacion, plan_vendido, periodo, precio_mensual from public.comercial_ventas
-        where local_id = p_local_id
+        where local_id = here.id
         union all
         select comercial_id, fecha_venta, es_captacion, plan_vendido, periodo, precio_mensual from private.ended_sales
-        where local_id = p_local_id
+        where local_id = here.id
       ) sales left join public.comerciales c on c.id = comercial_id
       union all
       select min(e.creado_el), 'email_marketing', 'Campaña «' || nombre || '»', count(*) || ' correos'
       from public.campanas c join public.envios_campana e on campana_id = c.id
-      where local_id = p_local_id and e.creado_el > now() - interval '90 days' and e.estado <> 'anulado'
+      where local_id = here.id and e.creado_el > now() - interval '90 days' and e.estado <> 'anulado'
       group by c.id, (e.creado_el at time zone here.zona_horaria)::date
       union all
       select ocurrido_el, 'deal', v.titulo, concat_ws(' · ', nombre_cuenta, v.detalle)

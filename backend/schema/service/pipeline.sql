@@ -5,7 +5,8 @@ create table public.crm_pipelines (
   nombre text not null check (trim(nombre) <> ''),
   orden integer not null default 0
 );
-comment on table public.crm_pipelines is 'No page makes any, nor their stages: whoever needs another one adds it in the database.';
+comment on table public.crm_pipelines is
+  'No page makes any, nor their stages: whoever needs another one adds it in the database.';
 alter table public.crm_pipelines enable row level security;
 
 create table public.crm_stages (
@@ -103,8 +104,8 @@ begin
   perform private.must_operate();
   insert into public.crm_deals (stage_id, nombre_cuenta, valor_mrr, plan_objetivo, contacto_nombre, contacto_email,
     contacto_telefono, origen, notas)
-  select id, trim(p_nombre_cuenta), coalesce(p_valor_mrr, 0), p_plan_objetivo, p_contacto_nombre, lower(trim(p_contacto_email)),
-    p_contacto_telefono, p_origen, p_notas
+  select id, trim(p_nombre_cuenta), coalesce(p_valor_mrr, 0), p_plan_objetivo, p_contacto_nombre,
+    lower(trim(p_contacto_email)), p_contacto_telefono, p_origen, p_notas
   from public.crm_stages where pipeline_id = p_pipeline_id order by orden limit 1
   returning id into deal;
   if deal is null then raise no_data_found using message = 'Este pipeline no tiene etapas.'; end if;
