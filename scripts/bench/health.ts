@@ -1,5 +1,6 @@
 /** What it takes to say how 5,000 restaurants fare, and what keeping count of it costs each order. */
 import { cpSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
 import { team } from '../../backend/demo/team.ts'
 import type { Query } from '../../backend/server/database/index.ts'
@@ -27,6 +28,8 @@ export async function measureHealth(): Promise<Figure[]> {
   )
   const times: number[] = []
   for (let round = 0; round < rounds; round++) {
+    // whoever asks without a pause has to let others go first
+    await pause(1500)
     const from = performance.now()
     await ask(service.url, '/rest/rpc/crm_health_scores_all', access_token, {})
     times.push(performance.now() - from)
