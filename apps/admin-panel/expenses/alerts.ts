@@ -19,6 +19,7 @@ const alerts = {
   >[],
   /** How many lines of documents have no product yet. */
   pending: 0,
+  isRead: false,
 }
 
 export const alertCount = () => alerts.prices.length + alerts.pending
@@ -42,6 +43,7 @@ export const gdRefreshAlerts = oneAtATime(async () => {
   ])
   if (prices.data) alerts.prices = prices.data
   if (!pending.error) alerts.pending = pending.count ?? 0
+  alerts.isRead ||= !prices.error && !pending.error
   redraw()
 })
 
@@ -65,6 +67,7 @@ export function alertBanner() {
 
 export function alertList() {
   const { prices, pending } = alerts
+  if (!alertCount() && !alerts.isRead) return html`<div class="skeleton h-12" aria-busy="true"></div>`
   if (!alertCount())
     return html`<p class="opacity-75">
       Sin alertas por ahora. Sube facturas para empezar a detectar subidas de precio.
