@@ -1,17 +1,15 @@
 /** The support tickets of the rep's restaurants: what was said, and the rep's own answer. */
 import { html, nothing } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Functions } from '../../domain/rows.ts'
 import { ticketName } from '../../domain/support-chat.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import type { ConsoleView } from '../shared/console/index.ts'
+import { answerField, type Draft, talk, talkPanel } from '../shared/console/talk.ts'
 import { redraw } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { icon, iconButton } from '../shared/icon.ts'
-import { idempotencyKey } from '../shared/idempotency-key.ts'
-import { isBusy, listView, newList, once, submits } from '../shared/kit/index.ts'
-import { notRead } from '../shared/kit/notice.ts'
+import { isBusy, listView, newList, once } from '../shared/kit/index.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { withLinks } from '../shared/support-chat/words.ts'
 import { showToast } from '../shared/toast.ts'
@@ -23,11 +21,17 @@ const me = () => rep()?.id ?? null
 const list = newList({ read: () => backendClient.rpc('comercial_get_tickets', { p_comercial_id: me() }) })
 
 /** `messages` is null until they have been read. */
-const open = { id: '', name: '', messages: null as Message[] | null, failure: '', draft: '', key: '' }
+const open = {
+  id: '',
+  name: '',
+  messages: null as Message[] | null,
+  failure: '',
+  draft: undefined as Draft | undefined,
+}
 
 function openTicket(id: string, name: string) {
   // what was begun belongs to the other restaurant
-  if (id !== open.id) Object.assign(open, { id, name, messages: null, failure: '', draft: '' })
+  if (id !== open.id) Object.assign(open, { id, name, messages: null, failure: '', draft: undefined })
   return readMessages()
 }
 
@@ -48,16 +52,16 @@ const readMessages = oneAtATime(async () => {
 /** It stays in its field until it is stored. */
 const sendTicketMessage = () =>
   once('answer', async () => {
-    const { id, draft, key } = open
-    if (!id || !draft.trim()) return
+    const { id, draft } = open
+    if (!id || !draft?.text.trim()) return
     const { error } = await backendClient.rpc('comercial_send_message', {
       p_chat_id: id,
-      p_contenido: draft.trim(),
+      p_contenido: draft.text.trim(),
       p_comercial_id: me(),
-      p_id: key,
+      p_id: draft.id,
     })
     if (error) return showToast(`Error al enviar: ${error.message || 'desconocido'}`, 'error')
-    if (open.id === id) open.draft = ''
+    if (open.id === id) open.draft = undefined
     await readMessages()
   })
 
@@ -118,17 +122,13 @@ function entry(ticket: Functions['comercial_get_tickets']['answer'][number]) {
 
 // ---------------------------------------------------------------- the conversation
 
-const conversation = () => html`
-  <section
-    class="flex min-h-0 flex-col bg-base-100 max-md:fixed max-md:inset-0 max-md:z-20 md:card ${open.id ? '' : 'max-md:hidden'}"
-    aria-label="Conversación"
-  >
-    ${
-      open.id
-        ? [heading(), messages(), answerRow()]
-        : html`<p class="m-auto p-6 text-center text-lg font-medium">Selecciona un ticket</p>`
-    }
-  </section>`
+const conversation = () =>
+  talkPanel(
+    open.id !== '',
+    open.id
+      ? [heading(), messages(), answerRow()]
+      : html`<p class="m-auto p-6 text-center text-lg font-medium">Selecciona un ticket</p>`,
+  )
 
 const heading = () => html`
   <header class="flex min-h-14 items-center gap-2 border-b border-base-300 px-3 md:px-5">
@@ -145,20 +145,15 @@ const heading = () => html`
     <h2 class="min-w-0 flex-1 truncate text-lg font-bold">${open.name}</h2>
   </header>`
 
-/** Turned over, the box stays at its end while messages come in, unless somebody reads further up. */
-const messages = () => html`
-  <div class="flex min-h-0 flex-1 flex-col-reverse overflow-y-auto overscroll-contain px-4 md:px-5" tabindex="0" role="log">
-    <div class="mb-auto flex flex-col gap-3 py-4">
-      ${notRead('Error:', open.failure, readMessages)}
-      ${open.messages || open.failure ? nothing : html`<p>Cargando mensajes...</p>`}
-      ${
-        open.messages?.length === 0
-          ? html`<p class="text-center opacity-75">Sin mensajes aún. Escribe algo para empezar la conversación.</p>`
-          : nothing
-      }
-      ${repeat(open.messages ?? [], ({ id }) => id, message)}
-    </div>
-  </div>`
+const messages = () =>
+  talk({
+    failure: open.failure,
+    read: readMessages,
+    bubbles: open.messages?.length
+      ? repeat(open.messages, ({ id }) => id, message)
+      : open.messages &&
+        html`<p class="text-center opacity-75">Sin mensajes aún. Escribe algo para empezar la conversación.</p>`,
+  })
 
 /** A rep's name stands in brackets before the words; a customer may type the same. */
 export function whoSaid({ autor, contenido }: Pick<Message, 'autor' | 'contenido'>) {
@@ -185,23 +180,14 @@ function message(one: Message) {
   </div>`
 }
 
-const answerRow = () => html`
-  <form
-    class="flex items-end gap-2 border-t border-base-300 p-3 pb-[max(.75rem,env(safe-area-inset-bottom))]"
-    @submit=${submits(sendTicketMessage)}
-  >
-    <textarea
-      class="textarea field-sizing-content max-h-40 min-h-11 min-w-0 flex-1 resize-none text-base"
-      rows="1"
-      placeholder="Escribe un mensaje..."
-      aria-label="Escribe un mensaje..."
-      maxlength="3500"
-      ?readonly=${isBusy('answer')}
-      .value=${live(open.draft)}
-      @input=${({ target }: Event) => {
-        // other words are another message
-        Object.assign(open, { draft: (target as HTMLTextAreaElement).value, key: idempotencyKey() })
-      }}
-    ></textarea>
-    <button class="btn btn-primary" ?disabled=${isBusy('answer')}>${icon('send')} Enviar</button>
-  </form>`
+const answerRow = () =>
+  answerField({
+    placeholder: 'Escribe un mensaje...',
+    draft: open.draft,
+    typed: draft => {
+      open.draft = draft
+    },
+    isBusy: isBusy('answer'),
+    send: sendTicketMessage,
+    button: html`<button class="btn btn-primary">${icon('send')} Enviar</button>`,
+  })

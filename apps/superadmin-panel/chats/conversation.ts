@@ -1,29 +1,21 @@
 /** The open chat: what was said, and the operator's answer in writing or with a photo. */
-
 import { html, nothing } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { incidents, ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { answerField, type Draft, enterSends, talk, talkPanel } from '../../shared/console/talk.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { busyLabel, chosenFile, isBusy, once } from '../../shared/kit/index.ts'
-import { notRead } from '../../shared/kit/notice.ts'
 import { smallPhoto } from '../../shared/support-chat/photo.ts'
 import { withLinks } from '../../shared/support-chat/words.ts'
 import { showToast } from '../../shared/toast.ts'
 import { chats, type Message, open, openedChat, readMessages, refresh, show } from './inbox.ts'
 
 /** What is typed belongs to its chat: it must not go to another restaurant. */
-const drafts = new Map<string, { text: string; id: string }>()
+const drafts = new Map<string, Draft>()
 
-export const conversation = () => html`
-  <section
-    class="flex min-h-0 flex-col bg-base-100 max-md:fixed max-md:inset-0 max-md:z-20 md:card ${open.id ? '' : 'max-md:hidden'}"
-    aria-label="Conversación"
-  >
-    ${open.id ? [heading(), messages(), answerRow(open.id)] : nobody()}
-  </section>`
+export const conversation = () =>
+  talkPanel(open.id !== null, open.id ? [heading(), messages(), answerRow(open.id)] : nobody())
 
 const nobody = () => html`
   <div class="m-auto grid justify-items-center gap-3 p-6 text-center">
@@ -56,17 +48,16 @@ function heading() {
 
 // ---------------------------------------------------------------- what was said
 
-/** Turned over, the box stays at its end while messages and pictures come in, unless somebody reads further up. */
-const messages = () => html`
-  <div class="flex min-h-0 flex-1 flex-col-reverse overflow-y-auto overscroll-contain px-4 md:px-5" tabindex="0" role="log">
-    <div class="mb-auto flex flex-col gap-3 py-4">
-      ${notRead('No se han podido leer los mensajes.', open.failure, readMessages)}
-      ${open.messages ? nothing : html`<div class="skeleton h-16 w-2/3" aria-busy="true"></div>`}
-      ${open.messages?.length === 0 ? html`<p class="text-center opacity-75">Sin mensajes aún</p>` : nothing}
-      ${repeat(open.messages ?? [], ({ id }) => id, message)}
-      ${isBusy('photo') ? bubble('humano', 'Subiendo foto... ⏳') : nothing}
-    </div>
-  </div>`
+const messages = () =>
+  talk({
+    failure: open.failure,
+    read: readMessages,
+    bubbles: open.messages && [
+      open.messages.length ? nothing : html`<p class="text-center opacity-75">Sin mensajes aún</p>`,
+      repeat(open.messages, ({ id }) => id, message),
+      isBusy('photo') ? bubble('humano', 'Subiendo foto... ⏳') : nothing,
+    ],
+  })
 
 const message = ({ id, autor, contenido, adjunto_url, creado_el }: Message) =>
   bubble(
@@ -109,40 +100,22 @@ export function timeOf(moment: string) {
 
 // ---------------------------------------------------------------- answering
 
-const answerRow = (chat: string) => html`
-  <form
-    class="flex items-end gap-2 border-t border-base-300 p-3 pb-[max(.75rem,env(safe-area-inset-bottom))]"
-    @submit=${(event: Event) => {
-      event.preventDefault()
-      sendHumanMessage()
-    }}
-  >
-    <label class="btn btn-ghost btn-square has-focus-visible:outline-2" title="Tomar foto o adjuntar">
+const answerRow = (chat: string) =>
+  answerField({
+    placeholder: 'Escribe tu respuesta...',
+    draft: drafts.get(chat),
+    typed: draft => drafts.set(chat, draft),
+    isBusy: isBusy('answer'),
+    send: sendHumanMessage,
+    pressed: handleChatKey,
+    before: html`<label class="btn btn-ghost btn-square has-focus-visible:outline-2" title="Tomar foto o adjuntar">
       <input class="sr-only" type="file" accept="image/*" aria-label="Tomar foto o adjuntar" @change=${sendPhoto} />
       ${icon('photo_camera')}
-    </label>
-    <textarea
-      class="textarea field-sizing-content max-h-40 min-h-11 min-w-0 flex-1 resize-none text-base"
-      rows="1"
-      placeholder="Escribe tu respuesta..."
-      aria-label="Escribe tu respuesta..."
-      maxlength="3500"
-      ?readonly=${isBusy('answer')}
-      .value=${live(drafts.get(chat)?.text ?? '')}
-      @input=${({ target }: Event) => {
-        // other words are another message
-        drafts.set(chat, { text: (target as HTMLTextAreaElement).value, id: idempotencyKey() })
-      }}
-      @keydown=${handleChatKey}
-    ></textarea>
-    <button class="btn btn-primary btn-square" aria-label="Enviar">${icon('send')}</button>
-  </form>`
+    </label>`,
+    button: html`<button class="btn btn-primary btn-square" aria-label="Enviar">${icon('send')}</button>`,
+  })
 
-export function handleChatKey(event: KeyboardEvent) {
-  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
-  event.preventDefault()
-  sendHumanMessage()
-}
+export const handleChatKey = enterSends(() => sendHumanMessage())
 
 /** The words stay in their box until they are stored. */
 export const sendHumanMessage = () =>

@@ -1,0 +1,85 @@
+/** A support conversation as those who answer see it: what was said, and the field for the answer. */
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { idempotencyKey } from '../idempotency-key.ts'
+import { notRead } from '../kit/notice.ts'
+
+/** What somebody has begun to write. Other words are another message. */
+export interface Draft {
+  text: string
+  id: string
+}
+
+interface Talk {
+  failure: string
+  read: () => unknown
+  /** Nothing until it has been read. */
+  bubbles: unknown
+}
+
+/** On a phone it lies over the list of conversations. */
+export const talkPanel = (isOpen: boolean, inside: unknown) => html`
+  <section
+    class="flex min-h-0 flex-col bg-base-100 max-md:fixed max-md:inset-0 max-md:z-20 md:card ${isOpen ? '' : 'max-md:hidden'}"
+    aria-label="Conversación"
+  >${inside}</section>`
+
+/** Turned over, the box stays at its end while messages and pictures come in, unless somebody reads further up. */
+export const talk = ({ failure, read, bubbles }: Talk) => html`
+  <div class="flex min-h-0 flex-1 flex-col-reverse overflow-y-auto overscroll-contain px-4 md:px-5" tabindex="0" role="log">
+    <div class="mb-auto flex flex-col gap-3 py-4">
+      ${notRead('No se han podido leer los mensajes.', failure, read)}
+      ${bubbles ?? (failure ? nothing : html`<div class="skeleton h-16 w-2/3" aria-busy="true"></div>`)}
+    </div>
+  </div>`
+
+interface AnswerField {
+  placeholder: string
+  draft?: Draft
+  typed: (draft: Draft) => void
+  isBusy: boolean
+  send: () => unknown
+  /** For its keys. */
+  pressed?: (event: KeyboardEvent) => unknown
+  before?: unknown
+  button: unknown
+}
+
+/** Enter sends; with Shift it begins a new line. */
+export const enterSends = (send: () => unknown) => (event: KeyboardEvent) => {
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
+  event.preventDefault()
+  send()
+}
+
+export const answerField = ({
+  placeholder,
+  draft,
+  typed,
+  isBusy,
+  send,
+  pressed = enterSends(send),
+  before,
+  button,
+}: AnswerField) => html`
+  <form
+    class="flex items-end gap-2 border-t border-base-300 p-3 pb-[max(.75rem,env(safe-area-inset-bottom))]"
+    @submit=${(event: Event) => {
+      event.preventDefault()
+      send()
+    }}
+  >
+    ${before}
+    <textarea
+      class="textarea field-sizing-content max-h-40 min-h-11 min-w-0 flex-1 resize-none text-base"
+      rows="1"
+      placeholder=${placeholder}
+      aria-label=${placeholder}
+      maxlength="3500"
+      ?readonly=${isBusy}
+      .value=${live(draft?.text ?? '')}
+      @input=${({ target }: Event) => typed({ text: (target as HTMLTextAreaElement).value, id: idempotencyKey() })}
+      @keydown=${pressed}
+    ></textarea>
+    ${button}
+  </form>`
