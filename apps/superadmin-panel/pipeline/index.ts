@@ -32,7 +32,7 @@ export const pipeline: ConsoleView = {
     const load = pipelines ? loadPipeline : enterPipelineView
     if (pipelines && !pipelines.length) return panel('view_kanban', 'No hay pipelines configurados')
     return html`
-      ${figures(stages ?? [])} ${pipelines ? pipelineTabs() : nothing}
+      ${figures(stages)} ${pipelines ? pipelineTabs() : nothing}
       ${notRead('Error:', failure, load, { isThere: Boolean(stages) })}
       ${
         stages
@@ -46,13 +46,13 @@ export const pipeline: ConsoleView = {
   },
 }
 
-function figures(stages: Stage[]) {
-  const { total, open, forecast, stale } = figuresOf(stages)
+function figures(stages: Stage[] | null) {
+  const all = stages && figuresOf(stages)
   return html`<div class="mb-5 grid grid-cols-2 gap-3 lg:grid-cols-4 lg:gap-4">
-    ${figureCard('💰 Total Pipeline', wholeEuros(total), 'MRR potencial mensual')}
-    ${figureCard('📊 Deals abiertos', open, 'En negociación')}
-    ${figureCard('🎯 Forecast', wholeEuros(forecast), 'Ponderado por probabilidad')}
-    ${figureCard('⏰ +7 días parados', stale, 'Necesitan seguimiento')}
+    ${figureCard('💰 Total Pipeline', all ? wholeEuros(all.total) : '—', 'MRR potencial mensual')}
+    ${figureCard('📊 Deals abiertos', all?.open ?? '—', 'En negociación')}
+    ${figureCard('🎯 Forecast', all ? wholeEuros(all.forecast) : '—', 'Ponderado por probabilidad')}
+    ${figureCard('⏰ +7 días parados', all?.stale ?? '—', 'Necesitan seguimiento')}
   </div>`
 }
 
@@ -73,7 +73,7 @@ const column = (stage: Stage) => {
   const { id, nombre, color, deals } = stage
   return html`
   <section
-    class="flex w-[min(20rem,80vw)] lg:w-62 shrink-0 snap-start flex-col rounded-box bg-base-300/50"
+    class="flex w-[min(20rem,80vw)] shrink-0 snap-start flex-col rounded-box bg-base-300/50 lg:w-62"
     aria-label=${nombre}
   >
     <header class="px-4 pt-3 pb-2">

@@ -129,7 +129,7 @@ begin
       sum(orders) filter (where day > today - 7) as week, sum(payments) filter (where day > today - 7) as payments,
       sum(closings) filter (where day > today - 7) as closings
     from private.days_of_work w join here on here.id = w.local_id
-    -- no clock is a day away from the database's
+    -- no restaurant's clock is more than a day away from the database's
     where day > current_date - 32 and day > today - 30
     group by here.id
   )
