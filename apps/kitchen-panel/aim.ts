@@ -21,8 +21,8 @@ let pictures: { at: number; places: Map<Element, DOMRect> }[] = []
 export function boardMoves() {
   const places = new Map<Element, DOMRect>()
   for (const card of document.querySelectorAll('main article')) {
-    const { left, right } = card.getBoundingClientRect()
-    if (right < 0 || left > innerWidth) continue
+    // one that begins before may go on in sight
+    if (card.getBoundingClientRect().left > innerWidth) continue
     for (const button of card.querySelectorAll('button')) places.set(button, button.getBoundingClientRect())
   }
   pictures = [...lastPictures(), { at: Date.now(), places }]

@@ -8,7 +8,6 @@ import { aim, hit, scrolledOn, watchWords } from './aim.ts'
 import { orderCard } from './card.ts'
 import { bindCardSorting } from './card-sorting.ts'
 import type { Standing } from './cards-on-board.ts'
-import { columnNames } from './column-names.ts'
 import { itemTouchMove, updateInteractionTime } from './hand.ts'
 import { isScrolledByHand, rememberPlace } from './keep-place.ts'
 import { isBoardCovered } from './over-board.ts'
@@ -43,7 +42,6 @@ export function board({ cards, cancelled }: Standing) {
           card => orderCard(card, now),
         )}
       </div>
-      ${columnNames()}
     </div>
     <p class="more-orders">${icon('keyboard_double_arrow_right')}</p>
     ${isBoardCovered() ? nothing : cancelledCards()}

@@ -1,5 +1,6 @@
 /** Dragging the cards into another order, by their header. */
 import Sortable, { type SortableEvent } from 'sortablejs'
+import { arrangeCards } from './columns.ts'
 import { letGo, updateInteractionTime } from './hand.ts'
 import { page } from './state.ts'
 
@@ -14,6 +15,7 @@ export function bindCardSorting(board?: Element) {
     draggable: '.order-card',
     handle: '.card-handle',
     dataIdAttr: 'data-id',
+    direction: 'vertical',
     animation: 350,
     ghostClass: 'opacity-30',
     fallbackClass: 'dragged-card',
@@ -28,6 +30,7 @@ export function bindCardSorting(board?: Element) {
       after = item.nextSibling
     },
     onMove: () => updateInteractionTime(),
+    onChange: arrangeCards,
     onEnd: ({ item }: SortableEvent) => {
       page.manualCardOrder = sorting?.toArray() ?? []
       // back to where it was drawn: the next drawing puts it, and all others, in its new place

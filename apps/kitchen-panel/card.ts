@@ -1,11 +1,13 @@
 /** Draws a card of the board: folded or open, with its dishes by set menu and course. */
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { notesOfOrder } from '../../domain/orders/readers.ts'
 import { icon } from '../shared/icon.ts'
 import { type Card, isAllAtPass, type Section } from './card-view.ts'
 import { marksOf } from './cards-on-board.ts'
+import { measureAnew } from './columns.ts'
 import { dishRow } from './dish-row.ts'
 import { letGo } from './hand.ts'
 import { page } from './state.ts'
@@ -29,13 +31,17 @@ export function toggleMinimize(orderId: string) {
 export const orderCard = (card: Card, now: number) => {
   const age = ageOf(card, now)
   const folded = page.minimizedCards.has(card.order.id)
-  const { compactLayout, priorityCategoryIds } = page
-  return guard([card, age, folded, compactLayout, marksOf(card), priorityCategoryIds], () =>
+  const { compactLayout, ticketFontSize, priorityCategoryIds } = page
+  const looks = [compactLayout, ticketFontSize, priorityCategoryIds]
+  return guard([card, age, folded, marksOf(card), ...looks], () =>
     folded ? foldedCard(card, age) : openCard(card, age),
   )
 }
 
 // ---------------------------------------------------------------- what both forms share
+
+/** A new function each time, which is what makes it hear of every drawing. */
+const drawn = () => (element?: Element) => measureAnew(element)
 
 function frame({ marched, order, takeaway, isActive }: Card, age: number) {
   const border = marched
@@ -52,9 +58,9 @@ function frame({ marched, order, takeaway, isActive }: Card, age: number) {
 
 const banner = ({ marched, order }: Card, urgent: string) =>
   marched
-    ? html`<p class="card-banner bg-info text-info-content">MARCHAR ${marched.label}</p>`
+    ? html`<p class="piece leads card-banner bg-info text-info-content">MARCHAR ${marched.label}</p>`
     : order.urgente
-      ? html`<p class="card-banner bg-error text-error-content">${urgent}</p>`
+      ? html`<p class="piece leads card-banner bg-error text-error-content">${urgent}</p>`
       : nothing
 
 const ageLook = (age: number, takeaway: boolean) =>
@@ -77,9 +83,10 @@ const openCard = (card: Card, age: number) => html`
     data-id=${card.order.id}
     data-name="${card.title} ${card.number}"
     aria-label="Comanda ${card.title} ${card.number}"
+    ${ref(drawn())}
   >
     ${banner(card, 'URGENTE / REPETICIÓN')}
-    <header class="card-handle">
+    <header class="piece leads card-handle">
       <button
         class="btn btn-ghost h-14 w-11 shrink-0 px-0"
         title="Minimizar"
@@ -116,12 +123,12 @@ function serveAll(card: Card) {
 function notes({ order }: Card) {
   const words = notesOfOrder(order)
   return words
-    ? html`<p class="piece break-after-avoid px-3 py-2 text-xl leading-tight font-semibold text-warning wrap-break-word">📝 ${words}</p>`
+    ? html`<p class="piece leads px-3 py-2 text-xl leading-tight font-semibold text-warning wrap-break-word">📝 ${words}</p>`
     : nothing
 }
 
 const unreadable = ({ title, order }: Card) => html`
-  <p class="p-4 text-xl font-semibold text-error" role="alert">
+  <p class="piece p-4 text-xl font-semibold text-error" role="alert">
     La comanda de ${order.mesas?.numero_mesa ? `la mesa ${order.mesas.numero_mesa}` : title} no se puede mostrar.
     Pregunta en sala qué lleva.
   </p>`
@@ -138,14 +145,14 @@ const pickUp = ({ order }: Card) => {
 
 const sectionOf = (card: Card, { menu, courses }: Section) => html`
   <section class=${menu ? 'menu-box' : ''}>
-    ${menu ? html`<h3 class="piece menu-name">${menu}</h3>` : nothing}
+    ${menu ? html`<h3 class="piece leads menu-name">${menu}</h3>` : nothing}
     ${repeat(
       courses,
       ({ course }) => course,
       ({ label, course, held, rows }) => html`
         ${
           course
-            ? html`<h4 class="piece course-name ${held ? '' : 'text-accent'}">
+            ? html`<h4 class="piece leads course-name ${held ? '' : 'text-accent'}">
                 <span class="course-number">${course}º Pase</span>${label}
               </h4>`
             : nothing
@@ -163,10 +170,10 @@ const sectionOf = (card: Card, { menu, courses }: Section) => html`
 // ---------------------------------------------------------------- folded
 
 const foldedCard = (card: Card, age: number) => html`
-  <article class=${frame(card, age)} data-id=${card.order.id}>
+  <article class=${frame(card, age)} data-id=${card.order.id} ${ref(drawn())}>
     ${banner(card, 'URGENTE')}
     <button
-      class="card-handle w-full px-4 text-left"
+      class="piece card-handle w-full px-4 text-left"
       aria-label="Abrir ${card.title}"
       @click=${() => toggleMinimize(card.order.id)}
     >

@@ -76,7 +76,7 @@ export function dishRow(card: Card, row: Row) {
 
 /** Once it has done its work, its place stays empty until the hand is gone. */
 const marchButton = (card: Card, row: Row) => html`
-  <li class="piece p-2">
+  <li class="piece leads p-2">
     <button
       class="btn btn-info btn-block h-14 px-1 text-base ${isHeld(row) ? '' : 'invisible'}"
       @click=${() => marcharPase(card.order.id, row.course)}

@@ -1,0 +1,85 @@
+/**
+ * Lays the cards out in columns. The browser lays out each card once, as one piece; when orders come and go, cards are
+ * only moved, and so are the dishes that stand in another column than the beginning of their card.
+ */
+import { afterDrawing } from '../shared/draw.ts'
+import { fillColumns, type Part, type Piece } from './fill-columns.ts'
+import { keepPlace } from './keep-place.ts'
+
+interface Measured {
+  card: HTMLElement
+  elements: HTMLElement[]
+  /** Where each of them stands in the undivided card. */
+  tops: number[]
+  pieces: Piece[]
+  /** How the card was divided last, to move its dishes only when that changes. */
+  divided?: string
+}
+
+let measured = new WeakMap<Element, Measured>()
+
+/** To be called with a card that was drawn anew. */
+export const measureAnew = (card?: Element) => card && measured.delete(card)
+
+export function arrangeCards() {
+  const board = document.querySelector<HTMLElement>('.board')
+  if (!board) return
+  const { gridTemplateColumns, gridTemplateRows, columnGap, rowGap } = getComputedStyle(board)
+  const step = Number.parseFloat(gridTemplateColumns) + Number.parseFloat(columnGap)
+  // on a phone the only column has no end
+  const height = Number.parseFloat(gridTemplateRows) || Number.POSITIVE_INFINITY
+  // all is measured before anything moves
+  const cards = Array.from(board.children, card => measured.get(card) ?? measure(card as HTMLElement))
+  const places = fillColumns(
+    cards.map(({ pieces }) => pieces),
+    height,
+    Number.parseFloat(rowGap),
+  )
+  cards.forEach((card, place) => {
+    const [first] = places[place]
+    card.card.style.translate = `${first.column * step}px ${first.top}px`
+    divide(card, places[place], step)
+  })
+  keepPlace()
+}
+
+function measure(card: HTMLElement) {
+  const elements = [...card.getElementsByClassName('piece')] as HTMLElement[]
+  const tops = elements.map(piece => piece.offsetTop)
+  const pieces = elements.map((piece, place) => ({
+    height: (tops[place + 1] ?? card.offsetHeight) - tops[place],
+    leads: piece.classList.contains('leads'),
+  }))
+  const made: Measured = { card, elements, tops, pieces }
+  measured.set(card, made)
+  return made
+}
+
+function divide(measured: Measured, parts: Part[], step: number) {
+  const { card, elements, tops } = measured
+  const [first] = parts
+  // from the beginning of the card
+  const ways = parts.map(({ column, top, from }) =>
+    from ? `${(column - first.column) * step}px ${top - first.top - tops[from]}px` : '',
+  )
+  const divided = parts.map(({ from }, part) => `${from} ${ways[part]}`).join()
+  if (divided === measured.divided) return
+  measured.divided = divided
+  elements.forEach((piece, place) => {
+    const part = parts.findLastIndex(({ from }) => from <= place)
+    piece.style.translate = ways[part]
+    // over a column that begins in the middle of an order stands whose it is
+    if (part > 0 && parts[part].from === place) piece.dataset.goesOn = card.dataset.name
+    else delete piece.dataset.goesOn
+  })
+}
+
+/** Cards grow or shrink when the letters have arrived, and in another window. */
+function measureAll() {
+  measured = new WeakMap()
+  arrangeCards()
+}
+
+afterDrawing(arrangeCards)
+document.fonts.addEventListener('loadingdone', measureAll)
+addEventListener('resize', measureAll)
