@@ -20,10 +20,10 @@ let pictures: { at: number; places: Map<Element, DOMRect> }[] = []
 /** To be called before the board is arranged anew. */
 export function boardMoves() {
   const places = new Map<Element, DOMRect>()
-  for (const card of document.querySelectorAll('main article')) {
+  for (const card of document.getElementsByTagName('article')) {
     // one that begins before may go on in sight
     if (card.getBoundingClientRect().left > innerWidth) continue
-    for (const button of card.querySelectorAll('button')) places.set(button, button.getBoundingClientRect())
+    for (const button of card.getElementsByTagName('button')) places.set(button, button.getBoundingClientRect())
   }
   pictures = [...lastPictures(), { at: Date.now(), places }]
 }
