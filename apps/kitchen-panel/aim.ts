@@ -23,7 +23,8 @@ export function boardMoves() {
   for (const card of document.getElementsByTagName('article')) {
     // one that begins before may go on in sight
     if (card.getBoundingClientRect().left > innerWidth) continue
-    for (const button of card.getElementsByTagName('button')) places.set(button, button.getBoundingClientRect())
+    for (const button of card.getElementsByTagName('button'))
+      places.set(button, button.getBoundingClientRect())
   }
   pictures = [...lastPictures(), { at: Date.now(), places }]
 }

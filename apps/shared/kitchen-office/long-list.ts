@@ -1,13 +1,14 @@
 /** A long list of rows of one height, with its search: only what is in sight is drawn. */
-import { html } from 'lit-html'
+import { html, noChange } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../draw.ts'
 
 export interface LongList {
   search: string
-  /** How far it is scrolled, in pixels. */
+  /** How far it was scrolled when its rows were chosen, in pixels. */
   top: number
+  isAtTop: boolean
   element?: Element
   /** The search whose rows it showed last. */
   shownSearch?: string
@@ -15,7 +16,7 @@ export interface LongList {
 }
 
 export const newLongList = (): LongList => {
-  const list: LongList = { search: '', top: 0 }
+  const list: LongList = { search: '', top: 0, isAtTop: true }
   // when it comes back, it stands where it was left; its rows are drawn by then
   list.place = element => {
     list.element = element
@@ -28,17 +29,20 @@ export const newLongList = (): LongList => {
 const spare = 6
 
 export function longList<Row>(list: LongList, rows: Row[], draw: (row: Row) => unknown) {
-  if (list.search !== list.shownSearch) beginAtTop(list)
+  const isNew = list.search !== list.shownSearch
+  if (isNew) beginAtTop(list)
   const height = innerWidth < 1536 ? 72 : 92
   const inSight = Math.ceil(innerHeight / height)
   // as many elements take turns: a search only changes their words, and scrolling leaves those in sight alone
   const drawn = inSight + 2 * spare
-  const first = Math.max(0, Math.min(Math.floor(list.top / height), rows.length - inSight) - spare)
+  const top = Math.max(0, Math.min(Math.floor(list.top / height), rows.length - inSight))
+  const first = Math.max(0, top - spare)
   return html`<div
     class="min-h-0 flex-1 overflow-y-auto"
     ${ref(list.place)}
     @scroll=${({ currentTarget }: Event) => {
       const { scrollTop } = currentTarget as Element
+      list.isAtTop = scrollTop === 0
       if (Math.abs(scrollTop - list.top) < (height * spare) / 2) return
       list.top = scrollTop
       redraw()
@@ -46,9 +50,11 @@ export function longList<Row>(list: LongList, rows: Row[], draw: (row: Row) => u
   >
     <ul style="height:${rows.length * height}px;padding-top:${first * height}px">
       ${repeat(
-        rows.slice(first, first + drawn),
+        rows.slice(first, top + inSight + spare),
         (_, place) => (first + place) % drawn,
-        row => html`<li style="height:${height}px">${draw(row)}</li>`,
+        (row, place) => html`<li class="contain-strict" style="height:${height}px">
+          ${isNew && place >= inSight ? noChange : draw(row)}
+        </li>`,
       )}
     </ul>
   </div>`
@@ -57,5 +63,8 @@ export function longList<Row>(list: LongList, rows: Row[], draw: (row: Row) => u
 function beginAtTop(list: LongList) {
   list.shownSearch = list.search
   list.top = 0
-  list.element?.scrollTo(0, 0)
+  // the spare rows follow in the next frame
+  redraw()
+  // scrolling has the page laid out at once, for every letter
+  if (!list.isAtTop) list.element?.scrollTo(0, 0)
 }

@@ -74,7 +74,7 @@ function entry({ id, descripcion, turno, prioridad, estado, creado_por, creado_e
     class="flex items-center gap-3 rounded-box p-2 ${isDone ? 'bg-base-100 opacity-60' : isUrgent ? 'bg-error/20' : 'bg-base-100'}"
   >
     <button
-      class="btn btn-circle size-14 shrink-0 ${isDone ? 'btn-success' : ''}"
+      class="btn btn-circle size-14 shrink-0 ${isDone ? 'btn-success' : 'border-2 border-base-content/60'}"
       role="checkbox"
       aria-checked=${isDone}
       aria-label=${descripcion}
