@@ -89,15 +89,16 @@ begin
   perform from public.comercial_contratos where comercial_id = rep for update;
   contract := private.contract_of(rep);
   if contract.firmado_el is not null then return contract; end if;
-  if contract.hash_documento <> p_hash_documento then
+  if contract.hash_documento is distinct from p_hash_documento then
     raise 'El contrato ha cambiado mientras lo leías. Vuelve a abrirlo y léelo antes de firmar.' using detail = 'contract_changed';
   end if;
-  if length(trim(p_nombre)) not between 3 and 200 or length(trim(p_nif)) not between 5 and 20
-    or length(concat(p_direccion, p_iban, p_telefono)) > 500
+  -- what is missing altogether is null here, and so is every comparison with it
+  if (length(trim(p_nombre)) between 3 and 200 and length(trim(p_nif)) between 5 and 20
+    and length(concat(p_direccion, p_iban, p_telefono)) <= 500) is not true
   then
     raise check_violation using message = 'Revisa tus datos: el nombre completo y el NIF son obligatorios.';
   end if;
-  if not private.is_drawing(p_firma_b64) then
+  if private.is_drawing(p_firma_b64) is not true then
     raise check_violation using message = 'La firma no se ha podido leer. Bórrala y firma otra vez.';
   end if;
   update public.comercial_contratos set contenido_html = contract.contenido_html, hash_documento = contract.hash_documento,

@@ -47,15 +47,18 @@ test('the text names who signs it, and is signed as it was read', async () => {
   expect(text).not.toContain('{{')
 
   await sql(`update private.templates set content = content || '<p>Y una cláusula más.</p>'`)
-  await expect(sign(rep, hash)).rejects.toThrow('El contrato ha cambiado')
+  for (const old of [hash, null]) await expect(sign(rep, old)).rejects.toThrow('El contrato ha cambiado')
   const { hash_documento: now } = await read(rep)
   for (const wrong of [
     { p_firma_b64: picture([0xff, 0xd8, 0xff]) },
     { p_firma_b64: signature.replace('png', 'svg+xml') },
     { p_firma_b64: picture([...png, ...Array(400_000).fill(0)]) },
     { p_firma_b64: 'data:image/png;base64,<script>' },
+    { p_firma_b64: null },
     { p_nif: '1234' },
+    { p_nif: null },
     { p_nombre: 'Al' },
+    { p_nombre: null },
   ])
     await expect(sign(rep, now, wrong)).rejects.toMatchObject({ code: '23514' })
   expect(await mayBePaid(rep)).toBe(false)
