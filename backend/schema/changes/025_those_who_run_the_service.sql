@@ -105,7 +105,7 @@ create table public.soporte_chats (
   actualizado_el timestamptz not null default now()
 );
 create index on public.soporte_chats (local_id, actualizado_el);
-create index on public.soporte_chats (estado, actualizado_el);
+create index on public.soporte_chats (estado, (local_id is null), actualizado_el);
 
 create table public.soporte_mensajes (
   id uuid primary key default gen_random_uuid(),

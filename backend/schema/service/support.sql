@@ -20,7 +20,7 @@ create table public.soporte_chats (
 );
 comment on table public.soporte_chats is 'The conversations of restaurants and visitors with support, one for each device.';
 create index on public.soporte_chats (local_id, actualizado_el);
-create index on public.soporte_chats (estado, actualizado_el);
+create index on public.soporte_chats (estado, (local_id is null), actualizado_el);
 alter table public.soporte_chats enable row level security;
 grant select on public.soporte_chats to zantivo_account, zantivo_staff;
 create policy "managers see those of their restaurant" on public.soporte_chats for select to zantivo_account, zantivo_staff
@@ -136,6 +136,27 @@ begin
   end if;
 end $$;
 
+/** Whether the chat has this message already. Its id is good for one chat alone. */
+create function private.is_stored(chat uuid, message uuid) returns boolean
+  language plpgsql stable set search_path = '' as $$
+declare stored_in uuid := (select chat_id from public.soporte_mensajes where id = message);
+begin
+  if stored_in <> chat then
+    raise unique_violation using message = 'Este mensaje ya está en otra conversación.';
+  end if;
+  return stored_in is not null;
+end $$;
+
+/**
+ * Whether the assistant may think once more, for which the service pays. Whoever opens many restaurants asks for all of them
+ * from one place.
+ */
+create function private.may_think(restaurant uuid) returns boolean language sql set search_path = '' as $$
+  select private.may_try('soporte ia', private.source(), 300, '1 day')
+    and case when restaurant is null then private.may_try('soporte ia', 'visitantes', 2000, '1 day')
+      else private.may_try('soporte ia', 'restaurantes', 10000, '1 day') end
+$$;
+
 /**
  * Takes a question to support. `ticket` is that of a chat in which people answer; `respuesta` what the assistant has answered
  * already, when the question is sent once more. Else it may think, as often as the service pays for, about what was said last.
@@ -146,18 +167,16 @@ declare
   asked public.soporte_chats := private.own_support_chat(chat, restaurant);
   answer public.soporte_mensajes;
 begin
-  if not exists (select from public.soporte_mensajes where id = message) then
+  if not private.is_stored(chat, message) then
     perform private.must_write_in_measure('soporte', restaurant, 300, 60, 2000);
     perform private.store_support_message(chat, message, 'cliente', words);
-  elsif not exists (select from public.soporte_mensajes where id = message and chat_id = chat) then
-    raise unique_violation using message = 'Este mensaje ya está en otra conversación.';
   end if;
   select * into answer from public.soporte_mensajes where responde_a = message;
   return jsonb_build_object(
     'ticket', asked.numero_ticket,
     'respuesta', case when answer.id is not null then jsonb_build_object('id', answer.id, 'contenido', answer.contenido) end,
-    'piensa', asked.numero_ticket is null and answer.id is null
-      and (restaurant is null or private.may_try('soporte ia', 'restaurantes', 10000, '1 day')),
+    'piensa',
+      case when asked.numero_ticket is null and answer.id is null then private.may_think(restaurant) else false end,
     'dicho', (select jsonb_agg(jsonb_build_object('autor', autor, 'contenido', contenido) order by creado_el)
       from (select * from public.soporte_mensajes where chat_id = chat order by creado_el desc limit 12) last));
 end $$;
@@ -167,9 +186,10 @@ create function access.ask_for_person(chat uuid, restaurant uuid, kind text) ret
   language plpgsql security definer set search_path = '' as $$
 declare asked public.soporte_chats := private.own_support_chat(chat, restaurant);
 begin
-  if asked.numero_ticket is null then
-    perform private.must_write_in_measure('soporte ticket', restaurant, 50, 10, 200);
+  if asked.numero_ticket is not null and asked.estado = 'pendiente_humano' and asked.tipo = kind then
+    return asked.numero_ticket;
   end if;
+  perform private.must_write_in_measure('soporte ticket', restaurant, 50, 10, 200);
   update public.soporte_chats set
     numero_ticket = coalesce(numero_ticket, nextval('private.ticket_numbers')),
     tipo = kind,
@@ -197,7 +217,7 @@ create function public.client_send_image_message(p_chat_id uuid, p_local_id uuid
   language plpgsql security definer set search_path = '' as $$
 begin
   perform private.own_support_chat(p_chat_id, p_local_id);
-  if exists (select from public.soporte_mensajes where id = p_id) then return; end if;
+  if private.is_stored(p_chat_id, p_id) then return; end if;
   perform private.must_write_in_measure('soporte foto', p_local_id, 50, 5, 100);
   perform private.store_support_message(p_chat_id, p_id, 'cliente', '📸 Fotografía enviada',
     private.keep_support_photo(p_chat_id, p_id, p_foto));
@@ -217,7 +237,10 @@ $$;
 
 -- ---------------------------------------------------------------- operators
 
-/** Of each state the chats in which something happened last, and the one with this id, however old it is. */
+/**
+ * Of each state the chats in which something happened last, and the one with this id, however old it is. Those of visitors
+ * push no restaurant's out.
+ */
 create function public.superadmin_get_chats(p_chat_id uuid default null) returns table (
   id uuid, estado text, numero_ticket integer, tipo text, prioridad integer, local_id uuid, local_nombre text,
   ultimo_mensaje text, actualizado_el timestamptz)
@@ -228,8 +251,10 @@ begin
     select c.id, c.estado, c.numero_ticket, c.tipo, c.prioridad, c.local_id,
       case when c.local_id is null then 'Visitante web' else l.nombre end, c.ultimo_mensaje, c.actualizado_el
     from (
-      select last.* from unnest(array['pendiente_humano', 'activo', 'resuelto']) state, lateral (
-        select * from public.soporte_chats s where s.estado = state order by s.actualizado_el desc limit 200) last
+      select last.*
+      from unnest(array['pendiente_humano', 'activo', 'resuelto']) state, unnest(array[true, false]) visitors, lateral (
+        select * from public.soporte_chats s where s.estado = state and (s.local_id is null) = visitors
+        order by s.actualizado_el desc limit 200) last
       union select * from public.soporte_chats s where s.id = p_chat_id
     ) c left join public.locales l on l.id = c.local_id
     order by c.actualizado_el desc;
@@ -268,7 +293,7 @@ begin
   perform from public.soporte_chats where id = chat for update;
   if not found then raise no_data_found using message = 'Esta conversación ya no existe.'; end if;
   if trim(words) = '' then raise check_violation using message = 'El mensaje está vacío.'; end if;
-  if exists (select from public.soporte_mensajes where id = message) then return; end if;
+  if private.is_stored(chat, message) then return; end if;
   perform private.store_support_message(chat, message, 'humano', words,
     case when photo is not null then private.keep_support_photo(chat, message, photo) end);
 end $$;

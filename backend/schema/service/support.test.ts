@@ -141,6 +141,33 @@ test('a question whose answer was lost is sent again: both are there once', asyn
   expect(await read(nobody, sent.chatId)).toHaveLength(2)
 })
 
+test('no message makes further chats, and the assistant thinks no more often than the service pays for', async () => {
+  const caller = { ...nobody, address: '10.0.0.9' }
+  const sent = { chatId: randomUUID(), localId: null, id: randomUUID() }
+  await ask(caller, sent)
+  const elsewhere = randomUUID()
+  await expect(ask(caller, { ...sent, chatId: elsewhere })).rejects.toThrow('ya está en otra conversación')
+  const photo = { p_chat_id: elsewhere, p_local_id: null, p_id: sent.id, p_foto: '' }
+  await expect(callFunction(db, caller, 'client_send_image_message', photo)).rejects.toThrow(
+    'ya está en otra',
+  )
+  expect(await sql('select from soporte_chats where id = $1::text::uuid', elsewhere)).toEqual([])
+
+  // the same question again and again, before its answer is there
+  await sql('delete from soporte_mensajes where responde_a = $1::text::uuid', sent.id)
+  const thinks = () =>
+    db.as(caller, async query => {
+      const [{ piensa }] = await query<{ piensa: boolean }>(
+        `select (access.ask_support($1::text::uuid, null, $2::text::uuid, 'x') ->> 'piensa')::boolean as piensa`,
+        [sent.chatId, sent.id],
+      )
+      return piensa
+    })
+  expect(await thinks()).toBe(true)
+  await sql(`insert into private.tries (what, who, units) values ('soporte ia', '10.0.0.9', 300)`)
+  expect(await thinks()).toBe(false)
+})
+
 test('a person takes over: the ticket keeps its number, and the assistant is silent from then on', async () => {
   const mine = { chatId: randomUUID(), localId: null }
   const stateOf = async () =>
