@@ -15,7 +15,7 @@ import { addRestaurant, asCashier, openDoors, owner, pins, restaurantId, shutDoo
 import { addSales } from './sales.ts'
 import { addSetMenus } from './set-menus.ts'
 import { addTasks } from './tasks.ts'
-import { hasTrialTeam, team } from './team.ts'
+import { team, teamsPassword } from './team.ts'
 import { addWeeks } from './weeks.ts'
 
 /** `weeks`: with what was sold before today. `others`: with the other restaurants, and those who run the service. */
@@ -62,8 +62,10 @@ export function leaveDemo(db: Database, { remove = false } = {}) {
 }
 
 /** How to get into the demo restaurant, as its guest and as its staff, or how to be rid of it; nothing where there is none. */
-export async function aboutDemo(db: Database, settings: Settings): Promise<[name: string, how: string][]> {
-  const { demo, siteUrl } = settings
+export async function aboutDemo(
+  db: Database,
+  { demo, siteUrl }: Settings,
+): Promise<[name: string, how: string][]> {
   const [table] = await db.withAllRights(query =>
     query<{ number: string; token: string }>(
       `select numero_mesa as number, qr_code_data as token from public.mesas
@@ -78,16 +80,17 @@ export async function aboutDemo(db: Database, settings: Settings): Promise<[name
       ['Demo', 'sigue en los datos, pero su contraseña ya no vale. Para quitarla, arranca con DEMO=remove'],
     ]
   const { master, waiter, kitchen, cashier, rider } = pins
+  const password = await db.withAllRights(teamsPassword)
   return [
     ['Comensales', `${siteUrl}/customer-app/?token=${table.token} (el QR de la mesa ${table.number})`],
     ['Pedidos', `${siteUrl}/llevar/?local=${restaurantId}`],
     ['Reservas', `${siteUrl}/reservar/?local=${restaurantId}`],
     ['Cuenta', `${owner.email}, contraseña ${owner.password} (restaurante de demostración)`],
     ['PIN', `${master} encargado · ${waiter} sala · ${kitchen} cocina · ${cashier} caja · ${rider} reparto`],
-    ...(hasTrialTeam(settings)
+    ...(password
       ? ([
-          ['Operadores', `${siteUrl}/superadmin-panel/ con ${team.operator}, contraseña ${team.password}`],
-          ['Comerciales', `${siteUrl}/comercial-panel/ con ${team.rep}, contraseña ${team.password}`],
+          ['Operadores', `${siteUrl}/superadmin-panel/ con ${team.operator}, contraseña ${password}`],
+          ['Comerciales', `${siteUrl}/comercial-panel/ con ${team.rep}, contraseña ${password}`],
         ] satisfies [string, string][])
       : []),
   ]

@@ -2,7 +2,7 @@
 import { cpSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
-import { team } from '../../backend/demo/team.ts'
+import { keepTrialTeam, team, teamsPassword } from '../../backend/demo/team.ts'
 import type { Query } from '../../backend/server/database/index.ts'
 import { openDatabase } from '../../backend/server/database/open.ts'
 import { readSettings } from '../../backend/server/settings.ts'
@@ -19,12 +19,16 @@ export async function measureHealth(): Promise<Figure[]> {
   await db.withAllRights(addRestaurants)
   const [without, counted] = await db.withAllRights(sendOrders)
   const recount = await db.withAllRights(countDay)
+  const password = await db.withAllRights(async query => {
+    await keepTrialTeam(query, true)
+    return teamsPassword(query)
+  })
   await db.withAllRights(query => query('analyze'))
   await db.close()
 
   const service = await startService(folder)
   const { access_token } = JSON.parse(
-    await ask(service.url, '/auth/sign-in', undefined, { email: team.operator, password: team.password }),
+    await ask(service.url, '/auth/sign-in', undefined, { email: team.operator, password }),
   )
   const times: number[] = []
   for (let round = 0; round < rounds; round++) {
