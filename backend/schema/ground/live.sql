@@ -115,7 +115,7 @@ begin
       perform pg_notify('posts', s.id::text)
       from private.sign_ins s join private.accounts a on a.id = s.account_id
       where a.email = coalesce(new.email_usuario, old.email_usuario);
-    when 'comerciales' then
+    when 'comerciales', 'superadmins' then
       perform pg_notify('posts', s.id::text)
       from private.sign_ins s join private.accounts a on a.id = s.account_id where a.email in (new.email, old.email);
     when 'comercial_ventas' then
@@ -136,7 +136,9 @@ create trigger tell_posts after update on public.locales for each row
   execute function private.tell_posts();
 create trigger tell_posts after insert or delete on public.locales_accesos
   for each row execute function private.tell_posts();
-create trigger tell_posts after update of activo on public.comerciales
+create trigger tell_posts after delete or update of activo, email on public.comerciales
+  for each row execute function private.tell_posts();
+create trigger tell_posts after delete or update of email on public.superadmins
   for each row execute function private.tell_posts();
 create trigger tell_posts after insert or update or delete on public.comercial_ventas
   for each row execute function private.tell_posts();

@@ -49,6 +49,30 @@ create function private.restaurants_of_rep(rep uuid) returns setof uuid
   where v.comercial_id = rep and not v.es_renovacion
 $$;
 
+/** Whether the caller is at work in a restaurant as its sales rep alone. */
+create function private.is_only_rep_of(restaurant uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select restaurant in (select private.restaurants_of_rep(access.rep())) and restaurant not in (select access.owned())
+    and not exists (select from public.locales_accesos
+      where local_id = restaurant and (email_usuario = access.email() or cuenta_id = access.account()))
+$$;
+
+/**
+ * A rep names no managers, nor knows their PINs: with one of those the rep would still get in when somebody else takes care of
+ * the restaurant.
+ */
+create function private.keep_managers_from_rep() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if (tg_op = 'INSERT' or new.pin is not null or old.rol !~ 'Manager') and private.is_only_rep_of(new.local_id) then
+    raise insufficient_privilege using message = 'A los encargados, y su PIN, los pone el propio restaurante.';
+  end if;
+  return new;
+end $$;
+-- before the PIN is put away
+create trigger keep_managers_from_rep before insert or update of rol, pin on public.employees
+  for each row when (new.rol ~ 'Manager') execute function private.keep_managers_from_rep();
+
 /**
  * The rep with this address. Before a sign-in a page only hears whether it is listed; who it is hears nobody else.
  */

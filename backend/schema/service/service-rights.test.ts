@@ -93,3 +93,46 @@ test('a rep manages the restaurants that were sold, until somebody else does, an
   await sql(`update comerciales set activo = false, fecha_baja = now() where id = $1::text::uuid`, rep)
   expect(await managed()).toEqual([])
 })
+
+test('a rep names no managers, and knows no PIN that would still manage when somebody else takes care of the restaurant', async () => {
+  const house = await aRestaurant(db, 'duena@olivar.test')
+  const rep = await account(db, 'diana@zantivo.test')
+  await sql(
+    `with rep as (insert into comerciales (nombre, email) values ('Diana', 'diana@zantivo.test') returning id)
+     insert into comercial_ventas (local_id, comercial_id, plan_vendido, precio_mensual)
+     select $1::text::uuid, id, 'Básico', 39 from rep`,
+    house,
+  )
+  const people = await sql<{ id: string }>(
+    `insert into employees (local_id, nombre, rol) values
+       ($1::text::uuid, 'Ana', 'Camarero'), ($1::text::uuid, 'Eva', 'Manager') returning id::text`,
+    house,
+  )
+  const [waiter, manager] = people.map(({ id }) => `where id = '${id}'`)
+  const add = (role: string, pin: number) =>
+    `insert into employees (local_id, nombre, rol, pin) values ('${house}', 'Luis', '${role}', '${pin}')`
+  const outcomes = async (caller: Caller, pin: number) => {
+    const does: Record<string, string> = {
+      'adds a waiter': add('Camarero', pin),
+      'adds a manager': add('Camarero, Manager', pin + 1),
+      'changes a manager’s phone': `update employees set telefono = '600', rol = 'Manager' ${manager}`,
+      'changes a manager’s PIN': `update employees set pin = '${pin + 2}' ${manager}`,
+      'makes a waiter a manager': `update employees set rol = 'Manager' ${waiter}`,
+    }
+    const done: string[] = []
+    for (const [what, change] of Object.entries(does)) if (!(await refused(caller, change))) done.push(what)
+    return done
+  }
+  expect(await outcomes(rep, 2000)).toEqual(['adds a waiter', 'changes a manager’s phone'])
+  expect(await outcomes(await account(db, 'duena@olivar.test'), 3000)).toHaveLength(5)
+})
+
+test('the pages of an operator whom the settings no longer name hear of it', async () => {
+  const heard: string[] = []
+  await db.listen('posts', signIn => void heard.push(signIn))
+  const other = await account(db, 'ya-no@zantivo.test')
+  await sql(`select private.keep_operators('{operadora@zantivo.test,ya-no@zantivo.test}')`)
+  await sql(`select private.keep_operators('{operadora@zantivo.test}')`)
+  await expect.poll(() => heard).toContain(other.claims.session)
+  expect(heard).not.toContain(operator.claims.session)
+})
