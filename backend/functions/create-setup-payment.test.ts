@@ -7,11 +7,11 @@ import type { Caller } from '../server/database/index.ts'
 import createSetupPayment from './create-setup-payment.ts'
 
 /** The links that the card provider was asked for, by its key. */
-const asked: [key: string | undefined, link: URLSearchParams][] = []
+const asked: [key: string | undefined, link: URLSearchParams, reference: unknown][] = []
 const provider = createServer(async (request, reply) => {
   let body = ''
   for await (const part of request) body += part
-  asked.push([request.headers.authorization, new URLSearchParams(body)])
+  asked.push([request.headers.authorization, new URLSearchParams(body), request.headers['idempotency-key']])
   reply.setHeader('content-type', 'application/json').end('{"url":"https://pay.test/1"}')
 })
 await new Promise<void>(done => provider.listen(0, '127.0.0.1', done))
@@ -42,7 +42,9 @@ test('a restaurant pays for its set-up what was agreed last, to the service, and
 
   expect(await link()).toEqual({ url: 'https://pay.test/1' })
   expect(price()).toBe('25000')
-  const [key, sent] = asked[0]
+  await link()
+  const [[key, sent, reference], again] = asked
+  expect(again[2]).toBe(reference)
   expect(key).toBe('Bearer sk_service')
   expect(Object.fromEntries(sent)).toMatchObject({
     'line_items[0][price_data][product_data][name]': 'Puesta en marcha de Casa Paca',
@@ -59,6 +61,7 @@ test('a restaurant pays for its set-up what was agreed last, to the service, and
   )
   await link()
   expect(price()).toBe('18050')
+  expect(asked.at(-1)?.[2]).not.toBe(reference)
 
   const elsewhere = { ...service.ground, settings: { ...service.ground.settings, stripeKey: null } }
   expect(await link(operator, elsewhere)).toEqual({

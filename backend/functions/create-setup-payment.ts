@@ -1,4 +1,5 @@
 /** Makes the link with which a restaurant pays the service for being set up. */
+import { createHash } from 'node:crypto'
 import { asProviderError } from '../outside/card-payments.ts'
 import { RequestError } from '../server/errors.ts'
 import { httpFunction } from '../server/http-function.ts'
@@ -12,10 +13,11 @@ export default httpFunction(
   async ({ localId }, caller, { db, payments, settings }) => {
     await mustOperate(db, caller)
     const [restaurant] = await db.withAllRights(query =>
-      query<{ nombre: string; agreed: number | null }>(
-        `select nombre, (select precio_cobrado::float from comercial_setups
-           where local_id = c.id and estado <> 'rechazado' order by fecha_asignado desc limit 1) as agreed
-         from private.customers c where id = $1::text::uuid and eliminado_el is null`,
+      query<{ nombre: string; job: string | null; agreed: number | null }>(
+        `select nombre, job.id::text as job, precio_cobrado::float as agreed
+         from private.customers c left join lateral (select * from comercial_setups
+           where local_id = c.id and estado <> 'rechazado' order by fecha_asignado desc limit 1) job on true
+         where c.id = $1::text::uuid and eliminado_el is null`,
         [localId],
       ),
     )
@@ -25,8 +27,11 @@ export default httpFunction(
     const account = payments.accountOf(settings.stripeKey, true)
     if (!account)
       throw new RequestError(409, 'no_account', 'falta el ajuste STRIPE_KEY, la cuenta en la que se cobra.')
+    // whoever is sent two links, as two operators have asked, might pay both
+    const wanted = JSON.stringify([localId, restaurant])
     const url = await account
       .link({
+        reference: createHash('sha256').update(wanted).digest('hex'),
         amount,
         currency: 'EUR',
         title: `Puesta en marcha de ${restaurant.nombre}`,

@@ -14,7 +14,7 @@ export interface Checkout {
 }
 
 /** What is paid by a link that somebody is sent. */
-export type LinkPayment = Omit<Checkout, 'reference' | 'cancelledUrl'>
+export type LinkPayment = Omit<Checkout, 'cancelledUrl'>
 
 export interface CheckoutState {
   /** "over": nobody can pay it any more. */
@@ -25,7 +25,10 @@ export interface CheckoutState {
 
 export interface CardAccount {
   open(checkout: Checkout): Promise<{ id: string; url: string }>
-  /** An address at which it can be paid once. It stays good for days, until somebody has. */
+  /**
+   * An address at which it can be paid once. It stays good for days, until somebody has; asked for again in the first of them, it is
+   * the same.
+   */
   link(payment: LinkPayment): Promise<string>
   stateOf(id: string): Promise<CheckoutState>
   /** From then on nobody can pay it. Fails when somebody just has. */

@@ -28,7 +28,7 @@ export function trialCardPage() {
     },
     async link(payment) {
       const cancelledUrl = new URL('/', payment.paidUrl).href
-      return (await account.open({ ...payment, reference: randomUUID(), cancelledUrl })).url
+      return (await account.open({ ...payment, cancelledUrl })).url
     },
     stateOf: async id => ({ state: checkouts.get(id)?.state ?? 'over', transaction: id }),
     async close(id) {

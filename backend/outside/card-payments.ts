@@ -67,14 +67,17 @@ function overStripe(stripe: Stripe): CardAccount {
       )
       return { id, url: url as string }
     },
-    async link({ paidUrl, ...payment }) {
-      const { url } = await stripe.paymentLinks.create({
-        payment_method_types: ['card'],
-        line_items: onlyLine(payment),
-        restrictions: { completed_sessions: { limit: 1 } },
-        inactive_message: 'Ya está pagado. Gracias.',
-        after_completion: { type: 'redirect', redirect: { url: paidUrl } },
-      })
+    async link({ reference, paidUrl, ...payment }) {
+      const { url } = await stripe.paymentLinks.create(
+        {
+          payment_method_types: ['card'],
+          line_items: onlyLine(payment),
+          restrictions: { completed_sessions: { limit: 1 } },
+          inactive_message: 'Ya está pagado. Gracias.',
+          after_completion: { type: 'redirect', redirect: { url: paidUrl } },
+        },
+        { idempotencyKey: reference },
+      )
       return url
     },
     async stateOf(id) {
