@@ -226,6 +226,8 @@ create function public.superadmin_unassign_venta(p_local_id uuid) returns void
   language plpgsql security definer set search_path = '' as $$
 begin
   perform private.must_operate();
+  -- whoever records a sale there meanwhile waits, and then finds none
+  perform from public.locales where id = p_local_id for update;
   delete from public.comercial_ventas where local_id = p_local_id and not es_renovacion;
 end $$;
 

@@ -122,12 +122,18 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
         'Este enlace ya no vale',
         '<p>Puede que ya hayas confirmado tu correo. Si no, la próxima vez que entres te enviaremos otro enlace.</p>',
       )
-    await db.withAllRights(query =>
-      query(
-        'update private.accounts set confirmed_at = coalesce(confirmed_at, now()) where id = $1::text::uuid',
-        [account],
-      ),
+    const [{ needs_password }] = await db.withAllRights(query =>
+      query<{ needs_password: boolean }>('select private.confirm_address($1::text::uuid) as needs_password', [
+        account,
+      ]),
     )
+    if (needs_password)
+      return sendPage(
+        reply,
+        'Correo confirmado',
+        `<p>Con esta cuenta se llega a todos los restaurantes, y la contraseña que tenía ya no vale, por si no era tuya. Elige
+         otra: en la entrada, pulsa «¿No tienes contraseña o la has olvidado?».</p><a href="/superadmin-panel/login">Ir a la entrada</a>`,
+      )
     return sendPage(
       reply,
       'Correo confirmado',

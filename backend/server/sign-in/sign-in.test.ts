@@ -243,6 +243,18 @@ describe('mail', () => {
     expect((await fetch(link, button)).status).toBe(400)
   })
 
+  test('whoever took an operator’s address first gets nowhere when the operator presses the button', async () => {
+    await sql(`insert into superadmins (email) values ('jefa@zantivo.test')`)
+    const { access_token } = await signUp('jefa@zantivo.test')
+    await expect.poll(() => mailTo('jefa@zantivo.test')).toContain('/auth/confirm')
+    const link = /http\S+/.exec(mailTo('jefa@zantivo.test'))?.[0] as string
+    const answer = await fetch(link, { method: 'POST', headers: { 'content-type': 'text/plain' }, body: '' })
+    expect(await answer.text()).toContain('la contraseña que tenía ya no vale')
+    expect((await ask('/auth/user', undefined, { token: access_token })).status).toBe(401)
+    expect((await signIn('jefa@zantivo.test')).status).toBe(400)
+    expect(await isConfirmed('jefa@zantivo.test')).toBe(true)
+  })
+
   test('the mail leads guests back to the page that they came from, to no other site, and says nothing of theirs', async () => {
     const join = (return_to: string) => ask('/auth/sign-up', { email: 'guest@casa.es', password, return_to })
     expect(await join('https://example.org/')).toMatchObject({ code: 'invalid_return_address' })
