@@ -141,12 +141,18 @@ type Followed = Map<string, Groups<Feed>>
 
 const anywhere = ''
 
-/** Operators work for all restaurants; they hear of each change and are asked about it. */
-const placesOf = ({ rules, listener: { restaurants } }: Feed) =>
-  rules.own && restaurants.length <= 50 ? restaurants : [anywhere]
+/**
+ * Where a feed is asked about changes: in the restaurant that its page wants to hear of, else wherever the caller works. Operators
+ * work for all restaurants.
+ */
+function placesOf({ table, filter, rules, listener: { restaurants } }: Feed) {
+  if (filter?.column === placeColumn(table)) return [...filter.values]
+  return rules.own && restaurants.length <= 50 ? restaurants : [anywhere]
+}
 
-const restaurantOf = (table: string, row: Row | null) =>
-  String(row?.[table === 'locales' ? 'id' : 'local_id'] ?? anywhere)
+const placeColumn = (table: string) => (table === 'locales' ? 'id' : 'local_id')
+
+const restaurantOf = (table: string, row: Row | null) => String(row?.[placeColumn(table)] ?? anywhere)
 
 /** For each change the feeds it concerns, each with the question that decides for it. */
 function matchListeners(changes: Change[], followed: Followed) {
