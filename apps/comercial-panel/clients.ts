@@ -50,14 +50,14 @@ export const clients: ConsoleView = {
       columns: {
         Restaurante: { draw: ({ nombre }) => nombre || '—' },
         Plan: {
-          width: '9rem',
+          width: '7.5rem',
           draw: ({ plan_suscripcion }) => html`<span class="badge">${plan_suscripcion || '—'}</span>`,
         },
-        Estado: { width: '9rem', draw: ({ subscription_status }) => stateOf(subscription_status) },
-        Bonus: { width: '6rem', kind: 'amount', draw: ({ bonus_euros }) => euros(bonus_euros, 0) },
-        'Fecha venta': { width: '7rem', kind: 'number', draw: ({ fecha_venta }) => dayOf(fecha_venta) },
+        Estado: { width: '8.5rem', draw: ({ subscription_status }) => stateOf(subscription_status) },
+        Bonus: { width: '4rem', kind: 'amount', draw: ({ bonus_euros }) => euros(bonus_euros, 0) },
+        'Fecha venta': { width: '6rem', kind: 'number', draw: ({ fecha_venta }) => dayOf(fecha_venta) },
         '': {
-          width: '4rem',
+          width: '3rem',
           kind: 'buttons',
           draw: ({ local_id, nombre }) =>
             iconButton('login', 'Entrar al panel del cliente', () => impersonate(local_id, nombre)),

@@ -37,18 +37,18 @@ export const commissions: ConsoleView = {
       ${tableView(months, {
         columns: {
           Mes: { draw: ({ mes }) => mes },
-          Bonus: { width: '8rem', kind: 'amount', draw: ({ total_bonus }) => euros(total_bonus) },
+          Bonus: { width: '6rem', kind: 'amount', draw: ({ total_bonus }) => euros(total_bonus) },
           Recurrente: {
-            width: '8rem',
+            width: '6rem',
             kind: 'amount',
             draw: ({ total_recurrente }) => euros(total_recurrente),
           },
-          Total: { width: '8rem', kind: 'amount', draw: ({ total }) => euros(total) },
+          Total: { width: '6rem', kind: 'amount', draw: ({ total }) => euros(total) },
           Estado: {
-            width: '9rem',
+            width: '8rem',
             draw: ({ estado }) => (isLocked ? '🔒 Bloqueado' : estado === 'pagado' ? 'Pagado' : 'Pendiente'),
           },
-          'Fecha pago': { width: '7rem', kind: 'number', draw: ({ pagado_el }) => dayOf(pagado_el) },
+          'Fecha pago': { width: '6rem', kind: 'number', draw: ({ pagado_el }) => dayOf(pagado_el) },
         },
         empty: 'Sin liquidaciones aun',
         sign: 'payments',

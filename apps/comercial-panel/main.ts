@@ -22,7 +22,6 @@ else location.replace('login')
 async function start(person: NonNullable<ReturnType<typeof rep>>) {
   Object.assign(globalThis, { backendClient: await connectBackend(_zvAuthOpts()) })
   __zvInstallAuthSync(backendClient)
-  publish({ showView, doLogout, impersonate })
   const { data: signIn } = await backendClient.auth.getSession()
   if (!signIn) return doLogout()
   const { data } = await backendClient.rpc('check_comercial', { p_email: person.email })
@@ -35,6 +34,7 @@ async function start(person: NonNullable<ReturnType<typeof rep>>) {
     leave: doLogout,
     notice: banner,
   })
+  publish({ showView, doLogout, impersonate })
   readContract()
   if (isOnLeave) return showView(commissions.key)
   showView(dashboard.key)

@@ -1,11 +1,10 @@
 /** The set-up jobs of the rep: each is marked as done here, and approved by an operator. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
-import { confirmDelete } from '../shared/confirm.ts'
 import type { ConsoleView } from '../shared/console/index.ts'
 import { dayOf, euros } from '../shared/console/written.ts'
 import { publish } from '../shared/handlers.ts'
-import { busyLabel, newList, once } from '../shared/kit/index.ts'
+import { agreesTo, busyLabel, newList, once } from '../shared/kit/index.ts'
 import { tableView } from '../shared/kit/table.ts'
 import { showToast } from '../shared/toast.ts'
 import { rep } from './session.ts'
@@ -26,7 +25,7 @@ const states: Record<string, [label: string, look: string]> = {
 async function markSetupCompleted(id: string) {
   const question =
     '¿Marcar este setup como completado? El superadmin lo revisará y aprobará para que se añada a tu próxima liquidación.'
-  if (!(await confirmDelete(question, '✅', 'Marcar completado'))) return
+  if (!(await agreesTo(question, '✅', 'Marcar completado'))) return
   await once(id, async () => {
     const { error } = await backendClient.rpc('comercial_mark_setup_completed', {
       p_setup_id: id,
@@ -43,6 +42,7 @@ publish({ markSetupCompleted })
 export const setups: ConsoleView = {
   key: 'setups',
   label: 'Mis Setups',
+  short: 'Setups',
   title: 'Mis Setups',
   sign: 'handyman',
   waiting: () => jobs.rows?.filter(({ estado }) => estado === 'pendiente').length ?? 0,
@@ -68,6 +68,7 @@ export const setups: ConsoleView = {
       },
       empty: 'No tienes setups asignados',
       sign: 'handyman',
+      isWide: true,
     })}`,
 }
 

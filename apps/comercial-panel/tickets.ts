@@ -5,7 +5,7 @@ import type { Functions } from '../../domain/rows.ts'
 import { ticketName } from '../../domain/support-chat.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import type { ConsoleView } from '../shared/console/index.ts'
-import { answerField, type Draft, talk, talkPanel } from '../shared/console/talk.ts'
+import { answerField, type Draft, talk, talkEntry, talkPanel } from '../shared/console/talk.ts'
 import { redraw } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { icon, iconButton } from '../shared/icon.ts'
@@ -82,10 +82,11 @@ export const tickets: ConsoleView = {
   short: 'Tickets',
   title: 'Tickets',
   sign: 'support_agent',
+  fillsWindow: true,
   waiting: () => list.rows?.filter(({ estado }) => estado === 'pendiente_humano').length ?? 0,
   open: list.load,
   draw: () => html`
-    <div class="grid gap-4 md:h-[calc(100dvh-7rem)] md:grid-cols-[20rem_minmax(0,1fr)] md:grid-rows-1">
+    <div class="grid gap-4 md:h-full md:min-h-96 md:grid-cols-[18rem_minmax(0,1fr)] lg:grid-cols-[20rem_minmax(0,1fr)] md:grid-rows-1">
       <section class="flex min-h-0 flex-col gap-3">
         <h2 class="text-xl font-bold">Tickets de mis clientes</h2>
         <div class="min-h-0 flex-1 md:overflow-y-auto">
@@ -104,20 +105,15 @@ const dots: Record<string, [look: string, words: string]> = {
 
 function entry(ticket: Functions['comercial_get_tickets']['answer'][number]) {
   const [look, words] = dots[ticket.estado] ?? ['', 'Resuelto']
-  const isOpen = ticket.id === open.id
-  return html`<button
-    class="grid w-full gap-1 rounded-box px-4 py-3 text-left ${isOpen ? 'bg-primary/10 ring-1 ring-primary ring-inset' : 'bg-base-100'}"
-    aria-current=${isOpen ? 'true' : nothing}
-    @click=${() => openTicket(ticket.id, ticket.local_nombre)}
-  >
+  const inside = html`
     <span class="flex items-center gap-2">
       <span aria-hidden="true">${kinds[ticket.tipo ?? ''] ?? '📌'}</span>
       <b class="min-w-0 flex-1 truncate">${ticket.local_nombre || '—'}</b>
       <span class="text-sm">${ticketName(ticket.numero_ticket ?? 0)}</span>
       <span class="status ${look}" role="img" aria-label=${words}></span>
     </span>
-    <span class="truncate text-sm opacity-75">${ticket.ultimo_mensaje || 'Sin mensajes'}</span>
-  </button>`
+    <span class="truncate text-sm opacity-75">${ticket.ultimo_mensaje || 'Sin mensajes'}</span>`
+  return talkEntry(ticket.id === open.id, () => openTicket(ticket.id, ticket.local_nombre), inside)
 }
 
 // ---------------------------------------------------------------- the conversation

@@ -9,6 +9,7 @@ export function confirmDelete(
   msg = '¿Eliminar? Esta acción no se puede deshacer.',
   icon = '🗑️',
   okLabel = 'Eliminar',
+  look = 'btn-error',
 ): Promise<boolean> {
   answer(false)
   dialog ??= Object.assign(document.createElement('dialog'), {
@@ -27,7 +28,7 @@ export function confirmDelete(
       <p id="zv-confirm-msg" class="font-medium wrap-break-word whitespace-pre-line">${msg}</p>
       <div id="zv-confirm-btns" class="grid grid-cols-2 gap-3">
         <button id="zv-confirm-cancel" class="btn btn-lg text-base" @click=${() => settle(false)}>Cancelar</button>
-        <button id="zv-confirm-ok" class="btn btn-error btn-lg h-auto min-h-(--size) py-1 text-base leading-tight" @click=${() => settle(true)}>
+        <button id="zv-confirm-ok" class="btn ${look} btn-lg h-auto min-h-(--size) py-1 text-base leading-tight" @click=${() => settle(true)}>
           ${okLabel}
         </button>
       </div>
@@ -39,6 +40,10 @@ export function confirmDelete(
     answer = resolve
   })
 }
+
+/** The same before something that takes nothing away. */
+export const agreesTo = (msg: string, icon: string, okLabel: string) =>
+  confirmDelete(msg, icon, okLabel, 'btn-primary')
 
 function settle(agreed: boolean) {
   answer(agreed)

@@ -21,8 +21,9 @@ class OutOfSight extends AsyncDirective {
 
   override update({ element }: ElementPart) {
     if (this.watch) return noChange
-    this.watch = new IntersectionObserver(([{ isIntersecting }]) =>
-      element.toggleAttribute('data-hidden', !isIntersecting),
+    // of several that come together the last one holds
+    this.watch = new IntersectionObserver(news =>
+      element.toggleAttribute('data-hidden', !news.at(-1)?.isIntersecting),
     )
     this.watch.observe(element)
     return noChange

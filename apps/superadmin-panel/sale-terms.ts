@@ -37,6 +37,10 @@ export const termFields = (form: Form<SaleTerms>) => html`
           tipo === 'negociado' ? `${nombre} (precio acordado)` : `${nombre} (${euros(price)}/mes)`,
         ]),
       ),
+      hint:
+        plans.rows && !soldPlans().length
+          ? 'No hay planes de pago: los nombra el ajuste PRICE_LIST.'
+          : undefined,
     })}
     ${choice(form, 'periodo', { label: 'Período', options: { mensual: 'Mensual', anual: 'Anual' } })}
     ${

@@ -38,6 +38,15 @@ function fillField() {
   Object.assign(pen, { lineWidth: 2.5, lineCap: 'round', lineJoin: 'round', strokeStyle: '#000' })
 }
 
+/** Where the pen is. The field may have become wider or narrower since it was made: a tablet was turned. */
+function penAt(
+  { offsetX, offsetY }: PointerEvent,
+  { width, height, clientWidth, clientHeight }: HTMLCanvasElement,
+) {
+  const fine = devicePixelRatio || 1
+  return [(offsetX * width) / clientWidth / fine, (offsetY * height) / clientHeight / fine] as const
+}
+
 function begin(event: PointerEvent) {
   const canvas = event.currentTarget as HTMLCanvasElement
   // the finger may leave the field on its way
@@ -45,13 +54,14 @@ function begin(event: PointerEvent) {
   pad.isDrawing = true
   const pen = canvas.getContext('2d')
   pen?.beginPath()
-  pen?.moveTo(event.offsetX, event.offsetY)
+  pen?.moveTo(...penAt(event, canvas))
 }
 
 function go(event: PointerEvent) {
   if (!pad.isDrawing) return
-  const pen = (event.currentTarget as HTMLCanvasElement).getContext('2d')
-  pen?.lineTo(event.offsetX, event.offsetY)
+  const canvas = event.currentTarget as HTMLCanvasElement
+  const pen = canvas.getContext('2d')
+  pen?.lineTo(...penAt(event, canvas))
   pen?.stroke()
   if (pad.isDrawn) return
   pad.isDrawn = true

@@ -162,6 +162,8 @@ async function verifyAndRedirect(address: string) {
     return fail('Acceso denegado: este email no esta registrado como comercial.')
   }
   // it hears who it is once the address is confirmed
+  if (!row.id && page.form === 'unconfirmed')
+    return fail('Aún no está confirmado: abre el enlace y pulsa «Confirmar mi correo».')
   if (!row.id) return tell({ form: 'unconfirmed', email: address, busy: false })
   remember(row)
   location.replace('./')

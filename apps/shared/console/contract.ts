@@ -2,7 +2,7 @@
 import { html, nothing, render } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { showToast } from '../toast.ts'
-import { momentOf } from './written.ts'
+import { accountNumber, momentOf } from './written.ts'
 
 export type Contract = Rows['comercial_contratos']
 
@@ -31,7 +31,7 @@ export const signer = (contract: Contract, more: unknown = nothing) => html`
       <p>NIF: ${contract.nif_dni || '—'}</p>
       <p>${contract.direccion || '—'}</p>
       <p>Tel: ${contract.telefono || '—'}</p>
-      <p>IBAN: ${contract.iban || '—'}</p>
+      <p>IBAN: ${accountNumber(contract.iban)}</p>
       ${more}
     </div>
     ${
@@ -84,7 +84,7 @@ const signature = (contract: Contract, signedOn: string) => html`
   <p><b>NIF/DNI:</b> ${contract.nif_dni}</p>
   <p><b>Dirección:</b> ${contract.direccion || '—'}</p>
   <p><b>Teléfono:</b> ${contract.telefono || '—'}</p>
-  <p><b>IBAN:</b> ${contract.iban || '—'}</p>
+  <p><b>IBAN:</b> ${accountNumber(contract.iban)}</p>
   <p><b>Fecha y hora de firma:</b> ${momentOf(signedOn)}</p>
   ${contract.firma_ip ? html`<p><b>IP:</b> ${contract.firma_ip}</p>` : nothing}
   <p><b>Firma:</b></p>

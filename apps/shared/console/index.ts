@@ -18,6 +18,8 @@ export interface ConsoleView {
   short?: string
   /** What waits there for somebody, beside its name in the menu. */
   waiting?: () => number | string
+  /** As high as the window, where that is no phone: its parts scroll by themselves. */
+  fillsWindow?: boolean
   /** Runs each time the view is entered, so that it always shows fresh data. */
   open: () => unknown
   draw: () => unknown
@@ -49,6 +51,10 @@ export function showView(key: string) {
   if (view !== open) scrollTo(0, 0)
   open = view
   redraw()
+  // the bar of a phone may be wider than its screen
+  requestAnimationFrame(() =>
+    document.querySelector('#console-bar [aria-current]')?.scrollIntoView({ block: 'nearest' }),
+  )
   view.open()
   return true
 }
@@ -58,7 +64,7 @@ export const isShown = (key: string) => open.key === key
 const draw = () => html`
   <div class="min-h-dvh lg:grid lg:grid-cols-[15rem_minmax(0,1fr)]">
     ${sidebar(html`<p class="-mt-2 mb-2 px-2"><span class="badge badge-sm bg-primary/10 text-primary">${frame.label}</span></p> ${menu()}`)}
-    <div class="flex min-w-0 flex-col">
+    <div class="flex min-w-0 flex-col ${open.fillsWindow ? 'md:h-dvh' : ''}">
       <header class="sticky top-0 z-10 flex items-center gap-2 bg-base-200 px-2 py-2 lg:px-8">
         <button class="btn btn-ghost btn-square lg:hidden" aria-label="Menú" aria-haspopup="dialog" @click=${openMenu}>
           ${icon('menu')}
@@ -66,9 +72,13 @@ const draw = () => html`
         <h1 class="min-w-0 flex-1 truncate text-2xl font-bold">${open.title}</h1>
         ${chip()}
       </header>
-      <main class="flex-1 px-4 pt-2 pb-28 outline-none lg:px-8 lg:pb-10" tabindex="-1">
+      <main
+        class="flex-1 px-4 pt-2 outline-none lg:px-8
+          ${open.fillsWindow ? 'max-md:pb-28 md:flex md:min-h-0 md:flex-col md:pb-[calc(4.5rem+env(safe-area-inset-bottom))] lg:pb-4' : 'pb-28 lg:pb-10'}"
+        tabindex="-1"
+      >
         ${frame.notice?.() ?? nothing}
-        <div id="${open.key}-view">${keyed(open.key, open.draw())}</div>
+        <div id="${open.key}-view" class=${open.fillsWindow ? 'md:min-h-0 md:flex-1' : ''}>${keyed(open.key, open.draw())}</div>
       </main>
     </div>
   </div>
@@ -113,6 +123,7 @@ const openMenu = () => openDialog(close => ({ title: 'Zantivo', size: 'menu', cl
 
 const bottomBar = () => html`
   <nav
+    id="console-bar"
     class="fixed inset-x-0 bottom-0 z-10 flex overflow-x-auto border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)] lg:hidden"
     aria-label="Accesos rápidos"
   >

@@ -17,6 +17,14 @@ interface Talk {
   bubbles: unknown
 }
 
+/** One in the list of conversations. */
+export const talkEntry = (isOpen: boolean, open: () => unknown, inside: unknown) => html`
+  <button
+    class="grid w-full grid-cols-1 gap-1 rounded-box px-4 py-3 text-left ${isOpen ? 'bg-primary/10 ring-1 ring-primary ring-inset' : 'bg-base-100'}"
+    aria-current=${isOpen ? 'true' : nothing}
+    @click=${open}
+  >${inside}</button>`
+
 /** On a phone it lies over the list of conversations. */
 export const talkPanel = (isOpen: boolean, inside: unknown) => html`
   <section

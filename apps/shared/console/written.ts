@@ -1,4 +1,14 @@
-/** Moments and amounts as both consoles write them. */
+/** Moments, amounts and addresses as both consoles write them. */
+import { html } from 'lit-html'
+
+/** Where there is no room for all of it, it breaks before its "@". */
+export const mailAddress = (address: string | null) => {
+  const [name, ...host] = (address || '—').split('@')
+  return html`${name}${host.map(part => html`<wbr />@${part}`)}`
+}
+
+/** In fours, as on paper. */
+export const accountNumber = (iban: string | null) => iban?.match(/.{1,4}/g)?.join(' ') ?? '—'
 
 /** "2/1/2027"; nothing has no date. */
 export const dayOf = (moment: string | null) => (moment ? new Date(moment).toLocaleDateString('es-ES') : '—')

@@ -26,15 +26,15 @@
  *
  * A list tells by itself that it is loading, empty or out of reach; a form checks its fields, keeps its button from a
  * second tap, and shows what the backend refuses where it belongs. Other dialogs are opened by a call too: `openDialog`,
- * `askText`, and `confirmDelete` before anything is lost; `openLayer` takes markup of its own, such as a screen over the
- * page. Work that a button starts runs in `once`; what is switched outside of a form is a `storedSwitch`. Forms in dialogs ask
- * before something typed is lost; for what else waits to be saved, `askAbout` does.
+ * `askText`, `confirmDelete` before anything is lost and `agreesTo` before anything else; `openLayer` takes markup of its own, such
+ * as a screen over the page. Work that a button starts runs in `once`; what is switched outside of a form is a `storedSwitch`.
+ * Forms in dialogs ask before something typed is lost; for what else waits to be saved, `askAbout` does.
  *
  * Guests' pages import each part from its own file: they would load all that is named here. Larger parts are not named either:
  * `table.ts` for rows in columns, `page-form.ts` for a form that stands on a page, `one-row.ts` for the row behind it,
  * `sortable.ts` for lists to drag.
  */
-export { confirmDelete } from '../confirm.ts'
+export { agreesTo, confirmDelete } from '../confirm.ts'
 export {
   closeDialogs,
   dialogBox,

@@ -3,6 +3,7 @@
 import { html, nothing } from 'lit-html'
 import { ticketName } from '../../../domain/support-chat.ts'
 import { type ConsoleView, showView } from '../../shared/console/index.ts'
+import { talkEntry } from '../../shared/console/talk.ts'
 import { publish } from '../../shared/handlers.ts'
 import { listView, searchField } from '../../shared/kit/index.ts'
 import { turn } from '../../shared/kit/list.ts'
@@ -45,6 +46,7 @@ export const supportChats: ConsoleView = {
   short: 'Soporte',
   title: 'Soporte al Cliente',
   sign: 'support_agent',
+  fillsWindow: true,
   waiting: () => news.size,
   open: async () => {
     if (!chats.rows) await chats.load()
@@ -52,7 +54,7 @@ export const supportChats: ConsoleView = {
     await refresh()
   },
   draw: () => html`
-    <div class="grid gap-4 md:h-[calc(100dvh-7rem)] md:grid-cols-[20rem_minmax(0,1fr)] md:grid-rows-1 xl:grid-cols-[24rem_minmax(0,1fr)]">
+    <div class="grid gap-4 md:h-full md:min-h-96 md:grid-cols-[20rem_minmax(0,1fr)] md:grid-rows-1 xl:grid-cols-[24rem_minmax(0,1fr)]">
       <section class="flex min-h-0 flex-col gap-3" aria-label="Conversaciones">
         <h2 class="text-lg font-bold">💬 Conversaciones</h2>
         ${searchField(chats, 'Buscar ticket #, restaurante...', { look: 'w-full shrink-0' })}
@@ -92,11 +94,7 @@ const badges: Record<string, [look: string, label: string]> = {
 
 function entry(chat: Chat) {
   const [look, label] = badges[chat.estado]
-  return html`<button
-    class="grid w-full gap-1 rounded-box px-4 py-3 text-left ${chat.id === open.id ? 'bg-primary/10 ring-1 ring-primary ring-inset' : 'bg-base-100'}"
-    aria-current=${chat.id === open.id ? 'true' : nothing}
-    @click=${() => openChat(chat.id)}
-  >
+  const inside = html`
     <span class="flex items-center gap-2">
       ${news.has(chat.id) ? html`<span class="status status-success shrink-0" role="img" aria-label="Nuevo"></span>` : nothing}
       <b class="min-w-0 flex-1 truncate">${chat.local_nombre || 'Restaurante'}</b>
@@ -106,8 +104,8 @@ function entry(chat: Chat) {
       <span class="badge badge-sm ${look}">${label}</span>
       ${ticketName(chat.numero_ticket)} ${kinds[chat.tipo]?.split(' ')[0] ?? nothing}
     </span>
-    <span class="truncate text-sm opacity-75">${chat.ultimo_mensaje || 'Sin mensajes'}</span>
-  </button>`
+    <span class="truncate text-sm opacity-75">${chat.ultimo_mensaje || 'Sin mensajes'}</span>`
+  return talkEntry(chat.id === open.id, () => openChat(chat.id), inside)
 }
 
 publish({

@@ -5,7 +5,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { type Contract, contractText, printContract, signer } from '../../shared/console/contract.ts'
 import { figureCard } from '../../shared/console/figure-card.ts'
 import type { ConsoleView } from '../../shared/console/index.ts'
-import { momentOf } from '../../shared/console/written.ts'
+import { accountNumber, mailAddress, momentOf } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { newList, openDialog } from '../../shared/kit/index.ts'
@@ -44,7 +44,7 @@ export const contractsView: ConsoleView = {
     ${tableView(contracts, {
       columns: {
         Comercial: { draw: ({ comercial_nombre }) => comercial_nombre || '—' },
-        Email: { draw: ({ comercial_email }) => comercial_email || '—' },
+        Email: { draw: ({ comercial_email }) => mailAddress(comercial_email) },
         Estado: {
           width: '9rem',
           draw: ({ firmado_el }) =>
@@ -54,7 +54,7 @@ export const contractsView: ConsoleView = {
         },
         Firmado: { width: '7rem', kind: 'number', draw: ({ firmado_el }) => dayInFull(firmado_el) },
         NIF: { width: '7rem', draw: ({ nif_dni }) => nif_dni || '—' },
-        IBAN: { draw: ({ iban }) => iban || '—' },
+        IBAN: { draw: ({ iban }) => accountNumber(iban) },
         '': {
           width: '9rem',
           kind: 'buttons',

@@ -26,23 +26,25 @@ export const pipeline: ConsoleView = {
   short: 'Pipeline',
   title: 'Pipeline de Ventas',
   sign: 'view_kanban',
+  fillsWindow: true,
   open: enterPipelineView,
   draw() {
     const { pipelines, stages, failure } = board
     const load = pipelines ? loadPipeline : enterPipelineView
     if (pipelines && !pipelines.length) return panel('view_kanban', 'No hay pipelines configurados')
-    return html`
+    return html`<div class="flex flex-col md:h-full">
       ${figures(stages)} ${pipelines ? pipelineTabs() : nothing}
       ${notRead('Error:', failure, load, { isThere: Boolean(stages) })}
       ${
         stages
-          ? html`<div class="-mx-4 flex snap-x scroll-px-4 gap-3 overflow-x-auto px-4 pb-3 lg:-mx-8 lg:h-[calc(100dvh-17.5rem)] lg:min-h-96 lg:scroll-px-8 lg:px-8">
+          ? html`<div class="-mx-4 flex snap-x scroll-px-4 gap-3 overflow-x-auto px-4 pb-3 lg:-mx-8 md:min-h-96 md:flex-1 lg:scroll-px-8 lg:px-8">
               ${repeat(stages, ({ id }) => id, column)}
             </div>`
           : failure
             ? nothing
             : html`<p class="py-12 text-center" role="status">${pipelines ? 'Cargando...' : 'Cargando pipeline...'}</p>`
-      }`
+      }
+    </div>`
   },
 }
 

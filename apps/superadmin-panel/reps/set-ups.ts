@@ -5,11 +5,11 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { dayOf, euros } from '../../shared/console/written.ts'
 import { publish } from '../../shared/handlers.ts'
 import {
+  agreesTo,
   amountIn,
   askText,
   busyLabel,
   choice,
-  confirmDelete,
   newForm,
   newList,
   numberField,
@@ -62,7 +62,7 @@ const createSetup = () =>
 
 async function approveSetup(id: string) {
   const question = '¿Aprobar este setup? El importe se añadirá a la liquidación del mes.'
-  if (await confirmDelete(question, '✅', 'Aprobar'))
+  if (await agreesTo(question, '✅', 'Aprobar'))
     await answer(id, 'Setup aprobado ✓', () =>
       backendClient.rpc('superadmin_approve_setup', { p_setup_id: id }),
     )

@@ -6,7 +6,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { dayOf, euros } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
-import { busyLabel, confirmDelete, once, submits } from '../../shared/kit/index.ts'
+import { agreesTo, busyLabel, once, submits } from '../../shared/kit/index.ts'
 import { table } from '../../shared/kit/table.ts'
 import { showToast } from '../../shared/toast.ts'
 import { levelBadge } from '../level-badge.ts'
@@ -41,7 +41,7 @@ const generateLiquidacion = () =>
   })
 
 async function markPaid(id: string) {
-  if (!(await confirmDelete('¿Marcar esta liquidación como pagada?', '💶', 'Marcar pagada'))) return
+  if (!(await agreesTo('¿Marcar esta liquidación como pagada?', '💶', 'Marcar pagada'))) return
   await once(id, async () => {
     const { error } = await backendClient.rpc('superadmin_mark_liquidacion_paid', { p_liquidacion_id: id })
     if (error) showToast(`Error: ${error.message}`, 'error')

@@ -1,11 +1,11 @@
 /** Looks into a restaurant's back office, and takes its account away or gives it back. */
 import { backendClient } from '../../shared/backend/index.ts'
-import { confirmDelete, once } from '../../shared/kit/index.ts'
+import { agreesTo, confirmDelete, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { type Restaurant, restaurants } from './data.ts'
 
 export async function impersonateLocal(id: string, name: string) {
-  const agreed = await confirmDelete(
+  const agreed = await agreesTo(
     `¿Iniciar sesión en el panel del restaurante "${name}"?
 
 Esto abrirá el panel en una pestaña nueva con tus permisos de Superadministrador.`,

@@ -2,6 +2,7 @@
 import { html } from 'lit-html'
 import { levelLook } from '../../../domain/rep-levels.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { mailAddress } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { confirmDelete, newForm, openForm, searchField } from '../../shared/kit/index.ts'
@@ -70,7 +71,7 @@ const entry = (rep: Rep, choose: () => void) => html`
   <button class="flex w-full items-center gap-3 px-4 py-2 text-left hover:bg-base-200" type="button" @click=${choose}>
     <span class="min-w-0 flex-1 wrap-anywhere">
       <b class="font-medium">${rep.nombre}</b>
-      <span class="block text-sm opacity-75">${rep.email} · ${rep.clientes_activos} clientes</span>
+      <span class="block text-sm opacity-75">${mailAddress(rep.email)} · ${rep.clientes_activos} clientes</span>
     </span>
     ${level(rep)}
   </button>`

@@ -1,7 +1,7 @@
 /** The restaurants of the service, and what operators do for each of them. */
 import { html, nothing } from 'lit-html'
 import type { ConsoleView } from '../../shared/console/index.ts'
-import { dayOf } from '../../shared/console/written.ts'
+import { dayOf, mailAddress } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
@@ -46,7 +46,7 @@ export const directory: ConsoleView = {
         Restaurante: { draw: ({ nombre }) => html`<b>${nombre || '—'}</b>`, by: ({ nombre }) => nombre },
         Comercial: { draw: repCell, phone: 'wide' },
         Estado: { width: '7rem', draw: state, phone: 'beside' },
-        Email: { draw: ({ email }) => email || '—', phone: 'wide' },
+        Email: { draw: ({ email }) => mailAddress(email), phone: 'wide' },
         Registrado: {
           width: '6rem',
           kind: 'number',
@@ -90,7 +90,8 @@ const state = ({ suspendido }: Restaurant) =>
     ? html`<span class="text-error"><span class="status status-error mr-1"></span> Suspendido</span>`
     : html`<span class="status status-success mr-1"></span> Activo`
 
-const small = 'btn btn-ghost px-2 font-medium'
+/** Lower under a mouse, so that more restaurants fit on the screen. */
+const small = 'btn btn-ghost px-2 font-medium pointer-fine:h-8'
 /** Their words stand under those of the other rows. */
 const inLine = '-ml-2 flex flex-wrap'
 

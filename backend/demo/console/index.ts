@@ -1,5 +1,6 @@
 /** What those who run the service see beside the demo restaurant: its other customers, and who sells to them. */
 import type { Query } from '../../server/database/index.ts'
+import { signContracts } from './contracts.ts'
 import { addDeals, dealIds } from './deals.ts'
 import { addPay } from './pay.ts'
 import { addReps, repId, reps } from './reps.ts'
@@ -9,6 +10,7 @@ import { addSupportChats, chatIds } from './support.ts'
 export async function addConsole(query: Query) {
   await addCustomers(query)
   await addReps(query)
+  await signContracts(query)
   await addPay(query)
   await addSupportChats(query)
   await addDeals(query)
