@@ -73,6 +73,15 @@ test('a restaurant gets a rep, loses it, is taken away, and comes back by hand',
   await row('Bar <b>Luz</b>').getByRole('button', { name: '🗑 Eliminar' }).waitFor()
   await page.getByLabel('Comercial', { exact: true }).selectOption('Berta')
   await press(page, '✕ Quitar')
+  // a colleague gives it to another one while the question is open
+  const give = `update comercial_ventas set comercial_id = (select id from comerciales where nombre = $1)`
+  await sql(give, 'Bruno')
+  await agree(page)
+  await told(page, 'Alguien acaba de cambiar su comercial')
+  await sql(give, 'Berta')
+  await page.reload()
+  await page.getByLabel('Comercial', { exact: true }).selectOption('Berta')
+  await press(page, '✕ Quitar')
   await agree(page)
   await told(page, '"Casa Paca" ya no tiene comercial asignado')
 

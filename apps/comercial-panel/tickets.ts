@@ -5,11 +5,11 @@ import type { Functions } from '../../domain/rows.ts'
 import { ticketName } from '../../domain/support-chat.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import type { ConsoleView } from '../shared/console/index.ts'
-import { answerField, type Draft, talk, talkEntry, talkPanel } from '../shared/console/talk.ts'
+import { answerField, drafts, talk, talkEntry, talkPanel } from '../shared/console/talk.ts'
 import { redraw } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { icon, iconButton } from '../shared/icon.ts'
-import { isBusy, listView, newList, once } from '../shared/kit/index.ts'
+import { busyLabel, isBusy, listView, newList, once } from '../shared/kit/index.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { withLinks } from '../shared/support-chat/words.ts'
 import { showToast } from '../shared/toast.ts'
@@ -26,13 +26,24 @@ const open = {
   name: '',
   messages: null as Message[] | null,
   failure: '',
-  draft: undefined as Draft | undefined,
 }
 
 function openTicket(id: string, name: string) {
-  // what was begun belongs to the other restaurant
-  if (id !== open.id) Object.assign(open, { id, name, messages: null, failure: '', draft: undefined })
+  if (id !== open.id) Object.assign(open, { id, name, messages: null, failure: '' })
   return readMessages()
+}
+
+/** A restaurant may have gone to another rep meanwhile, and its tickets with it. */
+async function loadTickets() {
+  await list.load()
+  if (!open.id || !list.rows || list.rows.some(({ id }) => id === open.id)) return
+  showToast(`${open.name} ya no es de tus clientes.`, 'info')
+  closeTicket()
+}
+
+function closeTicket() {
+  Object.assign(open, { id: '', messages: null, failure: '' })
+  redraw()
 }
 
 const readMessages = oneAtATime(async () => {
@@ -52,7 +63,8 @@ const readMessages = oneAtATime(async () => {
 /** It stays in its field until it is stored. */
 const sendTicketMessage = () =>
   once('answer', async () => {
-    const { id, draft } = open
+    const { id } = open
+    const draft = drafts.get(id)
     if (!id || !draft?.text.trim()) return
     const { error } = await backendClient.rpc('comercial_send_message', {
       p_chat_id: id,
@@ -60,14 +72,20 @@ const sendTicketMessage = () =>
       p_comercial_id: me(),
       p_id: draft.id,
     })
-    if (error) return showToast(`Error al enviar: ${error.message || 'desconocido'}`, 'error')
-    if (open.id === id) open.draft = undefined
+    if (error) {
+      showToast(`Error al enviar: ${error.message || 'desconocido'}`, 'error')
+      return loadTickets()
+    }
+    drafts.delete(id)
     await readMessages()
   })
 
 /** Messages of the own restaurants are all that this account hears of. */
 export function followTickets() {
-  const look = () => Promise.all([list.load(), readMessages()])
+  const look = async () => {
+    await loadTickets()
+    await readMessages()
+  }
   backendClient
     .channel('comercial-tickets')
     .onChange({ table: 'soporte_mensajes', event: 'INSERT' }, look)
@@ -84,7 +102,7 @@ export const tickets: ConsoleView = {
   sign: 'support_agent',
   fillsWindow: true,
   waiting: () => list.rows?.filter(({ estado }) => estado === 'pendiente_humano').length ?? 0,
-  open: list.load,
+  open: loadTickets,
   draw: () => html`
     <div class="grid gap-4 md:h-full md:min-h-96 md:grid-cols-[18rem_minmax(0,1fr)] lg:grid-cols-[20rem_minmax(0,1fr)] md:grid-rows-1">
       <section class="flex min-h-0 flex-col gap-3">
@@ -128,15 +146,7 @@ const conversation = () =>
 
 const heading = () => html`
   <header class="flex min-h-14 items-center gap-2 border-b border-base-300 px-3 md:px-5">
-    ${iconButton(
-      'arrow_back',
-      'Volver',
-      () => {
-        open.id = ''
-        redraw()
-      },
-      'md:hidden',
-    )}
+    ${iconButton('arrow_back', 'Volver', closeTicket, 'md:hidden')}
     ${icon('forum', 'opacity-60')}
     <h2 class="min-w-0 flex-1 truncate text-lg font-bold">${open.name}</h2>
   </header>`
@@ -178,12 +188,9 @@ function message(one: Message) {
 
 const answerRow = () =>
   answerField({
+    chat: open.id,
     placeholder: 'Escribe un mensaje...',
-    draft: open.draft,
-    typed: draft => {
-      open.draft = draft
-    },
     isBusy: isBusy('answer'),
     send: sendTicketMessage,
-    button: html`<button class="btn btn-primary">${icon('send')} Enviar</button>`,
+    button: html`<button class="btn btn-primary">${busyLabel('answer', icon('send'), '')} Enviar</button>`,
   })

@@ -49,6 +49,22 @@ export const termFields = (form: Form<SaleTerms>) => html`
         : nothing
     }`
 
+/**
+ * Whether a restaurant is still in the care of the rep whom the page names; none is null. If not, a colleague was faster, and is not
+ * overruled unseen.
+ */
+export async function isStillWith(restaurant: string, rep: string | null) {
+  const { data, error } = await backendClient
+    .from('comercial_ventas')
+    .select('comercial_id')
+    .eq('local_id', restaurant)
+    .eq('es_renovacion', false)
+  if (error) showToast(`Error: ${error.message}`, 'error')
+  else if ((data[0]?.comercial_id ?? null) === rep) return true
+  else showToast('Alguien acaba de cambiar su comercial. Míralo antes de seguir.', 'warning', 6000)
+  return false
+}
+
 /** Answers whether the sale is recorded; why not has been told. */
 export async function recordSale(restaurant: string, rep: string, terms: SaleTerms) {
   const price = isNegotiated(terms) ? amountIn(terms.price) : null

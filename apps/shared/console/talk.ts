@@ -4,11 +4,11 @@ import { live } from 'lit-html/directives/live.js'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { notRead } from '../kit/notice.ts'
 
-/** What somebody has begun to write. Other words are another message. */
-export interface Draft {
-  text: string
-  id: string
-}
+/**
+ * What has been begun, by its chat: it must not go to another restaurant, and is there again when one comes back. Other words are
+ * another message, with an id of its own.
+ */
+export const drafts = new Map<string, { text: string; id: string }>()
 
 interface Talk {
   failure: string
@@ -42,9 +42,8 @@ export const talk = ({ failure, read, bubbles }: Talk) => html`
   </div>`
 
 interface AnswerField {
+  chat: string
   placeholder: string
-  draft?: Draft
-  typed: (draft: Draft) => void
   isBusy: boolean
   send: () => unknown
   /** For its keys. */
@@ -61,9 +60,8 @@ export const enterSends = (send: () => unknown) => (event: KeyboardEvent) => {
 }
 
 export const answerField = ({
+  chat,
   placeholder,
-  draft,
-  typed,
   isBusy,
   send,
   pressed = enterSends(send),
@@ -85,8 +83,8 @@ export const answerField = ({
       aria-label=${placeholder}
       maxlength="3500"
       ?readonly=${isBusy}
-      .value=${live(draft?.text ?? '')}
-      @input=${({ target }: Event) => typed({ text: (target as HTMLTextAreaElement).value, id: idempotencyKey() })}
+      .value=${live(drafts.get(chat)?.text ?? '')}
+      @input=${({ target }: Event) => drafts.set(chat, { text: (target as HTMLTextAreaElement).value, id: idempotencyKey() })}
       @keydown=${pressed}
     ></textarea>
     ${button}

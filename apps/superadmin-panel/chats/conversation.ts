@@ -3,16 +3,13 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { incidents, ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { answerField, type Draft, enterSends, talk, talkPanel } from '../../shared/console/talk.ts'
+import { answerField, drafts, enterSends, talk, talkPanel } from '../../shared/console/talk.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { busyLabel, chosenFile, isBusy, once } from '../../shared/kit/index.ts'
 import { smallPhoto } from '../../shared/support-chat/photo.ts'
 import { withLinks } from '../../shared/support-chat/words.ts'
 import { showToast } from '../../shared/toast.ts'
 import { chats, type Message, open, openedChat, readMessages, refresh, show } from './inbox.ts'
-
-/** What is typed belongs to its chat: it must not go to another restaurant. */
-const drafts = new Map<string, Draft>()
 
 export const conversation = () =>
   talkPanel(open.id !== null, open.id ? [heading(), messages(), answerRow(open.id)] : nobody())
@@ -102,9 +99,8 @@ export function timeOf(moment: string) {
 
 const answerRow = (chat: string) =>
   answerField({
+    chat,
     placeholder: 'Escribe tu respuesta...',
-    draft: drafts.get(chat),
-    typed: draft => drafts.set(chat, draft),
     isBusy: isBusy('answer'),
     send: sendHumanMessage,
     pressed: handleChatKey,
@@ -112,7 +108,7 @@ const answerRow = (chat: string) =>
       <input class="sr-only" type="file" accept="image/*" aria-label="Tomar foto o adjuntar" @change=${sendPhoto} />
       ${icon('photo_camera')}
     </label>`,
-    button: html`<button class="btn btn-primary btn-square" aria-label="Enviar">${icon('send')}</button>`,
+    button: html`<button class="btn btn-primary btn-square" aria-label="Enviar">${busyLabel('answer', icon('send'), '')}</button>`,
   })
 
 export const handleChatKey = enterSends(() => sendHumanMessage())

@@ -37,8 +37,8 @@ export const contractsView: ConsoleView = {
   draw: () => html`
     <div class="mb-6 grid grid-cols-2 gap-4 lg:grid-cols-4">
       ${figureCard('Comerciales', contracts.rows?.length ?? '—')}
-      ${figureCard('Contratos firmados', signedOnes())}
-      ${figureCard('Pendientes de firma', waiting())}
+      ${figureCard('Contratos firmados', contracts.rows ? signedOnes() : '—')}
+      ${figureCard('Pendientes de firma', contracts.rows ? waiting() : '—')}
     </div>
     <h2 class="mb-3 text-xl font-bold">Contratos firmados / pendientes</h2>
     ${tableView(contracts, {

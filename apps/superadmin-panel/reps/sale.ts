@@ -5,7 +5,7 @@ import { busyLabel, choice, newForm, once, submits } from '../../shared/kit/inde
 import { areRight } from '../../shared/kit/page-form.ts'
 import { showToast } from '../../shared/toast.ts'
 import { reps } from '../reps-list.ts'
-import { freshTerms, recordSale, soldPlans, termFields } from '../sale-terms.ts'
+import { freshTerms, isStillWith, recordSale, soldPlans, termFields } from '../sale-terms.ts'
 import { activeReps, book, loadComerciales, restaurantNames } from './data.ts'
 
 const form = newForm('rep-sale', { restaurant: '', rep: '', ...freshTerms() })
@@ -14,7 +14,9 @@ const assignVenta = () =>
   once(form, async () => {
     const { restaurant, rep } = form.values
     if (!restaurant || !rep) return showToast('Selecciona restaurante y comercial', 'error')
-    if (!areRight(form) || !(await recordSale(restaurant, rep, form.values))) return
+    if (!areRight(form)) return
+    if (!(await isStillWith(restaurant, keeper(restaurant)?.id ?? null))) return loadComerciales()
+    if (!(await recordSale(restaurant, rep, form.values))) return
     Object.assign(form.values, { restaurant: '', price: '' })
     showToast('Venta asignada ✓')
     await loadComerciales()
@@ -22,13 +24,12 @@ const assignVenta = () =>
 publish({ assignVenta })
 
 /** Whoever takes care of it already would lose it. */
-function keeper(restaurant: string) {
-  const rep = reps.rows?.find(({ id }) => book.sales.get(id)?.some(({ local_id }) => local_id === restaurant))
-  return rep ? `Ahora lo lleva ${rep.nombre}.` : undefined
-}
+const keeper = (restaurant: string) =>
+  reps.rows?.find(({ id }) => book.sales.get(id)?.some(({ local_id }) => local_id === restaurant))
 
 export function saleForm() {
   form.checks.clear()
+  const current = keeper(form.values.restaurant)
   form.values.plan ||= soldPlans()[0]?.nombre ?? ''
   return html`<section class="card gap-4 bg-base-100 p-5">
     <h2 class="text-lg font-bold">Asignar Venta a Comercial</h2>
@@ -36,7 +37,7 @@ export function saleForm() {
       ${choice(form, 'restaurant', {
         label: 'Restaurante',
         options: { '': 'Seleccionar...', ...restaurantNames() },
-        hint: keeper(form.values.restaurant),
+        hint: current && `Ahora lo lleva ${current.nombre}.`,
       })}
       ${choice(form, 'rep', { label: 'Comercial', options: { '': 'Seleccionar...', ...activeReps() } })}
       ${termFields(form)}

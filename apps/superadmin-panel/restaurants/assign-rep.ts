@@ -10,7 +10,7 @@ import { found } from '../../shared/kit/list.ts'
 import { showToast } from '../../shared/toast.ts'
 import { levelBadge } from '../level-badge.ts'
 import { isOnLeave, type Rep, reps } from '../reps-list.ts'
-import { freshTerms, plans, recordSale, termFields } from '../sale-terms.ts'
+import { freshTerms, isStillWith, plans, recordSale, termFields } from '../sale-terms.ts'
 import { loadRestaurantDirectory, restaurantOf } from './data.ts'
 
 export async function quickAssignComercial(id: string, name: string) {
@@ -18,7 +18,7 @@ export async function quickAssignComercial(id: string, name: string) {
   if (!reps.rows?.length)
     return showToast('No hay comerciales creados. Crea uno primero en la sección Comerciales.', 'error')
   if (reps.rows.every(isOnLeave)) return showToast('No hay comerciales activos', 'error')
-  const current = restaurantOf(id)?.rep
+  const current = () => restaurantOf(id)?.rep
   const form = newForm('assign-rep', freshTerms())
   const list = { ...reps, search: '' }
   let chosen: Rep | null = null
@@ -35,12 +35,13 @@ export async function quickAssignComercial(id: string, name: string) {
     doing: 'Asignando…',
     fields: () => html`
       <p class="wrap-anywhere">
-        ${current ? `Cambiar comercial de "${name}" (actual: ${current.nombre})` : `Asignar "${name}" a un comercial`}
+        ${current() ? `Cambiar comercial de "${name}" (actual: ${current()?.nombre})` : `Asignar "${name}" a un comercial`}
       </p>
       ${chosen ? chosenRep(chosen, () => choose(null)) : repList(list, choose)} ${termFields(form)}`,
     async save() {
-      if (chosen) return (await recordSale(id, chosen.id, form.values)) ? { error: null } : null
-      showToast('Selecciona un comercial de la lista', 'error')
+      if (!chosen) showToast('Selecciona un comercial de la lista', 'error')
+      else if (!(await isStillWith(id, current()?.id ?? null))) await loadRestaurantDirectory()
+      else if (await recordSale(id, chosen.id, form.values)) return { error: null }
       return null
     },
   })
@@ -77,7 +78,8 @@ const entry = (rep: Rep, choose: () => void) => html`
   </button>`
 
 export async function quickUnassignComercial(id: string, name: string) {
-  const rep = restaurantOf(id)?.rep?.nombre ?? 'el comercial actual'
+  const current = restaurantOf(id)?.rep
+  const rep = current?.nombre ?? 'el comercial actual'
   const agreed = await confirmDelete(
     `¿Quitar a "${rep}" como comercial de "${name}"?
 
@@ -88,6 +90,7 @@ El restaurante quedará sin comercial asignado. Las comisiones futuras no irán 
     'Quitar',
   )
   if (!agreed) return
+  if (!(await isStillWith(id, current?.id ?? null))) return loadRestaurantDirectory()
   const { error } = await backendClient.rpc('superadmin_unassign_venta', { p_local_id: id })
   if (error) return showToast(`Error al quitar comercial: ${error.message}`, 'error')
   showToast(`"${name}" ya no tiene comercial asignado`)
