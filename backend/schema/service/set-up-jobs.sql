@@ -38,6 +38,7 @@ begin
     order by s.estado <> 'completado_por_comercial', s.fecha_asignado desc;
 end $$;
 
+/** Sent again, as the answer was lost or a colleague has done the same, it is still one job: each is paid. */
 create function public.superadmin_create_setup(
   p_comercial_id uuid, p_local_id uuid, p_precio_cobrado numeric, p_pago_comercial numeric, p_notas text default null
 ) returns void language plpgsql security definer set search_path = '' as $$
@@ -47,8 +48,13 @@ begin
   if not exists (select from public.comerciales where id = p_comercial_id and activo) then
     raise 'Este comercial está de baja.';
   end if;
+  perform from public.locales where id = p_local_id for no key update;
   if not exists (select from private.customers where id = p_local_id and eliminado_el is null) then
     raise no_data_found using message = 'Este restaurante ya no existe.';
+  end if;
+  if exists (select from public.comercial_setups where comercial_id = p_comercial_id and local_id = p_local_id and estado = 'pendiente'
+      and precio_cobrado = round(p_precio_cobrado, 2) and pago_comercial = round(p_pago_comercial, 2)) then
+    return;
   end if;
   insert into public.comercial_setups (comercial_id, local_id, precio_cobrado, pago_comercial, notas)
   values (p_comercial_id, p_local_id, round(p_precio_cobrado, 2), round(p_pago_comercial, 2), p_notas);

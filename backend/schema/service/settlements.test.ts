@@ -237,13 +237,12 @@ test('a set-up is paid in the month of its approval, and only what the rep has d
   const ana = await aRep('Ana')
   const caller = await account(db, 'ana@zantivo.test')
   const restaurant = await aRestaurant(db)
-  await asOperator('create_setup', {
-    p_comercial_id: ana,
-    p_local_id: restaurant,
-    p_precio_cobrado: 0,
-    p_pago_comercial: 99.99,
-  })
-  const [{ id }] = await sql<{ id: string }>('select id::text from comercial_setups')
+  const job = { p_comercial_id: ana, p_local_id: restaurant, p_precio_cobrado: 0, p_pago_comercial: 99.99 }
+  await asOperator('create_setup', job)
+  // its answer was lost
+  await asOperator('create_setup', job)
+  const [{ id }, ...others] = await sql<{ id: string }>('select id::text from comercial_setups')
+  expect(others).toEqual([])
   const approve = () => asOperator('approve_setup', { p_setup_id: id })
   await expect(approve()).rejects.toThrow('ya no espera aprobación')
   const done = { p_setup_id: id, p_comercial_id: ana }
