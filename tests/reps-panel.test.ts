@@ -40,6 +40,7 @@ test('a rep shows whose address it is, signs the contract, gets a restaurant, an
   const link = (await mails(service)).at(-1)?.match(/http\S+confirm\S+/)?.[0] ?? ''
   const mailbox = await browser.newPage()
   await mailbox.goto(link)
+  await mailbox.getByLabel('La contraseña de la cuenta').fill('secreta')
   await press(mailbox, 'Confirmar mi correo')
   await see(mailbox, 'Correo confirmado')
   await mailbox.close()

@@ -40,21 +40,6 @@ create function private.keep_operators(addresses text[]) returns void language s
   insert into public.superadmins (email, de_ajustes) select unnest(addresses), true on conflict do nothing
 $$;
 
-/**
- * The button in a mail was pressed: the address is read there. That does not tell whose the password is, and somebody else may
- * have registered an operator's address, to reach all restaurants with it once it is confirmed. So an operator's goes, and true is
- * answered.
- */
-create function private.confirm_address(account uuid) returns boolean language plpgsql set search_path = '' as $$
-begin
-  if exists (select from private.accounts a join public.superadmins using (email) where a.id = account and confirmed_at is null) then
-    perform private.prove_address(account);
-    return true;
-  end if;
-  update private.accounts set confirmed_at = coalesce(confirmed_at, now()) where id = account;
-  return false;
-end $$;
-
 -- ---------------------------------------------------------------- restaurants
 
 /** The restaurants of the service. What visitors try out for a day is none. */

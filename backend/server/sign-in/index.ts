@@ -1,6 +1,7 @@
 /** Signing in and out: what the pages' client asks for under `/auth`. */
 import type { FastifyInstance } from 'fastify'
 import type { Ground } from '../ground.ts'
+import confirm from './confirm.ts'
 import google from './google.ts'
 import mailed from './mailed.ts'
 import passwords from './passwords.ts'
@@ -10,6 +11,7 @@ import { renew, signedOut } from './sign-ins.ts'
 export default async function signIn(app: FastifyInstance, { ground }: { ground: Ground }) {
   await app.register(passwords, { ground })
   await app.register(mailed, { ground })
+  await app.register(confirm, { ground })
   await app.register(google, { ground })
 
   app.post<{ Body: { refresh_token: string; copied?: boolean } }>(

@@ -6,9 +6,8 @@ import type { Query } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
 import { codeMail, confirmMail, noAccountMail, recoveryMail } from './mails.ts'
-import { sendPage } from './page.ts'
 import { countTry, emailOf, forgiveTry, takeMail, texts } from './requests.ts'
-import { pageInMail, pageOfOurs } from './return-address.ts'
+import { pageInMail } from './return-address.ts'
 import { startSignIn } from './sign-ins.ts'
 
 export default async function mailed(app: FastifyInstance, { ground }: { ground: Ground }) {
@@ -99,47 +98,6 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
     )
     return code?.account_id
   }
-
-  // Mail programs open links to look at them, so the address is confirmed by a button, not by opening the page.
-  app.get<{ Querystring: { token?: string; volver?: string } }>('/confirm', async (request, reply) => {
-    const { token = '', volver = '' } = request.query
-    return sendPage(
-      reply,
-      'Confirma tu correo',
-      `<p>¿Has creado tú la cuenta de Zantivo con este correo? Confírmalo y tendrás también los permisos que te den
-       con él. Si no ha sido cosa tuya, cierra esta página.</p>
-       <form method="post" action="/auth/confirm?${new URLSearchParams({ token, volver })}" enctype="text/plain"><button>Confirmar mi correo</button></form>`,
-    )
-  })
-
-  app.post<{ Querystring: { token?: string; volver?: string } }>('/confirm', async (request, reply) => {
-    const { volver } = request.query
-    const page = volver ? pageOfOurs(request, settings, volver).href.replaceAll('&', '&amp;') : '/'
-    const account = await spend('confirm', request.query.token ?? '')
-    if (!account)
-      return sendPage(
-        reply.status(400),
-        'Este enlace ya no vale',
-        '<p>Puede que ya hayas confirmado tu correo. Si no, la próxima vez que entres te enviaremos otro enlace.</p>',
-      )
-    const [{ needs_password }] = await db.withAllRights(query =>
-      query<{ needs_password: boolean }>('select private.confirm_address($1::text::uuid) as needs_password', [
-        account,
-      ]),
-    )
-    if (needs_password)
-      return sendPage(
-        reply,
-        'Correo confirmado',
-        `<p>Con esta cuenta se llega a todos los restaurantes, y la contraseña que tenía ya no vale, por si no era tuya. Elige
-         otra: en la entrada, pulsa «¿No tienes contraseña o la has olvidado?».</p><a href="/superadmin-panel/login">Ir a la entrada</a>`,
-      )
-    return sendPage(
-      reply,
-      'Correo confirmado',
-      `<p>Gracias. Ya puedes seguir en Zantivo.</p><a href="${page}">${volver ? 'Seguir donde estaba' : 'Ir a Zantivo'}</a>`,
-    )
-  })
 }
 
 /**

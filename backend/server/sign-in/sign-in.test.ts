@@ -243,15 +243,17 @@ describe('mail', () => {
     expect((await fetch(link, button)).status).toBe(400)
   })
 
-  test('whoever took an operator’s address first gets nowhere when the operator presses the button', async () => {
+  test('only whoever knows its password confirms an operator’s account: somebody else may have made it', async () => {
     await sql(`insert into superadmins (email) values ('jefa@zantivo.test')`)
-    const { access_token } = await signUp('jefa@zantivo.test')
+    await signUp('jefa@zantivo.test')
     await expect.poll(() => mailTo('jefa@zantivo.test')).toContain('/auth/confirm')
     const link = /http\S+/.exec(mailTo('jefa@zantivo.test'))?.[0] as string
-    const answer = await fetch(link, { method: 'POST', headers: { 'content-type': 'text/plain' }, body: '' })
-    expect(await answer.text()).toContain('la contraseña que tenía ya no vale')
-    expect((await ask('/auth/user', undefined, { token: access_token })).status).toBe(401)
-    expect((await signIn('jefa@zantivo.test')).status).toBe(400)
+    expect(await (await fetch(link)).text()).toContain('name="password"')
+    const press = async (body: string) =>
+      (await fetch(link, { method: 'POST', headers: { 'content-type': 'text/plain' }, body })).status
+    for (const wrong of ['', 'password=', 'password=la suya\r\n']) expect(await press(wrong)).toBe(400)
+    expect(await isConfirmed('jefa@zantivo.test')).toBe(false)
+    expect(await press(`password=${password}\r\n`)).toBe(200)
     expect(await isConfirmed('jefa@zantivo.test')).toBe(true)
   })
 
