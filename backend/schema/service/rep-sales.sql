@@ -227,7 +227,7 @@ create function public.superadmin_unassign_venta(p_local_id uuid) returns void
 begin
   perform private.must_operate();
   -- whoever records a sale there meanwhile waits, and then finds none
-  perform from public.locales where id = p_local_id for update;
+  perform from public.locales where id = p_local_id for no key update;
   delete from public.comercial_ventas where local_id = p_local_id and not es_renovacion;
 end $$;
 
