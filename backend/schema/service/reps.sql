@@ -58,14 +58,14 @@ create function private.is_only_rep_of(restaurant uuid) returns boolean
 $$;
 
 /**
- * A rep names no managers, nor knows their PINs: with one of those the rep would still get in when somebody else takes care of
- * the restaurant.
+ * A rep gives no manager a PIN, nor makes one of somebody who has one: with it the rep would still get in when somebody else takes
+ * care of the restaurant.
  */
 create function private.keep_managers_from_rep() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  if (tg_op = 'INSERT' or new.pin is not null or old.rol !~ 'Manager') and private.is_only_rep_of(new.local_id) then
-    raise insufficient_privilege using message = 'A los encargados, y su PIN, los pone el propio restaurante.';
+  if (new.pin is not null or tg_op = 'UPDATE' and old.rol !~ 'Manager') and private.is_only_rep_of(new.local_id) then
+    raise insufficient_privilege using message = 'El PIN de un encargado lo pone el propio restaurante.';
   end if;
   return new;
 end $$;

@@ -94,7 +94,7 @@ test('a rep manages the restaurants that were sold, until somebody else does, an
   expect(await managed()).toEqual([])
 })
 
-test('a rep names no managers, and knows no PIN that would still manage when somebody else takes care of the restaurant', async () => {
+test('a rep knows no PIN that would still manage when somebody else takes care of the restaurant', async () => {
   const house = await aRestaurant(db, 'duena@olivar.test')
   const rep = await account(db, 'diana@zantivo.test')
   await sql(
@@ -114,7 +114,8 @@ test('a rep names no managers, and knows no PIN that would still manage when som
   const outcomes = async (caller: Caller, pin: number) => {
     const does: Record<string, string> = {
       'adds a waiter': add('Camarero', pin),
-      'adds a manager': add('Camarero, Manager', pin + 1),
+      'adds a manager': `insert into employees (local_id, nombre, rol) values ('${house}', 'Rosa', 'Manager')`,
+      'adds a manager with a PIN': add('Camarero, Manager', pin + 1),
       'changes a manager’s phone': `update employees set telefono = '600', rol = 'Manager' ${manager}`,
       'changes a manager’s PIN': `update employees set pin = '${pin + 2}' ${manager}`,
       'makes a waiter a manager': `update employees set rol = 'Manager' ${waiter}`,
@@ -123,8 +124,8 @@ test('a rep names no managers, and knows no PIN that would still manage when som
     for (const [what, change] of Object.entries(does)) if (!(await refused(caller, change))) done.push(what)
     return done
   }
-  expect(await outcomes(rep, 2000)).toEqual(['adds a waiter', 'changes a manager’s phone'])
-  expect(await outcomes(await account(db, 'duena@olivar.test'), 3000)).toHaveLength(5)
+  expect(await outcomes(rep, 2000)).toEqual(['adds a waiter', 'adds a manager', 'changes a manager’s phone'])
+  expect(await outcomes(await account(db, 'duena@olivar.test'), 3000)).toHaveLength(6)
 })
 
 test('the pages of an operator whom the settings no longer name hear of it', async () => {
