@@ -213,3 +213,34 @@ test('a note stands over the first dish of its order, wherever a column ends', a
     expect(Math.abs((await left(note)) - (await left(dish))), `${height} high`).toBeLessThan(200)
   }
 })
+
+test('in narrow columns the number of a table stays whole', async () => {
+  await sql('update comandas set kds_archivada = true')
+  await sql(`update mesas set numero_mesa = '123' where numero_mesa = '3'`)
+  await sendOrder(service, '123', [steak])
+  await page.setViewportSize({ width: 1024, height: 768 })
+  const number = card('123').getByRole('heading', { name: '123' })
+  const lines = () =>
+    number.evaluate(element => element.clientHeight / Number.parseFloat(getComputedStyle(element).fontSize))
+  for (const size of ['S', 'M', 'L']) {
+    await press(size)
+    await expect.poll(lines).toBeLessThan(1.5)
+  }
+  await press('M')
+})
+
+test('a card stays where it was dragged, and nothing changes places under a hand that rests', async () => {
+  await sql('update comandas set kds_archivada = true')
+  await page.setViewportSize({ width: 1366, height: 768 })
+  for (const table of ['1', '2', '4', '5']) await sendOrder(service, table, [steak, salad, steak])
+  const tables = () => page.getByRole('article').getByRole('heading', { level: 2 }).allInnerTexts()
+  await expect.poll(tables).toEqual(['1', '2', '4', '5'])
+  const [from, to] = [await card('1').boundingBox(), await card('4').boundingBox()]
+  if (!from || !to) throw new Error('The cards are not in sight')
+  await page.mouse.move(from.x + 70, from.y + 20)
+  await page.mouse.down()
+  await page.mouse.move(to.x + 70, to.y + 30, { steps: 10 })
+  await page.waitForTimeout(1000)
+  await page.mouse.up()
+  await expect.poll(tables).toEqual(['2', '4', '1', '5'])
+})

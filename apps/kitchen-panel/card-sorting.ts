@@ -28,8 +28,12 @@ export function bindCardSorting(board?: Element) {
     delayOnTouchOnly: true,
     onStart: ({ item }: SortableEvent) => {
       after = item.nextSibling
+      last.card = null
     },
-    onMove: () => updateInteractionTime(),
+    onMove: ({ related }, pointer) => {
+      updateInteractionTime()
+      return makesWay(related, pointer as PointerEvent)
+    },
     onChange: arrangeCards,
     onEnd: ({ item }: SortableEvent) => {
       page.manualCardOrder = sorting?.toArray() ?? []
@@ -39,4 +43,18 @@ export function bindCardSorting(board?: Element) {
       letGo()
     },
   })
+}
+
+/** The card that has made way last, and where the pointer was. */
+let last = { card: null as Element | null, x: 0, y: 0 }
+
+/**
+ * A card that has made way may still be under the hand, or another one comes under it: they would change places again
+ * and again.
+ */
+function makesWay(card: Element, { clientX: x, clientY: y }: PointerEvent) {
+  const moved = Math.hypot(x - last.x, y - last.y)
+  if (moved < (card === last.card ? 150 : 20)) return false
+  last = { card, x, y }
+  return true
 }
